@@ -1,0 +1,4 @@
+/** The path of an installed Chromium, or null. */
+export function findChromium(): string | null;
+/** Finds a Chromium, or installs the system's own where this user may. */
+export function ensureChromium(): string;

@@ -1,0 +1,47 @@
+import { createHash } from 'node:crypto';
+import type { Plugin } from 'vite';
+
+const rules = (scripts: string[]) => [
+  "default-src 'self'",
+  `script-src 'self' ${scripts.join(' ')}`,
+  // Formulas and diagrams carry their measures in style attributes.
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob:",
+  "media-src 'self' data: blob:",
+  "font-src 'self' data:",
+  "connect-src 'self'",
+  "worker-src 'self' blob:",
+  "frame-src 'self' blob: http://sandbox.localhost:*",
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'self'",
+];
+
+/** Gives the built page its content security policy, with the hash of each inline script. */
+export function pagePolicy(): Plugin {
+  return {
+    name: 'tolva-page-policy',
+    apply: 'build',
+    transformIndexHtml: {
+      order: 'post',
+      handler(html) {
+        const charset = /<meta charset="[^"]*"\s*\/?>/i;
+        const head = html.search(charset);
+        if (head < 0) throw new Error('The page has no character set to put its policy behind.');
+        const inline = [...html.slice(head).matchAll(/<script>([\s\S]*?)<\/script>/g)];
+        const hashes = inline.map(
+          ([, code]) =>
+            `'sha256-${createHash('sha256')
+              .update(code ?? '')
+              .digest('base64')}'`,
+        );
+        const policy = rules(hashes).join('; ');
+        return html.replace(
+          charset,
+          (found) =>
+            `${found}\n    <meta http-equiv="Content-Security-Policy" content="${policy}" />`,
+        );
+      },
+    },
+  };
+}

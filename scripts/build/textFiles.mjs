@@ -1,0 +1,40 @@
+// Plain JavaScript, because the checks run on Node without a build.
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { parseAst } from 'rolldown/parseAst';
+
+/** Every text file in the order in which they are folded: the catalogue, then our own. */
+export function listTextFiles(src) {
+  const order = JSON.parse(readFileSync(join(src, 'i18n', 'order.json'), 'utf8'));
+  const own = readdirSync(src, { recursive: true })
+    .map((path) => String(path).replaceAll('\\', '/'))
+    .filter((path) => path.endsWith('/texts.json'))
+    .sort();
+  return { catalogue: order.map((name) => `i18n/lists/${name}.json`), own };
+}
+
+export function parseSource(path) {
+  return parseAst(readFileSync(path, 'utf8'), { lang: path.endsWith('x') ? 'tsx' : 'ts' });
+}
+
+/** Calls `visit` with every node of a syntax tree. */
+export function walk(node, visit) {
+  if (!node || typeof node !== 'object') return;
+  if (typeof node.type === 'string') visit(node);
+  for (const key in node) walk(node[key], visit);
+}
+
+/** The text of a string that holds no expressions, or undefined. */
+export function plainText(node) {
+  if (node?.type === 'Literal' && typeof node.value === 'string') return node.value;
+  if (node?.type === 'TemplateLiteral' && node.expressions.length === 0) {
+    return node.quasis[0].value.cooked;
+  }
+}
+
+/** The fixed beginning of a key that is put together, such as `seq88.${kind}`. */
+export function keyPrefix(node) {
+  const start = node?.type === 'TemplateLiteral' && node.expressions.length > 0;
+  const text = start ? node.quasis[0].value.cooked : undefined;
+  return text && /^[a-z][a-z0-9]*\.\w*$/.test(text) ? text : undefined;
+}

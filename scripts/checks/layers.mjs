@@ -1,0 +1,122 @@
+// Keeps imports one-way and a few things behind their one door. Prints the right way for each.
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, relative, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { parseAst } from 'rolldown/parseAst';
+
+const src = join(dirname(fileURLToPath(import.meta.url)), '..', '..', 'src');
+const base = ['kit', 'theme', 'device', 'stores', 'engineState'];
+const separate = ['mobile-bridge', 'sw'];
+const layers = ['i18n', 'engine', 'shell base', 'areas', 'shell top'];
+
+/** Where a file stands: its layer (0 lowest) and its area. */
+export function placeOf(path) {
+  const [area, part] = path.split('/');
+  if (area === 'i18n') return { layer: 0, area };
+  if (area === 'engine') return { layer: 1, area };
+  if (area === 'shell') return { layer: base.includes(part) ? 2 : 4, area };
+  if (separate.includes(area)) return { layer: -1, area };
+  // A path without a part is an area's index, or a file at the very top.
+  return { layer: part === undefined && area.includes('.') ? 4 : 3, area };
+}
+
+const problems = [];
+const areaImports = new Map();
+
+function checkImport(file, line, target, isLazy) {
+  const from = placeOf(file);
+  const to = placeOf(target);
+  const where = `src/${file}:${line}`;
+  if ((from.layer === -1 || to.layer === -1) && from.area !== to.area) {
+    problems.push(
+      `${where} ${from.area} and ${to.area} are separate programs: copy no import across, agree on messages.`,
+    );
+  } else if (to.layer > from.layer && !isLazy) {
+    problems.push(
+      `${where} ${layers[from.layer]} may not import ${layers[to.layer]} (src/${target}): move what both need down, hand it in as a property, or send a tolva: event.`,
+    );
+  } else if (from.layer === 3 && to.layer === 3 && from.area !== to.area && !isLazy) {
+    const known = areaImports.get(from.area) ?? new Map();
+    if (!known.has(to.area)) known.set(to.area, where);
+    areaImports.set(from.area, known);
+  }
+}
+
+function findCircle() {
+  const done = new Set();
+  const visit = (area, path) => {
+    if (path.includes(area)) return [...path.slice(path.indexOf(area)), area];
+    if (done.has(area)) return null;
+    for (const next of areaImports.get(area)?.keys() ?? []) {
+      const circle = visit(next, [...path, area]);
+      if (circle) return circle;
+    }
+    done.add(area);
+    return null;
+  };
+  for (const area of areaImports.keys()) {
+    const circle = visit(area, []);
+    if (circle) return circle;
+  }
+  return null;
+}
+
+function walk(node, visit, parent = null) {
+  if (!node || typeof node !== 'object') return;
+  if (Array.isArray(node)) {
+    for (const item of node) walk(item, visit, parent);
+    return;
+  }
+  if (typeof node.type === 'string') visit(node, parent);
+  for (const key in node) if (key !== 'parent') walk(node[key], visit, node.type ? node : parent);
+}
+
+function checkFile(file) {
+  const code = readFileSync(join(src, file), 'utf8');
+  const isTest = /\.test\.tsx?$|testTexts|\/testing\//.test(file);
+  const lineAt = (index) => code.slice(0, index).split('\n').length;
+  const tree = parseAst(code, { lang: file.endsWith('x') ? 'tsx' : 'ts' });
+  walk(tree, (node) => {
+    const source = node.source?.value;
+    if (typeof source === 'string' && source.startsWith('.') && !isTest) {
+      const target = relative(src, resolve(join(src, dirname(file)), source));
+      const isType = node.importKind === 'type' || node.exportKind === 'type';
+      if (!target.startsWith('..') && !isType) {
+        checkImport(file, lineAt(node.start), target, node.type === 'ImportExpression');
+      }
+    }
+    if (isTest) return;
+    if (node.type === 'JSXText' && /\p{L}{2,}/u.test(node.value)) {
+      const text = node.value.trim();
+      if (!['Tolva', 'EN', 'RU'].includes(text)) {
+        problems.push(
+          `src/${file}:${lineAt(node.start)} "${text.slice(0, 40)}" stands bare in the page: pass it through t().`,
+        );
+      }
+    }
+    if (
+      node.type === 'Identifier' &&
+      /^(localStorage|sessionStorage)$/.test(node.name) &&
+      !/^(engine\/deviceStorage\.ts|i18n\/|sw\/|mobile-bridge\/)/.test(file)
+    ) {
+      problems.push(
+        `src/${file}:${lineAt(node.start)} use deviceStorage or tabStorage of src/engine/deviceStorage.ts.`,
+      );
+    }
+  });
+}
+
+const files = readdirSync(src, { recursive: true })
+  .map((path) => String(path).replaceAll('\\', '/'))
+  .filter((path) => /\.tsx?$/.test(path) && !path.endsWith('.d.ts'));
+for (const file of files) checkFile(file);
+const circle = findCircle();
+if (circle) {
+  const steps = circle.slice(0, -1).map((area, i) => areaImports.get(area)?.get(circle[i + 1]));
+  problems.push(
+    `Areas import each other in a circle: ${circle.join(' → ')} (${steps.join(', ')}). Use a slot, a property or a tolva: event for the way back.`,
+  );
+}
+for (const problem of problems) console.log(problem);
+console.log(`layers: ${files.length} files checked, ${problems.length} problems`);
+process.exit(problems.length === 0 ? 0 : 1);

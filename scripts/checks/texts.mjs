@@ -1,0 +1,175 @@
+// Finds interface texts that would show untranslated, and rows that would show wrongly.
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { keyPrefix, listTextFiles, parseSource, plainText, walk } from '../build/textFiles.mjs';
+
+const src = process.argv[2] ?? join(dirname(fileURLToPath(import.meta.url)), '..', '..', 'src');
+const problems = [];
+const quote = (text) => `"${text.length > 60 ? `${text.slice(0, 60)}…` : text}"`;
+const placeholders = (text) => [...new Set(text.match(/\{\w+\}/g))].sort().join(' ');
+const isSourceText = (key) => /\p{Script=Cyrillic}/u.test(key);
+
+/** Key → English text. */
+const rows = new Map();
+
+function checkRow(file, row) {
+  const [key, english, russian] = row;
+  const where = `src/${file} ${quote(String(key))}`;
+  if (placeholders(english) !== placeholders(russian)) {
+    problems.push(`${where} has different placeholders in English and Russian.`);
+  } else if (isSourceText(key) && russian && placeholders(key) !== placeholders(russian)) {
+    problems.push(`${where} has other placeholders than its texts.`);
+  }
+}
+
+function readRows(file, isOwn) {
+  let list;
+  try {
+    list = JSON.parse(readFileSync(join(src, file), 'utf8'));
+  } catch (error) {
+    problems.push(`src/${file} cannot be read: ${error.message}`);
+    return;
+  }
+  for (const row of list) {
+    if (!Array.isArray(row) || row.length !== 3 || row.some((text) => typeof text !== 'string')) {
+      problems.push(`src/${file} ${JSON.stringify(row)} is not [key, English, Russian].`);
+      continue;
+    }
+    if (isOwn && rows.has(row[0])) {
+      problems.push(`src/${file} ${quote(row[0])} exists already: use that row, remove this one.`);
+    }
+    checkRow(file, row);
+    rows.set(row[0], row[1]);
+  }
+}
+
+/** What the names of one file stand for, as far as it can be read from the file itself. */
+function readNames(tree) {
+  const values = new Map();
+  const members = new Map();
+  walk(tree, (node) => {
+    if (node.type === 'VariableDeclarator' && node.id.type === 'Identifier') {
+      values.set(node.id.name, node.init);
+    }
+    if (node.type === 'FunctionDeclaration' && node.id) values.set(node.id.name, node);
+    if (node.type === 'Property' && !node.computed) {
+      const name = node.key.name ?? node.key.value;
+      members.set(name, [...(members.get(name) ?? []), node.value]);
+    }
+  });
+  return { values, members };
+}
+
+/** The nodes that a function can return. */
+function findResults(fn) {
+  if (fn.body?.type !== 'BlockStatement') return fn.body ? [fn.body] : [];
+  const results = [];
+  walk(fn.body, (node) => {
+    if (node.type === 'ReturnStatement' && node.argument) results.push(node.argument);
+  });
+  return results;
+}
+
+/** Every text in a list, map or record; codes and ids beside the texts hold no Cyrillic letter. */
+function findSourceTexts(container) {
+  const found = [];
+  walk(container, (node) => {
+    const text = plainText(node);
+    if (text !== undefined && isSourceText(text)) found.push(node);
+  });
+  return found;
+}
+
+/** The literal keys that an expression can give. */
+function findKeys(node, names, seen = new Set()) {
+  if (!node || seen.has(node)) return [];
+  seen.add(node);
+  const follow = (...nodes) => nodes.flatMap((next) => findKeys(next, names, seen));
+  if (plainText(node) !== undefined || keyPrefix(node)) return [node];
+  switch (node.type) {
+    case 'ConditionalExpression':
+      return follow(node.consequent, node.alternate);
+    case 'LogicalExpression':
+      return follow(node.left, node.right);
+    case 'TSAsExpression':
+    case 'TSSatisfiesExpression':
+    case 'TSNonNullExpression':
+    case 'ParenthesizedExpression':
+    case 'ChainExpression':
+      return follow(node.expression);
+    case 'Identifier':
+      return follow(names.values.get(node.name));
+    case 'MemberExpression': {
+      const container = names.values.get(node.object.name);
+      if (container && node.computed) return findSourceTexts(container);
+      return (names.members.get(node.property.name) ?? []).flatMap((value) =>
+        follow(value).filter((found) => isSourceText(plainText(found) ?? '')),
+      );
+    }
+    case 'CallExpression': {
+      const { callee } = node;
+      if (callee.type === 'MemberExpression' && callee.property.name === 'get') {
+        return findSourceTexts(names.values.get(callee.object.name));
+      }
+      const fn = callee.type === 'Identifier' ? names.values.get(callee.name) : undefined;
+      return fn ? follow(...findResults(fn)) : [];
+    }
+    default:
+      return [];
+  }
+}
+
+function findMissingValues(key, values) {
+  const needed = placeholders(rows.get(key) ?? '').match(/\w+/g) ?? [];
+  if (!values) return needed;
+  if (values.type !== 'ObjectExpression') return [];
+  if (values.properties.some((one) => one.type !== 'Property' || one.computed)) return [];
+  const given = values.properties.map((one) => one.key.name ?? one.key.value);
+  return needed.filter((name) => !given.includes(name));
+}
+
+const used = new Set();
+
+function checkFile(file) {
+  const path = join(src, file);
+  const code = readFileSync(path, 'utf8');
+  if (!/\bi18n\/|\.\/translate'/.test(code)) return;
+  const tree = parseSource(path);
+  const names = readNames(tree);
+  walk(tree, (call) => {
+    if (call.type !== 'CallExpression' || !/^(t|translate)$/.test(call.callee.name)) return;
+    const [argument, values] = call.arguments;
+    for (const node of findKeys(argument, names)) {
+      const where = `src/${file}:${code.slice(0, node.start).split('\n').length}`;
+      const key = plainText(node);
+      if (key === undefined) {
+        const prefix = keyPrefix(node);
+        if (![...rows.keys()].some((one) => one.startsWith(prefix))) {
+          problems.push(`${where} no key begins with ${quote(prefix)}.`);
+        }
+        continue;
+      }
+      used.add(key);
+      if (!rows.has(key)) {
+        problems.push(`${where} ${quote(key)} has no row: add it to the texts.json of its part.`);
+      } else if (node === argument) {
+        const missing = findMissingValues(key, values);
+        if (missing.length > 0) {
+          problems.push(`${where} ${quote(key)} is not given ${missing.join(', ')}.`);
+        }
+      }
+    }
+  });
+}
+
+const { catalogue, own } = listTextFiles(src);
+for (const file of catalogue) readRows(file, false);
+for (const file of own) readRows(file, true);
+for (const path of readdirSync(src, { recursive: true })) {
+  const file = String(path).replaceAll('\\', '/');
+  if (/\.tsx?$/.test(file) && !/\.test\.tsx?$|\.d\.ts$|\/testing\//.test(file)) checkFile(file);
+}
+for (const problem of problems) console.log(problem);
+console.log(`texts: ${used.size} keys checked, ${problems.length} problems`);
+process.exit(problems.length === 0 ? 0 : 1);

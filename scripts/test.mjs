@@ -1,0 +1,83 @@
+import { spawn } from 'node:child_process';
+import { mkdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { ensureChromium } from './browser.mjs';
+import { buildAll, installLibraries, root } from './setup.mjs';
+
+installLibraries();
+process.env.TOLVA_CHROMIUM = ensureChromium();
+
+const results = join(root, 'dist', 'results');
+const bin = (name) => join(root, 'node_modules', '.bin', name);
+let passed = 0;
+let failed = 0;
+
+/** Runs one program to its end and shows what it printed when it failed. */
+function check(title, command, args, { loud = false } = {}) {
+  const start = Date.now();
+  return new Promise((resolve) => {
+    const child = spawn(command, args, { cwd: root, env: { ...process.env, FORCE_COLOR: '0' } });
+    let output = '';
+    const keep = (data) => {
+      output += data;
+      if (loud) process.stdout.write(data);
+    };
+    child.stdout.on('data', keep);
+    child.stderr.on('data', keep);
+    child.on('close', (code) => {
+      const seconds = ((Date.now() - start) / 1000).toFixed(1);
+      console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${title} (${seconds} s)`);
+      if (code !== 0 && !loud) console.log(output);
+      resolve(code === 0);
+    });
+  });
+}
+
+async function count(step) {
+  if (await step) passed += 1;
+  else failed += 1;
+}
+
+/** Adds the tests of a runner that wrote its figures into a file. */
+async function countTests(step, file, read) {
+  const ok = await step;
+  try {
+    const figures = read(JSON.parse(readFileSync(join(results, file), 'utf8')));
+    passed += figures.passed;
+    failed += figures.failed;
+    if (!ok && figures.failed === 0) failed += 1;
+  } catch {
+    failed += 1;
+  }
+}
+
+mkdirSync(results, { recursive: true });
+buildAll();
+await Promise.all([
+  count(check('types', bin('tsc'), ['--noEmit', '-p', '.'])),
+  count(check('lint', bin('biome'), ['check', '--max-diagnostics=50', '.'])),
+  count(check('imports between layers', process.execPath, ['scripts/checks/layers.mjs'])),
+  count(check('interface texts', process.execPath, ['scripts/checks/texts.mjs'])),
+  count(check('size of the first screen', process.execPath, ['scripts/checks/firstScreen.mjs'])),
+]);
+await countTests(
+  check('unit tests', bin('vitest'), [
+    'run',
+    '--reporter=dot',
+    '--reporter=json',
+    `--outputFile.json=${join(results, 'unit.json')}`,
+  ]),
+  'unit.json',
+  (report) => ({ passed: report.numPassedTests, failed: report.numFailedTests }),
+);
+await countTests(
+  check('browser journeys', bin('playwright'), ['test'], { loud: true }),
+  'journeys.json',
+  (report) => ({
+    passed: report.stats.expected + report.stats.flaky,
+    failed: report.stats.unexpected,
+  }),
+);
+
+console.log(`\n${passed} passed, ${failed} failed`);
+process.exit(failed === 0 ? 0 : 1);

@@ -1,0 +1,37 @@
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
+import { pagePolicy } from './scripts/build/pagePolicy.ts';
+import { preloadFirstScreen } from './scripts/build/preloadFirstScreen.ts';
+
+const engine = `http://127.0.0.1:${process.env.PORT ?? 18899}`;
+
+export default defineConfig({
+  plugins: [react(), interfaceTexts(), preloadFirstScreen(), pagePolicy()],
+  build: {
+    outDir: 'dist/client',
+    emptyOutDir: true,
+    target: 'es2022',
+    sourcemap: false,
+    manifest: true,
+  },
+  server: {
+    port: 5173,
+    proxy: {
+      // The engine answers only its own pages, so requests go on under its own host and origin.
+      '/api': {
+        target: engine,
+        changeOrigin: true,
+        ws: true,
+        configure(proxy) {
+          proxy.on('proxyReq', (request) => {
+            if (request.getHeader('origin')) request.setHeader('origin', engine);
+          });
+          proxy.on('proxyReqWs', (request) => request.setHeader('origin', engine));
+        },
+      },
+      '/connector-hub': { target: engine, changeOrigin: true },
+      '/mobile-bridge': { target: engine, changeOrigin: true },
+    },
+  },
+});
