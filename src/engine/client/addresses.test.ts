@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import {
+  isCloudHost,
+  isLocalOnlyPath,
+  localEngineOrigin,
+  onCloudHost,
+  pairingUrl,
+} from './addresses';
+
+const at = (address: string) => new URL(address) as unknown as Location;
+
+beforeEach(() => {
+  vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
+  vi.stubEnv('VITE_TOLVA_CLOUD_TEST_HOST', 'test.example');
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+});
+
+it.each([
+  ['https://cloud.example/', true, true],
+  ['https://EU.Cloud.Example/', true, true],
+  ['https://notcloud.example/', null, false],
+  ['https://test.example/', null, true],
+  ['https://a.test.example/', null, false],
+  ['http://[::1]:18899/', false, false],
+  ['http://tolva.local/', false, false],
+  ['file:///index.html', false, false],
+])('knows the host of %s', (address, guess, isOnCloud) => {
+  expect(isCloudHost(at(address))).toBe(guess);
+  expect(onCloudHost(at(address))).toBe(isOnCloud);
+});
+
+it('takes no page for the cloud when the build names no cloud host', () => {
+  vi.unstubAllEnvs();
+  expect(onCloudHost(at('https://cloud.example/'))).toBe(false);
+});
+
+describe('pairing links', () => {
+  const page = at('http://192.168.1.5:18899/bots');
+  it.each([
+    [undefined, 'http://192.168.1.5:18899/pair#code=A%20B'],
+    ['http://192.168.1.5:18899/pair?x=1#code=Z', 'http://192.168.1.5:18899/pair?x=1#code=Z'],
+    ['https://elsewhere.example/pair#code=Z', 'http://192.168.1.5:18899/pair#code=A%20B'],
+    ['http://192.168.1.5:18899/pairing', 'http://192.168.1.5:18899/pair#code=A%20B'],
+    ['no address', 'http://192.168.1.5:18899/pair#code=A%20B'],
+  ])('keeps the engine’s own %s only when it leads here', (serverAddress, url) => {
+    expect(pairingUrl('A B', serverAddress, page)).toBe(url);
+  });
+
+  it('falls back to the loopback engine without a web origin', () => {
+    expect(localEngineOrigin(at('file:///index.html'))).toBe('http://127.0.0.1:18899');
+  });
+});
+
+it('knows the calls that only a local engine answers', () => {
+  expect(isLocalOnlyPath('/api/local-computer?x=1')).toBe(true);
+  expect(isLocalOnlyPath('/api/provisioner/jobs')).toBe(true);
+  expect(isLocalOnlyPath('/api/local-computers')).toBe(false);
+});

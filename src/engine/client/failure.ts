@@ -1,0 +1,52 @@
+import { cleanDisplayName } from '../../i18n/botText';
+import { EngineError } from '../errors';
+import { asRecord, isNumber, nonEmptyText, type RawRecord } from '../records/coerce';
+
+const quotaMarker = 'ERR_SPONSOR_QUOTA_PROTECTED';
+
+export function isPairPath(path: string): boolean {
+  return path.split('?')[0] === '/api/auth/pair';
+}
+
+/** The engine's own words for a failure, else the status. */
+export function failureMessage(body: RawRecord, status: number): string {
+  const { error } = body;
+  const text = typeof error === 'string' ? error : asRecord(error).message;
+  return typeof text === 'string' ? cleanDisplayName(text) : `HTTP ${status}`;
+}
+
+/** The message of a failure caused by a sponsor's protected quota, with the figures screens show. */
+export function quotaProtectedMessage(
+  body: RawRecord,
+  error: RawRecord,
+  code: string | undefined,
+): string | undefined {
+  const marks = [code, body.code, body.errorKey, body.error, error.code, error.errorKey];
+  if (!marks.some((mark) => typeof mark === 'string' && mark.includes(quotaMarker))) {
+    return undefined;
+  }
+  const figures: Record<string, number> = {};
+  for (const name of ['sponsor_quota_stop_pct', 'current_quota_pct', 'retry_after_sec']) {
+    const value = isNumber(body[name]) ? body[name] : error[name];
+    if (isNumber(value)) figures[name] = value;
+  }
+  return `${quotaMarker} ${JSON.stringify(figures)}`;
+}
+
+/** Turns a refused JSON call into its error. */
+export function classifyFailure(path: string, status: number, answer: unknown): EngineError {
+  const body = asRecord(answer);
+  const code = nonEmptyText(body.code) ?? nonEmptyText(body.errorKey) ?? undefined;
+  if (isPairPath(path) && status === 401) {
+    return new EngineError(failureMessage(body, status), status, 'pairing_code_rejected_r14');
+  }
+  const quota = quotaProtectedMessage(body, asRecord(body.error), code);
+  if (quota !== undefined) return new EngineError(quota, status, quotaMarker);
+  return new EngineError(failureMessage(body, status), status, code);
+}
+
+/** Whether a refused JSON call says that this page is signed out. A wrong pairing code does not. */
+export function isAuthLoss(path: string, status: number): boolean {
+  if (isPairPath(path)) return false;
+  return status === 401 || (status === 403 && path === '/api/auth/session');
+}

@@ -1,0 +1,135 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import {
+  browserLabelForHost,
+  computerGroupStatus,
+  fetchComputersOverview,
+  localVmStatus,
+  mergeHostInfo,
+  parseHostInfo,
+  setHostInfo,
+} from './computersOverview';
+
+/** An engine that knows only some paths; the others fail with the given status. */
+function engine(known: Record<string, unknown>, otherwise = 404) {
+  const asked: string[] = [];
+  const send = async (path: Parameters<typeof fetch>[0]) => {
+    asked.push(String(path));
+    const body = known[String(path)];
+    if (body instanceof Error) throw body;
+    return body === undefined
+      ? new Response('{}', { status: otherwise })
+      : new Response(JSON.stringify(body));
+  };
+  return { asked, send };
+}
+
+afterEach(() => {
+  setHostInfo({});
+  vi.unstubAllEnvs();
+});
+
+describe('the overview', () => {
+  it('comes from one answer where the engine gives one', async () => {
+    const { asked, send } = engine({
+      '/api/computers': {
+        host: { isCloudHost: false },
+        browser: { label: ' My  browser ', state: 'ready', isCloudHost: true },
+        thisComputer: { connected: false, actionTitle: 'Connect' },
+        boxes: { instances: [{ state: ' running ' }, {}] },
+      },
+    });
+    expect(await fetchComputersOverview(send)).toMatchObject({
+      source: 'aggregate',
+      host: { isCloudHost: false, local: { connected: false, actionTitle: 'Connect' } },
+      boxes: { state: 'ready', count: 2 },
+      vps: { state: 'unknown', count: 0 },
+      errors: [],
+    });
+    expect(asked).toEqual(['/api/computers']);
+  });
+
+  it('says that it may not look', async () => {
+    const { asked, send } = engine({}, 403);
+    const overview = await fetchComputersOverview(send);
+    expect(overview).toMatchObject({ source: 'none', errors: ['unauthorized'] });
+    expect(asked).toHaveLength(1);
+  });
+
+  it('asks for each block, and names those that failed', async () => {
+    const { send } = engine({
+      '/api/computers': {},
+      '/api/local-computer': { container: 'stopped' },
+      '/api/computers/vps': new TypeError('fetch failed'),
+    });
+    expect(await fetchComputersOverview(send)).toMatchObject({
+      source: 'routes',
+      localVm: { state: 'stopped' },
+      errors: ['boxes', 'vps'],
+    });
+    expect(await fetchComputersOverview(engine({}).send)).toMatchObject({
+      source: 'none',
+      errors: ['localVm', 'boxes', 'vps'],
+    });
+  });
+
+  it('does not look for this computer on the cloud host', async () => {
+    vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
+    vi.spyOn(window, 'location', 'get').mockReturnValue(
+      new URL('https://cloud.example/') as unknown as Location,
+    );
+    const { asked, send } = engine({});
+    expect(await fetchComputersOverview(send)).toMatchObject({
+      source: 'routes',
+      errors: ['boxes', 'vps'],
+    });
+    expect(asked).not.toContain('/api/local-computer');
+  });
+});
+
+it.each([
+  [{ configured: false, instances: [{}] }, 'not-configured', 0],
+  [{ available: false, problem: 'No key', instances: [{}] }, 'problem', 1],
+  [{ instances: [{ state: 'stopped' }] }, 'available', 1],
+  [[], 'unknown', 0],
+])('sums up the computers %j', (block, state, count) => {
+  expect(computerGroupStatus(block)).toMatchObject({ state, count });
+});
+
+it.each([
+  [{ container: 'running', problem: 'Disk full' }, 'problem'],
+  [{ container: 'running', daemonUp: false }, 'problem'],
+  [{ ready: true }, 'running'],
+  [{ available: true }, 'ready'],
+  [{ runtime: 'Docker' }, 'unknown'],
+])('sums up the local desktop %j', (block, state) => {
+  expect(localVmStatus(block).state).toBe(state);
+});
+
+describe('the host', () => {
+  it('is merged into the configuration, and guessed only when nobody told', () => {
+    const config = { host579d: { local: { actionTitle: 'Connect' } }, other: 1 };
+    expect(mergeHostInfo(config, { local: { connected: false } }, true)).toEqual({
+      other: 1,
+      host579d: {
+        isCloudHost: true,
+        inferred580: true,
+        local: { actionTitle: 'Connect', connected: false },
+      },
+    });
+    expect(mergeHostInfo({}, { isCloudHost: false }, true)).toEqual({
+      host579d: { isCloudHost: false },
+    });
+    const bare = {};
+    expect(mergeHostInfo(bare, parseHostInfo(null), null)).toBe(bare);
+  });
+
+  it('gives the browser its name', () => {
+    expect(browserLabelForHost()).toMatchObject({ cloud: null, label: 'Browser' });
+    setHostInfo({ host579d: { isCloudHost: true } });
+    expect(browserLabelForHost()).toMatchObject({ cloud: true, label: 'Cloud browser' });
+    vi.spyOn(window.navigator, 'userAgent', 'get').mockReturnValue('iPhone, like Mac OS X');
+    expect(browserLabelForHost({ isCloudHost: false }).label).toBe('Built-in browser');
+    vi.spyOn(window.navigator, 'userAgent', 'get').mockReturnValue('Windows NT');
+    expect(browserLabelForHost({ isCloudHost: false }).label).toBe('Built-in Browser');
+  });
+});

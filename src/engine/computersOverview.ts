@@ -1,0 +1,207 @@
+import { translate } from '../i18n/translate';
+import { cleanErrorText, currentFetch, getJsonNoStore } from './callApi';
+import { isCloudHost, onCloudHost } from './client/addresses';
+import { asList, asRecord, hasFields, type RawRecord } from './records/coerce';
+import type { HostInfo } from './records/providerTypes';
+
+/** What the engine tells of its own host. */
+export interface HostProbe extends HostInfo {
+  browserState?: string;
+}
+
+export interface ComputerGroupSummary {
+  state: 'unknown' | 'not-configured' | 'problem' | 'ready' | 'available';
+  count: number;
+  problem: string | null;
+}
+
+export interface LocalVmSummary {
+  state: 'unknown' | 'problem' | 'running' | 'stopped' | 'ready';
+  problem: string | null;
+  runtime: string | null;
+}
+
+export interface ComputersOverview {
+  source: 'aggregate' | 'routes' | 'none';
+  host: HostProbe;
+  boxes: ComputerGroupSummary;
+  vps: ComputerGroupSummary;
+  localVm: LocalVmSummary;
+  errors: ('unauthorized' | 'localVm' | 'boxes' | 'vps')[];
+}
+
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+export function parseHostInfo(answer: unknown): HostProbe {
+  const body = asRecord(answer);
+  const host = asRecord(body.host);
+  const browser = asRecord(body.browser);
+  const isCloud = [body, host, browser]
+    .map((block) => block.isCloudHost)
+    .find((flag) => typeof flag === 'boolean');
+  const browserLabel = cleanErrorText(browser.label ?? host.browserLabel, 60);
+  const browserState = trimmed(browser.state);
+  const computer = asRecord(body.thisComputer ?? body.local ?? host.local);
+  const actionTitle = cleanErrorText(computer.actionTitle, 120);
+  const actionDetail = cleanErrorText(computer.actionDetail, 240);
+  const local = {
+    ...(typeof computer.connected === 'boolean' && { connected: computer.connected }),
+    ...(actionTitle && { actionTitle }),
+    ...(actionDetail && { actionDetail }),
+  };
+  return {
+    ...(isCloud !== undefined && { isCloudHost: isCloud }),
+    ...(browserLabel && { browserLabel }),
+    ...(browserState && { browserState }),
+    ...(hasFields(local) && { local }),
+  };
+}
+
+/** Cloud desktops, or the user's own servers. */
+export function computerGroupStatus(block: unknown): ComputerGroupSummary {
+  if (!hasFields(block)) return { state: 'unknown', count: 0, problem: null };
+  if (block.configured === false) return { state: 'not-configured', count: 0, problem: null };
+  const instances = asList(block.instances);
+  const summary = { count: instances.length, problem: cleanErrorText(block.problem) || null };
+  if (block.available === false) return { state: 'problem', ...summary };
+  const isRunning = instances.some((instance) =>
+    ['running', 'ready', 'active'].includes(trimmed(asRecord(instance).state)),
+  );
+  return { state: isRunning ? 'ready' : 'available', ...summary };
+}
+
+function localVmState(block: RawRecord, problem: string): LocalVmSummary['state'] {
+  if (problem || block.available === false || block.daemonUp === false) return 'problem';
+  if (block.container === 'running' || block.ready === true) return 'running';
+  if (block.container === 'stopped') return 'stopped';
+  return block.available === true ? 'ready' : 'unknown';
+}
+
+export function localVmStatus(value: unknown): LocalVmSummary {
+  const block = asRecord(value);
+  const problem = cleanErrorText(block.problem);
+  return {
+    state: localVmState(block, problem),
+    problem: problem || null,
+    runtime: trimmed(block.runtime) || null,
+  };
+}
+
+export function aggregateComputers(answer: unknown): ComputersOverview {
+  const body = asRecord(answer);
+  return {
+    source: 'aggregate',
+    host: parseHostInfo(body),
+    boxes: computerGroupStatus(body.boxes),
+    vps: computerGroupStatus(body.vps),
+    localVm: localVmStatus(body.localVm),
+    errors: [],
+  };
+}
+
+/** Asks block by block, for engines that do not answer with all of them at once. */
+async function readBlocks(send: typeof fetch): Promise<ComputersOverview> {
+  const read = async (path: string) => {
+    const answer = await getJsonNoStore(send, path).catch(() => null);
+    return answer && answer.status >= 200 && answer.status <= 299 ? answer : null;
+  };
+  const isCloud = onCloudHost();
+  const [localVm, boxes, vps] = await Promise.all([
+    isCloud ? null : read('/api/local-computer'),
+    read('/api/computers/boxes'),
+    read('/api/computers/vps'),
+  ]);
+  const errors: ComputersOverview['errors'] = [];
+  if (!localVm && !isCloud) errors.push('localVm');
+  if (!boxes) errors.push('boxes');
+  if (!vps) errors.push('vps');
+  return {
+    source: errors.length === 3 ? 'none' : 'routes',
+    host: {},
+    boxes: computerGroupStatus(boxes?.body),
+    vps: computerGroupStatus(vps?.body),
+    localVm: localVmStatus(localVm?.body),
+    errors,
+  };
+}
+
+/** Never rejects: what could not be read stands in `errors`. */
+export async function fetchComputersOverview(send = currentFetch): Promise<ComputersOverview> {
+  const answer = await getJsonNoStore(send, '/api/computers').catch(() => null);
+  if (answer?.status === 401 || answer?.status === 403) {
+    return { ...aggregateComputers({}), source: 'none', errors: ['unauthorized'] };
+  }
+  const hasAnswer = answer && answer.status >= 200 && answer.status <= 299;
+  return hasAnswer && hasFields(answer.body) ? aggregateComputers(answer.body) : readBlocks(send);
+}
+
+/** Adds what the host told, or what the page's address lets guess, to the configuration. */
+export function mergeHostInfo<Config extends { host579d?: HostInfo }>(
+  config: Config,
+  probe: HostInfo,
+  guess = isCloudHost(),
+): Config {
+  const local = { ...config.host579d?.local, ...probe.local };
+  const merged: HostInfo & { inferred580?: true } = {
+    ...config.host579d,
+    ...(typeof probe.isCloudHost === 'boolean' && { isCloudHost: probe.isCloudHost }),
+    ...(probe.browserLabel && { browserLabel: probe.browserLabel }),
+    ...(hasFields(local) && { local }),
+  };
+  if (typeof merged.isCloudHost !== 'boolean' && guess !== null) {
+    merged.isCloudHost = guess;
+    merged.inferred580 = true;
+  }
+  return hasFields(merged) ? { ...config, host579d: merged } : config;
+}
+
+let hostInfo: HostInfo | undefined;
+
+/** Keeps what the latest configuration says of the host, for the labels below. */
+export function setHostInfo(config: { host579d?: HostInfo }): void {
+  hostInfo = config.host579d;
+}
+
+export const getHostInfo = () => hostInfo;
+
+export function builtInBrowserLabel(): string {
+  const { userAgent, platform, userAgentData } = window.navigator as Navigator & {
+    userAgentData?: { platform?: string };
+  };
+  const system = `${userAgentData?.platform} ${platform} ${userAgent}`.toLowerCase();
+  if (system.includes('mac') && !/iphone|ipad/.test(system)) {
+    return translate('Встроенный браузер (Mac)');
+  }
+  if (system.includes('win')) return translate('Встроенный браузер (Windows)');
+  return translate('Встроенный браузер');
+}
+
+export interface BrowserLabel {
+  /** Null when the host is unknown. */
+  cloud: boolean | null;
+  label: string;
+  description: string;
+}
+
+/** What the browser that bots use is called on this host. */
+export function browserLabelForHost(host = hostInfo): BrowserLabel {
+  const cloud = host?.isCloudHost ?? null;
+  if (cloud === null) {
+    return {
+      cloud,
+      label: translate('Браузер'),
+      description: translate('Браузер Tolva для сайтов и поиска'),
+    };
+  }
+  return cloud
+    ? {
+        cloud,
+        label: translate('Облачный браузер'),
+        description: translate('Изолированный облачный Chrome для сайтов и поиска'),
+      }
+    : {
+        cloud,
+        label: builtInBrowserLabel(),
+        description: translate('Встроенный браузер Tolva на этом компьютере для сайтов и поиска'),
+      };
+}

@@ -1,0 +1,130 @@
+import { type ApiResult, callApi, dedupeInFlight, jsonInit } from '../callApi';
+import { asRecord, asSentText, collect, nonEmptyText, type RawRecord } from '../records/coerce';
+import type { MessageCard } from '../records/types';
+import { type ApiClient, callFeatureApi } from './callFeatureApi';
+
+export interface CardResponse {
+  requestId: string;
+  behavior: 'allow' | 'deny' | 'answer';
+  message?: string;
+  always?: boolean;
+}
+
+export interface SecretChoice {
+  id: string;
+  name: string;
+}
+
+const segment = encodeURIComponent;
+
+export const allowAlways = (
+  client: ApiClient,
+  botId: string,
+  allowKey: string,
+  threadId?: string,
+): Promise<ApiResult<RawRecord>> =>
+  dedupeInFlight(`always:${botId}:${allowKey}`, () =>
+    callApi(
+      client,
+      `/api/bots/${segment(botId)}/always-allow`,
+      jsonInit('POST', { allowKey, threadId: threadId || undefined }),
+      asRecord,
+    ),
+  );
+
+function responseBody({ requestId, behavior, message = '', always }: CardResponse): RawRecord {
+  const hasMessage = behavior === 'answer' || (behavior === 'deny' && message !== '');
+  return {
+    requestId,
+    behavior,
+    ...(hasMessage && { message: message.slice(0, 8000) }),
+    ...(behavior === 'allow' && always && { always: true }),
+  };
+}
+
+/** Answers an approval or a question. The outcome "unavailable": it was decided elsewhere. */
+export const respondToRequest = (
+  client: ApiClient,
+  threadId: string,
+  response: CardResponse,
+): Promise<ApiResult<{ outcome: string }>> =>
+  dedupeInFlight(`respond:${threadId}:${response.requestId}`, () =>
+    callApi(
+      client,
+      `/api/threads/${segment(threadId)}/respond`,
+      jsonInit('POST', responseBody(response)),
+      (body) => ({ outcome: asSentText(body.outcome, 'answered') }),
+    ),
+  );
+
+/** Somebody else has answered the card, or it is gone. */
+export const isMissingCardRoute = (status: number, text: string): boolean =>
+  status === 404 || status === 409 || text === 'unavailable';
+
+const secretCardPath = (botId: string, cardId: string) =>
+  `/api/bots/${segment(botId)}/secret-cards/${segment(cardId)}`;
+
+function readChoice(value: unknown): SecretChoice | null {
+  const choice = asRecord(value);
+  const id = nonEmptyText(choice.id) ?? nonEmptyText(choice.itemId);
+  if (id === null) return null;
+  return { id, name: asSentText(choice.name, asSentText(choice.label, id)) };
+}
+
+/** The saved secrets that the card may use. */
+export const getSecretCardChoices = (
+  client: ApiClient,
+  botId: string,
+  cardId: string,
+  threadId: string,
+): Promise<ApiResult<SecretChoice[]>> =>
+  callApi(
+    client,
+    `${secretCardPath(botId, cardId)}/saved?threadId=${segment(threadId)}`,
+    {},
+    (body) => collect(body.choices, readChoice),
+  );
+
+export const secretCardAct = (
+  client: ApiClient,
+  botId: string,
+  cardId: string,
+  threadId: string,
+  action: 'save' | 'provided' | 'use' | 'dismiss' | 'resume',
+  payload: object = {},
+): Promise<ApiResult<{ done: true }>> =>
+  dedupeInFlight(`secret:${cardId}`, () =>
+    callApi(
+      client,
+      `${secretCardPath(botId, cardId)}/${action}`,
+      jsonInit('POST', { threadId, ...payload }),
+      () => ({ done: true as const }),
+    ),
+  );
+
+export function secretCardBody(
+  action: string,
+  hasAddress: boolean,
+  address: string,
+  value: string,
+  extra: RawRecord = {},
+): RawRecord {
+  if (action !== 'save') return extra;
+  return hasAddress ? { address, value } : { value };
+}
+
+/** The bot changed something by itself, and the user may still take it back. */
+export const isUndoableCard = (card: MessageCard): boolean =>
+  card.autoApplied === true && card.undone !== true && Boolean(card.requestId);
+
+export const undoCardChange = (
+  client: ApiClient,
+  threadId: string,
+  requestId: string,
+): Promise<ApiResult<RawRecord>> =>
+  callFeatureApi(
+    client,
+    `/api/threads/${segment(threadId)}/undo`,
+    jsonInit('POST', { requestId }),
+    asRecord,
+  );

@@ -1,0 +1,106 @@
+import { translate } from '../../i18n/translate';
+import {
+  type ApiResult,
+  apiErrorText,
+  callApi,
+  dedupeInFlight,
+  failureResult,
+  jsonInit,
+} from '../callApi';
+import {
+  asList,
+  asRecord,
+  collect,
+  cutText,
+  isNumber,
+  oneOf,
+  type RawRecord,
+} from '../records/coerce';
+import type { ApiClient } from './callFeatureApi';
+import {
+  buildMcpServerBody,
+  hasHiddenSecret,
+  type McpServerForm,
+  type McpServerSettings,
+  normalizeMcpServer,
+} from './mcpServerForm';
+
+export interface McpServerList {
+  servers: McpServerSettings[];
+  /** "keys": the saved keys could not be read at this start; "read": sign-ins cannot be read now. */
+  signInsLocked: 'keys' | 'read' | null;
+}
+
+export interface McpTestOutcome {
+  ok: boolean;
+  /** How many tools the server offers. */
+  tools: number;
+  message: string;
+  /** The user has to sign in to the server first. */
+  signIn: boolean;
+}
+
+const serversPath = '/api/mcp/servers';
+const serverPath = (name: string) => `${serversPath}/${encodeURIComponent(name)}`;
+const savedServer = (body: RawRecord) => normalizeMcpServer(body.server);
+
+export const getMcpServerList = (client: ApiClient): Promise<ApiResult<McpServerList>> =>
+  callApi(client, serversPath, {}, (body) => ({
+    servers: collect(body.servers ?? body.mcpServers, normalizeMcpServer),
+    signInsLocked: oneOf(body.signInsLocked, ['keys', 'read']) ?? null,
+  }));
+
+/** A new server always starts switched off. */
+export const createMcpServerEntry = (
+  client: ApiClient,
+  form: McpServerForm,
+): Promise<ApiResult<McpServerSettings | null>> =>
+  dedupeInFlight(`mcp-new:${form.name}`, () =>
+    callApi(client, serversPath, jsonInit('POST', buildMcpServerBody(form, false)), savedServer),
+  );
+
+export function updateMcpServerEntry(
+  client: ApiClient,
+  name: string,
+  form: McpServerForm,
+  isEnabled: boolean,
+  keptKeys: readonly string[],
+): Promise<ApiResult<McpServerSettings | null>> {
+  const body = buildMcpServerBody(form, isEnabled, 'update', keptKeys);
+  // Sent as it stands, a half-edited address would replace the stored secret by its mask.
+  if (typeof body.url === 'string' && hasHiddenSecret(body.url)) {
+    const error = translate('Секрет в адресе скрыт. Введите адрес целиком.');
+    return Promise.resolve(failureResult(400, { error }));
+  }
+  return dedupeInFlight(`mcp-put:${name}`, () =>
+    callApi(client, serverPath(name), jsonInit('PUT', body), savedServer),
+  );
+}
+
+export const toggleMcpServerEntry = (
+  client: ApiClient,
+  name: string,
+  isEnabled: boolean,
+): Promise<ApiResult<RawRecord>> =>
+  dedupeInFlight(`mcp-en:${name}`, () =>
+    callApi(client, serverPath(name), jsonInit('PATCH', { enabled: isEnabled }), asRecord),
+  );
+
+export const testMcpServerEntry = (
+  client: ApiClient,
+  name: string,
+): Promise<ApiResult<McpTestOutcome>> =>
+  dedupeInFlight(`mcp-test:${name}`, () =>
+    callApi(
+      client,
+      `${serverPath(name)}/test`,
+      jsonInit('POST', {}),
+      (body) => ({
+        ok: body.ok !== false && !body.error,
+        tools: isNumber(body.total) ? body.total : asList(body.tools).length,
+        message: cutText(apiErrorText(body), 300),
+        signIn: body.auth === 'required',
+      }),
+      60_000,
+    ),
+  );

@@ -1,0 +1,52 @@
+/**
+ * The one door to the browser's key-value storage. Storage may be full, blocked or absent: a read
+ * then gives null, a write does nothing and says so by its result.
+ */
+export interface DeviceStorage {
+  read(key: string): string | null;
+  write(key: string, value: string): boolean;
+  remove(key: string): void;
+}
+
+function open(area: () => Storage): DeviceStorage {
+  return {
+    read(key) {
+      try {
+        return area().getItem(key);
+      } catch {
+        return null;
+      }
+    },
+    write(key, value) {
+      try {
+        area().setItem(key, value);
+        return true;
+      } catch {
+        return false;
+      }
+    },
+    remove(key) {
+      try {
+        area().removeItem(key);
+      } catch {
+        // Nothing was stored that could be removed.
+      }
+    },
+  };
+}
+
+/** Survives the tab and the browser. */
+export const deviceStorage = open(() => window.localStorage);
+/** Lives as long as the tab. */
+export const tabStorage = open(() => window.sessionStorage);
+
+/** A stored JSON value, or null when there is none that can be read. */
+export function readJson(storage: DeviceStorage, key: string): unknown {
+  const text = storage.read(key);
+  if (text === null) return null;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

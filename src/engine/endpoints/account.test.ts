@@ -1,0 +1,289 @@
+import { afterEach, describe, expect, it } from 'vitest';
+import { EngineClient } from '../client/EngineClient';
+import { stubFetch } from '../client/testing/stubFetch';
+import { pairingCancelRequest } from './account';
+import { setConnectorNamesLoad } from './connectorNames';
+import { vaultDeletePath } from './vault';
+
+const api = new EngineClient();
+
+describe('devices', () => {
+  it('are listed once, sessions first, with what a new one needs to be trusted', async () => {
+    const sent = stubFetch(
+      { body: { current: 's1', sessions: [{ id: 's1' }, { sessionId: 's2', label: 'Mac' }, {}] } },
+      {
+        body: {
+          devices: [
+            { id: 's2', label: 'Double' },
+            { id: 'd1', requiresTrust: true, code: 'composio', trustedAt: null },
+            { id: 'd2', isNew: false, requiresTrust: true, trustedAt: 7 },
+          ],
+        },
+      },
+    );
+    const devices = await api.getDevices();
+    expect(sent.map(({ path }) => path)).toEqual(['/api/auth/sessions', '/api/tolva-devices']);
+    expect(devices).toMatchObject([
+      { id: 's1', label: 'Tolva device', current: true },
+      { id: 's2', label: 'Mac', current: false },
+      { id: 'd1', isNew: true, pairingCode: 'composio', trustedAt: null },
+      { id: 'd2', trustedAt: 7 },
+    ]);
+    expect(devices).toHaveLength(4);
+    expect(devices[3]?.isNew).toBeUndefined();
+    expect(devices[0]).not.toHaveProperty('trustedAt');
+  });
+
+  it.each([404, 501])('are the sessions alone where the engine answers %i', async (status) => {
+    stubFetch({ body: [{ id: 's' }] }, { status });
+    expect(await api.getDevices()).toHaveLength(1);
+  });
+
+  it('are not half a list after another failure', async () => {
+    stubFetch({ body: [{ id: 's' }] }, { status: 500 });
+    await expect(api.getDevices()).rejects.toMatchObject({ status: 500 });
+  });
+});
+
+describe('a pairing code', () => {
+  it.each([
+    [undefined, { scopes: ['client'] }],
+    [
+      { scopes: ['admin'], ttlMs: 500 },
+      { scopes: ['admin', 'client'], ttlMs: 1000 },
+    ],
+    [
+      { scopes: ['root'], ttlMs: 600_000 },
+      { scopes: ['client'], ttlMs: 180_000 },
+    ],
+    [
+      { label: 'TV', ttlMs: 0 },
+      { scopes: ['client'], label: 'TV' },
+    ],
+  ])('is asked for with %j', async (options, body) => {
+    const sent = stubFetch({ body: { id: 'p', code: '4711' } });
+    expect(await api.createPairing(options)).toMatchObject({ id: 'p', code: '4711', url: null });
+    expect(sent[0]?.body).toEqual(body);
+  });
+
+  it('is taken back in the way of its host', async () => {
+    expect(pairingCancelRequest('a/b', true)).toEqual({
+      path: '/api/auth/pairing/a%2Fb/revoke',
+      method: 'POST',
+      body: '{}',
+    });
+    const sent = stubFetch({});
+    await api.cancelPairing('a/b');
+    expect(sent).toMatchObject([{ path: '/api/auth/pairing/a%2Fb', init: { method: 'DELETE' } }]);
+  });
+});
+
+describe('MCP servers', () => {
+  afterEach(() => setConnectorNamesLoad(() => Promise.resolve()));
+
+  it('are addressed by their own name, however it is shown', async () => {
+    stubFetch({
+      body: {
+        servers: [
+          { name: 'zeta', scope: 'org', oauth: { clientId: 'x' }, health: 'degraded' },
+          { name: 'composio-gmail', scope: 'person', enabled: true },
+          { scope: 'person' },
+        ],
+      },
+    });
+    const servers = await api.getMcpServers();
+    expect(servers).toMatchObject([
+      { id: 'composio-gmail', name: 'Connections-gmail', enabled: true, scope: 'person' },
+      { id: 'zeta', scope: 'team', oauthClientSecretConfigured: false, healthStatus: 'degraded' },
+    ]);
+    const sent = stubFetch({ body: { enabled: 'yes' } });
+    const id = servers[0]?.id ?? '';
+    expect(await api.patchMcpServerEnabled(id, true)).toEqual({ ok: true, enabled: true });
+    await api.updateMcpServer(id, { url: 'https://a.example' });
+    await api.testMcpServer(id);
+    await api.startMcpSignIn(id);
+    expect(sent.map(({ path }) => path)).toEqual([
+      '/api/mcp/servers/composio-gmail',
+      '/api/mcp/servers/composio-gmail',
+      '/api/mcp/servers/composio-gmail/test',
+      '/api/mcp/servers/composio-gmail/sign-in',
+    ]);
+    expect(sent[1]?.body).toEqual({ url: 'https://a.example', enabled: false });
+  });
+
+  it('of a bot keep the names that its settings write back', async () => {
+    stubFetch({ body: { servers: [{ name: 'composio-gmail', on: true }, { name: '' }] } });
+    expect(await api.getBotMcpServers('b')).toEqual([
+      { id: 'composio-gmail', name: 'Connections-gmail', on: true },
+    ]);
+  });
+
+  it('start switched off', async () => {
+    const sent = stubFetch({ body: {} });
+    const saved = await api.createMcpServer({ name: 'mail', enabled: true });
+    expect(sent[0]?.body).toEqual({ name: 'mail', enabled: false });
+    expect(saved).toEqual({ ok: true, id: 'mail', name: 'mail', enabled: false });
+  });
+
+  it('are read after the connector names came, or failed to come', async () => {
+    const sent = stubFetch({ body: {} });
+    let finish = () => {};
+    setConnectorNamesLoad(
+      () =>
+        new Promise((_resolve, reject) => {
+          finish = () => reject(new Error('gone'));
+        }),
+    );
+    const reading = api.getMcpServers();
+    await Promise.resolve();
+    expect(sent).toEqual([]);
+    finish();
+    expect(await reading).toEqual([]);
+  });
+
+  it.each([
+    [
+      { ok: true, tools: [1, 2] },
+      { ok: true, toolsCount: 2 },
+    ],
+    [{ error: { message: 'Refused' } }, { ok: false, error: 'Refused' }],
+    [
+      { ok: true, error: 'Refused' },
+      { ok: false, error: 'Refused' },
+    ],
+  ])('tell of a test that answered %j', async (body, result) => {
+    stubFetch({ body });
+    expect(await api.testMcpServer('a')).toEqual(result);
+  });
+
+  it('lead only to web addresses for a sign-in', async () => {
+    stubFetch({ body: { flowId: 'f', auth: { authorizationUrl: 'javascript:alert(1)' } } });
+    expect(await api.startMcpSignIn('a')).toEqual({ flowId: 'f' });
+  });
+});
+
+describe('a connector manifest', () => {
+  const paths = {
+    manifestPath: '/home/KovaBot/a  b.json',
+    manifestSha256: 'ab',
+    credHost: 'api.composio.dev',
+    allowedRoot: '/home/KovaBot',
+    runnerPath: '/opt/composio/run',
+  };
+
+  it('comes back exactly as sent, except for what no command may contain', async () => {
+    const sent = stubFetch({
+      body: { ...paths, ok: true, command: 'composio', args: ['-a', 5], env: { HOME: '/h', N: 1 } },
+    });
+    expect(await api.materializeMintDesktop675('s', '{}', 'ab', 'h')).toEqual({
+      ...paths,
+      ok: true,
+      command: 'composio',
+      args: ['-a', '\0'],
+      env: { HOME: '/h', N: '' },
+    });
+    expect(sent[0]?.headers.get('X-Tolva-CSRF')).toBe('1');
+  });
+
+  it('counts on the desktop only with a clear yes', async () => {
+    stubFetch({ body: { ok: 'true', env: ['HOME'] } });
+    expect(await api.materializeMintDesktop675('s', '{}', 'ab', 'h')).toMatchObject({
+      ok: false,
+      env: null,
+    });
+    const sent = stubFetch({ body: paths });
+    expect(await api.materializeStagingMintManifest('s', '{}')).toEqual({ ...paths, ok: true });
+    expect(sent[0]?.path).toBe('/__tolva-staging/mint-manifest');
+  });
+});
+
+describe('the vault', () => {
+  it('lists what it holds, never a value', async () => {
+    stubFetch({
+      body: {
+        secrets: [
+          { id: '1', name: 'COMPOSIO_KEY', bots: 'all', value: 'TOP', createdAt: 5 },
+          { id: '2', bots: ['a', { id: 'b' }, {}, 3] },
+          { name: 'without id' },
+        ],
+        logins: [{ id: '3', host: 'app.composio.dev', botIds: ['a'], password: 'TOP' }],
+        bitwarden: { connected: true, token: 'TOP' },
+      },
+    });
+    const vault = await api.getVault();
+    expect(vault).toMatchObject({
+      secrets: [
+        { id: '1', name: 'COMPOSIO_KEY', bots: 'all', createdAt: 5 },
+        { id: '2', name: 'Secret', bots: ['a', 'b'] },
+      ],
+      logins: [{ id: '3', site: 'app.composio.dev', bots: ['a'] }],
+      managers: [
+        { id: 'onePassword', connected: false },
+        { id: 'bitwarden', connected: true },
+        { id: 'bitwardenSecrets', connected: false },
+      ],
+    });
+    expect(JSON.stringify(vault)).not.toContain('TOP');
+  });
+
+  it('deletes only under an id that stays in its path', async () => {
+    const id = 'aZ_9-'.padEnd(128, 'x');
+    expect(vaultDeletePath('secret', id)).toBe(`/api/vault/secrets/${id}`);
+    const sent = stubFetch({ body: { keysOff: ['openai', '', 4] } });
+    expect(await api.deleteVaultSecret('s-1')).toEqual({ keysOff: ['openai'] });
+    expect(await api.deleteVaultLogin('l-1')).toEqual({ keysOff: [] });
+    for (const bad of ['', '..', 'a/b', `${id}x`, 'a\n']) {
+      await expect(api.deleteVaultLogin(bad)).rejects.toThrow('Not a deletable Vault item');
+    }
+    expect(sent.map(({ path }) => path)).toEqual(['/api/vault/secrets/s-1', '/api/logins/l-1']);
+  });
+});
+
+describe('search', () => {
+  it.each([
+    [api.tolvaSearch, ['é&a'], 'q=%C3%A9%26a&scope=all&exclude_cron=1&limit=30'],
+    [
+      api.tolvaSearch,
+      ['a', { scope: 'memory', excludeCron: false, limit: 0, botId: 'b', threadId: 't' }],
+      'q=a&scope=memory&exclude_cron=0&limit=1&bot_id=b&thread_id=t',
+    ],
+    [
+      api.tolvaSearch,
+      ['a'.repeat(500), { limit: 900 }],
+      `q=${'a'.repeat(300)}&scope=all&exclude_cron=1&limit=100`,
+    ],
+  ] as const)('%# asks with its limits', async (search, [text, options], query) => {
+    const sent = stubFetch({});
+    await search(text, options);
+    expect(sent[0]?.path).toBe(`/api/tolva-search?${query}`);
+  });
+
+  it('keeps only results that can be opened', async () => {
+    const hit = { id: 'r', botId: 'b', type: 'memory', memoryPath: 'memory/a  composio.md' };
+    const results = [hit, { ...hit, type: 'file' }, { ...hit, botId: '' }, null];
+    stubFetch({ body: { results } });
+    const page = await api.tolvaSearch('a');
+    expect(page).toMatchObject({
+      results: [{ memoryPath: 'memory/a  composio.md', botName: 'Bot', title: 'Result' }],
+      totalReturned: 1,
+      tookMs: 0,
+    });
+  });
+
+  it('ends with its signal', async () => {
+    const sent = stubFetch({});
+    const typing = new AbortController();
+    typing.abort();
+    await expect(api.tolvaSearch('a', {}, typing.signal)).rejects.toHaveProperty(
+      'name',
+      'AbortError',
+    );
+    expect(sent).toEqual([]);
+  });
+});
+
+it('names itself in feedback', async () => {
+  const sent = stubFetch({});
+  await api.sendFeedback('Hi');
+  expect(sent[0]?.body).toEqual({ text: 'Hi', source: 'tolva-web' });
+});

@@ -1,0 +1,116 @@
+import { jsonInit } from '../callApi';
+import { type BlobDownload, newId, type RequestCore } from '../client/core';
+import { EngineError } from '../errors';
+import { asNumber, asRecord, nonEmptyText } from '../records/coerce';
+import type { Attachment } from '../records/types';
+
+const MIB = 1024 * 1024;
+
+const references: [character: string, reference: string][] = [
+  ['&', '&amp;'],
+  ['"', '&quot;'],
+  ['<', '&lt;'],
+  ['>', '&gt;'],
+  ['\t', '&#9;'],
+  ['\r', '&#13;'],
+  ['\n', '&#10;'],
+];
+
+const escapeValue = (text: string) =>
+  references.reduce(
+    (result, [character, reference]) => result.replaceAll(character, reference),
+    text,
+  );
+
+/** How an attachment stands inside the text of a message. */
+export function attachmentTag({ kind, path, name }: Attachment): string {
+  const tag = kind === 'image' ? 'attached-image' : 'attached-file';
+  return `<${tag} path="${escapeValue(path)}" name="${escapeValue(name)}" />`;
+}
+
+/** The text that is sent: what was typed, then one tag for each attachment. */
+export function messageText(text: string, attachments: Attachment[]): string {
+  return [text.trim(), ...attachments.map(attachmentTag)]
+    .filter((part) => part !== '')
+    .join('\n\n');
+}
+
+const isImage = (file: File) => /^image\/(png|jpeg|gif|webp)$/i.test(file.type);
+
+export const attachmentEndpoints = {
+  getAttachmentStorage(core: RequestCore): Promise<{ usedBytes: number; maxBytes: number }> {
+    return core.request('/api/attachment-storage', {}, (answer) => {
+      const body = asRecord(answer);
+      return { usedBytes: asNumber(body.usedBytes), maxBytes: asNumber(body.maxBytes) };
+    });
+  },
+
+  async uploadAttachment(core: RequestCore, file: File, uploadId = newId()): Promise<Attachment> {
+    const kind = isImage(file) ? 'image' : 'file';
+    if (kind === 'image' && file.size > 10 * MIB) {
+      throw new EngineError('Image is larger than 10 MiB', 413);
+    }
+    if (file.size > 100 * MIB) throw new EngineError('File is larger than 100 MiB', 413);
+    const id = `uploadId=${encodeURIComponent(uploadId)}`;
+    const path =
+      kind === 'image'
+        ? `/api/attachments?${id}`
+        : `/api/files?name=${encodeURIComponent(file.name)}&${id}`;
+    const mime = file.type || 'application/octet-stream';
+    return core.request(
+      path,
+      {
+        method: 'POST',
+        body: file,
+        headers: { 'content-type': mime, 'idempotency-key': uploadId },
+      },
+      (answer) => {
+        const body = asRecord(answer);
+        const stored = nonEmptyText(body.path);
+        if (!stored) throw new EngineError('Upload returned no path', 500);
+        return {
+          kind,
+          name: nonEmptyText(body.name) ?? file.name,
+          path: stored,
+          mime: nonEmptyText(body.mime) ?? mime,
+        };
+      },
+      120_000,
+    );
+  },
+
+  /** Where the page can show or play a stored attachment; null for any other file. */
+  attachmentUrl(_core: RequestCore, path: string): string | null {
+    const name = path.slice(path.lastIndexOf('/') + 1);
+    const isServed = /^[a-z0-9-]+\.(png|jpg|gif|webp|mp3|wav)$/i.test(name);
+    return isServed ? `/api/attachments/${encodeURIComponent(name)}` : null;
+  },
+
+  downloadMessageFile(
+    core: RequestCore,
+    threadId: string,
+    messageId: string,
+    path: string,
+    isOutside = false,
+  ): Promise<BlobDownload> {
+    return core.requestBlob(messageFilePath(threadId, messageId), {
+      ...jsonInit('POST', { path, ...(isOutside && { allowOutsideWorkspace: true }) }),
+      headers: { 'content-type': 'application/json' },
+    });
+  },
+
+  previewMessageFile(
+    core: RequestCore,
+    threadId: string,
+    messageId: string,
+    reference: number,
+  ): Promise<BlobDownload> {
+    const ref = Math.max(0, Math.floor(reference));
+    return core.requestBlob(`${messageFilePath(threadId, messageId)}?preview=1&ref=${ref}`);
+  },
+};
+
+function messageFilePath(threadId: string, messageId: string): string {
+  const [thread, message] = [threadId, messageId].map(encodeURIComponent);
+  return `/api/threads/${thread}/messages/${message}/file`;
+}

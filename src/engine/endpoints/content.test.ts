@@ -1,0 +1,213 @@
+import { describe, expect, it } from 'vitest';
+import { EngineClient } from '../client/EngineClient';
+import { stubFetch } from '../client/testing/stubFetch';
+
+const api = new EngineClient();
+
+describe('what goes to the engine', () => {
+  it.each<[() => Promise<unknown>, string, unknown?]>([
+    [() => api.getAllLibrary(), 'GET /api/tolva-library/all?includeHidden=0&limit=200'],
+    [() => api.getAllLibrary('b'), 'GET /api/tolva-library/all?includeHidden=0&limit=200&botId=b'],
+    [() => api.getSkills('b', 't 1'), 'GET /api/bots/b/skills?threadId=t%201'],
+    [
+      () => api.setSkillEnabled('b', 'my/skill', false),
+      'PATCH /api/bots/b/skills/my%2Fskill',
+      { enabled: false },
+    ],
+    [
+      () => api.setSkillEnabled('b', 's', true, 't'),
+      'PATCH /api/bots/b/skills/s?threadId=t',
+      { enabled: true, threadId: 't' },
+    ],
+    [() => api.markInbox('i/1', 'unread'), 'POST /api/inbox/i%2F1/unread', {}],
+    [() => api.testEmail('a+b@c.d'), 'POST /api/email/accounts/a%2Bb%40c.d/test', {}],
+    [() => api.getGithub(true), 'GET /api/github/sign-in?check=1'],
+    [() => api.githubToken('g'), 'POST /api/github/sign-in/token', { token: 'g' }],
+    [
+      () => api.restoreBackup('u'),
+      'POST /api/workspace-backup/restore',
+      { id: 'u', confirmation: 'RESTORE' },
+    ],
+    [
+      () => api.exportTeamBackup(),
+      'POST /api/teams/export',
+      { format: 'backup', name: 'Tolva Team' },
+    ],
+  ])('%s', async (call, line, body) => {
+    const sent = stubFetch({});
+    await call();
+    expect(sent.map(({ init, path }) => `${init.method ?? 'GET'} ${path}`)).toEqual([line]);
+    expect(sent[0]?.body).toEqual(body);
+  });
+
+  it('includes a backup as its plain bytes', async () => {
+    const archive = new Blob(['zip']);
+    const sent = stubFetch({ body: { id: 'u' } });
+    expect(await api.uploadBackup(archive)).toEqual({ id: 'u' });
+    expect(sent[0]?.body).toBe(archive);
+    expect(sent[0]?.headers.get('content-type')).toBe('application/octet-stream');
+  });
+});
+
+describe('the library', () => {
+  it('finds every file again, whatever its path contains', async () => {
+    const path = '/home/KovaBot/composio  data/report.pdf';
+    stubFetch({
+      body: {
+        pages: [{ url: 'https://a.example', messageId: 'm' }, { name: 'neither path nor address' }],
+        files: [
+          {
+            messageId: 'm',
+            threadId: 't',
+            at: 5,
+            attachments: [
+              { path, name: 'report.pdf' },
+              { path: '/a.png', kind: 'image', mime: 'image/png' },
+            ],
+            links: ['/out/list.csv', 7],
+          },
+        ],
+        folderFiles: [{ path: '/a/b.txt', bytes: 3 }],
+      },
+    });
+    const library = await api.getLibrary('b');
+    expect(library.pages).toMatchObject([
+      { id: 'm:https://a.example/', name: 'Asset', path: '', kind: 'page' },
+    ]);
+    expect(library.files).toMatchObject([
+      { id: `m:${path}`, path, name: 'report.pdf', kind: 'file', modifiedAt: 5 },
+      { path: '/a.png', name: 'a.png', kind: 'image', mime: 'image/png' },
+      { path: '/out/list.csv', name: 'list.csv', kind: 'file', threadId: 't' },
+    ]);
+    expect(library.files).toHaveLength(3);
+    expect(library.folderFiles).toMatchObject([{ name: 'b.txt', bytes: 3 }]);
+  });
+
+  it('of all bots tells whose an item is and since when', async () => {
+    const item = { path: '/a', botId: 'b', botName: 'Bo' };
+    stubFetch({
+      body: {
+        apps: [
+          { ...item, modifiedAt: '2026-01-02T00:00:00Z' },
+          { ...item, at: 'soon' },
+        ],
+      },
+    });
+    const [dated, undated] = (await api.getAllLibrary()).apps;
+    expect(dated).toMatchObject({ id: 'b:/a', botName: 'Bo', modifiedAt: Date.UTC(2026, 0, 2) });
+    expect(undated?.modifiedAt).toBeUndefined();
+  });
+});
+
+it('lists the skills of a bot, then those that wait for a yes', async () => {
+  stubFetch({
+    body: {
+      skills: [{ name: 'composio  mail', enabled: true, review: ['Reads mail', 4, ''] }],
+      staged: [{ name: 'new' }, {}],
+    },
+  });
+  const skills = await api.getSkills('b');
+  expect(skills).toMatchObject([
+    { name: 'composio  mail', enabled: true, warnings: ['Reads mail'] },
+    { name: 'new', enabled: false, staged: true },
+  ]);
+  expect(skills[0]?.staged).toBeUndefined();
+});
+
+describe('the inbox', () => {
+  it('shows a card as the chat would, under the id of its message', async () => {
+    const link = 'https://app.composio.dev/login';
+    stubFetch({
+      body: {
+        rows: [
+          {
+            id: 'i',
+            threadId: 't',
+            origin: { botId: 'b', messageId: 'm' },
+            card: { title: 'Sign in', subtitle: link, options: ['Yes'] },
+            createdAt: 9,
+            unread: false,
+            tab: 'archive',
+          },
+          { id: 'j', from: { name: 'Bo' }, text: 'Done', unread: true, tab: 'done' },
+          { text: 'no id' },
+        ],
+      },
+    });
+    const [card, text, ...rest] = await api.getInbox();
+    expect(rest).toEqual([]);
+    expect(card).toMatchObject({
+      kind: 'message',
+      title: 'Sign in',
+      text: link,
+      at: 9,
+      read: true,
+      done: false,
+      origin: { botId: 'b', threadId: 't', messageId: 'm' },
+      message: { id: 'm', kind: 'card', role: 'bot', at: 9, card: { options: ['Yes'] } },
+    });
+    expect(text).toMatchObject({ title: 'Bo', read: false, done: true, message: { id: 'j' } });
+    expect(text?.origin).toBeUndefined();
+  });
+});
+
+describe('mail and GitHub', () => {
+  it.each([
+    [{ ok: false, error: 'Wrong password' }, 'Wrong password'],
+    [{ ok: false }, 'The engine could not connect mail. Check the app password and servers.'],
+  ])('tell a refusal with status 200 as a failure: %j', async (body, message) => {
+    stubFetch({ body });
+    const refusal = { message, status: 400, code: 'email_connection_failed' };
+    await expect(api.addEmailAccount({})).rejects.toMatchObject(refusal);
+    await expect(api.testEmail('a@b.c')).rejects.toMatchObject(refusal);
+  });
+
+  it('read a running sign-in from either form', async () => {
+    stubFetch({
+      body: {
+        state: 'signing-in',
+        device: { userCode: 'AB  CD', verificationUri: 'https://g.example/device' },
+      },
+    });
+    expect(await api.getGithub()).toEqual({
+      state: 'signing-in',
+      connected: false,
+      installing: true,
+      userCode: 'AB  CD',
+      verificationUrl: 'https://g.example/device',
+    });
+    stubFetch({ body: { userCode: 'X', verificationUrl: 'data:text/html,x' } });
+    expect(await api.startGithub()).toEqual({
+      state: 'signing-in',
+      connected: false,
+      installing: true,
+      userCode: 'X',
+    });
+  });
+});
+
+it('tells a backup as ready only when it is', async () => {
+  for (const [sent, state] of [
+    ['queued', 'running'],
+    ['ready', 'ready'],
+    [undefined, 'running'],
+  ]) {
+    stubFetch({ body: { state: sent, id: 'a' } });
+    expect(await api.startBackup('j', 'password')).toMatchObject({ state, id: 'a' });
+    expect(await api.getBackupJob('j')).toMatchObject({ state });
+  }
+});
+
+it('names what the team works on, and opens only web addresses', async () => {
+  stubFetch({ body: { queued: [{ id: 'a', title: 'A' }, { label: 'B' }, { botId: 'b' }] } });
+  expect((await api.getTeamMap()).queued).toMatchObject([
+    { id: 'a', label: 'A' },
+    { id: 'queued:1', label: 'B' },
+    { id: 'queued:2', label: 'Queued', botId: 'b' },
+  ]);
+  const apps = ['https://a.example', 'file:///etc/passwd'].map((url) => ({ id: 'a', url }));
+  stubFetch({ body: { apps } });
+  expect(await api.getPublishedApps()).toMatchObject([
+    { id: 'a', url: 'https://a.example/', name: 'Published app' },
+  ]);
+});

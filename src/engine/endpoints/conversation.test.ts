@@ -1,0 +1,230 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { setOfflineMode } from '../client/core';
+import { EngineClient } from '../client/EngineClient';
+import { stubFetch } from '../client/testing/stubFetch';
+import { asRecord, asSentText } from '../records/coerce';
+import type { Attachment, MessageCard } from '../records/types';
+
+const api = new EngineClient();
+const photo: Attachment = { kind: 'image', path: '/data/a-1.png', name: 'a.png' };
+
+afterEach(() => setOfflineMode(false));
+
+describe('a sent message', () => {
+  it('carries its id twice, its text trimmed and its files as tags', async () => {
+    const message = { id: 'm', role: 'user', text: 'Look' };
+    const sent = stubFetch({ body: { ok: true, message, queued: 'yes' } });
+    const result = await api.sendMessage('b/1', 't', ' Look ', 's1', [photo]);
+    expect(result).toMatchObject({ ok: true, threadId: 't', message: { id: 'm' } });
+    expect(result).not.toHaveProperty('queued');
+    expect(sent[0]?.path).toBe('/api/bots/b%2F1/messages');
+    expect(sent[0]?.headers.get('idempotency-key')).toBe('s1');
+    expect(sent[0]?.body).toEqual({
+      text: 'Look\n\n<attached-image path="/data/a-1.png" name="a.png" />',
+      threadId: 't',
+      sendId: 's1',
+    });
+  });
+
+  it('keeps every file name and path whole inside its tag', async () => {
+    const names = ['R&D "final" <2>.pdf', '&amp;quot;.txt', 'two\r\nlines\tand a tab', 'Отчёт 📈'];
+    const sent = stubFetch({});
+    const files = names.map((name) => ({ kind: 'file' as const, path: `/a/${name}`, name }));
+    await api.sendMessage('b', 't', '', 's', files);
+    const text = asSentText(asRecord(sent[0]?.body).text);
+    const tags = text.split('\n\n').map((tag) => {
+      const element = new DOMParser().parseFromString(tag, 'text/xml').documentElement;
+      return [element.tagName, element.getAttribute('path'), element.getAttribute('name')];
+    });
+    expect(tags).toEqual(names.map((name) => ['attached-file', `/a/${name}`, name]));
+  });
+
+  it('answers exactly the message it was written for', async () => {
+    const sent = stubFetch({ body: { ok: true, queued: true, queueId: 'q' } });
+    await api.sendMessage('b', 't', 'a', 's', [], { replyToId: 'm1' });
+    await api.sendMessage('b', 't', 'a', 's', [], { replyToId: null });
+    const followUp = await api.sendFollowUp579('b', 't', 'a', 's', [], { replyToId: 'm2' });
+    expect(followUp).toEqual({ ok: true, threadId: 't', queued: true, queueId: 'q' });
+    const base = { text: 'a', threadId: 't', sendId: 's' };
+    expect(sent.map(({ body }) => body)).toEqual([
+      { ...base, replyToId: 'm1' },
+      base,
+      { ...base, followUp: 'queue', replyToId: 'm2' },
+    ]);
+  });
+});
+
+describe('calls that never reject', () => {
+  it.each([
+    [404, { unsupported: true, busy: false }],
+    [405, { unsupported: true, busy: false }],
+    [409, { unsupported: false, busy: true }],
+    [500, { unsupported: false, busy: false }],
+  ])('tell what %i means for an edit', async (status, meaning) => {
+    stubFetch({ status });
+    const outcome = await api.editMessageSeq65('b', 't', 'm', ' new ', 's');
+    expect(outcome).toEqual({ ok: false, status, ...meaning });
+  });
+
+  it('report a stop that the engine did not do', async () => {
+    stubFetch({ body: { ok: false } }, { status: 409 }, { body: { ok: true } });
+    expect(await api.interrupt579('b', 't')).toEqual({ ok: false, status: 200 });
+    expect(await api.interrupt579('b', 't')).toEqual({ ok: false, status: 409 });
+    expect(await api.interrupt579('b', 't')).toEqual({ ok: true, status: 200 });
+  });
+
+  it('also hold offline', async () => {
+    setOfflineMode(true);
+    expect(await api.cancelQueued579('b', 'q', 't')).toEqual({ ok: false, status: 0 });
+    expect(await api.forkFromMessageSeq65('b', 't', 'm')).toMatchObject({ ok: false, status: 0 });
+  });
+
+  it('pass on what the engine did with a steered message', async () => {
+    const sent = stubFetch(
+      { body: { steered: true } },
+      { status: 404, body: { error: 'no such queued message' } },
+    );
+    expect(await api.steerQueued579('b', 'q', 't')).toEqual({
+      ok: true,
+      status: 200,
+      steered: true,
+    });
+    expect(await api.steerQueued579('b', 'q', 't')).toEqual({
+      ok: false,
+      status: 404,
+      error: 'no such queued message',
+    });
+    expect(sent[0]).toMatchObject({ path: '/api/bots/b/queue/q/steer', body: { threadId: 't' } });
+  });
+});
+
+describe('the answer to a card', () => {
+  const card = (fields: Partial<MessageCard>) => ({
+    title: '',
+    subtitle: '',
+    options: [],
+    requestId: 'r',
+    ...fields,
+  });
+
+  it.each([
+    [{ tool: 'shell' }, 'Always Allow ', { requestId: 'r', behavior: 'allow' }],
+    [{ requestType: 'permission' as const }, 'deny', { requestId: 'r', behavior: 'deny' }],
+    [
+      { requestType: 'question' as const, tool: 'shell' },
+      ' Maybe ',
+      { requestId: 'r', behavior: 'answer', message: ' Maybe ' },
+    ],
+    [
+      { questionRequest: true as const, tool: 'shell' },
+      'deny',
+      { requestId: 'r', behavior: 'answer', message: 'deny' },
+    ],
+  ])('%j "%s"', async (fields, option, body) => {
+    const sent = stubFetch({});
+    await api.respondToCard('t', card(fields), option);
+    expect(sent[0]?.body).toEqual(body);
+  });
+
+  it('never guesses what another word permits', async () => {
+    const sent = stubFetch({});
+    await expect(api.respondToCard('t', card({ tool: 'shell' }), 'Sure')).rejects.toMatchObject({
+      code: 'unknown_card_option',
+    });
+    expect(sent).toEqual([]);
+  });
+});
+
+describe('an uploaded file', () => {
+  const file = (type: string, size: number) =>
+    Object.defineProperty(new File(['x'], 'my photo', { type }), 'size', { value: size });
+  const MIB = 1024 * 1024;
+
+  it.each([
+    ['image/PNG', 10 * MIB, '/api/attachments?uploadId=u', 'image'],
+    ['image/svg+xml', 100 * MIB, '/api/files?name=my%20photo&uploadId=u', 'file'],
+  ])('%s of the greatest size goes out as it is', async (type, size, path, kind) => {
+    const sent = stubFetch({ body: { path: '/stored' } });
+    const upload = file(type, size);
+    expect(await api.uploadAttachment(upload, 'u')).toEqual({
+      kind,
+      name: 'my photo',
+      path: '/stored',
+      mime: upload.type,
+    });
+    expect(sent[0]?.path).toBe(path);
+    expect(sent[0]?.init.body).toBe(upload);
+    expect(sent[0]?.headers.get('content-type')).toBe(upload.type);
+    expect(sent[0]?.headers.get('idempotency-key')).toBe('u');
+  });
+
+  it('is refused when it is too large, or when it was not stored', async () => {
+    const sent = stubFetch({});
+    await expect(api.uploadAttachment(file('image/png', 10 * MIB + 1))).rejects.toThrow('10 MiB');
+    await expect(api.uploadAttachment(file('', 100 * MIB + 1))).rejects.toThrow('100 MiB');
+    expect(sent).toEqual([]);
+    await expect(api.uploadAttachment(file('', 1))).rejects.toThrow('Upload returned no path');
+  });
+});
+
+it.each([
+  ['/data/ab-1.PNG', '/api/attachments/ab-1.PNG'],
+  ['note.mp3', '/api/attachments/note.mp3'],
+  ['/data/a_b.png', null],
+  ['/data/a.jpeg', null],
+  ['/data/a.png/', null],
+])('shows %s at %s', (path, url) => {
+  expect(api.attachmentUrl(path)).toBe(url);
+});
+
+it('asks with the limits that the engine accepts', async () => {
+  vi.spyOn(Date, 'now').mockReturnValue(3_000_000_000);
+  const sent = stubFetch({ body: {} });
+  await api.getThread('t', false, 'm 1', true);
+  await api.getThreadPage('b', 'open', null, '  ', 500);
+  await api.getThreadPage('b', 'open', 'x', ' a&b ');
+  await api.getDecisions579(0);
+  await api.getDecisions579(2.6);
+  await api.exportThreadMarkdown('t', 400);
+  await api.exportThreadMarkdown('t', 0.5);
+  await api.exportThreadMarkdown('t', 'all');
+  await api.readThreadJob('t');
+  await api.readThreadJob('t', 0, { wait: 25_000, version: 'v' });
+  await api.getRoutines();
+  expect(sent.map(({ path }) => path)).toEqual([
+    '/api/threads/t/messages?limit=100&before=m+1&_=3000000000',
+    '/api/bots/b/threads?state=open&limit=100',
+    '/api/bots/b/threads?state=open&limit=40&before=x&q=a%26b',
+    '/api/decisions?limit=1',
+    '/api/decisions?limit=3',
+    '/api/tolva-export/thread/t?days=365',
+    '/api/tolva-export/thread/t?days=1',
+    '/api/tolva-export/thread/t?days=all',
+    '/api/threads/t/job',
+    '/api/threads/t/job?since=0&wait=25000&version=v',
+    '/api/routines?since=408000000',
+  ]);
+  expect(sent[0]?.init.cache).toBe('no-store');
+});
+
+it('reads the job that several bots share', async () => {
+  const node = { id: 'n', botId: 'b', threadId: 't', status: 'running' };
+  const nodes = [{ ...node, status: 'paused' }, ...Array.from({ length: 150 }, () => node)];
+  stubFetch({ body: { version: 'a  b', nodes, needsInput: [{ id: '' }, { id: 'r' }] } });
+  const job = await api.readThreadJob('t');
+  expect(job).toMatchObject({ since: 0, version: 'a  b', needsInput: [{ id: 'r' }] });
+  expect(job.nodes).toHaveLength(100);
+  expect(job.nodes[0]).toEqual({ ...node, botName: 'Teammate', reply: 'none', createdAt: 0 });
+});
+
+it('gives a new thread its id from whichever place the engine names it', async () => {
+  stubFetch(
+    { body: { task: { threadId: 'a', id: 'x' }, threadId: 'y' } },
+    { body: { task: { id: 'b' } } },
+    { body: { threadId: 'c' } },
+    { body: {} },
+  );
+  const ids = [];
+  for (let call = 0; call < 4; call += 1) ids.push(await api.createThread('b', 'New'));
+  expect(ids).toEqual(['a', 'b', 'c', null]);
+});

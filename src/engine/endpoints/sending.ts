@@ -1,0 +1,164 @@
+import { jsonInit } from '../callApi';
+import type { RequestCore } from '../client/core';
+import { EngineError } from '../errors';
+import { asRecord, nonEmptyText } from '../records/coerce';
+import { normalizeMessage } from '../records/message';
+import type { Attachment, Message } from '../records/types';
+import { messageText } from './attachments';
+
+export interface SendResult {
+  ok: boolean;
+  threadId: string;
+  message?: Message;
+  /** The engine put the message behind a running turn. */
+  queued?: boolean;
+  queueId?: string;
+}
+
+/** The message that is answered, taken when the text was written and not when it is sent. */
+export interface ReplyLink {
+  replyToId?: string | null;
+}
+
+export interface WidgetAction {
+  messageId: string;
+  ref: string;
+  rev: number;
+  values: Record<string, unknown>;
+  other: Record<string, unknown>;
+}
+
+export interface QueueOutcome {
+  ok: boolean;
+  status: number;
+}
+
+export interface SteerOutcome extends QueueOutcome {
+  steered?: true;
+  queued?: true;
+  error?: string;
+}
+
+export const botPath = (botId: string) => `/api/bots/${encodeURIComponent(botId)}`;
+export const statusOf = (error: unknown) => (error instanceof EngineError ? error.status : 0);
+
+/** The engine stores a message once, however often its send is repeated. */
+export const postOnce = (body: { sendId: string; [field: string]: unknown }): RequestInit => ({
+  ...jsonInit('POST', body),
+  headers: { 'idempotency-key': body.sendId },
+});
+
+function send(
+  core: RequestCore,
+  botId: string,
+  body: { text: string; threadId: string; sendId: string; [field: string]: unknown },
+): Promise<SendResult> {
+  return core.request(`${botPath(botId)}/messages`, postOnce(body), (value) => {
+    const answer = asRecord(value);
+    const message = normalizeMessage(answer.message);
+    const queueId = nonEmptyText(answer.queueId);
+    return {
+      ok: answer.ok === true,
+      threadId: nonEmptyText(answer.threadId) ?? body.threadId,
+      ...(message && { message }),
+      ...(answer.queued === true && { queued: true }),
+      ...(queueId && { queueId }),
+    };
+  });
+}
+
+const replyField = ({ replyToId }: ReplyLink) => (replyToId ? { replyToId } : {});
+
+export const sendingEndpoints = {
+  sendMessage(
+    core: RequestCore,
+    botId: string,
+    threadId: string,
+    text: string,
+    sendId: string,
+    attachments: Attachment[] = [],
+    reply: ReplyLink = {},
+  ): Promise<SendResult> {
+    const body = { text: messageText(text, attachments), threadId, sendId, ...replyField(reply) };
+    return send(core, botId, body);
+  },
+
+  submitWidget(
+    core: RequestCore,
+    botId: string,
+    threadId: string,
+    sendId: string,
+    widgetAction: WidgetAction,
+  ): Promise<SendResult> {
+    return send(core, botId, { text: '', threadId, sendId, widgetAction });
+  },
+
+  /** Waits in the engine until the running turn has ended. */
+  sendFollowUp579(
+    core: RequestCore,
+    botId: string,
+    threadId: string,
+    text: string,
+    sendId: string,
+    attachments: Attachment[] = [],
+    reply: ReplyLink = {},
+  ): Promise<SendResult> {
+    return send(core, botId, {
+      text: messageText(text, attachments),
+      threadId,
+      sendId,
+      followUp: 'queue',
+      ...replyField(reply),
+    });
+  },
+
+  async steerQueued579(
+    core: RequestCore,
+    botId: string,
+    queueId: string,
+    threadId: string,
+  ): Promise<SteerOutcome> {
+    const path = `${botPath(botId)}/queue/${encodeURIComponent(queueId)}/steer`;
+    try {
+      const answer = await core.request(path, jsonInit('POST', { threadId }), asRecord);
+      return {
+        ok: true,
+        status: 200,
+        ...(answer.steered === true && { steered: true }),
+        ...(answer.queued === true && { queued: true }),
+      };
+    } catch (error) {
+      const message = error instanceof Error ? error.message : '';
+      return { ok: false, status: statusOf(error), error: message };
+    }
+  },
+
+  async cancelQueued579(
+    core: RequestCore,
+    botId: string,
+    queueId: string,
+    threadId: string,
+  ): Promise<QueueOutcome> {
+    const path = `${botPath(botId)}/queue/${encodeURIComponent(queueId)}`;
+    try {
+      await core.request(path, jsonInit('DELETE', { threadId }));
+      return { ok: true, status: 200 };
+    } catch (error) {
+      return { ok: false, status: statusOf(error) };
+    }
+  },
+
+  /** Stops the running turn. */
+  async interrupt579(core: RequestCore, botId: string, threadId: string): Promise<QueueOutcome> {
+    try {
+      const answer = await core.request(
+        `${botPath(botId)}/interrupt`,
+        jsonInit('POST', { threadId }),
+        asRecord,
+      );
+      return { ok: answer.ok !== false, status: 200 };
+    } catch (error) {
+      return { ok: false, status: statusOf(error) };
+    }
+  },
+};

@@ -1,0 +1,87 @@
+import {
+  asCleanText,
+  asLabel,
+  asNumber,
+  asRecord,
+  asSentText,
+  collect,
+  cutText,
+  isNumber,
+  nonEmptyText,
+  oneOf,
+} from '../records/coerce';
+
+const statuses = [
+  'queued',
+  'running',
+  'needs_input',
+  'waiting',
+  'resume',
+  'completed',
+  'failed',
+  'cancelled',
+] as const;
+
+/** One bot's part in a job that several bots share. */
+export interface ThreadJobNode {
+  id: string;
+  botId: string;
+  threadId: string;
+  parentId?: string;
+  groupId?: string;
+  botName: string;
+  status: (typeof statuses)[number];
+  outcome?: string;
+  reply: 'required' | 'optional' | 'none';
+  createdAt: number;
+  finishedAt?: number;
+}
+
+export interface ThreadJob {
+  since: number;
+  version: string;
+  nodes: ThreadJobNode[];
+  needsInput: { id: string }[];
+}
+
+function normalizeNode(value: unknown): ThreadJobNode | null {
+  const node = asRecord(value);
+  const id = nonEmptyText(node.id);
+  const botId = nonEmptyText(node.botId);
+  const threadId = nonEmptyText(node.threadId);
+  const status = oneOf(node.status, statuses);
+  if (!id || !botId || !threadId || !status) return null;
+  const parentId = nonEmptyText(node.parentId);
+  const groupId = nonEmptyText(node.groupId);
+  const outcome = cutText(asCleanText(node.outcome), 240);
+  return {
+    id,
+    botId,
+    threadId,
+    ...(parentId && { parentId }),
+    ...(groupId && { groupId }),
+    botName: cutText(asLabel(node.botName, 'Коллега'), 160),
+    status,
+    ...(outcome && { outcome }),
+    reply: oneOf(node.reply, ['required', 'optional']) ?? 'none',
+    createdAt: asNumber(node.createdAt),
+    ...(isNumber(node.finishedAt) && { finishedAt: node.finishedAt }),
+  };
+}
+
+export function normalizeThreadJob(value: unknown): ThreadJob {
+  const job = asRecord(value);
+  return {
+    since: asNumber(job.since),
+    version: asSentText(job.version),
+    nodes: collect(job.nodes, normalizeNode, 100),
+    needsInput: collect(
+      job.needsInput,
+      (entry) => {
+        const id = nonEmptyText(asRecord(entry).id);
+        return id ? { id } : null;
+      },
+      100,
+    ),
+  };
+}

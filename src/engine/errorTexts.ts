@@ -1,0 +1,81 @@
+import { renamePredecessor } from '../i18n/messageText';
+import { translate } from '../i18n/translate';
+import { EngineError } from './errors';
+
+const invalidCode = 'Код недействителен или уже использован. Запросите новый код и повторите.';
+
+const textsByCode = new Map([
+  ['unknown_card_option', 'Этот вариант ответа не поддерживается. Ничего не выполнено.'],
+  ['pairing_invalid', invalidCode],
+  ['pairing_expired', invalidCode],
+  ['pairing_link_expired', invalidCode],
+  ['pairing_code_wrong', invalidCode],
+  ['pairing_bad_request', 'Проверьте код подключения и повторите.'],
+  [
+    'pairing_code_rejected_r14',
+    'Неверный или просроченный код подключения. Запросите новый код и повторите.',
+  ],
+  ['card_waiting', 'Сначала ответьте на карточку в диалоге, затем отправьте сообщение.'],
+  // The engine sends this sentence in place of a code.
+  ['sendId already belongs to another message', 'Это сообщение уже отправлено.'],
+  [
+    'offline_mode',
+    'Нет связи с Tolva. Без сети работает только очередь сообщений; изменения на сервере станут доступны после подключения.',
+  ],
+]);
+
+const textsByStatus = new Map([
+  [400, 'Проверьте введённые данные и повторите.'],
+  [401, 'Сессия закончилась. Подключитесь к Tolva ещё раз.'],
+  [403, 'Это действие доступно не каждой сессии. Проверьте свои права доступа.'],
+  [404, 'Этих данных больше нет. Обновите раздел.'],
+  [409, 'Состояние изменилось. Обновите данные и повторите.'],
+  [413, 'Сообщение слишком большое. Сократите его и повторите.'],
+  [429, 'Слишком много запросов. Немного подождите и повторите.'],
+]);
+
+const unknownFailure = 'Не удалось выполнить запрос. Проверьте соединение и повторите.';
+
+function engineErrorKey(error: EngineError): string {
+  const { code = '', message, status, unavailable } = error;
+  if (`${code} ${message}`.includes('ERR_SPONSOR_QUOTA_PROTECTED')) {
+    return 'seq85.err_quota_protected';
+  }
+  const text = textsByCode.get(code);
+  if (text) return text;
+  if (unavailable || status === 0) {
+    return 'Не удаётся связаться с Tolva. Проверьте соединение и повторите.';
+  }
+  if (code === 'email_connection_failed') {
+    return 'Движок не смог подключить почту. Проверьте пароль приложения и серверы.';
+  }
+  if (status >= 500) return 'Tolva временно не может выполнить запрос. Повторите позже.';
+  return textsByStatus.get(status) ?? unknownFailure;
+}
+
+const isTimeout = (error: unknown) =>
+  typeof error === 'object' && error !== null && 'name' in error && error.name === 'AbortError';
+
+/** One plain sentence for any failure; the engine's own words never reach the user through it. */
+export function engineErrorText(error: unknown): string {
+  if (error instanceof EngineError) return translate(engineErrorKey(error));
+  return translate(
+    isTimeout(error)
+      ? 'Ответ занял слишком много времени. Проверьте соединение и повторите.'
+      : unknownFailure,
+  );
+}
+
+/** The engine's own words without the keys, addresses and long ids that may stand in them. */
+export function redactErrorText(text: string | null | undefined): string {
+  const redacted = renamePredecessor(
+    (text ?? '')
+      .replace(/\b(?:key|sk|pk|rk|ak|xai)-[\w-]{6,}/gi, '•••')
+      .replace(/Bearer\s+[\w.-]+/gi, 'Bearer •••')
+      .replace(/https?:\/\/\S+/gi, '•••')
+      .replace(/[\w-]{32,}/g, '•••'),
+  )
+    .replace(/\s+/g, ' ')
+    .trim();
+  return redacted.length > 160 ? `${redacted.slice(0, 157)}…` : redacted;
+}

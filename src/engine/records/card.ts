@@ -1,0 +1,84 @@
+import { asCleanText, asLabel, collect, hasFields, isNumber, nonEmptyText, oneOf } from './coerce';
+import { takeFlags, takeIds, takeNumbers, takeSentTexts, takeTexts } from './take';
+import type { ChangeKind, MessageCard, SecretRequest, SignInRequest } from './types';
+
+/** What a message asks of the person: a decision, a secret or a sign-in. */
+
+/** A card that carries several changes is known by the first of these. */
+export const CHANGE_KINDS: readonly ChangeKind[] = [
+  'routineRequest',
+  'webhookRequest',
+  'appTriggerRequest',
+  'waitRequest',
+  'profileRequest',
+  'modelRequest',
+  'skillRequest',
+  'teamMemoryRequest',
+  'teamSetupRequest',
+  'appSettingRequest',
+];
+const requestTypes = ['permission', 'question'] as const;
+const deliveries = ['ref', 'file', 'email'] as const;
+
+export function normalizeCard(value: unknown): MessageCard | undefined {
+  if (!hasFields(value)) return undefined;
+  const card: MessageCard = {
+    title: asLabel(value.title, 'Нужно решение'),
+    subtitle: asCleanText(value.subtitle),
+    options: collect(value.options, nonEmptyText, 12),
+  };
+  takeIds(card, value, ['requestId', 'tool', 'answered', 'answeredText', 'allowKey']);
+  const requestType = oneOf(value.requestType, requestTypes);
+  if (requestType) card.requestType = requestType;
+  if (value.questionRequest === true || value.kind === 'question') card.questionRequest = true;
+  takeFlags(card, value, [
+    'dismissed',
+    'expired',
+    'stopped',
+    'autoApplied',
+    'undone',
+    'allowSession',
+  ]);
+  const changeKind = CHANGE_KINDS.find((kind) => hasFields(value[kind]));
+  if (changeKind) card.changeKind = changeKind;
+  return card;
+}
+
+export function normalizeSecretRequest(value: unknown): SecretRequest | undefined {
+  if (!hasFields(value)) return undefined;
+  const target = nonEmptyText(value.target);
+  if (target === null) return undefined;
+  const request: SecretRequest = { target };
+  const title = asCleanText(value.label ?? value.title);
+  if (title) request.title = title;
+  takeTexts(request, value, ['description', 'placeholder']);
+  takeSentTexts(request, value, ['address', 'provider']);
+  if (value.saved === true || isNumber(value.savedAt)) request.saved = true;
+  takeNumbers(request, value, ['savedAt']);
+  takeFlags(request, value, ['provided', 'dismissed', 'superseded', 'stopped', 'resumed']);
+  const delivery = oneOf(value.delivery, deliveries);
+  if (delivery) request.delivery = delivery;
+  takeIds(request, value, ['state']);
+  return request;
+}
+
+export function normalizeSignInRequest(value: unknown): SignInRequest | undefined {
+  if (!hasFields(value)) return undefined;
+  const request: SignInRequest = {};
+  takeIds(request, value, ['provider', 'state']);
+  const title = asCleanText(value.title ?? value.site);
+  if (title) request.title = title;
+  const instruction = asCleanText(value.instruction ?? value.reason);
+  if (instruction) request.instruction = instruction;
+  const kind = nonEmptyText(value.kind ?? value.need);
+  if (kind) request.kind = kind;
+  takeFlags(request, value, [
+    'done',
+    'cancelled',
+    'expired',
+    'superseded',
+    'stopped',
+    'answeredInChat',
+  ]);
+  return request;
+}

@@ -1,0 +1,39 @@
+import { asRecord, collect, nonEmptyText, numberOrNull, oneOf } from './coerce';
+import { takeBooleans, takeIds, takeTexts } from './take';
+import type { ComputerRow } from './types';
+
+const places = ['vps', 'local', 'browser', 'vm', 'cloud', 'off'] as const;
+const kinds = ['auto', ...places] as const;
+const states = ['ready', 'asleep', 'starting', 'unreachable', 'none', 'unknown'] as const;
+
+/** Where a bot, or one of its threads, works right now. */
+export function normalizeComputerRow(value: unknown): ComputerRow | null {
+  const raw = asRecord(value);
+  const botId = nonEmptyText(raw.botId);
+  const kind = oneOf(raw.kind, kinds);
+  const state = oneOf(raw.state, states);
+  if (botId === null || !kind || !state) return null;
+  const row: ComputerRow = {
+    botId,
+    kind,
+    computerId: nonEmptyText(raw.computerId),
+    name: nonEmptyText(raw.name),
+    state,
+    stateAt: numberOrNull(raw.stateAt),
+  };
+  takeIds(row, raw, ['threadId']);
+  const autoKind = oneOf(raw.autoKind, places);
+  if (autoKind) row.autoKind = autoKind;
+  takeBooleans(row, raw, ['connected']);
+  takeTexts(row, raw, ['actionTitle', 'actionDetail']);
+  return row;
+}
+
+/** `now` is the engine's clock, to which the times of the rows belong. */
+export function normalizeComputerRows(answer: unknown): {
+  now: number | null;
+  rows: ComputerRow[];
+} {
+  const raw = asRecord(answer);
+  return { now: numberOrNull(raw.now), rows: collect(raw.rows, normalizeComputerRow) };
+}

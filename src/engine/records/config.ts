@@ -1,0 +1,185 @@
+import {
+  asCleanText,
+  asNumber,
+  asRecord,
+  asSentText,
+  asTrue,
+  hasFields,
+  oneOf,
+  type RawRecord,
+} from './coerce';
+import { readParity } from './configParity';
+import type {
+  BrowserEngine,
+  ConfigFeatures,
+  DeciderSettings,
+  EngineConfig,
+  HostInfo,
+  LiveSettings,
+  ProviderKeyName,
+  SavedKeyName,
+  TtsSettings,
+} from './providerTypes';
+import { takeBooleans, takeFlags, takeSentTexts, takeTexts } from './take';
+
+const providerKeys: readonly ProviderKeyName[] = [
+  'xai',
+  'mistral',
+  'minimax',
+  'cerebras',
+  'groq',
+  'greenference',
+  'modelgo',
+  'meta',
+  'deepseek',
+  'anthropic',
+  'openai',
+  'openrouter',
+  'opencodeGo',
+];
+const savedKeys: readonly SavedKeyName[] = [
+  'openaiLiveKey',
+  'azureOpenAIKey',
+  'azureSpeechKey',
+  'fishAudioKey',
+  'geminiTtsKey',
+  'ttsKey',
+];
+const browserKinds = ['engine', 'unavailable'] as const;
+const browserEngines = ['agent-browser', 'chrome'] as const;
+
+/** Whether each key is stored. The keys themselves never leave the engine. */
+const readKeys = <Name extends string>(raw: RawRecord, names: readonly Name[]) =>
+  Object.fromEntries(
+    names.map((name) => [name, { configured: asTrue(asRecord(raw[name]).configured) }]),
+  ) as Record<Name, { configured: boolean }>;
+
+/** The path ends up in a command, so only a plain absolute path to the known file counts. */
+export function craftWrapperPathOrEmpty(value: unknown): string {
+  const path = asSentText(value).trim();
+  const isPlain =
+    path.length <= 512 &&
+    /^(?:\/[\w.-]+){1,30}\/tolva-craft-anything-mcp-wrapper\.mjs$/.test(path) &&
+    !/\/\.{1,2}\//.test(path);
+  return isPlain ? path : '';
+}
+
+const readLive = (raw: RawRecord): LiveSettings => ({
+  configured: asTrue(raw.configured),
+  ready: asTrue(raw.ready),
+  provider: asSentText(raw.provider, 'openai'),
+  voice: asSentText(raw.voice),
+  keySource: asSentText(raw.keySource),
+  readTypedReplies: asTrue(raw.readTypedReplies),
+  idleMinutes: Math.min(60, Math.max(1, asNumber(raw.idleMinutes, 5))),
+  azureEndpoint: asSentText(raw.azureEndpoint),
+  azureDeployment: asSentText(raw.azureDeployment),
+});
+
+const readTts = (raw: RawRecord): TtsSettings => ({
+  configured: asTrue(raw.configured),
+  ready: asTrue(raw.ready),
+  provider: asSentText(raw.provider, 'system'),
+  voice: asSentText(raw.voice),
+  baseUrl: asSentText(raw.baseUrl),
+  model: asSentText(raw.model),
+  everyReply: asTrue(raw.everyReply),
+  playbackRate: asNumber(raw.playbackRate, 1),
+});
+
+function readDecider(raw: RawRecord): DeciderSettings {
+  const decider: DeciderSettings = {
+    provider: asSentText(raw.provider, 'off'),
+    configured: asTrue(raw.configured),
+    enabled: asTrue(raw.enabled),
+    model: asSentText(raw.model),
+    baseUrl: asSentText(raw.baseUrl),
+  };
+  takeSentTexts(decider, raw, ['chosen']);
+  return decider;
+}
+
+function readFeatures(value: unknown): ConfigFeatures {
+  const raw = asRecord(value);
+  const features: ConfigFeatures = {
+    skillBurger: raw.skillBurger !== false,
+    threadTabs: asTrue(raw.threadTabs),
+    suggestedReplies: raw.suggestedReplies !== false,
+    skillsLibrary: asTrue(raw.skillsLibrary),
+  };
+  takeBooleans(features, raw, ['browser']);
+  return features;
+}
+
+function readBrowserEngine(value: unknown): BrowserEngine | undefined {
+  const raw = asRecord(value);
+  const kind = oneOf(raw.kind, browserKinds);
+  if (!kind) return undefined;
+  const browser: BrowserEngine = { kind, myChrome: asTrue(raw.myChrome) };
+  const engine = oneOf(raw.engine, browserEngines);
+  if (engine) browser.engine = engine;
+  takeSentTexts(browser, raw, ['version', 'chrome']);
+  takeTexts(browser, raw, ['reason', 'installError']);
+  takeFlags(browser, raw, ['noChrome']);
+  takeBooleans(browser, raw, ['installable', 'installing', 'serverSites']);
+  return browser;
+}
+
+/** Engines tell about their host in different places. */
+function readHostInfo(raw: RawRecord): HostInfo | undefined {
+  const host = asRecord(raw.host);
+  const browserEngine = asRecord(raw.browserEngine);
+  const browser = asRecord(raw.browser);
+  const info: HostInfo = {};
+  const isCloudHost = [raw, host, browserEngine, browser]
+    .map((source) => source.isCloudHost)
+    .find((value): value is boolean => typeof value === 'boolean');
+  if (isCloudHost !== undefined) info.isCloudHost = isCloudHost;
+  const browserLabel =
+    asCleanText(browser.label) ||
+    asCleanText(host.browserLabel) ||
+    asCleanText(browserEngine.label);
+  if (browserLabel) info.browserLabel = browserLabel;
+  const source = asRecord(raw.local ?? host.local ?? raw.thisComputer ?? raw.computer);
+  const local: NonNullable<HostInfo['local']> = {};
+  takeBooleans(local, source, ['connected']);
+  takeTexts(local, source, ['actionTitle', 'actionDetail']);
+  if (hasFields(local)) info.local = local;
+  return hasFields(info) ? info : undefined;
+}
+
+function readImagePrimary(value: unknown): EngineConfig['imagePrimary'] {
+  const raw = asRecord(value);
+  const provider = asSentText(raw.provider);
+  return provider.trim() ? { provider, model: asSentText(raw.model) } : null;
+}
+
+export function normalizeConfig(answer: unknown): EngineConfig {
+  const raw = asRecord(answer);
+  const membership = asRecord(raw.membership);
+  const privacy = asRecord(raw.privacy);
+  const config: EngineConfig = {
+    supportsVaultBinding:
+      !raw.team && membership.authority === 'local' && membership.pairingCodes === true,
+    keys: readKeys(raw, providerKeys),
+    savedKeys: readKeys(asRecord(raw.savedKeys), savedKeys),
+    live: readLive(asRecord(raw.live)),
+    tts: readTts(asRecord(raw.tts)),
+    decider: readDecider(asRecord(raw.decider)),
+    privacy: {
+      offTheGrid: asTrue(privacy.offTheGrid),
+      usageData: asTrue(privacy.usageData),
+      dailyCheckin: asTrue(privacy.dailyCheckin),
+    },
+    imagePrimary: readImagePrimary(asRecord(raw.imageGen).primary),
+    parity656: readParity(raw),
+  };
+  const craftWrapperPath = craftWrapperPathOrEmpty(asRecord(raw.capabilities).craftWrapperPath);
+  if (craftWrapperPath) config.craftWrapperPath = craftWrapperPath;
+  if (raw.features !== undefined) config.features = readFeatures(raw.features);
+  const browserEngine = readBrowserEngine(raw.browserEngine);
+  if (browserEngine) config.browserEngine = browserEngine;
+  const host = readHostInfo(raw);
+  if (host) config.host579d = host;
+  return config;
+}

@@ -1,0 +1,25 @@
+import { asCleanText, asRecord, cutText, nonEmptyText, oneOf } from './coerce';
+import { takeNumbers } from './take';
+import type { Handoff } from './types';
+
+const states: readonly Handoff['state'][] = ['claimed', 'working', 'waiting', 'done', 'failed'];
+const waitingKinds = ['bot', 'person'] as const;
+
+/** The state of work that was passed to another bot or person. */
+export function normalizeHandoff(value: unknown): Handoff | undefined {
+  const raw = asRecord(value);
+  const id = nonEmptyText(raw.id);
+  const state = oneOf(raw.state, states);
+  if (id === null || state === undefined) return undefined;
+  const handoff: Handoff = { id, state };
+  const waitingOn = asRecord(raw.waitingOn);
+  const kind = oneOf(waitingOn.kind, waitingKinds);
+  if (kind) {
+    const name = asCleanText(waitingOn.name);
+    handoff.waitingOn = name ? { kind, name } : { kind };
+  }
+  const why = asCleanText(raw.why);
+  if (why) handoff.why = cutText(why, 500);
+  takeNumbers(handoff, raw, ['at']);
+  return handoff;
+}

@@ -1,0 +1,134 @@
+import { describe, expect, it } from 'vitest';
+import { normalizeBot } from './bot';
+import { normalizeComputerRows } from './computerRow';
+import { normalizeConfig } from './config';
+import { normalizeMessage } from './message';
+import { normalizeAuthFlow, normalizeInstances } from './provider';
+import { normalizeRoutine, normalizeRoutineRun } from './routine';
+import {
+  normalizePlanUsage,
+  normalizeServerLimits,
+  normalizeUsageCaps,
+  normalizeUsageReport,
+} from './usage';
+
+/** Whatever JSON can hold, with members that trip up a careless conversion to text. */
+const values: unknown[] = [
+  null,
+  0,
+  -1.5,
+  '',
+  'text',
+  true,
+  [],
+  [null, 1, 'a', [], {}, { id: 1 }],
+  {},
+  JSON.parse('{"toString": 1, "valueOf": 1, "constructor": null, "__proto__": [1]}'),
+];
+
+const text = { id: 'x', name: 'n', label: 'l', title: 't', text: 't' };
+const message = {
+  ...text,
+  role: 'bot',
+  card: { ...text, options: ['a'], routineRequest: { a: 1 } },
+  widget: { root: { type: 'a', props: { a: 1 }, children: [{ type: 'b' }] } },
+  html: { html: '<p>', title: 't' },
+  app: { html: '<p>' },
+  secret: { target: 'a' },
+  signIn: { provider: 'a' },
+  digest: { tools: [text], files: { changed: ['a'] }, memory: [{ path: 'a' }] },
+  attachments: [{ path: 'a', mime: 'b' }],
+  reactions: [{ emoji: '👍', by: 'you' }],
+  handoff: { id: 'a', state: 'done', waitingOn: { kind: 'bot', name: 'b' } },
+  threadRef: { botId: 'a', threadId: 'b' },
+  comm: { withBotId: 'a' },
+  roomRequest: { id: 'a', phase: 'request' },
+  tool: { name: 'a', output: 'b' },
+  from: text,
+};
+const thread = { threadId: 't', modelSelection: { instanceId: 'a', model: 'b' }, title: 't' };
+
+const samples: [string, (value: unknown) => unknown, object][] = [
+  ['a message', normalizeMessage, message],
+  [
+    'a bot',
+    normalizeBot,
+    {
+      ...text,
+      threadId: 't',
+      tasks: [thread],
+      messages: [message],
+      fallback: [thread.modelSelection],
+      projects: [text],
+      toolsOff: ['a'],
+      mcpServers: ['a'],
+      liveOverride: { provider: 'fish' },
+      approvalGrant: { threadId: 'a' },
+      threadCounts: { open: 1 },
+    },
+  ],
+  ['a routine', normalizeRoutine, { ...text, schedule: {} }],
+  ['a run', normalizeRoutineRun, { ...text, routineId: 'r' }],
+  ['places of work', normalizeComputerRows, { rows: [{ botId: 'b', kind: 'vm', state: 'none' }] }],
+  [
+    'accounts',
+    normalizeInstances,
+    {
+      instances: [
+        {
+          instanceId: 'a',
+          snapshot: { state: 'a' },
+          models: { options: [{ id: 'a', efforts: ['b'], variants: [{ id: 'c' }] }] },
+          customHeaders: { headers: [text] },
+          install: { command: { a: 'b' }, managed: text, server: { standalone: text } },
+          authentication: { method: 'browser' },
+        },
+      ],
+    },
+  ],
+  ['a sign-in', normalizeAuthFlow, { auth: { phase: 'waiting', output: ['a'] } }],
+  [
+    'the configuration',
+    normalizeConfig,
+    {
+      live: text,
+      tts: { fishSynthesis: { speed: 1 } },
+      imageGen: { primary: { provider: 'a' } },
+      videoGen: { connections: { a: true } },
+      openaiCompat: { customHeaders: { headers: [text] } },
+      opencodeGo: { providerKeys: ['A'] },
+      browserEngine: { kind: 'engine' },
+      host: { local: text },
+      features: {},
+      savedKeys: {},
+      capabilities: { craftWrapperPath: 'a' },
+    },
+  ],
+  ['a report', (value) => normalizeUsageReport(value, 'bot'), { groups: [text], total: text }],
+  ['caps', normalizeUsageCaps, { bots: { a: {} }, env: { server: ['a'], values: {} }, caps: [{}] }],
+  ['subscriptions', normalizePlanUsage, { accounts: [{ id: 'a', weekly: { usedPercent: 1 } }] }],
+  ['limits', normalizeServerLimits, { limits: { maxBots: 1 } }],
+];
+
+/** The sample with one of its parts, at any depth, replaced by `value`. */
+function* damage(sample: unknown, value: unknown): Generator<unknown> {
+  yield value;
+  if (typeof sample !== 'object' || sample === null) return;
+  for (const [key, part] of Object.entries(sample)) {
+    for (const damaged of damage(part, value)) {
+      yield Array.isArray(sample)
+        ? sample.with(Number(key), damaged)
+        : { ...sample, [key]: damaged };
+    }
+  }
+}
+
+describe('records of a faulty engine never break the page', () => {
+  it.each(samples)('%s', (_name, normalize, sample) => {
+    for (const value of values) {
+      for (const damaged of damage(sample, value)) {
+        expect(() => normalize(damaged), JSON.stringify(damaged)).not.toThrow();
+      }
+    }
+  });
+});

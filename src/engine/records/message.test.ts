@@ -1,0 +1,196 @@
+import { describe, expect, it, vi } from 'vitest';
+import { defaultGreetingText } from '../../i18n/botText';
+import {
+  ALLOWED_REACTIONS,
+  normalizeAttachments,
+  normalizeMessage,
+  normalizeMessagePage,
+  normalizeReactions,
+} from './message';
+
+const sent = { id: 'm1', role: 'bot', text: 'Hello', at: 5 };
+const read = (fields: object, isDefaultBot = false) =>
+  normalizeMessage({ ...sent, ...fields }, isDefaultBot);
+
+it('gives a plain message nothing that the engine did not send', () => {
+  expect(read({})).toStrictEqual({ id: 'm1', role: 'bot', kind: 'text', text: 'Hello', at: 5 });
+});
+
+describe('which messages count', () => {
+  it.each([
+    ['an unknown role', { role: 'assistant' }, false],
+    ['no id', { id: '' }, false],
+    ['a blank id, which is taken as sent', { id: ' ' }, true],
+  ])('%s', (_case, fields, counts) => {
+    expect(read(fields) !== null).toBe(counts);
+  });
+
+  it.each([[null], [undefined], ['text'], [[]]])('%j is no message', (value) => {
+    expect(normalizeMessage(value)).toBeNull();
+  });
+});
+
+describe('the text', () => {
+  const tag = '<attached-file path="/files/report.pdf" />';
+
+  it('shows attachments as markers and keeps what was sent for sending it again', () => {
+    expect(read({ text: `Look ${tag}` })).toMatchObject({
+      text: 'Look ⟦📎 report.pdf⟧',
+      rawText: `Look ${tag}`,
+    });
+  });
+
+  it.each<[string, object, string]>([
+    ['a text that is none', { text: 7 }, ''],
+    ['blanks stay', { text: '  a  b ' }, '  a  b '],
+    [
+      'a failed sign-in in a digest',
+      { kind: 'digest', text: 'turn failed: not signed in' },
+      'error: authentication required · not logged in',
+    ],
+    [
+      'a failed sign-in with the prefix alone',
+      { text: ' [Digest] turn failed: token expired' },
+      'error: authentication required · not logged in',
+    ],
+    [
+      'a used-up quota in a digest',
+      { kind: 'digest', text: '[digest] turn failed: quota exhausted' },
+      '[digest] turn failed: quota exhausted',
+    ],
+    ['the caption of an app', { text: ' [App] Chart', html: { html: '<p>' } }, ''],
+    ['no caption of an app', { text: '[App]Chart', html: { html: '<p>' } }, '[App]Chart'],
+    ['a caption without its app', { text: '[App] Chart', html: '<p>' }, '[App] Chart'],
+  ])('%s', (_case, fields, text) => {
+    expect(read(fields)?.text).toBe(text);
+  });
+
+  it('greets in the own words only where the bot is the main one', () => {
+    const introduction = { helperIntro: true, card: { title: 'Pick' } };
+    const greeting = read(introduction, true);
+    expect(greeting).toMatchObject({ text: defaultGreetingText, helperIntro: true });
+    expect(greeting).not.toHaveProperty('card');
+    expect(read(introduction)).toMatchObject({ text: 'Hello', card: { title: 'Pick' } });
+  });
+});
+
+it.each([[undefined], ['2026-01-01']])('a message sent at %j is of this moment', (at) => {
+  vi.spyOn(Date, 'now').mockReturnValue(777);
+  expect(read({ at })?.at).toBe(777);
+});
+
+it('tells the root of a branch from a message without branches', () => {
+  expect(read({ parentId: null })).toHaveProperty('parentId', null);
+  expect(read({ parentId: 'm0' })).toHaveProperty('parentId', 'm0');
+  expect(read({ parentId: '' })).not.toHaveProperty('parentId');
+  expect(read({})).not.toHaveProperty('parentId');
+});
+
+describe('the parts of a message', () => {
+  it.each<[string, object, object]>([
+    ['who wrote it', { from: { name: ' Ann ' } }, { fromName: 'Ann' }],
+    [
+      'a step that was cut short',
+      { kind: 'activity', tool: { label: 'Search', partial: true } },
+      { activity: { name: 'Search', failed: true } },
+    ],
+    [
+      'a nameless step of a failed turn',
+      { kind: 'activity', turnSucceeded: false },
+      { activity: { name: 'Work step', failed: true } },
+    ],
+    [
+      'files under their older name',
+      { files: [{ path: '/a/b.txt' }] },
+      {
+        attachments: [{ kind: 'file', name: 'b.txt', path: '/a/b.txt' }],
+      },
+    ],
+    ['an automation by its record', { automation: {} }, { automation: true }],
+    [
+      'a thread without a title',
+      { threadRef: { botId: 'b', threadId: 't' } },
+      { threadRef: { botId: 'b', threadId: 't', title: 'Thread' } },
+    ],
+    [
+      'the ids of a teammate as sent, its name cleaned',
+      { comm: { groupId: 'composio  1', withBotId: 'b', withName: 'Kova Bot' } },
+      { comm: { groupId: 'composio  1', withBotId: 'b', withName: 'Tolva' } },
+    ],
+    [
+      'the result of a room',
+      { roomRequest: { id: 'r', phase: 'result' } },
+      { roomRequest: { id: 'r', phase: 'result' } },
+    ],
+    [
+      'the output of a tool with its indents',
+      { tool: { name: 'run', ok: false, output: 'a:\n    b  c\n' } },
+      { tool: { name: 'run', ok: false, output: 'a:\n    b  c' } },
+    ],
+    ['an app in the older place', { html: {}, app: { html: '<b>' } }, { html: { html: '<b>' } }],
+    [
+      'work that waits for a person',
+      { handoff: { id: 'h', state: 'waiting', waitingOn: { kind: 'person', name: ' ' } } },
+      { handoff: { id: 'h', state: 'waiting', waitingOn: { kind: 'person' } } },
+    ],
+  ])('%s', (_case, fields, expected) => {
+    expect(read(fields)).toMatchObject(expected);
+  });
+
+  it.each<[string, object]>([
+    ['threadRef', { threadRef: { botId: 'b' } }],
+    ['comm', { comm: { groupId: 'g' } }],
+    ['roomRequest', { roomRequest: { id: 'r', phase: 'later' } }],
+    ['handoff', { handoff: { id: 'h', state: 'lost' } }],
+    ['tool', { tool: { name: ' ' } }],
+    ['attachments', { attachments: [{ name: 'a' }] }],
+    ['activity', { tool: { name: 'Search' } }],
+    ['turnTerminal', { turnTerminal: 'true' }],
+    ['html', { html: '<p>bare</p>' }],
+  ])('leaves out %s when it says too little', (name, fields) => {
+    expect(read(fields)).not.toHaveProperty(name);
+  });
+});
+
+it('reads attachments', () => {
+  const files = [
+    { path: '/a/b.png', kind: 'file', mime: 'image/png' },
+    { name: 'no path' },
+    'no record',
+    { path: 'c', name: '', filename: 'notes.txt', kind: 'image' },
+  ];
+  expect(normalizeAttachments(files)).toEqual([
+    { kind: 'image', name: 'b.png', path: '/a/b.png', mime: 'image/png' },
+    { kind: 'image', name: 'notes.txt', path: 'c' },
+  ]);
+  const many = Array.from({ length: 35 }, (_, index) => ({ path: `${index}` }));
+  expect(normalizeAttachments([{}, ...many])).toHaveLength(30);
+});
+
+it('takes only the six reactions', () => {
+  expect(ALLOWED_REACTIONS.join('')).toBe('👍👎❤️😂🎉👀');
+  expect(
+    normalizeReactions([
+      { emoji: '❤' },
+      { emoji: '🔥', by: 'you' },
+      { emoji: '❤️', by: 'you', name: ' Ann', at: 3 },
+      { emoji: '👀', by: 4, name: '', at: 'now' },
+    ]),
+  ).toStrictEqual([
+    { emoji: '❤️', by: 'you', name: ' Ann', at: 3 },
+    { emoji: '👀', by: 'person' },
+  ]);
+});
+
+it('puts a page in the order of time and keeps messages of one moment as sent', () => {
+  const messages = [
+    { ...sent, id: 'new', at: 9 },
+    { ...sent, id: 'first', at: 4 },
+    { ...sent, role: 'system' },
+    { ...sent, id: 'second', at: 4 },
+  ];
+  const page = normalizeMessagePage({ messages, hasMore: 1, activeLeafId: 'new' });
+  expect(page.messages.map((message) => message.id)).toEqual(['first', 'second', 'new']);
+  expect(page).toMatchObject({ hasMore: false, activeLeafId: 'new' });
+  expect(normalizeMessagePage(null)).toEqual({ messages: [], hasMore: false, activeLeafId: null });
+});

@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest';
+import { normalizeComputerRow, normalizeComputerRows } from './computerRow';
+import { normalizeRoutine, normalizeRoutineRun } from './routine';
+
+it('reads a routine and leaves its prompt as it was written', () => {
+  const prompt = 'Check:\n    - composio.dev  ';
+  expect(normalizeRoutine({ id: 'r', prompt, nextRunAt: '5', enabled: 1 })).toStrictEqual({
+    id: 'r',
+    name: 'Automation',
+    prompt,
+    botId: '',
+    enabled: false,
+    schedule: {},
+    nextRunAt: null,
+    updatedAt: 0,
+  });
+  expect(normalizeRoutine({ name: 'No id' })).toBeNull();
+});
+
+it('reads a run that has not begun', () => {
+  expect(normalizeRoutineRun({ id: 'x', routineId: 'r', createdAt: 7, error: ' ' })).toStrictEqual({
+    id: 'x',
+    routineId: 'r',
+    routineName: 'Automation',
+    status: 'queued',
+    scheduledFor: 7,
+  });
+  expect(normalizeRoutineRun({ id: 'x' })).toBeNull();
+});
+
+it.each<[string, object, boolean]>([
+  ['an own server that sleeps', { kind: 'vps', state: 'asleep' }, true],
+  ['an unknown place', { kind: 'moon' }, false],
+  ['an unknown state', { state: 'sleeping' }, false],
+  ['no bot', { botId: '' }, false],
+])('a place of work: %s', (_case, fields, counts) => {
+  const row = normalizeComputerRow({ botId: 'b', kind: 'auto', state: 'ready', ...fields });
+  expect(row !== null).toBe(counts);
+});
+
+it('reads the places of all bots with the clock of the engine', () => {
+  const row = { botId: 'b', kind: 'auto', autoKind: 'auto', state: 'none' };
+  expect(normalizeComputerRows({ now: 5, rows: [row, {}] })).toStrictEqual({
+    now: 5,
+    rows: [
+      { botId: 'b', kind: 'auto', computerId: null, name: null, state: 'none', stateAt: null },
+    ],
+  });
+});

@@ -1,0 +1,45 @@
+import { asRecord, hasFields } from './coerce';
+import type { ServerLimits, ServerLimitValues } from './providerTypes';
+
+/** The workspace limits of an engine that sets none. Their order is that of the settings. */
+export const SERVER_LIMIT_DEFAULTS: Readonly<ServerLimitValues> = Object.freeze({
+  maxBots: 500,
+  excludeArchivedBots: false,
+  fileStorageGb: 10,
+  maxFileSizeMb: 250,
+  maxMcpServers: 300,
+  maxSections: 300,
+  maxRunningTurns: 10,
+});
+
+const limitNames = Object.keys(SERVER_LIMIT_DEFAULTS) as (keyof ServerLimitValues)[];
+
+function readCount(value: unknown): number | undefined {
+  const count = typeof value === 'string' && /^\s*\d+\s*$/.test(value) ? Number(value) : value;
+  return Number.isSafeInteger(count) && (count as number) >= 1 ? (count as number) : undefined;
+}
+
+export function normalizeServerLimits(answer: unknown): ServerLimits | undefined {
+  const raw = asRecord(answer);
+  const source = hasFields(raw.limits) ? raw.limits : raw;
+  if (!limitNames.some((name) => source[name] !== undefined)) return undefined;
+  const limits: ServerLimits = { config: { ...SERVER_LIMIT_DEFAULTS }, defaulted: [] };
+  for (const name of limitNames) {
+    const sent = source[name];
+    if (name === 'excludeArchivedBots') {
+      if (typeof sent === 'boolean') limits.config[name] = sent;
+      else limits.defaulted.push(name);
+      continue;
+    }
+    const count = readCount(sent);
+    if (count === undefined) limits.defaulted.push(name);
+    else limits.config[name] = count;
+  }
+  return limits;
+}
+
+/** The limits of an engine that tells none. */
+export const defaultServerLimits = (): ServerLimits => ({
+  config: { ...SERVER_LIMIT_DEFAULTS },
+  defaulted: [...limitNames],
+});

@@ -1,0 +1,82 @@
+import { describe, expect, it } from 'vitest';
+import { normalizeHtmlArtifact, normalizeWidgetEnvelope, normalizeWidgetNode } from './widget';
+
+const propsOf = (node: object) => normalizeWidgetNode({ type: 'box', ...node })?.props;
+
+describe('the nodes of a widget', () => {
+  it('takes out active elements with all that is in them', () => {
+    const node = normalizeWidgetNode({
+      kind: 'column',
+      id: 'root',
+      children: [{ type: 'IFRAME', children: [{ type: 'text' }] }, { type: 'text' }, {}, 'text'],
+    });
+    expect(node).toStrictEqual({
+      type: 'column',
+      ref: 'root',
+      props: {},
+      children: [{ type: 'text', props: {}, children: [] }],
+    });
+  });
+
+  it.each<[string, object, object]>([
+    [
+      'handlers and styles go, the one known action stays',
+      { props: { onClick: 'x', Style: 'x', srcDoc: 'x', onClickAction: ['a'], size: 2 } },
+      { onClickAction: ['a'], size: 2 },
+    ],
+    [
+      'records in the properties go',
+      { props: { a: { b: 1 }, c: null, d: false } },
+      { c: null, d: false },
+    ],
+    [
+      'members of the node itself fill the gaps',
+      { label: 'Mine', title: 'Own', onSubmitAction: { do: 1 }, props: { title: 'Given' } },
+      { label: 'Mine', title: 'Given', onSubmitAction: { do: 1 } },
+    ],
+    ['members of the wrong shape do not count', { label: { a: 1 }, value: null, options: 'a' }, {}],
+  ])('%s', (_case, node, props) => {
+    expect(propsOf(node)).toStrictEqual(props);
+  });
+
+  it('caps properties and children', () => {
+    const props = Object.fromEntries(Array.from({ length: 90 }, (_, index) => [`p${index}`, 1]));
+    expect(Object.keys(propsOf({ props, label: 'L' }) ?? {})).toHaveLength(81);
+    const children = Array.from({ length: 120 }, () => ({ type: 'text' }));
+    expect(normalizeWidgetNode({ type: 'box', children })?.children).toHaveLength(100);
+  });
+
+  it('cannot be made to change a prototype', () => {
+    const node = JSON.parse('{"type": "box", "props": {"__proto__": [1]}}');
+    expect(Object.getPrototypeOf(propsOf(node))).toBe(Object.prototype);
+  });
+
+  it('keeps 17 levels of a deep tree', () => {
+    let tree: object = { type: 'leaf' };
+    for (let level = 0; level < 19; level += 1) tree = { type: 'box', children: [tree] };
+    let levels = 0;
+    for (let node = normalizeWidgetNode(tree); node; node = node.children[0] ?? null) levels += 1;
+    expect(levels).toBe(17);
+  });
+});
+
+it('needs a root', () => {
+  expect(normalizeWidgetEnvelope({ root: { type: 'script' }, rev: 1 })).toBeUndefined();
+  expect(normalizeWidgetEnvelope({ root: { type: 'box' }, rev: 1, settled: [] })).toMatchObject({
+    rev: 1,
+    settled: true,
+  });
+});
+
+describe('an HTML artifact', () => {
+  it.each<[string, unknown, unknown]>([
+    ['a low one', { html: ' <p> ', height: 50 }, { html: ' <p> ', height: 120 }],
+    ['a high one', { value: '<p>', height: 9999 }, { html: '<p>', height: 720 }],
+    ['the longest', { html: 'x'.repeat(120_000) }, { html: 'x'.repeat(120_000) }],
+    ['one too long', { html: 'x'.repeat(120_001) }, undefined],
+    ['a blank one', { html: ' ', value: '<p>' }, undefined],
+    ['a bare text', '<p>', undefined],
+  ])('%s', (_case, sent, expected) => {
+    expect(normalizeHtmlArtifact(sent)).toEqual(expected);
+  });
+});

@@ -1,0 +1,114 @@
+import { connectorDisplayName, toolkitDisplayName } from '../../i18n/botText';
+import {
+  asList,
+  asRecord,
+  asSentText,
+  asTrue,
+  collect,
+  collectEntries,
+  httpUrlOrNull,
+  isRecord,
+  nonEmptyText,
+} from './coerce';
+import { byName, optionalId, optionalLabel } from './workspaceFields';
+import type {
+  BotMcpServer,
+  ConnectedService,
+  McpServer,
+  McpServerTest,
+  McpSignIn,
+  MintDesktopResult,
+  MintManifestResult,
+} from './workspaceTypes';
+
+export function normalizeConnections(answer: unknown): ConnectedService[] {
+  const services = Object.entries(asRecord(asRecord(answer).services));
+  return services
+    .map(([id, value]) => {
+      const service = asRecord(value);
+      return {
+        id,
+        name: toolkitDisplayName(id),
+        connected: asTrue(service.connected),
+        pending: asTrue(service.pending),
+        status: optionalId(service.status),
+      };
+    })
+    .sort(byName);
+}
+
+export const mcpServerLabel = (name: string): string => connectorDisplayName(name, 'MCP') || name;
+
+function normalizeMcpConnection(value: unknown): McpServer | null {
+  const entry = asRecord(value);
+  const id = nonEmptyText(entry.name);
+  if (id === null) return null;
+  const oauth = asRecord(entry.oauth);
+  return {
+    id,
+    name: mcpServerLabel(id),
+    enabled: asTrue(entry.enabled),
+    scope: entry.scope === 'person' ? 'person' : 'team',
+    hasApps: asTrue(entry.hasApps),
+    oauthClientId: optionalId(oauth.clientId),
+    oauthClientSecretConfigured: entry.oauth ? asTrue(oauth.clientSecretConfigured) : undefined,
+    authState: optionalId(entry.auth),
+    healthStatus: optionalId(entry.status) ?? optionalId(entry.health),
+  };
+}
+
+export const normalizeMcpConnections = (answer: unknown): McpServer[] =>
+  collect(asRecord(answer).servers, normalizeMcpConnection).sort(byName);
+
+export const normalizeBotMcpServers = (answer: unknown): BotMcpServer[] =>
+  collect(asRecord(answer).servers, (entry) => {
+    const { name, on } = asRecord(entry);
+    const id = nonEmptyText(name);
+    return id === null ? null : { id, name: mcpServerLabel(id), on: asTrue(on) };
+  });
+
+export function normalizeMcpTest(answer: unknown): McpServerTest {
+  const body = asRecord(answer);
+  const error = optionalLabel(body.error) ?? optionalLabel(asRecord(body.error).message);
+  return {
+    ok: body.ok !== false && error === undefined,
+    toolsCount: asList(body.tools).length || undefined,
+    error,
+  };
+}
+
+export function normalizeMcpSignIn(answer: unknown): McpSignIn {
+  const body = asRecord(answer);
+  const auth = asRecord(body.auth);
+  return {
+    flowId: optionalId(auth.flowId) ?? optionalId(body.flowId),
+    authorizationUrl:
+      httpUrlOrNull(auth.authorizationUrl) ?? httpUrlOrNull(body.authorizationUrl) ?? undefined,
+  };
+}
+
+export function normalizeMintManifest(answer: unknown): MintManifestResult {
+  const body = asRecord(answer);
+  return {
+    ok: body.ok !== false,
+    manifestPath: asSentText(body.manifestPath),
+    manifestSha256: asSentText(body.manifestSha256),
+    credHost: asSentText(body.credHost),
+    allowedRoot: asSentText(body.allowedRoot),
+    runnerPath: asSentText(body.runnerPath),
+  };
+}
+
+/** Stands for an argument that is no text, so that the check before the command runs refuses it. */
+const badArgument = '\0';
+
+export function normalizeMintDesktop(answer: unknown): MintDesktopResult {
+  const body = asRecord(answer);
+  return {
+    ...normalizeMintManifest(answer),
+    ok: asTrue(body.ok),
+    command: asSentText(body.command),
+    args: asList(body.args).map((arg) => (typeof arg === 'string' ? arg : badArgument)),
+    env: isRecord(body.env) ? collectEntries(body.env, (value) => asSentText(value)) : null,
+  };
+}

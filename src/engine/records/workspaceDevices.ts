@@ -1,0 +1,52 @@
+import { asLabel, asList, asNumber, asRecord, asTrue, collect, nonEmptyText } from './coerce';
+import { optionalId, optionalLabel } from './workspaceFields';
+import type { Device, PairingCode } from './workspaceTypes';
+
+const newnessFields = ['isNewDevice', 'isNew', 'new', 'requiresTrust'];
+
+function normalizeDevice(value: unknown, currentId: string | null): Device | null {
+  const entry = asRecord(value);
+  const id = nonEmptyText(entry.id) ?? nonEmptyText(entry.sessionId);
+  if (id === null) return null;
+  const newness = newnessFields.find((field) => field in entry);
+  const device: Device = {
+    id,
+    label: asLabel(entry.label, 'Устройство Tolva'),
+    scopes: asList(entry.scopes).map(String),
+    lastSeenAt: asNumber(entry.lastSeenAt ?? entry.lastActiveAt),
+    expiresAt: asNumber(entry.expiresAt),
+    current: id === currentId || asTrue(entry.current),
+    os: optionalLabel(entry.os),
+    platform: optionalLabel(entry.platform),
+    browser: optionalLabel(entry.browser) ?? optionalLabel(entry.client),
+    ip: optionalId(entry.ip) ?? optionalId(entry.ipAddress),
+    city: optionalLabel(entry.city) ?? optionalLabel(entry.location),
+    isNew: (newness !== undefined && asTrue(entry[newness])) || undefined,
+    pairingCode:
+      optionalId(entry.confirmationCode) ?? optionalId(entry.pairingCode) ?? optionalId(entry.code),
+  };
+  if ('trustedAt' in entry) {
+    device.trustedAt = entry.trustedAt === null ? null : asNumber(entry.trustedAt);
+  }
+  return device;
+}
+
+export function normalizeDevices(answer: unknown): Device[] {
+  const body = asRecord(answer);
+  const currentId = nonEmptyText(body.current);
+  return collect(body.sessions ?? body.devices ?? answer, (entry) =>
+    normalizeDevice(entry, currentId),
+  );
+}
+
+export function normalizePairingCode(answer: unknown): PairingCode {
+  const body = asRecord(answer);
+  return {
+    id: nonEmptyText(body.id) ?? '',
+    code: nonEmptyText(body.code) ?? '',
+    expiresAt: asNumber(body.expiresAt),
+    url: nonEmptyText(body.url),
+    inviteUrl: nonEmptyText(body.inviteUrl),
+    tolvaConnectUrl: nonEmptyText(body.tolvaConnectUrl),
+  };
+}

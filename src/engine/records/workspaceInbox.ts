@@ -1,0 +1,58 @@
+import { translate } from '../../i18n/translate';
+import {
+  asCleanBody,
+  asCleanText,
+  asNumber,
+  asRecord,
+  asTrue,
+  collect,
+  nonEmptyText,
+  type RawRecord,
+} from './coerce';
+import { normalizeMessage } from './message';
+import { optionalId, optionalLabel } from './workspaceFields';
+import type { InboxItem } from './workspaceTypes';
+
+function originOf(row: RawRecord): InboxItem['origin'] {
+  const origin = asRecord(row.origin);
+  const read = (name: string) => optionalId(origin[name]) ?? optionalId(row[name]);
+  const botId = read('botId');
+  const threadId = read('threadId');
+  if (botId === undefined || threadId === undefined) return undefined;
+  return { botId, threadId, messageId: read('messageId') };
+}
+
+function normalizeInboxItem(value: unknown): InboxItem | null {
+  const row = asRecord(value);
+  const id = nonEmptyText(row.id);
+  if (id === null) return null;
+  const card = asRecord(row.card);
+  const origin = originOf(row);
+  const at = row.at ?? row.createdAt;
+  // A row may carry a card that is answered right there, so it also reads as a message.
+  const message = normalizeMessage({
+    ...row,
+    id: origin?.messageId ?? id,
+    role: 'bot',
+    kind: nonEmptyText(row.kind) ?? (row.card ? 'card' : 'text'),
+    at,
+  });
+  return {
+    id,
+    kind: asCleanText(row.kind, 'message'),
+    title:
+      optionalLabel(asRecord(row.from).name) ??
+      optionalLabel(row.title) ??
+      optionalLabel(card.title) ??
+      translate('Ждёт вашего ответа'),
+    text: asCleanBody(row.text) || asCleanBody(card.subtitle),
+    at: asNumber(at),
+    read: !asTrue(row.unread),
+    done: row.tab === 'done',
+    origin,
+    message: message ?? undefined,
+  };
+}
+
+export const normalizeInbox = (answer: unknown): InboxItem[] =>
+  collect(asRecord(answer).rows, normalizeInboxItem);

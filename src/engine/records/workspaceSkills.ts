@@ -1,0 +1,58 @@
+import { normalizeModelSelection } from './choices';
+import { asCleanText, asRecord, asTrue, collect, nonEmptyText } from './coerce';
+import { optionalId, optionalLabel, optionalNumber } from './workspaceFields';
+import type { BotPreset, Skill, SkillBurger } from './workspaceTypes';
+
+export const normalizeBotPresets = (answer: unknown): BotPreset[] =>
+  collect(asRecord(answer).presets, (value) => {
+    const entry = asRecord(value);
+    const id = nonEmptyText(entry.id) ?? nonEmptyText(entry.presetId);
+    if (id === null) return null;
+    return {
+      id,
+      name: asCleanText(entry.name, id),
+      title: asCleanText(entry.title) || asCleanText(entry.role),
+      description: asCleanText(entry.description),
+      color: optionalId(entry.color),
+      modelSelection: normalizeModelSelection(entry.modelSelection),
+    };
+  });
+
+function normalizeSkill(value: unknown): Skill | null {
+  const entry = asRecord(value);
+  const name = nonEmptyText(entry.name);
+  if (name === null) return null;
+  return {
+    name,
+    description: asCleanText(entry.description),
+    enabled: asTrue(entry.enabled),
+    source: optionalId(entry.source),
+    path: optionalId(entry.path),
+    warnings: collect(entry.warnings ?? entry.review, optionalLabel),
+    staged: asTrue(entry.staged) || undefined,
+  };
+}
+
+/** The bot's skills, then those that wait for a yes. */
+export function normalizeSkills(answer: unknown): Skill[] {
+  const body = asRecord(answer);
+  return [
+    ...collect(body.skills, normalizeSkill),
+    ...collect(body.staged, (entry) => normalizeSkill({ ...asRecord(entry), staged: true })),
+  ];
+}
+
+export const normalizeSkillBurgers = (answer: unknown): SkillBurger[] =>
+  collect(asRecord(answer).skills, (value) => {
+    const entry = asRecord(value);
+    const name = nonEmptyText(entry.name);
+    if (name === null) return null;
+    return {
+      name,
+      summary: asCleanText(entry.summary) || asCleanText(entry.description),
+      canChange: asTrue(entry.canChange),
+      sha256: optionalId(entry.sha256),
+      botId: optionalId(entry.botId) ?? optionalId(entry.origin),
+      updatedAt: optionalNumber(entry.updatedAt),
+    };
+  });

@@ -1,0 +1,29 @@
+/** The message that the next one will answer: at most one in the whole client. */
+export interface ReplyTarget {
+  threadId: string;
+  messageId: string;
+  author: string;
+  text: string;
+}
+
+let current: ReplyTarget | null = null;
+const listeners = new Set<() => void>();
+
+export function setReplyTo(target: ReplyTarget | null): void {
+  current = target;
+  for (const listener of [...listeners]) listener();
+}
+
+export const getReplyTo = (): ReplyTarget | null => current;
+
+export function subscribeReplyTo(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => {
+    listeners.delete(listener);
+  };
+}
+
+/** Ask when the message is written, not when it is sent: the target may change in between. */
+export function replyToIdFor(threadId: string): string | undefined {
+  return current?.threadId === threadId ? current.messageId : undefined;
+}

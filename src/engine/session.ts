@@ -1,0 +1,203 @@
+import { translate } from '../i18n/translate';
+import { currentFetch, jsonInit } from './callApi';
+import { csrfHeader, type RequestCore } from './client/core';
+import { startDeadline } from './client/deadline';
+import { EngineError } from './errors';
+import { asRecord, collect, isNumber, nonEmptyText, type RawRecord } from './records/coerce';
+import type { CloudAccountSession, Session, TenantStatus } from './records/types';
+
+/** How often the account page looks again while the cloud workspace is being prepared. */
+export const CLOUD_TENANT_POLL_MS = 3000;
+
+export class SessionShapeError576 extends Error {
+  override readonly name = 'SessionShapeError576';
+
+  constructor() {
+    super('Unknown session');
+  }
+}
+
+/** The trimmed and cut text, or null when it is blank or no text. */
+function shortText(value: unknown, most: number): string | null {
+  return typeof value === 'string' ? nonEmptyText(value.trim().slice(0, most)) : null;
+}
+
+const tenantStatuses: Record<string, TenantStatus> = {
+  ready: 'ready',
+  provisioning: 'provisioning',
+  starting: 'provisioning',
+  creating: 'provisioning',
+  pending: 'provisioning',
+  pending_os3: 'pending_os3',
+  error: 'error',
+  failed: 'error',
+  revoked: 'revoked',
+  invite_revoked: 'revoked',
+  disabled: 'revoked',
+};
+
+export function normalizeTenantStatus(value: unknown): TenantStatus {
+  const status = shortText(value, 40)?.toLowerCase() ?? '';
+  return Object.hasOwn(tenantStatuses, status) ? (tenantStatuses[status] ?? 'none') : 'none';
+}
+
+export function isTenantRevoked(body: RawRecord): boolean {
+  return (
+    body.inviteRevoked === true ||
+    shortText(body.inviteStatus, 40)?.toLowerCase() === 'revoked' ||
+    normalizeTenantStatus(body.tenantStatus) === 'revoked'
+  );
+}
+
+export function maskEmail(value: unknown): string | null {
+  const address = shortText(value, 254);
+  if (!address || address.includes('*')) return address;
+  const at = address.indexOf('@');
+  if (at <= 0) return null;
+  return `${address.slice(0, Math.min(2, at))}***${address.slice(at)}`;
+}
+
+export function normalizeCloudAccount(body: RawRecord): CloudAccountSession {
+  return {
+    kind: 'cloud_account',
+    id: shortText(body.id, 120),
+    accountId: shortText(body.accountId, 120),
+    emailMasked: maskEmail(body.emailMasked ?? body.label),
+    tier: shortText(body.tier, 40),
+    inviteEntitled: body.inviteEntitled === true,
+    passkeyCount: isNumber(body.passkeyCount) ? Math.max(0, Math.floor(body.passkeyCount)) : 0,
+    totpEnabled: body.totpEnabled === true,
+    tenantStatus: isTenantRevoked(body) ? 'revoked' : normalizeTenantStatus(body.tenantStatus),
+  };
+}
+
+export function normalizeSession(answer: unknown, defaultLabel: string): Session {
+  const body = asRecord(answer);
+  const scopes = collect(body.scopes, (scope) => (typeof scope === 'string' ? scope : null));
+  if (body.kind === 'loopback') {
+    const trust = shortText(body.trust, 200);
+    return { kind: 'loopback', scopes, ...(trust && { trust }) };
+  }
+  const id = body.kind === 'session' ? shortText(body.id, 200) : null;
+  const isTenantReady =
+    !isTenantRevoked(body) &&
+    (body.tenantStatus === undefined || normalizeTenantStatus(body.tenantStatus) === 'ready');
+  if (id && body.authenticated !== false && isTenantReady) {
+    const label = shortText(body.label, 200) ?? defaultLabel;
+    const expiresAt = isNumber(body.expiresAt) ? body.expiresAt : 0;
+    return { kind: 'session', id, label, scopes, expiresAt };
+  }
+  if (body.authenticated === true || body.kind === 'cloud_account' || (id && !isTenantReady)) {
+    return normalizeCloudAccount(body);
+  }
+  if (body.authenticated === false) return { kind: 'anonymous' };
+  throw new SessionShapeError576();
+}
+
+export const sessionEndpoints = {
+  getSession(core: RequestCore): Promise<Session> {
+    return core.request('/api/auth/session', {}, (answer) => {
+      try {
+        return normalizeSession(answer, translate('Это устройство'));
+      } catch {
+        throw new EngineError('Unknown session', 500, 'bad_session');
+      }
+    });
+  },
+
+  /** `attemptId` stays the same while one attempt is repeated. */
+  pair(core: RequestCore, code: string, attemptId: string): Promise<unknown> {
+    const body = { code, label: pairingDeviceLabel(), cookie: true, attemptId };
+    return core.request('/api/auth/pair', jsonInit('POST', body));
+  },
+
+  /** Sends a one-time code to the address. */
+  startEmailAuth(core: RequestCore, email: string): Promise<unknown> {
+    return core.request('/api/auth/email/start', jsonInit('POST', { email }));
+  },
+
+  verifyEmailAuth(core: RequestCore, email: string, code: string): Promise<unknown> {
+    return core.request('/api/auth/email/verify', jsonInit('POST', { email, code, cookie: true }));
+  },
+
+  logout(core: RequestCore): Promise<unknown> {
+    return core.request('/api/auth/logout', { method: 'POST' });
+  },
+};
+
+export interface CloudAuthOutcome {
+  ok: boolean;
+  status: number;
+  code: string | null;
+}
+
+async function readCode(response: Response): Promise<string | null> {
+  try {
+    const body = asRecord(JSON.parse(await response.text()));
+    return shortText(body.code, 80) ?? shortText(body.error, 80);
+  } catch {
+    return null;
+  }
+}
+
+/** A call that changes the cloud account. Never rejects. */
+export async function postCloudAuth(
+  path: string,
+  transport: typeof fetch,
+): Promise<CloudAuthOutcome> {
+  const deadline = startDeadline(20_000);
+  try {
+    const response = await transport(path, {
+      method: 'POST',
+      body: '{}',
+      headers: { accept: 'application/json', 'content-type': 'application/json', ...csrfHeader },
+      credentials: 'include',
+      cache: 'no-store',
+      redirect: 'error',
+      signal: deadline.signal,
+    });
+    return { ok: response.ok, status: response.status, code: await readCode(response) };
+  } catch {
+    return { ok: false, status: 0, code: 'network' };
+  } finally {
+    deadline.end();
+  }
+}
+
+export const ensureCloudTenant = (transport = currentFetch) =>
+  postCloudAuth('/api/cloud-auth/tenant/ensure', transport);
+export const cloudLogoutRequest = (transport = currentFetch) =>
+  postCloudAuth('/api/cloud-auth/logout', transport);
+
+/** Reads the code of a pairing link and takes it out of the address and the history. */
+export function takePairingCodeFromAddress(): string | null {
+  const { pathname, search, hash } = window.location;
+  const code = /[#&]code=([^&]+)/.exec(hash)?.[1];
+  const isPairingPage = pathname === '/pair' || pathname.startsWith('/pair/');
+  if (!code && !isPairingPage) return null;
+  window.history.replaceState(null, '', isPairingPage ? '/' : pathname + search);
+  try {
+    return code ? decodeURIComponent(code) : null;
+  } catch {
+    return null;
+  }
+}
+
+// The order counts: Edge also calls itself Chrome and Safari, Android also Linux.
+const browsers = ['Edg/', 'Firefox/', 'Chrome/', 'Safari/'];
+const platforms: [RegExp, string][] = [
+  [/Mac OS X/, 'Mac'],
+  [/Windows/, 'Windows'],
+  [/Linux/, 'Linux'],
+];
+
+/** What the list of devices will call this one. */
+export function pairingDeviceLabel(): string {
+  const agent = window.navigator.userAgent;
+  const mark = browsers.find((name) => agent.includes(name));
+  const browser = mark === 'Edg/' ? 'Edge' : (mark?.slice(0, -1) ?? translate('браузер'));
+  const platform = /iPhone|iPad|Android/.test(agent)
+    ? translate('мобильное устройство')
+    : (platforms.find(([pattern]) => pattern.test(agent))?.[1] ?? translate('это устройство'));
+  return `Tolva · ${browser} · ${platform}`;
+}

@@ -1,0 +1,32 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { deviceStorage } from './deviceStorage';
+import { hasSharedBot, readSharedBots, sharedBotsKey } from './sharedBots';
+
+beforeEach(() => deviceStorage.remove(sharedBotsKey));
+
+it('gives one object until another text is stored', () => {
+  deviceStorage.write(sharedBotsKey, '{"a": {"kind": "gift"}, "b": null}');
+  const bots = readSharedBots();
+  expect(bots).toEqual({ a: { kind: 'gift' }, b: null });
+  expect(readSharedBots()).toBe(bots);
+  expect([hasSharedBot('a'), hasSharedBot('b'), hasSharedBot('toString')]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  deviceStorage.write(sharedBotsKey, '{"c": {}}');
+  expect(readSharedBots()).toEqual({ c: {} });
+});
+
+it.each([['[1]'], ['"text"'], ['null'], ['{broken']])('takes %s for no bots', (text) => {
+  deviceStorage.write(sharedBotsKey, text);
+  expect(readSharedBots()).toEqual({});
+  expect(readSharedBots()).toBe(readSharedBots());
+});
+
+it('takes a blocked storage for no bots', () => {
+  vi.spyOn(Storage.prototype, 'getItem').mockImplementation(() => {
+    throw new Error('blocked');
+  });
+  expect(readSharedBots()).toEqual({});
+});

@@ -1,0 +1,193 @@
+import { isLoopbackHost } from '../client/addresses';
+import type { StreamFrame, StreamPhase } from '../records/types';
+import { parseStreamFrame } from './parseStreamFrame';
+
+export interface EventStreamHandlers {
+  onPhase(phase: StreamPhase): void;
+  /** The number of the scheduled attempt; 0 once the stream is open again. */
+  onRetry?(attempt: number): void;
+  onFrame(frame: StreamFrame): void;
+  /** Reloads everything the frames build on; false when that failed. */
+  onSnapshotRequired(): Promise<boolean>;
+  /** Whether the thread belongs to the default bot. */
+  isDefaultThread?(threadId: string): boolean;
+}
+
+/** Calling it ends the stream for good. */
+export interface EventStreamHandle {
+  (): void;
+  reconnect(): void;
+}
+
+/** Frames that wait for the snapshot they build on. */
+interface SnapshotBuffer {
+  newestId: string;
+  frames: StreamFrame[];
+}
+
+const staleAfterMs = 40_000;
+const watchEveryMs = 20_000;
+
+const retryDelay = (attempt: number) => Math.min(10_000, 500 * 2 ** Math.min(attempt, 20));
+
+function streamUrl(cursor: string): string {
+  const query = new URLSearchParams({
+    screens: 'off',
+    window: '1',
+    frames: 'thread',
+    threads: 'page',
+  });
+  if (cursor) query.set('since', cursor);
+  return `/api/events?${query}`;
+}
+
+/**
+ * Keeps one connection to the engine's events while the page is visible and online, and asks each
+ * new one for what came after the last event delivered.
+ */
+export function openEventStream(handlers: EventStreamHandlers): EventStreamHandle {
+  // An engine on the same machine is in reach without any network.
+  const isLoopback = isLoopbackHost();
+  let source: EventSource | null = null;
+  let buffer: SnapshotBuffer | null = null;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
+  let isStopped = false;
+  let cursor = '';
+  let attempt = 0;
+  let failedReloads = 0;
+  let lastActivity = 0;
+
+  const isVisible = () => document.visibilityState === 'visible';
+  const canConnect = () => !isStopped && isVisible() && (isLoopback || navigator.onLine !== false);
+  const isStaleOrGone = () => !source || Date.now() - lastActivity >= staleAfterMs;
+
+  function close(): void {
+    buffer = null;
+    if (!source) return;
+    source.onopen = null;
+    source.onerror = null;
+    source.onmessage = null;
+    source.close();
+    source = null;
+  }
+
+  function cancelRetry(): void {
+    clearTimeout(retryTimer);
+    retryTimer = undefined;
+  }
+
+  function scheduleRetry(): void {
+    if (retryTimer !== undefined || !canConnect()) return;
+    handlers.onPhase('retrying');
+    retryTimer = setTimeout(() => {
+      retryTimer = undefined;
+      connect();
+    }, retryDelay(attempt));
+    attempt += 1;
+    handlers.onRetry?.(attempt);
+  }
+
+  function connect(): void {
+    if (source || !canConnect()) return;
+    handlers.onPhase('opening');
+    let opened: EventSource;
+    try {
+      // Looked up each time: the phone shell may have put its own transport here.
+      opened = new window.EventSource(streamUrl(cursor), { withCredentials: true });
+    } catch {
+      scheduleRetry();
+      return;
+    }
+    source = opened;
+    lastActivity = Date.now();
+    opened.onopen = () => {
+      lastActivity = Date.now();
+      attempt = 0;
+      handlers.onRetry?.(0);
+      handlers.onPhase('open');
+    };
+    opened.onerror = () => {
+      close();
+      scheduleRetry();
+    };
+    opened.onmessage = receive;
+  }
+
+  function reconnect(): void {
+    if (isStopped) return;
+    cancelRetry();
+    close();
+    connect();
+  }
+
+  function receive(event: MessageEvent<string>): void {
+    lastActivity = Date.now();
+    const frame = parseStreamFrame(event.data, handlers.isDefaultThread);
+    if (!frame) return;
+    if (frame.type === 'ping') {
+      attempt = 0;
+    } else if (frame.type === 'hello') {
+      if (!frame.resumed) void reloadSnapshot(frame.cursor);
+    } else if (buffer) {
+      buffer.newestId = event.lastEventId || buffer.newestId;
+      buffer.frames.push(frame);
+    } else {
+      cursor = event.lastEventId || cursor;
+      handlers.onFrame(frame);
+    }
+  }
+
+  /** The engine could not go on from the cursor: frames wait until everything is loaded anew. */
+  async function reloadSnapshot(boundary: string): Promise<void> {
+    const waiting: SnapshotBuffer = { newestId: boundary, frames: [] };
+    buffer = waiting;
+    const isLoaded = await handlers.onSnapshotRequired().catch(() => false);
+    // Closed, stopped or told to start again in the meantime.
+    if (buffer !== waiting) return;
+    if (!isLoaded) {
+      close();
+      // Opening succeeds each time, so only this count keeps the pauses growing.
+      attempt = failedReloads;
+      failedReloads += 1;
+      scheduleRetry();
+      return;
+    }
+    failedReloads = 0;
+    buffer = null;
+    cursor = waiting.newestId;
+    for (const frame of waiting.frames) handlers.onFrame(frame);
+  }
+
+  function pause(phase: StreamPhase): void {
+    cancelRetry();
+    close();
+    handlers.onPhase(phase);
+  }
+
+  const refresh = () => {
+    if (canConnect() && isStaleOrGone()) reconnect();
+  };
+  const onVisibility = () => (isVisible() ? refresh() : pause('hidden'));
+  const onOffline = () => {
+    if (!isLoopback) pause('offline');
+  };
+
+  const watchdog = setInterval(refresh, watchEveryMs);
+  window.addEventListener('focus', refresh);
+  window.addEventListener('online', reconnect);
+  window.addEventListener('offline', onOffline);
+  document.addEventListener('visibilitychange', onVisibility);
+  connect();
+
+  function stop(): void {
+    if (isStopped) return;
+    isStopped = true;
+    clearInterval(watchdog);
+    window.removeEventListener('focus', refresh);
+    window.removeEventListener('online', reconnect);
+    window.removeEventListener('offline', onOffline);
+    document.removeEventListener('visibilitychange', onVisibility);
+    pause('closed');
+  }
+  return Object.assign(stop, { reconnect });
+}

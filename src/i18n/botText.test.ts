@@ -1,0 +1,68 @@
+import { afterEach, describe, expect, it } from 'vitest';
+import {
+  approvalButtonLabel,
+  cleanDisplayName,
+  clearConnectorNames,
+  connectorDisplayName,
+  isPredecessorAgentName,
+  isVendorConnectorName,
+  registerConnectorName,
+  toolkitDisplayName,
+} from './botText';
+import { applyLanguage } from './translate';
+
+afterEach(() => {
+  applyLanguage('en');
+  clearConnectorNames();
+});
+
+it.each([
+  ['OpenKovaBot', 'Tolva'],
+  ['  open KOVA bot   2 ', 'Tolva 2'],
+  ['composio_gmail', 'Connections_gmail'],
+  ['a\tb\nc', 'a\tb\nc'],
+  ['   ', ''],
+  [7, 'fallback'],
+])('cleans the name %j', (value, name) => {
+  expect(cleanDisplayName(value, 'fallback')).toBe(name);
+});
+
+it('recognises the predecessor only by its whole name', () => {
+  expect([' Kova Bot ', 'openkovabot', 'KovaBot 2', null].map(isPredecessorAgentName)).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ]);
+});
+
+it('names toolkits and approval buttons in the language of the interface', () => {
+  const names = () => ['GMAIL', 'github', 'my_own--tool', 'constructor'].map(toolkitDisplayName);
+  const labels = () => ['Deny', 'Allow', 'allow'].map(approvalButtonLabel);
+  expect(names()).toEqual(['Email', 'GitHub', 'my own tool', 'constructor']);
+  expect(labels()).toEqual(['Deny', 'Allow', 'allow']);
+  applyLanguage('ru');
+  expect(names()[0]).toBe('Почта');
+  expect(labels()).toEqual(['Отклонить', 'Разрешить', 'allow']);
+});
+
+describe('connector names', () => {
+  it.each([
+    ['composio', true],
+    ['Composio-gmail', true],
+    ['tools/composio', true],
+    ['mycomposio', false],
+    ['composio_gmail', true],
+  ])('sees the vendor in %s: %s', (name, isVendor) => {
+    expect(isVendorConnectorName(name)).toBe(isVendor);
+  });
+
+  it('leaves registered names alone', () => {
+    registerConnectorName(' Composio-Hub ', 'Composio Hub');
+    expect(isVendorConnectorName('composio-hub')).toBe(false);
+    expect(connectorDisplayName(' composio HUB ')).toBe('composio HUB');
+    expect(connectorDisplayName('composio-other')).toBe('Connections-other');
+    clearConnectorNames();
+    expect(isVendorConnectorName('composio-hub')).toBe(true);
+  });
+});

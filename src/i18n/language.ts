@@ -1,0 +1,20 @@
+export type Language = 'en' | 'ru';
+
+const storageKey = 'tolva.ui.lang';
+
+/** Blocked or empty storage and every unknown value give English. */
+export function readStoredLanguage(): Language {
+  try {
+    return window.localStorage.getItem(storageKey) === 'ru' ? 'ru' : 'en';
+  } catch {
+    return 'en';
+  }
+}
+
+export function storeLanguage(language: Language): void {
+  try {
+    window.localStorage.setItem(storageKey, language);
+  } catch {
+    // The language then lasts until the page is loaded again.
+  }
+}

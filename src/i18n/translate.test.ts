@@ -1,0 +1,76 @@
+import { afterEach, describe, expect, it } from 'vitest';
+import {
+  applyLanguage,
+  hasTranslation,
+  registerTranslations,
+  translate,
+  uiLocale,
+} from './translate';
+
+afterEach(() => applyLanguage('en'));
+
+describe('translate', () => {
+  it.each([
+    ['Что нового', "What's new", 'Что нового'],
+    ['Ошибка', 'Failed', 'Ошибка'],
+    ['Новый диалог', 'New thread', 'Новый диалог'],
+    ['Отключить', 'Disconnect', 'Отключить'],
+    ['Получить код', 'Get code', 'Получить код'],
+    ['Почта', 'Email', 'Почта'],
+    ['Главный · бейдж бота', 'Chief', 'Главный'],
+    ['Главный', 'Main', 'Главный'],
+    ['Отменить шаг', 'Undo', 'Отменить'],
+    ['mig.open', 'Bring over an agent', 'Перенести агента'],
+    [
+      'Это сообщение уже отправлено.',
+      'This message has already been sent.',
+      'Это сообщение уже отправлено.',
+    ],
+    ['__r14Placeholder', '', ''],
+    ['Такого текста нет', 'Такого текста нет', 'Такого текста нет'],
+  ])('%s', (key, english, russian) => {
+    expect(translate(key)).toBe(english);
+    applyLanguage('ru');
+    expect(translate(key)).toBe(russian);
+  });
+
+  it.each<[string, Record<string, string | number> | undefined, string]>([
+    ['{value0} мин', { value0: 3 }, '3 min'],
+    ['{value0} мин', undefined, '{value0} min'],
+    [
+      '{value0} из {value1}, {} и {a-b}',
+      { value0: '{value1}' },
+      '{value1} из {value1}, {} и {a-b}',
+    ],
+    ['{toString}', {}, '{toString}'],
+  ])('fills %s with %o', (key, values, text) => {
+    expect(translate(key, values)).toBe(text);
+  });
+
+  it('knows its keys, also those with an empty text', () => {
+    expect(hasTranslation('__r14Placeholder')).toBe(true);
+    expect(hasTranslation('mig.open')).toBe(true);
+    expect(hasTranslation('Такого текста нет')).toBe(false);
+  });
+
+  it('gives the locale of the language', () => {
+    expect(uiLocale()).toBe('en-US');
+    applyLanguage('ru');
+    expect(uiLocale()).toBe('ru-RU');
+  });
+});
+
+describe('registerTranslations', () => {
+  it('adds what is missing and replaces only the texts meant for it', () => {
+    registerTranslations(
+      { 'test.new': 'New', Язык: 'Tongue', 'Готовый набор': 'Ready kit' },
+      { 'Готовый набор': 'Набор' },
+    );
+    expect(translate('test.new')).toBe('New');
+    expect(translate('Язык')).toBe('Language');
+    expect(translate('Готовый набор')).toBe('Ready kit');
+    applyLanguage('ru');
+    expect(translate('test.new')).toBe('New');
+    expect(translate('Готовый набор')).toBe('Набор');
+  });
+});

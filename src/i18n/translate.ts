@@ -1,0 +1,39 @@
+import { type Language, readStoredLanguage } from './language';
+import { findText, registerTexts } from './tables';
+
+export type { Language } from './language';
+export type TextValues = Record<string, string | number>;
+
+let current: Language = readStoredLanguage();
+
+export const currentLanguage = (): Language => current;
+
+/** Only for the provider: screens change the language through `useI18n()`. */
+export function applyLanguage(language: Language): void {
+  current = language;
+  document.documentElement.lang = language;
+}
+
+/** The locale for the platform's number and date formats. */
+export const uiLocale = () => (current === 'ru' ? 'ru-RU' : 'en-US');
+
+/** The text of a key in the current language, with its `{placeholders}` filled from `values`. */
+export function translate(key: string, values?: TextValues): string {
+  const text = findText(key, current) ?? key;
+  if (!values) return text;
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
+  );
+}
+
+/** Tells a text of the catalogue from free text that came from the engine. */
+export const hasTranslation = (key: string): boolean => findText(key, current) !== undefined;
+
+/** Adds the texts of a module that is loaded on demand. Texts that exist stay as they are. */
+export function registerTranslations(
+  english: Record<string, string>,
+  russian: Record<string, string>,
+): void {
+  registerTexts('en', english);
+  registerTexts('ru', russian);
+}
