@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import {
+  capturePendingRoomLink,
+  clearPendingInvite,
+  getPendingInvite,
+  pendingInviteCode,
+  pendingInviteLabel,
+  rememberInviteToken,
+} from './pendingInvites';
+import { normalizeInviteInput } from './sharingLinks';
+
+const day = 24 * 60 * 60 * 1000;
+const now = new Date('2026-03-01T12:00:00Z').getTime();
+const open = (address: string) => window.history.replaceState(null, '', address);
+
+beforeEach(() => {
+  vi.useFakeTimers({ now });
+  sessionStorage.clear();
+  clearPendingInvite();
+});
+afterEach(() => vi.useRealTimers());
+
+it('keeps the newest kind of invite for a day', () => {
+  open('/g/room-token/');
+  expect(capturePendingRoomLink(window)).toBe('room-token');
+  expect(window.location.pathname).toBe('/');
+  rememberInviteToken('bot-token');
+  expect(getPendingInvite()).toMatchObject({ kind: 'bot', token: 'bot-token' });
+  expect(getPendingInvite(now + day)).toMatchObject({ kind: 'bot' });
+
+  // The bot's invite runs out first; the room's then comes to light.
+  sessionStorage.setItem('tolva_pending_invite_v1', `{"token":"bot-token","at":${now - day - 1}}`);
+  expect(getPendingInvite()).toMatchObject({ kind: 'room', token: 'room-token' });
+  expect(sessionStorage.getItem('tolva_pending_invite_v1')).toBeNull();
+});
+
+it.each([
+  ['a little ahead of this clock', now + 30_000, true],
+  ['far ahead of it', now + 120_000, false],
+  ['at no known time', 'yesterday', true],
+])('judges an invite that was taken %s', (_, at, isKept) => {
+  sessionStorage.setItem('tolva_pending_invite_v1', JSON.stringify({ token: 'abcd', at }));
+  expect(getPendingInvite() !== null).toBe(isKept);
+});
+
+it('remembers a room without storage, and forgets each kind alone', () => {
+  const blocked = () => {
+    throw new Error('blocked');
+  };
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(blocked);
+  open('/g/room-token');
+  capturePendingRoomLink(window);
+  clearPendingInvite('bot');
+  expect(getPendingInvite()).toMatchObject({ kind: 'room' });
+  clearPendingInvite('room');
+  expect(getPendingInvite()).toBeNull();
+});
+
+it('shows a short code whole and a token by its beginning', () => {
+  const invite = (kind: 'bot' | 'room', token: string) => ({ kind, token, at: now });
+  expect(pendingInviteLabel(invite('bot', 'tlv-ab12-cd'))).toBe('TLV-AB12-CD');
+  expect(pendingInviteLabel(invite('bot', 'longtoken123'))).toBe('long…');
+  expect(pendingInviteCode(invite('room', 'abc.d'))).toBe('/g/abc.d');
+});
+
+it.each([
+  ['  ', ''],
+  [' tlv-ab12-cd ', 'TLV-AB12-CD'],
+  ['https://tolva.example/i/Token_1/', 'Token_1'],
+  ['https://tolva.example/bots/scout', 'https://tolva.example/bots/scout'],
+  ['Token_1', 'Token_1'],
+])('reads the invite in "%s"', (text, expected) => {
+  expect(normalizeInviteInput(text)).toBe(expected);
+});

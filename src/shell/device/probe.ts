@@ -1,0 +1,60 @@
+import { hasDesktopBridge } from '../engineState/hosts';
+
+/** What a look at the window tells about the device. */
+export interface DeviceProbe {
+  viewportWidth: number;
+  viewportHeight: number;
+  pointerCoarse: boolean;
+  hoverHover: boolean;
+  displayStandalone: boolean;
+  isDesktopBridge: boolean;
+  nativePlatform: 'android' | 'ios' | 'web' | null;
+}
+
+export function mediaMatches(query: string, page: Window = window): boolean {
+  try {
+    return page.matchMedia(query).matches;
+  } catch {
+    return false;
+  }
+}
+
+interface ShellGlobals {
+  electron?: unknown;
+  desktopBridge?: unknown;
+  __TAURI__?: unknown;
+  __TAURI_INTERNALS__?: unknown;
+  process?: { versions?: { electron?: string } };
+  TolvaPlatformAdapters?: { surface?: unknown };
+}
+
+function isDesktopShell(page: Window & ShellGlobals): boolean {
+  return Boolean(
+    hasDesktopBridge(page) ||
+      page.electron ||
+      page.desktopBridge ||
+      page.__TAURI__ ||
+      page.__TAURI_INTERNALS__ ||
+      page.process?.versions?.electron ||
+      page.navigator.userAgent.includes('Electron/'),
+  );
+}
+
+function readNativePlatform(page: Window & ShellGlobals): DeviceProbe['nativePlatform'] {
+  const surface = page.TolvaPlatformAdapters?.surface;
+  return surface === 'android' || surface === 'ios' || surface === 'web' ? surface : null;
+}
+
+export function probeDevice(page: Window = window): DeviceProbe {
+  const root = page.document.documentElement;
+  const { standalone } = page.navigator as Navigator & { standalone?: boolean };
+  return {
+    viewportWidth: root.clientWidth || page.innerWidth || 0,
+    viewportHeight: page.innerHeight || root.clientHeight || 0,
+    pointerCoarse: mediaMatches('(pointer: coarse)', page),
+    hoverHover: mediaMatches('(hover: hover)', page),
+    displayStandalone: mediaMatches('(display-mode: standalone)', page) || standalone === true,
+    isDesktopBridge: isDesktopShell(page),
+    nativePlatform: readNativePlatform(page),
+  };
+}

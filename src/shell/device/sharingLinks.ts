@@ -1,0 +1,45 @@
+import { tabStorage } from '../../engine/deviceStorage';
+import { INVITE_CODE_RE, rememberInviteToken } from './pendingInvites';
+import { replaceAddress } from './replaceAddress';
+
+export type SharingRoute =
+  { kind: 'invite'; token: string } | { kind: 'bots'; slug: string | null };
+
+const REF_CREATOR_KEY = 'tolva_ref_creator_id';
+
+/** Tells links to a shared bot and to the public showcase from all other addresses. */
+export function parseSharingPath({ pathname }: Pick<Location, 'pathname'>): SharingRoute | null {
+  const path = pathname.replace(/\/+$/, '');
+  const invite = /^\/(?:i|invite\/bot)\/([A-Za-z0-9_-]{4,200})$/.exec(path);
+  if (invite?.[1]) return { kind: 'invite', token: invite[1] };
+  const showcase = /^\/bots(?:\/([a-z0-9][a-z0-9_-]{0,80}))?$/i.exec(path);
+  return showcase ? { kind: 'bots', slug: showcase[1] ?? null } : null;
+}
+
+/** Who recommended the page; used when a demo is started or access is asked for. */
+export function rememberRefCreator(id: string): void {
+  if (/^[A-Za-z0-9_-]{2,80}$/.test(id)) tabStorage.write(REF_CREATOR_KEY, id);
+}
+
+export const getRefCreator = (): string | null => tabStorage.read(REF_CREATOR_KEY);
+
+/** Keeps what a sharing link carries, and takes an invite out of the address. */
+export function captureSharingLink(page: Window): SharingRoute | null {
+  const route = parseSharingPath(page.location);
+  const ref = new URLSearchParams(page.location.search).get('ref');
+  if (ref) rememberRefCreator(ref);
+  if (route?.kind === 'invite') {
+    rememberInviteToken(route.token);
+    replaceAddress(page, '/');
+  }
+  return route;
+}
+
+/** The invite in what a person typed or pasted: a code, a token or a whole link. */
+export function normalizeInviteInput(text: string): string {
+  const input = text.trim();
+  if (INVITE_CODE_RE.test(input)) return input.toUpperCase();
+  if (!URL.canParse(input)) return input;
+  const route = parseSharingPath(new URL(input));
+  return route?.kind === 'invite' ? route.token : input;
+}

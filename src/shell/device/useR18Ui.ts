@@ -1,0 +1,17 @@
+import { useSyncExternalStore } from 'react';
+import { deviceStorage } from '../../engine/deviceStorage';
+
+/** The choice between the current and the classic interface; the address outranks the stored one. */
+export function isR18UiOn(search = window.location.search): boolean {
+  const asked = new URLSearchParams(search).get('r18');
+  if (asked === '0') return false;
+  if (asked === '1') return true;
+  return deviceStorage.read('tolva-r18-ui') !== 'classic';
+}
+
+function subscribe(notify: () => void): () => void {
+  window.addEventListener('tolva:mascot-r18', notify);
+  return () => window.removeEventListener('tolva:mascot-r18', notify);
+}
+
+export const useR18Ui = () => useSyncExternalStore(subscribe, isR18UiOn);

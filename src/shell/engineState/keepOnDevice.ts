@@ -1,0 +1,44 @@
+import type { InnerContext } from './context';
+import { buildOfflineContext, saveOfflineContext } from './offlineContext';
+import { saveReasoningStore } from './reasoning';
+import { watch } from './watch';
+
+const REASONING_SAVE_MS = 400;
+
+/** Keeps on the device what the workspace needs to open without its engine. */
+export function keepOfflineContext({ core, outside, now }: InnerContext): () => void {
+  return watch(core, ['authPhase', 'allBots', 'selection'], (state) => {
+    const { authPhase, allBots, selection } = state;
+    if (authPhase !== 'connected') return;
+    saveOfflineContext(buildOfflineContext(allBots, selection, now()), outside.device);
+  });
+}
+
+/** Writes once the bot pauses in its thoughts, and at the latest when the page goes. */
+export function keepReasoning({ core, outside, pieces }: InnerContext): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const save = () => {
+    clearTimeout(timer);
+    timer = undefined;
+    saveReasoningStore(core.get().reasoningStore, outside.tab);
+  };
+  const saveNow = () => {
+    pieces.flush();
+    if (timer !== undefined) save();
+  };
+  const onVisibility = () => {
+    if (document.visibilityState === 'hidden') saveNow();
+  };
+  const end = watch(core, ['reasoningStore'], () => {
+    clearTimeout(timer);
+    timer = setTimeout(save, REASONING_SAVE_MS);
+  });
+  window.addEventListener('pagehide', saveNow);
+  document.addEventListener('visibilitychange', onVisibility);
+  return () => {
+    end();
+    saveNow();
+    window.removeEventListener('pagehide', saveNow);
+    document.removeEventListener('visibilitychange', onVisibility);
+  };
+}

@@ -1,0 +1,50 @@
+import { EngineClient } from '../../engine/client/EngineClient';
+import { type ComputersOverview, fetchComputersOverview } from '../../engine/computersOverview';
+import { type DeviceStorage, deviceStorage, tabStorage } from '../../engine/deviceStorage';
+import { cloudLogoutRequest } from '../../engine/session';
+import {
+  type EventStreamHandle,
+  type EventStreamHandlers,
+  openEventStream,
+} from '../../engine/stream/openEventStream';
+import { clearPendingInvite } from '../device/pendingInvites';
+import { isLoopbackHost } from './hosts';
+import type { NextFrame } from './pieces';
+
+/** Everything that the engine state reaches outside itself; each part can be replaced. */
+export interface EngineOutside {
+  createClient(onAuthLost: (path: string) => void): EngineClient;
+  openStream(handlers: EventStreamHandlers): EventStreamHandle;
+  cloudLogout(): Promise<{ ok: boolean; status: number }>;
+  readComputersOverview(): Promise<ComputersOverview>;
+  clearPendingInvite(): void;
+  isDeviceOffline(): boolean;
+  device: DeviceStorage;
+  tab: DeviceStorage;
+  now(): number;
+  nextFrame: NextFrame;
+}
+
+/** A hidden page draws no frames. */
+const nextFrame: NextFrame = (call) => {
+  if (document.visibilityState === 'hidden') {
+    const timer = setTimeout(call);
+    return () => clearTimeout(timer);
+  }
+  const frame = requestAnimationFrame(call);
+  return () => cancelAnimationFrame(frame);
+};
+
+export const browserOutside: EngineOutside = {
+  createClient: (onAuthLost) => new EngineClient(onAuthLost),
+  openStream: openEventStream,
+  cloudLogout: () => cloudLogoutRequest(),
+  readComputersOverview: () => fetchComputersOverview(),
+  clearPendingInvite: () => clearPendingInvite(),
+  // An engine on the same machine is in reach without any network.
+  isDeviceOffline: () => !isLoopbackHost() && navigator.onLine === false,
+  device: deviceStorage,
+  tab: tabStorage,
+  now: () => Date.now(),
+  nextFrame,
+};

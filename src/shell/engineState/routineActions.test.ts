@@ -1,0 +1,62 @@
+import { expect, it, vi } from 'vitest';
+import type { Routine, RoutineRun } from '../../engine/records/types';
+import { createStore } from '../../engine/store';
+import { createRoutineActions } from './routineActions';
+import type { EngineContext, EngineCore } from './types';
+
+const routine = { id: 'r', name: 'News', enabled: true } as Routine;
+const other = { id: 'other', enabled: true } as Routine;
+const run = (id: string, status: string) => ({ id, status }) as RoutineRun;
+
+function setUp() {
+  const core = createStore({
+    routines: [routine, other],
+    runs: [run('1', 'done'), run('2', 'queued')],
+    routineBusy: null,
+    notice: 'from before',
+  } as unknown as EngineCore);
+  const api = { setRoutineEnabled: vi.fn(), runRoutine: vi.fn() };
+  return { api, core, actions: createRoutineActions({ api, core } as unknown as EngineContext) };
+}
+
+it('pauses a routine and shows the engine’s answer', async () => {
+  const { api, core, actions } = setUp();
+  const paused = { ...routine, enabled: false };
+  api.setRoutineEnabled.mockResolvedValue(paused);
+
+  const change = actions.toggleRoutine(routine);
+  expect(core.get()).toMatchObject({ routineBusy: 'r', notice: null });
+  await change;
+  expect(api.setRoutineEnabled).toHaveBeenCalledWith('r', false);
+  expect(core.get()).toMatchObject({
+    routines: [paused, other],
+    routineBusy: null,
+    notice: 'Automation paused',
+  });
+});
+
+it('puts the new state of a run first, once', async () => {
+  const { api, core, actions } = setUp();
+  api.runRoutine.mockResolvedValue(run('2', 'running'));
+  await actions.runRoutine(routine);
+  expect(core.get().runs).toEqual([run('2', 'running'), run('1', 'done')]);
+  expect(core.get().notice).toMatch(/^Run accepted/);
+});
+
+it('reports an answer without a run and changes nothing', async () => {
+  const { api, core, actions } = setUp();
+  const { runs } = core.get();
+  api.runRoutine.mockResolvedValue(null);
+  await actions.runRoutine(routine);
+  expect(core.get()).toMatchObject({ runs, routineBusy: null, notice: expect.any(String) });
+  expect(core.get().notice).not.toMatch(/^Run accepted/);
+});
+
+it('keeps the mark of a second routine when the first one is done', async () => {
+  const { api, core, actions } = setUp();
+  api.setRoutineEnabled.mockResolvedValueOnce(routine).mockReturnValueOnce(new Promise(() => {}));
+  const first = actions.toggleRoutine(routine);
+  actions.toggleRoutine(other);
+  await first;
+  expect(core.get().routineBusy).toBe('other');
+});

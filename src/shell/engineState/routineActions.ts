@@ -1,0 +1,45 @@
+import { EngineError } from '../../engine/errors';
+import { engineErrorText } from '../../engine/errorTexts';
+import type { Routine } from '../../engine/records/types';
+import { translate } from '../../i18n/translate';
+import type { EngineActions, EngineContext } from './types';
+
+export function createRoutineActions({
+  api,
+  core,
+}: EngineContext): Pick<EngineActions, 'toggleRoutine' | 'runRoutine'> {
+  async function change({ id }: Routine, call: () => Promise<void>): Promise<void> {
+    core.set({ routineBusy: id, notice: null });
+    try {
+      await call();
+    } catch (error) {
+      core.set({ notice: engineErrorText(error) });
+    } finally {
+      core.set(({ routineBusy }) => (routineBusy === id ? { routineBusy: null } : {}));
+    }
+  }
+
+  return {
+    toggleRoutine: (routine) =>
+      change(routine, async () => {
+        const saved = await api.setRoutineEnabled(routine.id, !routine.enabled);
+        if (!saved) throw new EngineError('Missing routine', 404);
+        core.set(({ routines }) => ({
+          routines: routines.map((other) => (other.id === saved.id ? saved : other)),
+          notice: saved.enabled
+            ? translate('Автоматизация включена')
+            : translate('Автоматизация на паузе'),
+        }));
+      }),
+
+    runRoutine: (routine) =>
+      change(routine, async () => {
+        const run = await api.runRoutine(routine.id);
+        if (!run) throw new EngineError('Missing run', 404);
+        core.set(({ runs }) => ({
+          runs: [run, ...runs.filter((other) => other.id !== run.id)],
+          notice: translate('Запуск принят. Состояние обновится само.'),
+        }));
+      }),
+  };
+}

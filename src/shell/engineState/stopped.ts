@@ -1,0 +1,53 @@
+import type { Message } from '../../engine/records/types';
+import { replaceAttachmentTags } from '../../i18n/botText';
+import type { EngineCore, LiveDraft, StoppedPartial } from './types';
+
+const MOST_PARTIALS = 20;
+
+/** What the bot had written when it was stopped; null when that is nothing worth keeping. */
+export function stoppedPartialMessage(
+  threadId: string,
+  drafts: LiveDraft[],
+  now: number,
+): StoppedPartial | null {
+  const written = drafts.map((draft) => draft.text).filter((text) => text !== '');
+  const text = replaceAttachmentTags(written.join('\n\n')).trim();
+  if (text === '' || /^\[digest\]/i.test(text)) return null;
+  const turnId = drafts.findLast((draft) => draft.turnId)?.turnId;
+  const id = `stopped-seq65-${now.toString(36)}`;
+  return { id, threadId, ...(turnId && { turnId }), text, at: now };
+}
+
+/** One for each turn: a later one takes the place of the earlier. */
+export function keepPartial(partials: StoppedPartial[], partial: StoppedPartial): StoppedPartial[] {
+  const others = partials.filter(
+    (other) => other.threadId !== partial.threadId || other.turnId !== partial.turnId,
+  );
+  return [...others, partial].slice(-MOST_PARTIALS);
+}
+
+/** Keeps what stands in the drafts of a thread that the user stops. */
+export function keepDrafts(
+  { streamsSeq70, threadsSeq70, stoppedPartials }: EngineCore,
+  threadId: string,
+  now: number,
+): Pick<EngineCore, 'stoppedPartials'> {
+  const partial = stoppedPartialMessage(threadId, streamsSeq70[threadId] ?? [], now);
+  if (!partial) return { stoppedPartials };
+  const earlierIds = (threadsSeq70[threadId] ?? [])
+    .filter((message) => message.turnId && message.turnId === partial.turnId)
+    .map((message) => message.id);
+  return { stoppedPartials: keepPartial(stoppedPartials, { ...partial, earlierIds }) };
+}
+
+/** False once the engine delivered the answer that the partial stands for. */
+export function isPartialNotDuplicated(partial: StoppedPartial, messages: Message[]): boolean {
+  const opening = partial.text.trim().slice(0, 40);
+  return !messages.some((message) => {
+    const text = message.text.trim();
+    if (message.role !== 'bot' || message.kind !== 'text' || text === '') return false;
+    const isSameTurn = partial.turnId !== undefined && partial.turnId === message.turnId;
+    const stoodBefore = partial.earlierIds?.includes(message.id) ?? false;
+    return (isSameTurn && !stoodBefore) || (opening !== '' && text.startsWith(opening));
+  });
+}

@@ -1,0 +1,192 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { Message } from '../../engine/records/types';
+import {
+  connectedEngine,
+  makeBot,
+  makeEngine,
+  makeMessage,
+  piece,
+  runtime,
+  settle,
+} from './testEngine';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const tellMessage = (message: Message, threadId = 'a-main') =>
+  ({ type: 'message', threadId, message, patch: false }) as const;
+const finished = makeMessage('m2', 2, { text: 'Hello there', itemId: 'i1', turnId: 't1' });
+
+it('shows an answer from its first word to the stored message', async () => {
+  const { engine, page, texts } = await connectedEngine();
+  const shown: string[] = [];
+  engine.subscribe(() => {
+    const { selectedStream, selectedMessages } = engine.get();
+    shown.push([...selectedMessages, ...selectedStream].map((part) => part.text).join('|'));
+  });
+  page.tell(runtime('turn.started'), piece('Hel'));
+  expect(engine.get()).toMatchObject({ busy: true, liveActivity: 'Tolva is responding' });
+  shown.length = 0;
+  for (const letter of 'lo there') page.tell(piece(letter));
+  expect(shown).toEqual([]);
+  page.drawFrame();
+  page.tell(piece('!'), tellMessage(finished), runtime('turn.completed'));
+  expect(shown).toEqual(['Hello there', 'Hello there!', 'Hello there', 'Hello there']);
+  expect(texts()).toEqual(['Hello there']);
+  expect(engine.get()).toMatchObject({ busy: false, selectedStream: [], liveActivity: undefined });
+});
+
+it('applies a repeated event once', async () => {
+  const { engine, page } = await connectedEngine();
+  const first = piece('once');
+  page.tell(first, first);
+  page.drawFrame();
+  expect(engine.get().selectedStream[0]?.text).toBe('once');
+});
+
+it('cleans the joined text, not its pieces', async () => {
+  const { engine, page } = await connectedEngine();
+  page.tell(piece('See <attached-fi'), piece('le path="/x/plan.pdf" name="plan.pdf" /> now'));
+  page.drawFrame();
+  expect(engine.get().selectedStream[0]?.text).toBe('See ⟦📎 plan.pdf⟧ now');
+  expect(engine.get().streamsSeq70['a-main']?.[0]?.text).toContain('<attached-file');
+});
+
+it('goes on after a reload in the middle of an answer', async () => {
+  const first = await connectedEngine();
+  const thought = { streamKind: 'reasoning_text', turnId: 't1', delta: 'Let me think' };
+  first.page.tell(runtime('turn.started'), runtime('content.delta', thought));
+  window.dispatchEvent(new Event('pagehide'));
+  first.engine.stop();
+
+  const { engine, calls, page, texts } = makeEngine(first);
+  calls.getBots.mockResolvedValue([makeBot('a', { isDefault: true, busy: true })]);
+  engine.start();
+  await settle();
+  expect(engine.get().busy).toBe(true);
+  expect(engine.get().liveReasoningSeq65?.text).toBe('Let me think');
+  // The engine tells the running turn again, the text so far as one piece.
+  page.tell(runtime('turn.started'), piece('Hello '));
+  page.tell(piece('there'), tellMessage(finished), runtime('turn.completed', { turnId: 't1' }));
+  expect(texts()).toEqual(['Hello there']);
+  expect(engine.get().selectedStream).toEqual([]);
+  expect(engine.reasoningForSeq65('a-main', 't1')?.endedAt).toBeDefined();
+});
+
+it('closes the gap after the stream was cut', async () => {
+  const { engine, calls, page, texts } = await connectedEngine();
+  page.tell(tellMessage(makeMessage('m1', 1)), runtime('turn.started'), piece('half'));
+  const messages = [makeMessage('m1', 1), makeMessage('m2', 2), makeMessage('m3', 3)];
+  calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: null });
+  expect(await page.stream?.onSnapshotRequired()).toBe(true);
+  expect(texts()).toEqual(['m1', 'm2', 'm3']);
+  expect(engine.get()).toMatchObject({ busy: false, selectedStream: [] });
+
+  calls.getBots.mockRejectedValueOnce(new Error('gone again'));
+  expect(await page.stream?.onSnapshotRequired()).toBe(false);
+  expect(engine.get().coreError).toBeTruthy();
+});
+
+it('keeps Stop for a turn that began while the bot list was on its way', async () => {
+  const { engine, calls, page, bots } = await connectedEngine();
+  let answer = (_bots: typeof bots) => {};
+  calls.getBots.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  const refresh = engine.refreshBots();
+  page.tell(runtime('turn.started'), piece('word'));
+  answer(bots);
+  await refresh;
+  expect(engine.get().busy).toBe(true);
+  expect(engine.get().selectedStream[0]?.text).toBe('word');
+});
+
+it('believes the newer of two bot lists', async () => {
+  const { engine, calls, bots } = await connectedEngine();
+  const answers: ((list: typeof bots) => void)[] = [];
+  calls.getBots.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  const refreshes = [engine.refreshBots(), engine.refreshBots(), engine.refreshBots()];
+  const busy = [makeBot('a', { isDefault: true, busy: true })];
+  answers[0]?.(busy);
+  await settle();
+  expect(engine.get().busy).toBe(true);
+  answers[2]?.(bots);
+  await settle();
+  answers[1]?.(busy);
+  await Promise.all(refreshes);
+  expect(engine.get().busy).toBe(false);
+  expect(engine.get().bots).toHaveLength(2);
+});
+
+it('reads a changed thread again, once for a burst of changes', async () => {
+  const { calls, page } = await connectedEngine();
+  calls.getThread.mockClear();
+  const patch = { ...tellMessage(makeMessage('m1', 1)), patch: true };
+  page.tell(patch, patch, patch, { ...patch, threadId: 'nobody-opened-it' });
+  await settle();
+  expect(calls.getThread).toHaveBeenCalledTimes(2);
+});
+
+describe('stopping', () => {
+  it.each([
+    ['the turn ends first', true],
+    ['the engine answers first', false],
+  ])('keeps the text on screen all the time: %s', async (_, endsFirst) => {
+    const { engine, calls, page } = await connectedEngine();
+    page.tell(runtime('turn.started'), piece('Half an ans'));
+    const shown = () => {
+      const { selectedStream, selectedStoppedSeq65 } = engine.get();
+      return [...selectedStream, ...selectedStoppedSeq65].map((part) => part.text);
+    };
+    const seen: string[][] = [];
+    engine.subscribe(() => seen.push(shown()));
+    const end = () => page.tell(piece('wer'), runtime('turn.completed', { turnId: 't1' }));
+    calls.interrupt579.mockImplementation(async () => {
+      if (endsFirst) end();
+      return { ok: true, status: 200 };
+    });
+    expect(await engine.stopTurn586()).toBe(true);
+    if (!endsFirst) end();
+    expect(shown()).toEqual(['Half an answer']);
+    expect(seen.filter((texts) => texts.length !== 1)).toEqual([]);
+
+    page.tell(tellMessage(makeMessage('m9', 9, { text: 'Done', turnId: 't1' })));
+    expect(shown()).toEqual([]);
+  });
+
+  it('says when it failed and keeps nothing', async () => {
+    const { engine, calls, page } = await connectedEngine();
+    page.tell(runtime('turn.started'), piece('Half'));
+    calls.interrupt579.mockRejectedValue(new Error('no connection'));
+    expect(await engine.stopTurn586()).toBe(false);
+    expect(engine.get().notice).toBe("Couldn't stop the answer. Try again.");
+    expect(engine.get().stoppedPartials).toEqual([]);
+  });
+});
+
+it('leaves a long thread alone while an answer streams', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  const messages = Array.from({ length: 3000 }, (_, at) => makeMessage(`m${at}`, at));
+  engine.mergeThreadSeq70('a-main', messages);
+  const before = engine.get();
+  page.tell(runtime('turn.started'), piece('word'));
+  for (let frame = 0; frame < 100; frame += 1) {
+    page.tell(piece(' word'));
+    page.drawFrame();
+  }
+  const after = engine.get();
+  for (const part of ['selectedMessages', 'bots', 'selectedBot', 'selectedToolSteps'] as const) {
+    expect(after[part]).toBe(before[part]);
+  }
+  expect(after.selectedStream[0]?.text).toHaveLength(504);
+
+  calls.getThread.mockResolvedValue({
+    messages: messages.slice(-100),
+    hasMore: true,
+    activeLeafId: null,
+  });
+  await engine.loadThread('a', 'a-main');
+  expect(engine.get().selectedMessages).toBe(before.selectedMessages);
+});

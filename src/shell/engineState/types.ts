@@ -1,0 +1,264 @@
+import type { BotAppearance } from '../../engine/botLook';
+import type { EngineClient } from '../../engine/client/EngineClient';
+import type { EngineConfig, ProviderInstance } from '../../engine/records/providerTypes';
+import type {
+  ApprovalMode,
+  Attachment,
+  Bot,
+  CloudAccountSession,
+  ComputerRow,
+  Message,
+  ModelSelection,
+  Routine,
+  RoutineRun,
+  Session,
+  StreamPhase,
+  Thread,
+} from '../../engine/records/types';
+import type { ConnectedService, Device, SearchResult } from '../../engine/records/workspaceTypes';
+import type { Store } from '../../engine/store';
+
+export type AuthPhase = 'loading' | 'pairing' | 'cloud_cabinet' | 'connected' | 'offline';
+export type Surface = 'chat' | 'browser' | 'local' | 'auto' | 'vm' | 'cloud';
+export type SettingScope = 'bot' | 'thread';
+
+export interface Selection {
+  botId: string;
+  threadId: string;
+}
+
+export interface ToolStep {
+  id: string;
+  title: string;
+  status: 'running' | 'success' | 'error' | 'cancelled';
+  detail?: string;
+  startedAt: number;
+  endedAt?: number;
+}
+
+export interface LiveDraft {
+  key: string;
+  itemId?: string;
+  turnId?: string;
+  /** In `streamsSeq70` as the engine sent it; in `selectedStream` ready to be drawn. */
+  text: string;
+  done: boolean;
+}
+
+export interface ReasoningEntry {
+  text: string;
+  startedAt: number;
+  endedAt?: number;
+}
+
+export interface StoppedPartial {
+  id: string;
+  threadId: string;
+  turnId?: string;
+  text: string;
+  at: number;
+  /** Messages of the thread that stood before the stop: they are not the answer that never came. */
+  earlierIds?: string[];
+}
+
+export interface QueuedFollowUp {
+  queueId: string;
+  text: string;
+  threadId: string;
+  botId: string;
+  where: 'engine' | 'local';
+  sendId?: string;
+  /** The message this one answers, taken when it was written. */
+  replyToId?: string;
+  why?: string;
+  attachments?: Attachment[];
+  /** Why the engine will never take it. It waits for the user to change or remove it. */
+  refusal?: string;
+}
+
+export interface SurfaceStatus {
+  browserReady: boolean;
+  browserVersion?: string;
+  computers: ComputerRow[];
+  checkedAt: number;
+  config: EngineConfig | null;
+  configError: string | null;
+  computersError: string | null;
+}
+
+export interface SendResult {
+  ok: boolean;
+  threadId: string;
+  message?: Message;
+  queued?: boolean;
+  queueId?: string;
+}
+
+/** Where a message goes. Taken when the user submits, so that a later change of thread cannot
+ * lead it astray. */
+export interface SendTarget extends Selection {
+  replyToId?: string | null;
+}
+
+/** What the parts of the engine state keep between them; each member is changed by its owner. */
+export interface EngineCore {
+  session: Session | null;
+  cloudSession: CloudAccountSession | null;
+  authPhase: AuthPhase;
+  unreachable: boolean;
+  loading: boolean;
+  refreshing: boolean;
+
+  allBots: Bot[];
+  selection: Selection | null;
+  coreError: string | null;
+  threadsSeq70: Record<string, Message[]>;
+  activeLeafByThread: Record<string, string | null>;
+  /** The engine holds messages from before the first cached one. */
+  hasEarlierByThread: Record<string, boolean>;
+
+  routines: Routine[];
+  runs: RoutineRun[];
+  instances: ProviderInstance[];
+  devices: Device[];
+  connections: ConnectedService[];
+  surfaceStatus: SurfaceStatus | null;
+  sectionErrors: Record<string, string>;
+
+  livePhase: StreamPhase;
+  liveRetry: number;
+  liveBusySeq70: Record<string, boolean>;
+  liveActivityByThread: Record<string, string>;
+  toolStepsByThread: Record<string, ToolStep[]>;
+  streamsSeq70: Record<string, LiveDraft[]>;
+  reasoningStore: Record<string, ReasoningEntry>;
+  stoppedPartials: StoppedPartial[];
+
+  sending: boolean;
+  sendError: string | null;
+  sendErrorRaw: string | null;
+  engineQueues: Record<string, QueuedFollowUp[]>;
+  localQueue: QueuedFollowUp[];
+  engineSteers579: boolean | null;
+
+  archiveBusy676: string | null;
+  routineBusy: string | null;
+  notice: string | null;
+}
+
+/** What follows from the core; computed once for each change, so that hooks get stable objects. */
+export interface EngineDerived {
+  bots: Bot[];
+  archivedBots: Bot[];
+  selectedBot: Bot | null;
+  selectedTask: Thread | null;
+  selectedMessagesAllSeq65: Message[];
+  selectedLeafSeq65: string | null;
+  selectedMessages: Message[];
+  /** Whether `loadEarlier` has more to give. */
+  selectedHasEarlier: boolean;
+  /** The selected thread has not been read yet, so that an empty list does not mean an empty one. */
+  selectedLoading: boolean;
+  liveActivity: string | undefined;
+  selectedToolSteps: ToolStep[];
+  selectedStream: LiveDraft[];
+  selectedStoppedSeq65: StoppedPartial[];
+  liveReasoningSeq65: ReasoningEntry | null;
+  selectedQueued579: QueuedFollowUp[];
+  /** A send is running or the selected thread works. */
+  busy: boolean;
+}
+
+export type EngineValues = EngineCore & EngineDerived;
+
+export interface EngineActions {
+  checkSession(): Promise<boolean>;
+  authLost577(): void;
+  logout(): Promise<boolean>;
+  cloudLogout(): Promise<boolean>;
+  refreshAll(): Promise<void>;
+  setNotice(text: string | null): void;
+
+  selectThread(botId: string, threadId: string): void;
+  refreshBots(): Promise<Bot[]>;
+  openSearchResult(hit: Pick<SearchResult, 'botId' | 'threadId' | 'type'>): Promise<boolean>;
+  mergeThreadSeq70(threadId: string, messages: Message[]): void;
+  loadThread(botId: string, threadId: string, force?: boolean): Promise<boolean>;
+  /** Loads the page before the oldest cached message; resolves to whether more may follow. */
+  loadEarlier(botId: string, threadId: string): Promise<boolean>;
+  reloadThreadSeq81(botId: string, threadId: string): Promise<boolean>;
+  loadSection(section: string): Promise<void>;
+  refreshInstances(): Promise<ProviderInstance[] | null>;
+  refreshSurfaceStatus(): Promise<boolean>;
+  createPairing: EngineClient['createPairing'];
+  cancelPairing: EngineClient['cancelPairing'];
+  readMemory: EngineClient['getMemory'];
+  tolvaSearch: EngineClient['tolvaSearch'];
+  tolvaSearchStats: EngineClient['tolvaSearchStats'];
+
+  reasoningForSeq65(threadId: string, turnId: string | undefined): ReasoningEntry | null;
+
+  sendMessage(
+    text: string,
+    sendId: string,
+    attachments?: Attachment[],
+    target?: SendTarget,
+  ): Promise<SendResult>;
+  clearSendError(): void;
+  queueMessage579(
+    text: string,
+    sendId: string,
+    attachments?: Attachment[],
+    target?: SendTarget,
+  ): Promise<SendResult>;
+  steer579(item: QueuedFollowUp): Promise<'steered' | 'stop-and-send' | 'gone' | 'error'>;
+  unqueue579(item: QueuedFollowUp): Promise<boolean>;
+  stopTurn586(): Promise<boolean>;
+  editAndResendSeq65(message: Message, text: string): Promise<boolean>;
+  regenerateSeq65(message: Message): Promise<boolean>;
+  switchBranchSeq65(messageId: string): Promise<boolean>;
+  forkFromMessageSeq65(message: Message): Promise<boolean>;
+  continueStoppedSeq65(): Promise<boolean>;
+  answerCard(botId: string, threadId: string, message: Message, answer: string): Promise<void>;
+
+  saveSurface(
+    botId: string,
+    threadId: string,
+    scope: SettingScope,
+    surface: Surface,
+  ): Promise<boolean>;
+  saveApproval(
+    botId: string,
+    threadId: string,
+    scope: SettingScope,
+    mode: ApprovalMode | null,
+    confirmLocalAuto?: boolean,
+  ): Promise<boolean>;
+  saveModel(botId: string, threadId: string, selection: ModelSelection): Promise<boolean>;
+  saveAppearance(botId: string, appearance: BotAppearance): Promise<boolean>;
+  archiveBot676(botId: string): Promise<void>;
+  restoreBot676(botId: string): Promise<void>;
+  deleteBotPermanently677(botId: string, confirmName: string): Promise<void>;
+  toggleRoutine(routine: Routine): Promise<void>;
+  runRoutine(routine: Routine): Promise<void>;
+}
+
+/**
+ * The one owner of what the workspace knows of the engine. Screens get it as the prop `engine`,
+ * read it with `useStore(engine, (state) => state.bots)` and act through its verbs.
+ */
+export interface EngineState extends EngineActions {
+  api: EngineClient;
+  loopbackEngine: boolean;
+  get(): EngineValues;
+  subscribe(listener: () => void): () => void;
+}
+
+/** What the files of the engine state share. */
+export interface EngineContext {
+  api: EngineClient;
+  core: Store<EngineCore>;
+  /** The verbs of all files; set before the first of them can be called. */
+  actions: EngineActions;
+  now(): number;
+}

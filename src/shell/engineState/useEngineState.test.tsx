@@ -1,0 +1,52 @@
+import { act, render } from '@testing-library/react';
+import { StrictMode } from 'react';
+import { expect, it } from 'vitest';
+import { useStore } from '../kit/useStore';
+import type { EngineOutside } from './outside';
+import { makeEngine, piece, runtime, settle } from './testEngine';
+import type { EngineState } from './types';
+import { useEngineState } from './useEngineState';
+
+const drawn = { bots: 0, answer: 0 };
+
+function Bots({ engine }: { engine: EngineState }) {
+  drawn.bots += 1;
+  return useStore(engine, (state) => state.bots).map((bot) => bot.name);
+}
+
+function Answer({ engine }: { engine: EngineState }) {
+  drawn.answer += 1;
+  return useStore(engine, (state) => state.selectedStream)[0]?.text;
+}
+
+function Page({ outside }: { outside: EngineOutside }) {
+  const engine = useEngineState(outside);
+  return (
+    <>
+      <Bots engine={engine} />: <Answer engine={engine} />
+    </>
+  );
+}
+
+it('starts once, redraws only what changed, and ends with its component', async () => {
+  const { outside, page, calls } = makeEngine();
+  const { container, unmount } = render(<Page outside={outside} />, { wrapper: StrictMode });
+  await act(settle);
+  expect(page.streams).toBe(1);
+  expect(calls.getSession).toHaveBeenCalledTimes(1);
+
+  act(() => page.tell(runtime('turn.started'), piece('one')));
+  const before = { ...drawn };
+  for (const word of [' two', ' three']) {
+    act(() => {
+      page.tell(piece(word));
+      page.drawFrame();
+    });
+  }
+  expect(container.textContent).toBe('ab: one two three');
+  expect(drawn.bots).toBe(before.bots);
+  expect(drawn.answer).toBeGreaterThan(before.answer);
+
+  unmount();
+  expect(page.stream).toBeNull();
+});

@@ -1,0 +1,15 @@
+import type { Store } from '../../engine/store';
+
+/** Calls `react` after each change of one of the members. The result ends it. */
+export function watch<T extends object>(
+  store: Store<T>,
+  members: (keyof T)[],
+  react: (state: T, before: T) => void,
+): () => void {
+  let last = store.get();
+  return store.subscribe(() => {
+    const before = last;
+    last = store.get();
+    if (members.some((member) => last[member] !== before[member])) react(last, before);
+  });
+}

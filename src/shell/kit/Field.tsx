@@ -1,0 +1,48 @@
+import { type ReactNode, useId } from 'react';
+import './Field.css';
+
+export interface FieldTexts {
+  label: ReactNode;
+  hint?: ReactNode;
+  error?: ReactNode;
+}
+
+interface FieldProps extends FieldTexts {
+  id?: string;
+  /** Draws the control with the attributes that tie it to its texts. */
+  children: (control: {
+    id: string;
+    'aria-describedby': string | undefined;
+    'aria-invalid': boolean | undefined;
+  }) => ReactNode;
+}
+
+/** A control with its name above it, and a hint or an error below. */
+export function Field({ id, label, hint, error, children }: FieldProps) {
+  const ownId = useId();
+  const controlId = id ?? ownId;
+  const noteId = `${controlId}-note`;
+  return (
+    <div className="field">
+      <label className="field__label" htmlFor={controlId}>
+        {label}
+      </label>
+      {children({
+        id: controlId,
+        'aria-describedby': error || hint ? noteId : undefined,
+        'aria-invalid': error ? true : undefined,
+      })}
+      {error ? (
+        <p id={noteId} className="field__error" role="alert">
+          {error}
+        </p>
+      ) : (
+        hint && (
+          <p id={noteId} className="field__hint">
+            {hint}
+          </p>
+        )
+      )}
+    </div>
+  );
+}

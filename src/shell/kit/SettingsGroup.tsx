@@ -1,0 +1,23 @@
+import { type ReactNode, useId } from 'react';
+import './SettingsGroup.css';
+
+interface SettingsGroupProps {
+  title?: string;
+  testId?: string;
+  children: ReactNode;
+}
+
+/** A card of `SettingsRow`s under an optional heading. */
+export function SettingsGroup({ title, testId, children }: SettingsGroupProps) {
+  const id = useId();
+  return (
+    <section className="r18-group" data-r18-group={testId} aria-labelledby={title ? id : undefined}>
+      {title && (
+        <h3 id={id} className="r18-group__title">
+          {title}
+        </h3>
+      )}
+      <div className="r18-group__card">{children}</div>
+    </section>
+  );
+}

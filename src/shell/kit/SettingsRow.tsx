@@ -1,0 +1,56 @@
+import { ChevronRight } from 'lucide-react';
+import type { ReactNode } from 'react';
+import './SettingsRow.css';
+
+interface SettingsRowProps {
+  icon?: ReactNode;
+  label: ReactNode;
+  value?: ReactNode;
+  sub?: ReactNode;
+  onClick?: () => void;
+  testId?: string;
+  tone?: string;
+  trailing?: ReactNode;
+  chevron?: boolean;
+}
+
+/** One line of settings: a button when it leads somewhere. Rows stand in a `SettingsGroup`. */
+export function SettingsRow({
+  icon,
+  label,
+  value,
+  sub,
+  onClick,
+  testId,
+  tone,
+  trailing,
+  chevron = true,
+}: SettingsRowProps) {
+  const hasValue = value !== undefined && value !== null && value !== '';
+  const className = tone ? `r18-row r18-row--${tone}` : 'r18-row';
+  const content = (
+    <>
+      {icon && (
+        <span className="r18-row__icon" aria-hidden="true">
+          {icon}
+        </span>
+      )}
+      <span className="r18-row__label">
+        {label}
+        {sub && <span className="r18-row__sub">{sub}</span>}
+      </span>
+      {hasValue && <span className="r18-row__value">{value}</span>}
+      {trailing}
+      {onClick && chevron && <ChevronRight className="r18-row__chevron" aria-hidden="true" />}
+    </>
+  );
+  return onClick ? (
+    <button type="button" className={className} data-r18-row={testId} onClick={() => onClick()}>
+      {content}
+    </button>
+  ) : (
+    <div className={className} data-r18-row={testId}>
+      {content}
+    </div>
+  );
+}

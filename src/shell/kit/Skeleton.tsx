@@ -1,0 +1,21 @@
+import './Skeleton.css';
+
+const widths = ['90%', '72%', '40%', '84%', '60%'];
+
+interface SkeletonProps {
+  /** What is loading, for screen readers. */
+  label: string;
+  lines?: number;
+}
+
+/** The shape of text that is loading. It shows after 200 ms: what comes at once does not flicker. */
+export function Skeleton({ label, lines = 3 }: SkeletonProps) {
+  return (
+    <div className="skeleton" role="status" aria-label={label}>
+      {Array.from({ length: lines }, (_, line) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the lines never change their places
+        <span key={line} style={{ width: widths[line % widths.length] }} />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import './ToastHost.css';
+
+export interface ToastRequest {
+  id: number;
+  text: string;
+  undo?: () => void;
+}
+
+/** Shows the latest `tolva:r20a-toast`. Mounted once. */
+export function ToastHost() {
+  const { t } = useI18n();
+  const [toast, setToast] = useState<ToastRequest | null>(null);
+
+  useEffect(() => {
+    const show = (event: Event) => setToast((event as CustomEvent<ToastRequest>).detail);
+    window.addEventListener('tolva:r20a-toast', show);
+    return () => window.removeEventListener('tolva:r20a-toast', show);
+  }, []);
+
+  useEffect(() => {
+    if (!toast) return;
+    const timer = window.setTimeout(() => setToast(null), toast.undo ? 6000 : 3200);
+    return () => window.clearTimeout(timer);
+  }, [toast]);
+
+  if (!toast) return null;
+  const { undo } = toast;
+  return (
+    <div key={toast.id} className="r20a-toast" role="status" aria-live="polite" data-r20a-toast="">
+      <span>{toast.text}</span>
+      {undo && (
+        <button
+          type="button"
+          data-r20a-toast-undo=""
+          onClick={() => {
+            setToast(null);
+            undo();
+          }}
+        >
+          {t('r20a.undo')}
+        </button>
+      )}
+    </div>
+  );
+}

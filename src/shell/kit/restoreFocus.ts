@@ -1,0 +1,23 @@
+/** Where the focus goes when the opener of a window is gone. */
+export const FOCUS_FALLBACK_SELECTORS = [
+  '.chat-mobile-menu566',
+  '.sidebar-settings',
+  '#tolva-composer',
+];
+
+function isVisibleTarget(element: Element | null): element is HTMLElement {
+  if (!(element instanceof HTMLElement) || !element.isConnected) return false;
+  if (element === document.body || element === document.documentElement) return false;
+  const { width, height } = element.getBoundingClientRect();
+  return width > 0 && height > 0 && !element.closest('[inert], [hidden]');
+}
+
+/** Moves the focus back after a window has closed. */
+export function restoreFocus(opener: Element | null): void {
+  if (typeof document === 'undefined') return;
+  const candidates = [
+    opener,
+    ...FOCUS_FALLBACK_SELECTORS.map((selector) => document.querySelector(selector)),
+  ];
+  candidates.find(isVisibleTarget)?.focus({ preventScroll: true });
+}

@@ -1,0 +1,68 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { restoreFocus } from './restoreFocus';
+
+const focusable =
+  'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), summary, iframe, [contenteditable="true"], [tabindex]';
+
+const openLayers: HTMLElement[] = [];
+
+/** The newest layer answers the keyboard, unless a window of the platform stands above it. */
+function isOnTop(layer: HTMLElement): boolean {
+  const windows = [...document.querySelectorAll('dialog[open]')];
+  return openLayers.at(-1) === layer && windows.every((window) => window.contains(layer));
+}
+
+function keepFocusInside(layer: HTMLElement, event: KeyboardEvent): void {
+  const stops = [...layer.querySelectorAll<HTMLElement>(focusable)].filter(
+    (element) => element.tabIndex >= 0 && element.checkVisibility?.() !== false,
+  );
+  const edge = event.shiftKey ? stops[0] : stops.at(-1);
+  const isInside = layer.contains(document.activeElement);
+  if (isInside && document.activeElement !== edge && document.activeElement !== layer) return;
+  event.preventDefault();
+  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
+}
+
+/**
+ * What every layer over the page does while it is mounted: Escape closes it, Tab stays inside, its
+ * first element gets the focus, and the focus goes back to the opener.
+ */
+export function useLayer(
+  onClose: () => void,
+  findFirst: (layer: HTMLElement) => HTMLElement | null,
+): RefObject<HTMLDivElement | null> {
+  const element = useRef<HTMLDivElement>(null);
+  const latest = useRef({ onClose, findFirst });
+  useLayoutEffect(() => {
+    latest.current = { onClose, findFirst };
+  });
+
+  useLayoutEffect(() => {
+    const layer = element.current;
+    if (!layer) return;
+    const opener = document.activeElement;
+    openLayers.push(layer);
+
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || event.isComposing || !isOnTop(layer)) return;
+      if (event.key === 'Tab') keepFocusInside(layer, event);
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      event.stopPropagation();
+      latest.current.onClose();
+    };
+    const timer = window.setTimeout(() => {
+      if (layer.contains(document.activeElement)) return;
+      latest.current.findFirst(layer)?.focus({ preventScroll: true });
+    }, 40);
+    window.addEventListener('keydown', onKeyDown);
+    return () => {
+      window.removeEventListener('keydown', onKeyDown);
+      window.clearTimeout(timer);
+      openLayers.splice(openLayers.indexOf(layer), 1);
+      if (layer.contains(document.activeElement)) restoreFocus(opener);
+    };
+  }, []);
+
+  return element;
+}

@@ -1,0 +1,17 @@
+import { useSyncExternalStore } from 'react';
+
+interface Readable<T> {
+  get(): T;
+  subscribe(listener: () => void): () => void;
+}
+
+/**
+ * Reads one value of a store and draws again only when that value changes. `select` returns a
+ * plain value or an object that the store holds, never a new one.
+ */
+export function useStore<T, V>(store: Readable<T>, select: (state: T) => V): V {
+  return useSyncExternalStore(
+    (listener) => store.subscribe(listener),
+    () => select(store.get()),
+  );
+}

@@ -1,0 +1,78 @@
+import type { EngineClient } from '../../../engine/client/EngineClient';
+import { EngineError } from '../../../engine/errors';
+import { engineErrorText } from '../../../engine/errorTexts';
+import type { DataStore } from '../dataStore';
+import type { SettingsStore, SettingsValues } from '../types';
+
+/** The voice service says best itself why it gives no voices. */
+function voicesErrorText(error: unknown): string {
+  const isOwnText =
+    error instanceof EngineError && error.code === 'tts_voices_failed' && error.message !== '';
+  return isOwnText ? error.message : engineErrorText(error);
+}
+
+/** The engine's configuration, its voices and media models, and its MCP servers. */
+export function createConfigurationVerbs(
+  api: EngineClient,
+  store: DataStore<SettingsValues>,
+): Pick<
+  SettingsStore,
+  | 'loadConfig'
+  | 'saveConfig'
+  | 'saveProviderConfig'
+  | 'loadVoices'
+  | 'loadMediaModels'
+  | 'loadMcpServers'
+> {
+  return {
+    async loadConfig() {
+      const loaded = await store.load('configError', async () => ({
+        config: await api.getConfig(),
+      }));
+      return loaded?.config ?? null;
+    },
+
+    async saveConfig(...change) {
+      const write = store.begin();
+      const config = await api.patchConfig(...change);
+      write({ config, configError: null });
+      return config;
+    },
+
+    async saveProviderConfig(...keys) {
+      const write = store.begin();
+      const config = await api.putConfig(...keys);
+      write({ config, configError: null });
+      return config;
+    },
+
+    async loadVoices() {
+      const loaded = await store.load(
+        'voicesError',
+        async () => ({ voices: await api.getVoices() }),
+        { onFailure: { voices: [] }, errorText: voicesErrorText },
+      );
+      return loaded?.voices ?? [];
+    },
+
+    async loadMediaModels() {
+      await store.load(
+        'mediaError',
+        async () => {
+          const { images, videos } = await api.getMediaCatalog656();
+          return { mediaModels: images, videoModels656: videos };
+        },
+        { onFailure: { mediaModels: [], videoModels656: [] } },
+      );
+    },
+
+    async loadMcpServers() {
+      const loaded = await store.load(
+        'mcpError',
+        async () => ({ mcpServers: await api.getMcpServers() }),
+        { before: { mcpLoading: true }, after: { mcpLoading: false } },
+      );
+      return loaded?.mcpServers ?? null;
+    },
+  };
+}

@@ -1,0 +1,64 @@
+import type { EngineClient } from '../../../engine/client/EngineClient';
+import { EngineError } from '../../../engine/errors';
+import { engineErrorText } from '../../../engine/errorTexts';
+import { translate } from '../../../i18n/translate';
+import type { DataStore } from '../dataStore';
+import type { SettingsStore, SettingsValues } from '../types';
+
+const isRefused = (error: unknown) => error instanceof EngineError && error.status === 403;
+
+export function importErrorText(error: unknown): string {
+  return isRefused(error)
+    ? translate('Импорт доступен только на компьютере, где запущен Tolva.')
+    : engineErrorText(error);
+}
+
+const answerOf = <Value>(result: PromiseSettledResult<Value>) =>
+  result.status === 'fulfilled' ? result.value : null;
+
+/** A refusal is no error to show: it only says that this page runs on another computer. */
+const errorOf = (result: PromiseSettledResult<unknown>) =>
+  result.status === 'fulfilled' || isRefused(result.reason) ? null : importErrorText(result.reason);
+
+/** What the engine finds on its own computer that could be brought over. */
+export function createImportVerbs(
+  api: EngineClient,
+  store: DataStore<SettingsValues>,
+): Pick<SettingsStore, 'detectImports' | 'importSetup' | 'connectGrok' | 'importGrokPart'> {
+  async function detectImports(): Promise<void> {
+    const write = store.begin('imports');
+    write({ importLoading: true, importError: null, grokError: null });
+    const [detection, grok, connector] = await Promise.allSettled([
+      api.getSetupDetection(),
+      api.getGrokLook(),
+      api.getGrokConnector(),
+    ]);
+    const webOnly = [detection, grok].some(
+      (result) => result.status === 'rejected' && isRefused(result.reason),
+    );
+    write({
+      webOnly,
+      detection: answerOf(detection),
+      importError: errorOf(detection),
+      grok: answerOf(grok),
+      grokError: errorOf(grok.status === 'rejected' ? grok : connector),
+      connector: webOnly ? null : answerOf(connector),
+      importLoading: false,
+    });
+  }
+
+  async function thenDetect<Result>(change: Promise<Result>): Promise<Result> {
+    const result = await change;
+    await detectImports();
+    return result;
+  }
+
+  return {
+    detectImports,
+    importSetup: (...choice) => thenDetect(api.importSetup(...choice)),
+    connectGrok: async () => {
+      await thenDetect(api.connectGrok());
+    },
+    importGrokPart: (...part) => thenDetect(api.importGrokPart(...part)),
+  };
+}

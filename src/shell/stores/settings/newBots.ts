@@ -1,0 +1,34 @@
+import { appearanceToBotColor, saveBotAppearance } from '../../../engine/botLook';
+import type { EngineClient } from '../../../engine/client/EngineClient';
+import { translate } from '../../../i18n/translate';
+import type { EngineState } from '../../engineState/types';
+import type { SettingsStore } from '../types';
+
+/** What brings new bots into the workspace. The bot list holds them when the call returns. */
+export function createNewBotVerbs(
+  api: EngineClient,
+  engine: EngineState,
+): Pick<SettingsStore, 'createBot' | 'importTeam'> {
+  return {
+    async createBot({ appearance = { family: 'gold', variant: 0 }, ...request }) {
+      const color = appearanceToBotColor(appearance.family);
+      const id = await api.createBot({ ...request, color });
+      const isStored = id !== null && saveBotAppearance(id, appearance);
+      await engine.refreshAll();
+      if (!isStored) {
+        engine.setNotice(
+          translate(
+            'Ассистент создан. Разрешите локальное хранилище, чтобы запомнить точную форму Tolva.',
+          ),
+        );
+      }
+      return { id };
+    },
+
+    async importTeam(...team) {
+      const summary = await api.importTeam(...team);
+      await engine.refreshAll();
+      return summary;
+    },
+  };
+}

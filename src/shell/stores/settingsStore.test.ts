@@ -1,0 +1,175 @@
+import { describe, expect, it, vi } from 'vitest';
+import { deviceStorage, readJson } from '../../engine/deviceStorage';
+import { EngineError } from '../../engine/errors';
+import { createSettingsStore } from './settingsStore';
+import { fakeClient, fakeEngine, pending } from './testing/fakes';
+
+function setUp() {
+  const { api, method } = fakeClient();
+  const engine = fakeEngine();
+  return { engine, method, store: createSettingsStore(engine.state, api) };
+}
+
+describe('loading', () => {
+  it('keeps the last configuration beside the error of a later load', async () => {
+    const { method, store } = setUp();
+    const config = { privacy: {} };
+    method('getConfig').mockResolvedValueOnce(config).mockRejectedValueOnce(new Error('down'));
+    expect(await store.loadConfig()).toBe(config);
+    expect(await store.loadConfig()).toBeNull();
+    expect(store.get()).toMatchObject({ config, configError: expect.any(String) });
+  });
+
+  it('shows the usage of the range asked for last, and loads until it is there', async () => {
+    const { method, store } = setUp();
+    const june = pending();
+    const july = pending();
+    method('getUsage').mockReturnValueOnce(june.promise).mockReturnValueOnce(july.promise);
+    const loads = [store.loadUsage('1', '2', 'bot'), store.loadUsage('3', '4', 'model')];
+
+    june.resolve({ from: '1' });
+    await loads[0];
+    expect(store.get()).toMatchObject({ usage: null, usageLoading: true });
+    july.resolve({ from: '3' });
+    await loads[1];
+    expect(store.get()).toMatchObject({ usage: { from: '3' }, usageLoading: false });
+  });
+
+  it('empties the voices and says in the service’s own words why', async () => {
+    const { method, store } = setUp();
+    method('getVoices')
+      .mockResolvedValueOnce([{ id: 'v', name: 'V' }])
+      .mockRejectedValueOnce(new EngineError('Quota used up', 200, 'tts_voices_failed'));
+    await store.loadVoices();
+    expect(await store.loadVoices()).toEqual([]);
+    expect(store.get()).toMatchObject({ voices: [], voicesError: 'Quota used up' });
+  });
+});
+
+describe('saving', () => {
+  it('takes over the answer, and hands a failure on without a change', async () => {
+    const { method, store } = setUp();
+    const caps = { stops: 'everything' } as Parameters<typeof store.saveCaps>[0];
+    method('saveUsageCaps')
+      .mockResolvedValueOnce(caps)
+      .mockRejectedValueOnce(new EngineError('no', 500));
+    expect(await store.saveCaps(caps)).toBe(caps);
+    await expect(store.saveCaps({ ...caps })).rejects.toThrow('no');
+    expect(store.get()).toMatchObject({ caps, capsError: null });
+  });
+});
+
+describe('import', () => {
+  const refused = new EngineError('local only', 403);
+  const broken = new EngineError('down', 500);
+  const found = { skills: [], tools: [] };
+
+  it.each([
+    ['on another computer', refused, refused, refused, { webOnly: true }],
+    ['when only the look-up is refused', found, refused, {}, { webOnly: true, detection: found }],
+    [
+      'with a broken connector',
+      found,
+      { files: [] },
+      broken,
+      { detection: found, grok: { files: [] }, grokError: expect.any(String) },
+    ],
+    [
+      'with a broken detection',
+      broken,
+      { files: [] },
+      { available: true },
+      {
+        grok: { files: [] },
+        connector: { available: true },
+        importError: expect.any(String),
+      },
+    ],
+  ])('%s', async (_, detection, grok, connector, expected) => {
+    const { method, store } = setUp();
+    const answers = {
+      getSetupDetection: detection,
+      getGrokLook: grok,
+      getGrokConnector: connector,
+    };
+    for (const [name, answer] of Object.entries(answers)) {
+      method(name as keyof typeof answers).mockImplementation(async () => {
+        if (answer instanceof EngineError) throw answer;
+        return answer;
+      });
+    }
+    await store.detectImports();
+    expect(store.get()).toMatchObject({
+      webOnly: false,
+      detection: null,
+      grok: null,
+      connector: null,
+      importError: null,
+      grokError: null,
+      importLoading: false,
+      ...expected,
+    });
+  });
+
+  it('looks again after something was brought over', async () => {
+    const { method, store } = setUp();
+    method('importGrokPart').mockResolvedValue({ ok: true });
+    method('getGrokLook').mockResolvedValue({ files: [], bots: ['left'] });
+    expect(await store.importGrokPart('history', 'b', 'left')).toEqual({ ok: true });
+    expect(store.get().grok).toEqual({ files: [], bots: ['left'] });
+  });
+});
+
+describe('a new bot', () => {
+  const key = 'tolva-2a-bot-appearances-v1';
+
+  it('gets the standard look, and stands in the bot list when the call returns', async () => {
+    deviceStorage.remove(key);
+    const { engine, method, store } = setUp();
+    method('createBot').mockResolvedValue('new');
+    expect(await store.createBot({ name: 'Ada' })).toEqual({ id: 'new' });
+    expect(method('createBot')).toHaveBeenCalledWith({ name: 'Ada', color: 'yellow' });
+    expect(readJson(deviceStorage, key)).toEqual({ new: { family: 'gold', variant: 0 } });
+    expect(engine.refreshAll).toHaveBeenCalledOnce();
+    expect(engine.setNotice).not.toHaveBeenCalled();
+  });
+
+  it('is there although the device keeps no look', async () => {
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+      throw new Error('blocked');
+    });
+    const { engine, method, store } = setUp();
+    method('createBot').mockResolvedValue('new');
+    const appearance = { family: 'rose', variant: 2 };
+    expect(await store.createBot({ name: 'Ada', appearance })).toEqual({ id: 'new' });
+    expect(method('createBot')).toHaveBeenCalledWith({ name: 'Ada', color: 'pink' });
+    expect(engine.setNotice).toHaveBeenCalledWith(
+      'Assistant created. Allow local storage to remember its exact Tolva shape.',
+    );
+  });
+
+  it('that the engine refuses changes nothing', async () => {
+    deviceStorage.remove(key);
+    const { engine, method, store } = setUp();
+    method('createBot').mockRejectedValue(new EngineError('limit', 403));
+    await expect(store.createBot({ name: 'Ada' })).rejects.toThrow('limit');
+    expect(readJson(deviceStorage, key)).toBeNull();
+    expect(engine.refreshAll).not.toHaveBeenCalled();
+  });
+});
+
+it('shows the next person nothing of the last one, also from late answers', async () => {
+  const { method, store } = setUp();
+  store.start();
+  method('getConfig').mockResolvedValue({ privacy: {} });
+  await store.loadConfig();
+  const late = pending();
+  method('getMcpServers').mockReturnValue(late.promise);
+  const load = store.loadMcpServers();
+
+  window.dispatchEvent(new Event('tolva:signed-out'));
+  late.resolve([{ id: 'secret-server' }]);
+  await load;
+  expect(store.get()).toMatchObject({ config: null, mcpServers: [], mcpLoading: false });
+  store.stop();
+});

@@ -1,0 +1,42 @@
+import type { EngineClient } from '../../../engine/client/EngineClient';
+import type { DataStore } from '../dataStore';
+import type { WorkspaceStore, WorkspaceValues } from '../types';
+
+/** Presets for new bots, and the skills and the library of one bot. */
+export function createBotContentVerbs(
+  api: EngineClient,
+  store: DataStore<WorkspaceValues>,
+): Pick<WorkspaceStore, 'loadPresets' | 'loadSkills' | 'setSkillEnabled' | 'loadLibrary'> {
+  /** Emptied at once, so that no screen shows what belongs to the bot before. */
+  async function loadSkills(botId: string, threadId?: string): Promise<void> {
+    await store.load(
+      'skillsError',
+      async () => ({ skills: await api.getSkills(botId, threadId) }),
+      { before: { skills: [], skillsError: null } },
+    );
+  }
+
+  return {
+    loadSkills,
+    async setSkillEnabled(botId, name, enabled, threadId) {
+      await api.setSkillEnabled(botId, name, enabled, threadId);
+      await loadSkills(botId, threadId);
+    },
+    async loadLibrary(botId) {
+      await store.load(
+        'libraryError',
+        async () => {
+          const [library, storage] = await Promise.all([
+            api.getLibrary(botId),
+            api.getAttachmentStorage(),
+          ]);
+          return { library, storage };
+        },
+        { before: { library: null, libraryError: null } },
+      );
+    },
+    async loadPresets() {
+      await store.load('presetsError', async () => ({ presets: await api.getPresets() }));
+    },
+  };
+}

@@ -1,0 +1,68 @@
+import { act, renderHook } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { toastTone, toastTop } from './toastTone';
+import { useThemePreference } from './useThemePreference';
+
+let isSystemDark = false;
+let tellSystem = () => {};
+
+beforeEach(() => {
+  localStorage.clear();
+  isSystemDark = false;
+  document.head.innerHTML = '<meta name="theme-color">';
+  vi.stubGlobal('matchMedia', () => ({
+    matches: isSystemDark,
+    addEventListener: (_: string, listener: () => void) => {
+      tellSystem = listener;
+    },
+    removeEventListener() {},
+  }));
+});
+
+it.each([
+  ['dark at first, also on a light system', {}, 'dark'],
+  ['dark for "system" that nobody chose', { 'tolva-2a-ui-theme': 'system' }, 'dark'],
+  [
+    'like the system when that was chosen',
+    { 'tolva-2a-ui-theme': 'system', 'tolva-2a-ui-theme-chosen-r18d': '1' },
+    'light',
+  ],
+  ['light when that is stored', { 'tolva-2a-ui-theme': 'light' }, 'light'],
+])('is %s', (_, stored, expected) => {
+  for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
+  expect(renderHook(useThemePreference).result.current.resolved).toBe(expected);
+  expect(document.documentElement.dataset.theme).toBe(expected);
+});
+
+it('follows the system live once it was chosen, and colours the browser bars', () => {
+  const { result } = renderHook(useThemePreference);
+  const color = () => document.querySelector('meta')?.getAttribute('content');
+  expect(color()).toBe('#000000');
+  act(() => result.current.setPreference('system'));
+  expect([result.current.resolved, color()]).toEqual(['light', '#F6F4EF']);
+  isSystemDark = true;
+  act(() => tellSystem());
+  expect(result.current.resolved).toBe('dark');
+  expect(localStorage.getItem('tolva-2a-ui-theme')).toBe('system');
+});
+
+it.each([
+  ["Couldn't stop the answer. Try again.", 'error'],
+  ['Не удалось остановить ответ. Попробуйте ещё раз.', 'error'],
+  ['Исправьте ошибки', 'error'],
+  ['No errors found', 'success'],
+  ['Automation enabled', 'success'],
+])('"%s" is a notice of %s', (notice, tone) => {
+  expect(toastTone(notice)).toBe(tone);
+});
+
+it.each([
+  [40, 50],
+  [900, 400],
+  [-20, 12],
+])('a heading that ends at %i puts the notice at %i', (bottom, top) => {
+  const heading = document.createElement('header');
+  heading.getBoundingClientRect = () => new DOMRect(0, bottom - 40, 100, 40);
+  expect(toastTop(heading, 1200)).toBe(top);
+  expect(toastTop(null, 1200)).toBeNull();
+});

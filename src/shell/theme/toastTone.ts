@@ -1,0 +1,19 @@
+const TOAST_ERROR_PATTERN = new RegExp(
+  [
+    "\\b(?:error|failed|failure|cannot|can't|couldn't)\\b",
+    'check the entered data|timed out|timeout',
+    'проверьте введённые данные|не удалось|не сохран|ошиб|недоступ|не выполнен|превыш',
+  ].join('|'),
+  'i',
+);
+
+/** Notices are plain texts, so their wording tells how they went. */
+export const toastTone = (notice: string): 'error' | 'success' =>
+  TOAST_ERROR_PATTERN.test(notice) ? 'error' : 'success';
+
+/** Just below the chat's floating heading; null where the page has none. */
+export function toastTop(heading: Element | null, windowHeight: number): number | null {
+  const box = heading?.getBoundingClientRect();
+  if (!box || box.height <= 0) return null;
+  return Math.round(Math.max(12, Math.min(box.bottom + 10, windowHeight / 3)));
+}

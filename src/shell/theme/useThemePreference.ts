@@ -1,0 +1,60 @@
+import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { deviceStorage } from '../../engine/deviceStorage';
+import { mediaMatches } from '../device/probe';
+
+export type Theme = 'light' | 'dark';
+export type ThemePreference = Theme | 'system';
+
+const PREFERENCE_KEY = 'tolva-2a-ui-theme';
+const CHOSEN_KEY = 'tolva-2a-ui-theme-chosen-r18d';
+const darkSystem = '(prefers-color-scheme: dark)';
+/** The colour of the browser's own bars. */
+const barColors: Record<Theme, string> = { dark: '#000000', light: '#F6F4EF' };
+
+let lastPreference: ThemePreference = 'dark';
+let isStorageBlocked = false;
+
+/** The page's first script follows the same rule, before anything is drawn. */
+export function readThemePreference(): ThemePreference {
+  const stored = deviceStorage.read(PREFERENCE_KEY);
+  if (stored === 'light' || stored === 'dark') return stored;
+  // Early versions stored "system" without asking.
+  if (stored === 'system') return deviceStorage.read(CHOSEN_KEY) === '1' ? 'system' : 'dark';
+  return stored === null && !isStorageBlocked ? 'dark' : lastPreference;
+}
+
+function subscribeToSystem(notify: () => void): () => void {
+  if (!window.matchMedia) return () => {};
+  const query = window.matchMedia(darkSystem);
+  query.addEventListener('change', notify);
+  return () => query.removeEventListener('change', notify);
+}
+
+function applyTheme(theme: Theme): void {
+  const root = document.documentElement;
+  root.dataset.theme = theme;
+  root.style.colorScheme = theme;
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', barColors[theme]);
+}
+
+export function useThemePreference(): {
+  preference: ThemePreference;
+  setPreference: (preference: ThemePreference) => void;
+  resolved: Theme;
+} {
+  const [preference, change] = useState(readThemePreference);
+  const isSystemDark = useSyncExternalStore(subscribeToSystem, () => mediaMatches(darkSystem));
+  const resolved = preference === 'system' ? (isSystemDark ? 'dark' : 'light') : preference;
+
+  useLayoutEffect(() => {
+    lastPreference = preference;
+    isStorageBlocked = !deviceStorage.write(PREFERENCE_KEY, preference);
+    applyTheme(resolved);
+  }, [preference, resolved]);
+
+  const setPreference = useCallback((next: ThemePreference) => {
+    deviceStorage.write(CHOSEN_KEY, '1');
+    change(next);
+  }, []);
+  return { preference, setPreference, resolved };
+}
