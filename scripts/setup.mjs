@@ -31,7 +31,13 @@ export function installLibraries() {
 
 export function buildAll() {
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js');
-  for (const config of ['vite.config.ts', 'vite.sw.config.ts', 'vite.engine.config.ts']) {
+  const configs = [
+    'vite.config.ts',
+    'vite.sw.config.ts',
+    'vite.engine.config.ts',
+    'local-engine/sandbox/vite.config.ts',
+  ];
+  for (const config of configs) {
     run(process.execPath, [vite, 'build', '-c', config, '--logLevel', 'warn']);
   }
 }

@@ -9,7 +9,7 @@ const rules = (scripts: string[]) => [
   "img-src 'self' data: blob:",
   "media-src 'self' data: blob:",
   "font-src 'self' data:",
-  "connect-src 'self'",
+  "connect-src 'self' http://sandbox.localhost:*",
   "worker-src 'self' blob:",
   "frame-src 'self' blob: http://sandbox.localhost:*",
   "object-src 'none'",

@@ -1,17 +1,10 @@
-import { accountEndpoints } from '../endpoints/account';
-import { contentEndpoints } from '../endpoints/content';
 import { conversationEndpoints } from '../endpoints/conversation';
-import { providerEndpoints } from '../endpoints/providers';
+import type { laterEndpoints } from '../endpoints/later';
 import { sessionEndpoints } from '../session';
 import { createRequestCore, type RequestCore } from './core';
+import { laterNames } from './laterNames';
 
-const endpoints = {
-  ...sessionEndpoints,
-  ...conversationEndpoints,
-  ...providerEndpoints,
-  ...accountEndpoints,
-  ...contentEndpoints,
-};
+const firstEndpoints = { ...sessionEndpoints, ...conversationEndpoints };
 
 /** The endpoint functions as methods: without their first argument, the core. */
 type Methods<Endpoints> = {
@@ -23,7 +16,12 @@ type Methods<Endpoints> = {
     : never;
 };
 
-export interface EngineClient extends RequestCore, Methods<typeof endpoints> {}
+type Endpoint = (core: RequestCore, ...args: unknown[]) => unknown;
+
+export interface EngineClient
+  extends RequestCore,
+    Methods<typeof firstEndpoints>,
+    Methods<typeof laterEndpoints> {}
 
 /**
  * The one gateway to the engine. Each method may be handed on alone: `const { getBots } = client`.
@@ -36,9 +34,16 @@ export class EngineClient {
       this,
       createRequestCore((path) => this.onAuthLost(path)),
     );
-    for (const [name, endpoint] of Object.entries(endpoints)) {
-      const call = endpoint as (core: RequestCore, ...args: unknown[]) => unknown;
+    for (const [name, endpoint] of Object.entries(firstEndpoints)) {
+      const call = endpoint as Endpoint;
       Object.assign(this, { [name]: (...args: unknown[]) => call(this, ...args) });
+    }
+    for (const name of laterNames) {
+      const call = async (...args: unknown[]) => {
+        const { laterEndpoints } = await import('../endpoints/later');
+        return (laterEndpoints[name] as Endpoint)(this, ...args);
+      };
+      Object.assign(this, { [name]: call });
     }
   }
 }

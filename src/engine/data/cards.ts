@@ -48,7 +48,7 @@ export const respondToRequest = (
   threadId: string,
   response: CardResponse,
 ): Promise<ApiResult<{ outcome: string }>> =>
-  dedupeInFlight(`respond:${threadId}:${response.requestId}`, () =>
+  dedupeInFlight(`respond:${threadId}:${response.requestId}:${response.behavior}`, () =>
     callApi(
       client,
       `/api/threads/${segment(threadId)}/respond`,

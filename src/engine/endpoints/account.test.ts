@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../client/EngineClient';
 import { stubFetch } from '../client/testing/stubFetch';
 import { pairingCancelRequest } from './account';
@@ -127,7 +127,7 @@ describe('MCP servers', () => {
 
   it('are read after the connector names came, or failed to come', async () => {
     const sent = stubFetch({ body: {} });
-    let finish = () => {};
+    let finish: (() => void) | undefined;
     setConnectorNamesLoad(
       () =>
         new Promise((_resolve, reject) => {
@@ -135,9 +135,9 @@ describe('MCP servers', () => {
         }),
     );
     const reading = api.getMcpServers();
-    await Promise.resolve();
+    await vi.waitFor(() => expect(finish).toBeDefined());
     expect(sent).toEqual([]);
-    finish();
+    finish?.();
     expect(await reading).toEqual([]);
   });
 

@@ -3,6 +3,7 @@ import { readFollowUps } from './followUpStorage';
 import type { EngineOutside } from './outside';
 import { createPieces } from './pieces';
 import { readReasoningStore } from './reasoning';
+import { readPartials } from './stopped';
 import { applyRuntimeEvent, type LiveState } from './runtimeEvents';
 import type { EngineActions, EngineContext, EngineCore } from './types';
 
@@ -74,6 +75,7 @@ export function createContext(
     ...emptyCore,
     reasoningStore: readReasoningStore(outside.tab),
     localQueue: readFollowUps(outside.tab),
+    stoppedPartials: readPartials(outside.tab),
   });
   let person = 0;
 

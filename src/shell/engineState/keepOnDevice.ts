@@ -1,6 +1,7 @@
 import type { InnerContext } from './context';
 import { buildOfflineContext, saveOfflineContext } from './offlineContext';
 import { saveReasoningStore } from './reasoning';
+import { savePartials } from './stopped';
 import { watch } from './watch';
 
 const REASONING_SAVE_MS = 400;
@@ -12,6 +13,12 @@ export function keepOfflineContext({ core, outside, now }: InnerContext): () => 
     if (authPhase !== 'connected') return;
     saveOfflineContext(buildOfflineContext(allBots, selection, now()), outside.device);
   });
+}
+
+export function keepStoppedAnswers({ core, outside }: InnerContext): () => void {
+  return watch(core, ['stoppedPartials'], ({ stoppedPartials }) =>
+    savePartials(stoppedPartials, outside.tab),
+  );
 }
 
 /** Writes once the bot pauses in its thoughts, and at the latest when the page goes. */

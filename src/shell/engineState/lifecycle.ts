@@ -1,7 +1,7 @@
 import type { EventStreamHandle } from '../../engine/stream/openEventStream';
 import { isArchivedBot, mainSelectionOf, nextVisibleBot } from './bots';
 import type { InnerContext } from './context';
-import { keepOfflineContext, keepReasoning } from './keepOnDevice';
+import { keepOfflineContext, keepReasoning, keepStoppedAnswers } from './keepOnDevice';
 import type { createLiveFeed } from './live';
 import type { LocalQueue } from './localQueue';
 import { isSignedIn } from './sessionRules';
@@ -127,6 +127,7 @@ export function startLifecycle(
     followSelection(context),
     followPhase(context, stream, handlers),
     keepReasoning(context),
+    keepStoppedAnswers(context),
     followLocalQueue(context, queue),
   ];
   return () => endAll(ends);

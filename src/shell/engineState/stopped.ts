@@ -1,8 +1,30 @@
+import { type DeviceStorage, readJson } from '../../engine/deviceStorage';
+import { isRecord } from '../../engine/records/coerce';
 import type { Message } from '../../engine/records/types';
 import { replaceAttachmentTags } from '../../i18n/botText';
 import type { EngineCore, LiveDraft, StoppedPartial } from './types';
 
 const MOST_PARTIALS = 20;
+const STOPPED_KEY = 'tolva.stopped-answers';
+
+/** The engine forgets what it wrote until it was stopped, so the tab keeps it through a reload. */
+export function readPartials(storage: DeviceStorage): StoppedPartial[] {
+  const stored = readJson(storage, STOPPED_KEY);
+  if (!Array.isArray(stored)) return [];
+  return stored.filter(
+    (partial): partial is StoppedPartial =>
+      isRecord(partial) &&
+      typeof partial.id === 'string' &&
+      typeof partial.threadId === 'string' &&
+      typeof partial.text === 'string' &&
+      typeof partial.at === 'number',
+  );
+}
+
+export function savePartials(partials: StoppedPartial[], storage: DeviceStorage): void {
+  if (partials.length === 0) storage.remove(STOPPED_KEY);
+  else storage.write(STOPPED_KEY, JSON.stringify(partials));
+}
 
 /** What the bot had written when it was stopped; null when that is nothing worth keeping. */
 export function stoppedPartialMessage(

@@ -1,0 +1,74 @@
+import type { Workspace } from '../context';
+import { Refusal } from '../http/refusal';
+import { newId } from '../ids';
+import type { MessageRecord } from '../wire';
+import { publishBot } from '../workspace/bots';
+import {
+  findMessage,
+  findMessageBySend,
+  newestLeafBelow,
+  pathTo,
+  storeMessage,
+} from '../workspace/messages';
+import { createThread, moveLeaf, type Thread } from '../workspace/threads';
+import { addUserMessage } from './conversation';
+import { withdrawRequests, withoutRequests } from './decide';
+import { answerTo } from './practice';
+
+function needIdle(w: Workspace, thread: Thread): void {
+  if (!w.turns.of(thread.id)) return;
+  throw new Refusal(409, 'thread_busy', 'Wait for the reply to finish and try again.');
+}
+
+export interface Edit {
+  messageId: string;
+  text: string;
+  sendId: string;
+}
+
+/** Puts another version beside a message of the user and answers that one. */
+export function editMessage(w: Workspace, thread: Thread, edit: Edit): MessageRecord {
+  const known = findMessageBySend(w, edit.sendId);
+  if (known) return known.message;
+  needIdle(w, thread);
+  const { role, parentId } = findMessage(w, thread.id, edit.messageId);
+  if (role !== 'user') {
+    throw new Refusal(400, 'not_your_message', 'Only your own messages can be changed.');
+  }
+  const { text, sendId } = edit;
+  return w.db.transaction(() => {
+    withdrawRequests(w, thread.id);
+    const message = addUserMessage(w, thread.id, { text, sendId, parentId });
+    w.turns.begin(w, thread.botId, thread.id, answerTo(text));
+    return message;
+  });
+}
+
+/** Shows the branch of a message, down to its newest end. */
+export function switchBranch(w: Workspace, thread: Thread, messageId: string): string {
+  needIdle(w, thread);
+  findMessage(w, thread.id, messageId);
+  const leaf = newestLeafBelow(w, thread.id, messageId);
+  moveLeaf(w, thread.id, leaf);
+  return leaf;
+}
+
+/** Opens a new thread that begins with everything up to the given message. */
+export function forkThread(w: Workspace, thread: Thread, messageId: string): Thread {
+  needIdle(w, thread);
+  return w.db.transaction(() => {
+    const { botId, settings } = thread;
+    const fork = createThread(w, { botId, title: 'Forked conversation', settings });
+    const copies = new Map<string | null | undefined, string>();
+    for (const message of pathTo(w, thread.id, messageId)) {
+      const copy = { ...message, ...withoutRequests(message), id: newId(), sendId: undefined };
+      copy.parentId = copies.get(message.parentId) ?? null;
+      copy.replyToId = copies.get(message.replyToId);
+      copies.set(message.id, copy.id);
+      storeMessage(w, fork.id, copy);
+      moveLeaf(w, fork.id, copy.id, copy.at);
+    }
+    publishBot(w, botId, fork.id);
+    return fork;
+  });
+}

@@ -1,0 +1,133 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../testEngine';
+import type { MessageRecord } from '../wire';
+
+let tolva: TestEngine;
+let bot: { id: string; threadId: string };
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  bot = await tolva.mainBot();
+});
+afterEach(() => tolva.remove());
+
+const routines = async () =>
+  (await tolva.call<{ routines: unknown[] }>('GET', '/api/routines')).body.routines;
+const respond = (message: MessageRecord, behavior: string, more = {}) =>
+  tolva.call('POST', `/api/threads/${bot.threadId}/respond`, {
+    requestId: message.card?.requestId,
+    behavior,
+    ...more,
+  });
+const isWaiting = async () => {
+  const path = `/api/bots/${bot.id}/threads/${bot.threadId}`;
+  return (await tolva.call<{ thread: { waiting?: boolean } }>('GET', path)).body.thread.waiting;
+};
+
+test('nothing happens before a yes, and the yes counts once', async () => {
+  const card = await tolva.ask('ask');
+  expect(await routines()).toHaveLength(0);
+  expect(await isWaiting()).toBe(true);
+  tolva = await tolva.restart();
+  expect(await routines()).toHaveLength(0);
+
+  expect((await respond(card, 'allow')).body.outcome).toBe('allowed');
+  expect((await respond(card, 'allow')).status).toBe(409);
+  expect(await routines()).toMatchObject([{ name: 'Morning summary', enabled: true }]);
+  expect(await isWaiting()).toBeUndefined();
+  const after = await tolva.idle();
+  expect(after.find(({ id }) => id === card.id)?.card?.answered).toBe('Allow');
+  expect(after.at(-1)?.text).toContain('Done');
+});
+
+test('a no leaves everything as it was', async () => {
+  const card = await tolva.ask('ask');
+  await respond(card, 'deny', { message: 'Not now' });
+  expect(await routines()).toHaveLength(0);
+  expect((await tolva.idle()).at(-1)?.text).toContain('Not now');
+  expect((await tolva.ask('ask')).card?.autoApplied).toBeUndefined();
+});
+
+test.each([
+  ['allowed for the session', (card: MessageRecord) => respond(card, 'allow', { always: true })],
+  [
+    'always allowed',
+    (card: MessageRecord) =>
+      tolva.call('POST', `/api/bots/${bot.id}/always-allow`, { allowKey: card.card?.allowKey }),
+  ],
+  [
+    'the bot works on its own',
+    () => tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'auto' }),
+  ],
+])('%s: the action happens at once and can be taken back', async (_, allow) => {
+  await allow(await tolva.ask('ask'));
+  await tolva.idle();
+  const before = (await routines()).length;
+  const done = await tolva.ask('ask');
+  expect(done.card).toMatchObject({ autoApplied: true });
+  expect(await routines()).toHaveLength(before + 1);
+  const undo = { requestId: done.card?.requestId };
+  const path = `/api/threads/${bot.threadId}/undo`;
+  expect((await tolva.call('POST', path, undo)).status).toBe(200);
+  expect(await routines()).toHaveLength(before);
+  expect((await tolva.call('POST', path, undo)).status).toBe(409);
+  expect((await tolva.messages()).at(-1)?.card?.undone).toBe(true);
+});
+
+test('a question is answered by its card or by simply writing', async () => {
+  const card = await tolva.ask('question');
+  expect((await respond(card, 'allow')).status).toBe(400);
+  await respond(card, 'answer', { message: 'Saturday' });
+  expect((await tolva.idle()).at(-1)?.text).toContain('Saturday');
+  const second = await tolva.ask('question');
+  expect((await tolva.ask('My birthday')).text).toContain('My birthday');
+  const closed = (await tolva.messages()).find(({ id }) => id === second.id);
+  expect(closed?.card?.answered).toBe('My birthday');
+});
+
+test('a form is taken once and its answer shows as a message', async () => {
+  const form = await tolva.ask('form');
+  const values = { dish: 'Soup', guests: '4' };
+  const send = (sendId: string, rev = 1) =>
+    tolva.send('', { sendId, widgetAction: { messageId: form.id, ref: 'go', rev, values } });
+  expect((await send('early', 0)).status).toBe(409);
+  const sent = await send('form');
+  expect((await send('form')).body).toEqual(sent.body);
+  expect((await send('late')).status).toBe(409);
+  const messages = await tolva.idle();
+  expect(messages.find(({ id }) => id === form.id)?.widget?.settled).toMatchObject({ values });
+  expect(messages.at(-1)?.text).toContain('room for 4');
+});
+
+test('a secret stands nowhere but in the safe', async () => {
+  const value = 'correct horse battery staple';
+  const card = await tolva.ask('secret');
+  const path = `/api/bots/${bot.id}/secret-cards/${card.id}/save`;
+  const stream = await tolva.stream();
+  const saved = await tolva.call('POST', path, { threadId: bot.threadId, value });
+  const messages = await tolva.idle();
+  const vault = await tolva.call('GET', '/api/vault');
+  expect(vault.body.secrets).toMatchObject([{ name: 'Practice key', bots: [bot.id] }]);
+  const seen = JSON.stringify([saved.body, messages, vault.body, stream.frames]);
+  expect(seen).not.toContain(value);
+  for (const file of ['tolva.db', 'tolva.db-wal']) {
+    expect(readFileSync(join(tolva.folder, file)).includes(value)).toBe(false);
+  }
+  const row = tolva.engine.db.first<{ sealed: string }>('SELECT sealed FROM secrets');
+  expect(tolva.engine.safe.open(row?.sealed ?? '')).toBe(value);
+  expect((await tolva.call('POST', path, { threadId: bot.threadId, value })).status).toBe(409);
+});
+
+test('work handed to a colleague is done in a thread of its own and comes back', async () => {
+  const answer = await tolva.ask('team');
+  const messages = await tolva.messages();
+  const sent = messages.find((message) => message.handoff);
+  const reply = messages.find((message) => message.roomRequest);
+  expect(sent?.handoff?.state).toBe('done');
+  const theirs = await tolva.messages(sent?.threadRef?.threadId);
+  expect(reply?.tool?.output).toBe(theirs.at(-1)?.text);
+  expect(answer.turnTerminal).toBe(true);
+  const job = await tolva.call('GET', `/api/threads/${bot.threadId}/job?since=0`);
+  expect(job.body.nodes).toMatchObject([{ status: 'completed' }, { status: 'completed' }]);
+});

@@ -1,0 +1,25 @@
+const MAX_PIECES = 1500;
+
+/** Cuts a text into the pieces in which it is written: a word each, or several when there would be
+ * too many. Joined they are the text again; a paragraph always ends a piece. */
+export function cutIntoPieces(text: string): string[] {
+  const words = text.match(/\S{1,24}\s*|\s+/gu) ?? [];
+  const wordsInPiece = Math.ceil(words.length / MAX_PIECES);
+  const pieces: string[] = [];
+  let piece: string[] = [];
+  for (const word of words) {
+    piece.push(word);
+    if (piece.length < wordsInPiece && !word.endsWith('\n\n')) continue;
+    pieces.push(piece.join(''));
+    piece = [];
+  }
+  if (piece.length > 0) pieces.push(piece.join(''));
+  return pieces;
+}
+
+/** Whether an answer may end here without tearing a paragraph or a block of code apart. */
+export function isBetweenParagraphs(text: string): boolean {
+  if (!text.endsWith('\n\n')) return false;
+  const fences = text.match(/^\s*```/gm)?.length ?? 0;
+  return fences % 2 === 0;
+}

@@ -1,0 +1,263 @@
+import { once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Workspace } from '../context';
+import { newId } from '../ids';
+import type { Frame, MessageParts, MessageRecord } from '../wire';
+import { publishBot } from '../workspace/bots';
+import { addMessage } from '../workspace/messages';
+import { cutIntoPieces, isBetweenParagraphs } from './pieces';
+import { Telling, type Writing } from './telling';
+
+export interface Answer extends MessageParts {
+  text: string;
+  /** How long the text takes to write, in milliseconds; otherwise by its length. */
+  takes?: number;
+  /** Why the answer goes no further than its text. */
+  breaksOff?: string;
+  /** What happens, and what is attached, at the moment in which the message is stored. */
+  atEnd?: () => MessageParts;
+}
+
+/** What a bot does from the question to the last words of its answer. */
+export type Script = (turn: Turn) => Promise<Answer>;
+
+export interface Tool {
+  /** A tool name that the client knows how to word. */
+  name: string;
+  detail: string;
+  takes?: number;
+  /** Does the work and gives the result in words. */
+  work: () => string | Promise<string>;
+}
+
+export interface Outcome {
+  state: 'done' | 'stopped' | 'broken';
+  text: string;
+}
+
+/** Ends an answer that cannot go on. */
+export class BrokeOff extends Error {}
+
+const PIECE_EVERY = 22;
+const FAST = 10;
+const SAVE_EVERY = 1000;
+
+/** One answer of a bot while it comes into being. */
+export class Turn {
+  readonly id = newId();
+  readonly startedAt: number;
+  readonly done: Promise<Outcome>;
+  isWaitingForTeammates = false;
+  private readonly stopper = new AbortController();
+  private readonly added: MessageRecord[] = [];
+  private readonly telling: Telling;
+  private writing: Writing = { itemId: newId(), text: '' };
+  private reasoning = '';
+  private savedAt = 0;
+  private resolveDone: (outcome: Outcome) => void = () => {};
+
+  constructor(
+    readonly w: Workspace,
+    readonly botId: string,
+    readonly threadId: string,
+    private readonly whenOver: () => void,
+  ) {
+    this.startedAt = w.clock.now();
+    this.telling = new Telling(w, this.id, threadId, this.startedAt);
+    this.done = new Promise((resolve) => {
+      this.resolveDone = resolve;
+    });
+    w.db.run(
+      "INSERT INTO turns (id, accountId, botId, threadId, state, startedAt) VALUES (?, ?, ?, ?, 'running', ?)",
+      this.id,
+      w.accountId,
+      botId,
+      threadId,
+      this.startedAt,
+    );
+  }
+
+  /** Plays the script to its end. `takeUp` gives the script for what the user adds meanwhile. */
+  async play(script: Script, takeUp: (added: MessageRecord[]) => Script): Promise<void> {
+    this.telling.start();
+    publishBot(this.w, this.botId, this.threadId);
+    try {
+      for (let next = script; ; ) {
+        const answer = await next(this);
+        await this.write(answer);
+        if (answer.breaksOff) throw new BrokeOff(answer.breaksOff);
+        const added = this.added.splice(0);
+        if (added.length === 0) return this.finish(answer);
+        this.keep(answer);
+        next = takeUp(added);
+      }
+    } catch (error) {
+      if (this.stopper.signal.aborted) return;
+      if (!(error instanceof BrokeOff)) console.error(error);
+      const isMeant = error instanceof BrokeOff;
+      this.breakOff(isMeant ? error.message : 'Something failed inside the engine.');
+    }
+  }
+
+  /** Waits at the engine's pace; ends the script when the turn is stopped. */
+  async pause(ms: number): Promise<void> {
+    const pace = this.w.settings.isFast ? FAST : 1;
+    await wait(ms / pace, undefined, { signal: this.stopper.signal });
+  }
+
+  async think(text: string): Promise<void> {
+    for (const delta of cutIntoPieces(text)) {
+      await this.pause(PIECE_EVERY);
+      this.reasoning += delta;
+      this.telling.tell({ type: 'content.delta', streamKind: 'reasoning_text', delta });
+    }
+  }
+
+  async runTool({ name, detail, takes = 700, work }: Tool): Promise<string> {
+    const label = `${name} · ${detail}`;
+    const step = this.telling.startStep(label, detail);
+    const end = (ok: boolean, output: string) => {
+      this.telling.endStep(step, ok ? 'success' : 'error', ok ? detail : output);
+      this.post({
+        kind: 'activity',
+        text: '',
+        tool: { name, label, ok, output },
+        turnSucceeded: ok,
+      });
+    };
+    try {
+      await this.pause(takes);
+      const output = await work();
+      this.stopper.signal.throwIfAborted();
+      end(true, output);
+      return output;
+    } catch (error) {
+      if (!this.stopper.signal.aborted) end(false, String(error));
+      throw error;
+    }
+  }
+
+  /** Writes a whole message before the last one. */
+  async say(answer: Answer): Promise<MessageRecord> {
+    await this.write(answer);
+    return this.keep(answer);
+  }
+
+  /** Stores a message of this turn as it is. */
+  post(parts: MessageParts & { text: string }): MessageRecord {
+    return addMessage(this.w, this.threadId, { role: 'bot', turnId: this.id, ...parts });
+  }
+
+  /** Waits for something outside the turn, as long as the turn lasts. */
+  async until<Result>(work: Promise<Result>): Promise<Result> {
+    const { signal } = this.stopper;
+    return Promise.race([work, once(signal, 'abort').then(() => signal.throwIfAborted() as never)]);
+  }
+
+  /** The user writes on while the answer runs: it ends its paragraph and takes that up. */
+  steer(message: MessageRecord): void {
+    this.added.push(message);
+  }
+
+  waitForTeammates(isWaiting: boolean): void {
+    this.isWaitingForTeammates = isWaiting;
+    publishBot(this.w, this.botId, this.threadId);
+  }
+
+  /** Ends the turn at once. What was written so far is no answer; the page that saw it keeps it. */
+  stop(): void {
+    if (this.stopper.signal.aborted) return;
+    this.w.db.transaction(() => {
+      const endedAt = this.w.clock.now();
+      this.telling.tell({ type: 'turn.completed', status: 'cancelled', endedAt });
+      this.leave('stopped');
+    });
+  }
+
+  /** Lets the script go without a word, because the process ends. */
+  abandon(): void {
+    this.stopper.abort();
+  }
+
+  /** What a page must hear that did not follow the turn from its start. */
+  tellAgain(): Frame[] {
+    return this.telling.again(this.writing);
+  }
+
+  private async write({ text, takes }: Answer): Promise<void> {
+    const pieces = cutIntoPieces(text);
+    const pause = takes === undefined ? PIECE_EVERY : takes / pieces.length;
+    for (const delta of pieces) {
+      await this.pause(pause);
+      if (this.added.length > 0 && isBetweenParagraphs(this.writing.text)) return;
+      this.writing.text += delta;
+      this.telling.write(this.writing, delta);
+      this.savePartial();
+    }
+  }
+
+  private finish(answer: Answer): void {
+    this.w.db.transaction(() => {
+      const turnCompletedAt = this.w.clock.now();
+      const { text } = this.keep({ ...answer, turnTerminal: true, turnCompletedAt });
+      this.telling.tell({ type: 'turn.completed', status: 'success', endedAt: turnCompletedAt });
+      this.leave('done', text);
+    });
+  }
+
+  private breakOff(reason: string): void {
+    this.w.db.transaction(() => {
+      this.keepPartial();
+      this.post({ text: brokeOffText(reason), turnTerminal: true });
+      this.telling.tell({ type: 'runtime.error', terminal: true, status: 'error', detail: reason });
+      this.leave('broken', reason);
+    });
+  }
+
+  /** Turns the text written so far into a message. */
+  private keep({ takes, breaksOff, atEnd, ...parts }: Answer): MessageRecord {
+    const { itemId } = this.writing;
+    const text = this.writing.text.trimEnd();
+    const reasoning = this.reasoning || undefined;
+    const message = this.w.db.transaction(() => {
+      this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text });
+      return this.post({ ...parts, ...atEnd?.(), text, itemId, reasoning });
+    });
+    this.reasoning = '';
+    this.writing = { itemId: newId(), text: '' };
+    return message;
+  }
+
+  private keepPartial(): void {
+    if (this.writing.text.trim()) this.keep({ text: '' });
+  }
+
+  private savePartial(): void {
+    if (Date.now() - this.savedAt < SAVE_EVERY) return;
+    this.savedAt = Date.now();
+    const { itemId, text } = this.writing;
+    this.w.db.run(
+      'UPDATE turns SET itemId = ?, partialText = ? WHERE id = ?',
+      itemId,
+      text,
+      this.id,
+    );
+  }
+
+  private leave(state: Outcome['state'], text = ''): void {
+    this.w.db.run(
+      'UPDATE turns SET state = ?, endedAt = ?, partialText = NULL WHERE id = ?',
+      state,
+      this.w.clock.now(),
+      this.id,
+    );
+    this.w.db.afterCommit(() => {
+      this.stopper.abort();
+      this.whenOver();
+      this.resolveDone({ state, text });
+    });
+  }
+}
+
+export const brokeOffText = (reason: string): string =>
+  `This answer broke off. ${reason} Everything before it is kept: send your message again to go on.`;

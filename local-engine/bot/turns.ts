@@ -1,0 +1,90 @@
+import { type Engine, type Workspace, workspaceOf } from '../context';
+import type { Frame, MessageRecord } from '../wire';
+import { publishBot } from '../workspace/bots';
+import { addMessage } from '../workspace/messages';
+import { answerTo } from './practice';
+import { brokeOffText, type Script, Turn } from './turn';
+
+interface BrokenRow {
+  id: string;
+  accountId: string;
+  botId: string;
+  threadId: string;
+  itemId: string | null;
+  partialText: string | null;
+}
+
+const RESTARTED = 'The engine was started again while the bot was working.';
+
+/** The running turns: at most one in each thread. */
+export class Turns {
+  private readonly running = new Map<string, Turn>();
+  /** Turns that ended with an earlier process. A page that saw them run must hear of their end. */
+  private broken: BrokenRow[] = [];
+
+  /** `startNext` begins what waits in a thread that has become free. */
+  constructor(private readonly startNext: (w: Workspace, threadId: string) => void) {}
+
+  of(threadId: string): Turn | undefined {
+    return this.running.get(threadId);
+  }
+
+  ofBot(botId: string): Turn[] {
+    return [...this.running.values()].filter((turn) => turn.botId === botId);
+  }
+
+  ofAccount(accountId: string): Turn[] {
+    return [...this.running.values()].filter((turn) => turn.w.accountId === accountId);
+  }
+
+  begin(w: Workspace, botId: string, threadId: string, script: Script): Turn {
+    const turn = new Turn(w, botId, threadId, () => {
+      this.running.delete(threadId);
+      publishBot(w, botId, threadId);
+      this.startNext(w, threadId);
+    });
+    this.running.set(threadId, turn);
+    const takeUp = (added: MessageRecord[]) => answerTo(added.map(({ text }) => text).join('\n\n'));
+    w.db.afterCommit(() => void turn.play(script, takeUp));
+    return turn;
+  }
+
+  /** Leaves the running turns as they are stored: the next process ends them. */
+  abandon(): void {
+    for (const turn of this.running.values()) turn.abandon();
+    this.running.clear();
+  }
+
+  /** Ends the turns that ran when the last process died, and goes on with what was waiting. */
+  recover(engine: Engine): void {
+    this.broken = engine.db.all<BrokenRow>("SELECT * FROM turns WHERE state = 'running'");
+    for (const { id: turnId, accountId, botId, threadId, itemId, partialText } of this.broken) {
+      const w = workspaceOf(engine, accountId);
+      engine.db.transaction(() => {
+        const parts = { role: 'bot', turnId } as const;
+        if (partialText?.trim() && itemId) {
+          addMessage(w, threadId, { ...parts, itemId, text: partialText.trimEnd() });
+        }
+        addMessage(w, threadId, { ...parts, text: brokeOffText(RESTARTED), turnTerminal: true });
+        engine.db.run("UPDATE turns SET state = 'broken', partialText = NULL WHERE id = ?", turnId);
+        publishBot(w, botId, threadId);
+      });
+    }
+    const waiting = engine.db.all<{ accountId: string; threadId: string }>(
+      "SELECT DISTINCT accountId, threadId FROM queue WHERE state = 'waiting'",
+    );
+    for (const { accountId, threadId } of waiting) {
+      this.startNext(workspaceOf(engine, accountId), threadId);
+    }
+  }
+
+  /** What a page must hear that starts without a known cursor. */
+  tellAgain(accountId: string): Frame[] {
+    const broken = this.broken.filter((row) => row.accountId === accountId);
+    const ends = broken.map(({ id, threadId }): Frame => {
+      const event = { eventId: `${id}.end`, type: 'runtime.error', threadId, turnId: id };
+      return { kind: 'runtime', event: { ...event, terminal: true, detail: RESTARTED } };
+    });
+    return [...ends, ...this.ofAccount(accountId).flatMap((turn) => turn.tellAgain())];
+  }
+}

@@ -1,0 +1,265 @@
+import type { Database } from './database';
+
+/** Each entry brings the database from the version of its position to the next one. An entry that
+ * was released never changes: a later wish becomes a new entry at the end. Columns hold what
+ * queries look for; everything else stands in `record`, as JSON in the form the wire has. */
+const versions = [
+  `
+  CREATE TABLE meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
+
+  CREATE TABLE accounts (
+    id TEXT PRIMARY KEY,
+    email TEXT UNIQUE,
+    createdAt INTEGER NOT NULL,
+    config TEXT NOT NULL DEFAULT '{}'
+  );
+  CREATE TABLE sessions (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    tokenHash TEXT NOT NULL UNIQUE,
+    label TEXT NOT NULL,
+    scopes TEXT NOT NULL,
+    agent TEXT NOT NULL,
+    createdAt INTEGER NOT NULL,
+    lastSeenAt INTEGER NOT NULL,
+    expiresAt INTEGER NOT NULL,
+    trustedAt INTEGER
+  );
+  CREATE INDEX sessionsOfAccount ON sessions (accountId);
+  CREATE TABLE pairings (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    codeHash TEXT NOT NULL UNIQUE,
+    scopes TEXT NOT NULL,
+    label TEXT,
+    expiresAt INTEGER NOT NULL,
+    attemptId TEXT,
+    sessionId TEXT
+  );
+
+  CREATE TABLE bots (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    place INTEGER NOT NULL,
+    threadId TEXT NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX botsOfAccount ON bots (accountId, place);
+  CREATE TABLE threads (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    createdAt INTEGER NOT NULL,
+    updatedAt INTEGER NOT NULL,
+    archivedAt INTEGER,
+    leafId TEXT,
+    lastAt INTEGER NOT NULL DEFAULT 0,
+    sendId TEXT,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX threadsOfBot ON threads (botId, archivedAt, updatedAt);
+  CREATE UNIQUE INDEX threadsBySend ON threads (accountId, sendId) WHERE sendId IS NOT NULL;
+  CREATE TABLE messages (
+    seq INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
+    parentId TEXT,
+    sendId TEXT,
+    turnId TEXT,
+    at INTEGER NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX messagesOfThread ON messages (threadId, seq);
+  CREATE UNIQUE INDEX messagesBySend ON messages (accountId, sendId) WHERE sendId IS NOT NULL;
+
+  CREATE TABLE turns (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
+    state TEXT NOT NULL,
+    startedAt INTEGER NOT NULL,
+    endedAt INTEGER,
+    itemId TEXT,
+    partialText TEXT
+  );
+  CREATE INDEX runningTurns ON turns (state) WHERE state = 'running';
+  CREATE INDEX turnsOfThread ON turns (threadId);
+  CREATE TABLE queue (
+    seq INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
+    state TEXT NOT NULL,
+    sendId TEXT,
+    requestId TEXT,
+    text TEXT NOT NULL,
+    replyToId TEXT
+  );
+  CREATE INDEX waitingInQueue ON queue (accountId, threadId, seq) WHERE state = 'waiting';
+  CREATE UNIQUE INDEX queueBySend ON queue (accountId, sendId) WHERE sendId IS NOT NULL;
+
+  CREATE TABLE requests (
+    messageId TEXT PRIMARY KEY,
+    id TEXT NOT NULL,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
+    kind TEXT NOT NULL,
+    state TEXT NOT NULL
+  );
+  CREATE INDEX requestsById ON requests (id);
+  CREATE INDEX openRequests ON requests (accountId, threadId) WHERE state = 'open';
+  CREATE TABLE allowed (
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    allowKey TEXT NOT NULL,
+    threadId TEXT NOT NULL,
+    PRIMARY KEY (botId, allowKey, threadId)
+  );
+  CREATE TABLE decisions (
+    seq INTEGER PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX decisionsOfAccount ON decisions (accountId, seq);
+  CREATE TABLE inbox (
+    seq INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
+    messageId TEXT NOT NULL UNIQUE,
+    isUnread INTEGER NOT NULL,
+    isDone INTEGER NOT NULL
+  );
+  CREATE INDEX inboxOfAccount ON inbox (accountId, seq);
+
+  CREATE TABLE jobs (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    rootThreadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
+    createdAt INTEGER NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX jobsOfThread ON jobs (rootThreadId, createdAt);
+
+  CREATE TABLE files (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    path TEXT NOT NULL,
+    name TEXT NOT NULL,
+    mime TEXT NOT NULL,
+    bytes INTEGER NOT NULL,
+    uploadId TEXT,
+    botId TEXT,
+    createdAt INTEGER NOT NULL,
+    UNIQUE (accountId, path)
+  );
+  CREATE UNIQUE INDEX filesByUpload ON files (accountId, uploadId) WHERE uploadId IS NOT NULL;
+
+  CREATE TABLE routines (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    prompt TEXT NOT NULL,
+    isEnabled INTEGER NOT NULL,
+    schedule TEXT NOT NULL,
+    nextRunAt INTEGER,
+    updatedAt INTEGER NOT NULL
+  );
+  CREATE INDEX routinesDue ON routines (nextRunAt) WHERE isEnabled = 1;
+  CREATE TABLE runs (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    routineId TEXT NOT NULL,
+    scheduledFor INTEGER NOT NULL,
+    threadId TEXT,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX runsOfAccount ON runs (accountId, scheduledFor);
+  CREATE INDEX runsOfThread ON runs (threadId);
+
+  CREATE TABLE secrets (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    kind TEXT NOT NULL,
+    name TEXT NOT NULL,
+    sealed TEXT NOT NULL,
+    record TEXT NOT NULL,
+    createdAt INTEGER NOT NULL,
+    updatedAt INTEGER NOT NULL
+  );
+  CREATE INDEX secretsOfAccount ON secrets (accountId, kind, name);
+
+  CREATE TABLE feedback (
+    seq INTEGER PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    at INTEGER NOT NULL,
+    text TEXT NOT NULL,
+    source TEXT NOT NULL
+  );
+  `,
+  `
+  CREATE TABLE skills (
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    text TEXT NOT NULL,
+    source TEXT,
+    isEnabled INTEGER NOT NULL,
+    isStaged INTEGER NOT NULL,
+    PRIMARY KEY (botId, name)
+  );
+  CREATE TABLE mailAccounts (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    address TEXT NOT NULL,
+    record TEXT NOT NULL,
+    PRIMARY KEY (accountId, address)
+  );
+  CREATE TABLE githubSignIns (
+    accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
+    userCode TEXT,
+    endsAt INTEGER NOT NULL
+  );
+  `,
+  `
+  CREATE TABLE notes (
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    path TEXT NOT NULL,
+    text TEXT NOT NULL,
+    modifiedAt INTEGER NOT NULL,
+    PRIMARY KEY (botId, path)
+  );
+  CREATE TABLE noteChanges (
+    seq INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    path TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    actor TEXT NOT NULL,
+    threadId TEXT,
+    before TEXT,
+    after TEXT
+  );
+  CREATE INDEX noteChangesOfBot ON noteChanges (botId, seq);
+  `,
+];
+
+/** Brings the data of any earlier version up to date. Data of a later version is left alone. */
+export function migrate(db: Database, steps: string[] = versions): void {
+  const row = db.first<{ user_version: number }>('PRAGMA user_version');
+  const version = row?.user_version ?? 0;
+  if (version > steps.length) {
+    throw new Error('The data folder was written by a newer version of Tolva. Update this one.');
+  }
+  steps.slice(version).forEach((step, index) => {
+    db.transaction(() => {
+      db.exec(step);
+      db.exec(`PRAGMA user_version = ${version + index + 1}`);
+    });
+  });
+}

@@ -1,0 +1,33 @@
+export type Site = 'app' | 'sandbox';
+
+/** Browsers lead every name below localhost to this machine, and give it cookies of its own. */
+export const SANDBOX_HOST = 'sandbox.localhost';
+
+const hostName = (host: string): string => host.toLowerCase().replace(/:\d+$/, '');
+
+/** Which site a request asks for. Any other host name is a foreign page that was led to this
+ * machine by its name server, and gets nothing. */
+export function siteOf(host: string | undefined, furtherHosts: string[]): Site | null {
+  const name = hostName(host ?? '');
+  if (name === SANDBOX_HOST) return 'sandbox';
+  return ['127.0.0.1', 'localhost', ...furtherHosts].includes(name) ? 'app' : null;
+}
+
+interface Sender {
+  method: string;
+  host: string | undefined;
+  origin: string | undefined;
+  fetchSite: string | undefined;
+  fetchMode: string | undefined;
+}
+
+/** Whether another page in the same browser sends this request. Programs send none of the three
+ * headers and pass; links from other pages may still open a page. */
+export function isFromForeignPage({ method, host, origin, fetchSite, fetchMode }: Sender): boolean {
+  const isReading = method === 'GET' || method === 'HEAD';
+  if (!isReading && origin !== undefined) {
+    return origin.replace(/^https?:\/\//, '').toLowerCase() !== host?.toLowerCase();
+  }
+  if (fetchSite === undefined || fetchSite === 'same-origin' || fetchSite === 'none') return false;
+  return !(isReading && fetchMode === 'navigate');
+}

@@ -1,0 +1,163 @@
+import type { Context } from 'hono';
+import { BadInput, Refusal } from './refusal';
+
+type Fields = Record<string, unknown>;
+
+export const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+interface TextLimits {
+  max?: number;
+  /** Whether a text of blanks alone is accepted. */
+  mayBeBlank?: boolean;
+}
+
+/** The fields of a request body, each checked when it is read. A reader with `optional` in its name
+ * gives nothing for an absent field; null counts as absent. */
+export class Input {
+  constructor(
+    readonly fields: Fields,
+    private readonly path = '',
+  ) {}
+
+  has(field: string): boolean {
+    return this.fields[field] !== undefined;
+  }
+
+  isNull(field: string): boolean {
+    return this.fields[field] === null;
+  }
+
+  text(field: string, limits: TextLimits = {}): string {
+    return this.need(field, this.optionalText(field, limits));
+  }
+
+  optionalText(field: string, { max = 400, mayBeBlank = false }: TextLimits = {}) {
+    const value = this.fields[field];
+    if (value === undefined || value === null) return undefined;
+    if (typeof value !== 'string') throw this.bad(field, 'must be a text');
+    if (!mayBeBlank && value.trim() === '') throw this.bad(field, 'must not be empty');
+    if (value.length > max) throw this.bad(field, `must have at most ${max} characters`);
+    return value;
+  }
+
+  flag(field: string): boolean {
+    return this.need(field, this.optionalFlag(field));
+  }
+
+  optionalFlag(field: string): boolean | undefined {
+    const value = this.fields[field];
+    if (value === undefined || value === null) return undefined;
+    if (typeof value !== 'boolean') throw this.bad(field, 'must be true or false');
+    return value;
+  }
+
+  number(field: string, min = 0, max = Number.MAX_SAFE_INTEGER): number {
+    return this.need(field, this.optionalNumber(field, min, max));
+  }
+
+  optionalNumber(field: string, min = 0, max = Number.MAX_SAFE_INTEGER): number | undefined {
+    const value = this.fields[field];
+    if (value === undefined || value === null) return undefined;
+    if (typeof value !== 'number' || !Number.isFinite(value)) {
+      throw this.bad(field, 'must be a number');
+    }
+    if (value < min || value > max) throw this.bad(field, `must lie between ${min} and ${max}`);
+    return value;
+  }
+
+  oneOf<Choice extends string>(field: string, choices: readonly Choice[]): Choice {
+    return this.need(field, this.optionalOneOf(field, choices));
+  }
+
+  optionalOneOf<Choice extends string>(field: string, choices: readonly Choice[]) {
+    const value = this.fields[field];
+    if (value === undefined || value === null) return undefined;
+    const choice = choices.find((one) => one === value);
+    if (choice === undefined) throw this.bad(field, `must be one of: ${choices.join(', ')}`);
+    return choice;
+  }
+
+  record(field: string): Input {
+    return this.need(field, this.optionalRecord(field));
+  }
+
+  optionalRecord(field: string): Input | undefined {
+    const value = this.fields[field];
+    if (value === undefined || value === null) return undefined;
+    if (!isRecord(value)) throw this.bad(field, 'must be an object');
+    return new Input(value, `${this.path}${field}.`);
+  }
+
+  /** The entries of a list of objects. */
+  records(field: string, max = 100): Input[] {
+    return this.list(field, max).map((value, index) => {
+      if (!isRecord(value)) throw this.bad(field, 'must hold objects');
+      return new Input(value, `${this.path}${field}.${index}.`);
+    });
+  }
+
+  texts(field: string, max = 500): string[] {
+    return this.list(field, max).map((value) => {
+      if (typeof value !== 'string' || value.length > 400) throw this.bad(field, 'must hold texts');
+      return value;
+    });
+  }
+
+  bad(field: string, problem: string): BadInput {
+    return new BadInput(this.path + field, problem);
+  }
+
+  private list(field: string, max: number): unknown[] {
+    const value = this.fields[field];
+    if (!Array.isArray(value)) throw this.bad(field, 'must be a list');
+    if (value.length > max) throw this.bad(field, `must have at most ${max} entries`);
+    return value;
+  }
+
+  private need<Value>(field: string, value: Value | undefined): Value {
+    if (value === undefined) throw this.bad(field, 'is missing');
+    return value;
+  }
+}
+
+const MAX_BODY = 1024 * 1024;
+
+/** Reads a JSON body of at most `max` bytes; no body counts as an empty object. */
+export async function readInput(c: Context, max = MAX_BODY): Promise<Input> {
+  const text = await readText(c, max);
+  if (text.trim() === '') return new Input({});
+  let value: unknown;
+  try {
+    value = JSON.parse(text);
+  } catch {
+    throw new BadInput('body', 'is not JSON');
+  }
+  if (!isRecord(value)) throw new BadInput('body', 'must be a JSON object');
+  return new Input(value);
+}
+
+/** How much of a refused body is still taken in: a browser that may not finish sending reports a
+ * lost connection instead of the answer. */
+const DRAINED = 64 * 1024 * 1024;
+
+async function readText(c: Context, max: number): Promise<string> {
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of c.req.raw.body ?? []) {
+    size += piece.length;
+    if (size <= max) pieces.push(piece);
+    else if (size > DRAINED) break;
+  }
+  if (size > max) {
+    const megabytes = Math.round(max / 1024 / 1024);
+    throw new Refusal(413, 'too_large', `This is too large to send: at most ${megabytes} MB fit.`);
+  }
+  return Buffer.concat(pieces).toString('utf8');
+}
+
+/** A whole number from the query, held between its limits; anything else gives the default. */
+export function queryNumber(c: Context, name: string, fallback: number, max: number): number {
+  const value = Math.floor(Number(c.req.query(name) ?? fallback));
+  return Number.isFinite(value) ? Math.min(Math.max(value, 1), max) : fallback;
+}

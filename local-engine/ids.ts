@@ -1,0 +1,18 @@
+import { createHash, randomBytes, randomInt, randomUUID } from 'node:crypto';
+
+export const newId = (): string => randomUUID();
+
+export const newToken = (): string => randomBytes(32).toString('base64url');
+
+export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');
+
+/** Without letters and digits that look alike when read aloud or typed from another screen. */
+const alphabet = 'ABCDEFGHJKMNPQRSTVWXYZ23456789';
+
+export function newCode(): string {
+  const letters = Array.from({ length: 8 }, () => alphabet[randomInt(alphabet.length)]).join('');
+  return `${letters.slice(0, 4)}-${letters.slice(4)}`;
+}
+
+/** A code as typed: blanks, hyphens and letter case do not matter. */
+export const plainCode = (code: string): string => code.replace(/[\s-]/g, '').toUpperCase();

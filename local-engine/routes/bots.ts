@@ -1,0 +1,171 @@
+import { Hono } from 'hono';
+import type { ApiEnv, Workspace } from '../context';
+import { type Input, queryNumber, readInput } from '../http/input';
+import { Refusal } from '../http/refusal';
+import { defaultModel, needAvailableModel } from '../vendors/models';
+import {
+  type BotSettings,
+  changeBot,
+  createBot,
+  deleteBot,
+  describeBots,
+  findBot,
+  listBots,
+  publishBot,
+} from '../workspace/bots';
+import { describeQueues } from '../workspace/queue';
+import { listSecrets, shareSecret } from '../workspace/secrets';
+import {
+  APPROVAL_MODES,
+  COMPUTERS,
+  readModelSelection,
+  readSent,
+} from '../workspace/settingsInput';
+import { changeThread, followBot } from '../workspace/threads';
+
+const MAX_BOTS = 500;
+
+const readSettings = (input: Input): Partial<BotSettings> =>
+  readSent<BotSettings>(input, {
+    name: (field) => input.text(field, { max: 120 }).trim(),
+    title: (field) => input.optionalText(field, { mayBeBlank: true }),
+    description: (field) => input.optionalText(field, { max: 4000, mayBeBlank: true }),
+    color: (field) => input.optionalText(field, { max: 40 }),
+    hidden: (field) => input.flag(field),
+    computer: (field) => input.optionalOneOf(field, COMPUTERS) ?? null,
+    browser: (field) => input.flag(field),
+    approvalMode: (field) => input.oneOf(field, APPROVAL_MODES),
+    autoApprove: (field) => input.flag(field),
+    mcpServers: (field) => (input.isNull(field) ? null : input.texts(field)),
+    modelSelection: (field) => readModelSelection(input.record(field)),
+    fallback: (field) => input.records(field, 5).map(readModelSelection),
+    liveVoice: (field) => input.optionalText(field) ?? null,
+    liveOverride: (field) => input.optionalRecord(field)?.fields ?? null,
+  });
+
+function needProtectedStays(settings: BotSettings): void {
+  if (settings.defaultBot) {
+    throw new Refusal(
+      400,
+      'default_bot_protected',
+      "The default bot can't be deleted or archived.",
+    );
+  }
+  if (settings.chiefOfStaff) {
+    const text = "The chief of staff can't be deleted or archived.";
+    throw new Refusal(400, 'chief_of_staff_protected', text);
+  }
+}
+
+/** Working alone on the user's own computer is only ever switched on by an express yes. */
+function needLocalAutoAcknowledged(input: Input, after: BotSettings): void {
+  const isNew = input.has('approvalMode') || input.has('computer');
+  const isLocalAuto = after.approvalMode === 'auto' && after.computer === 'local';
+  if (!isNew || !isLocalAuto || input.optionalFlag('acknowledgeLocalAuto')) return;
+  const text = 'Automatic approval on this computer must be confirmed first.';
+  throw new Refusal(409, 'local_auto_not_acknowledged', text);
+}
+
+function patchBot(w: Workspace, id: string, input: Input): void {
+  const bot = findBot(w, id);
+  const change = readSettings(input);
+  if (change.hidden) needProtectedStays(bot.settings);
+  if (change.modelSelection && input.optionalFlag('requireAvailableModel')) {
+    needAvailableModel(change.modelSelection);
+  }
+  needLocalAutoAcknowledged(input, { ...bot.settings, ...change });
+  if (change.computer !== undefined && w.turns.ofBot(id).length > 0) {
+    throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then change its place.');
+  }
+  w.db.transaction(() => {
+    if (change.approvalMode && input.optionalFlag('applyToAllThreads')) followBot(w, id);
+    if (change.modelSelection) changeThread(w, bot.threadId, { modelSelection: undefined });
+    changeBot(w, id, change);
+  });
+}
+
+export const bots = new Hono<ApiEnv>()
+  .get('/bots', (c) => {
+    const w = c.var.workspace;
+    const messages = queryNumber(c, 'messages', 80, 200);
+    return c.json({
+      bots: describeBots(w, messages, queryNumber(c, 'tail', messages, 200)),
+      botQueuedMessages: describeQueues(w),
+    });
+  })
+  .post('/bots', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const name = input.text('name', { max: 120 }).trim();
+    const settings: BotSettings = {
+      modelSelection: defaultModel,
+      approvalMode: 'ask',
+      ...readSettings(input),
+      name,
+    };
+    if (input.optionalFlag('requireAvailableModel')) needAvailableModel(settings.modelSelection);
+    if (listBots(w).length >= MAX_BOTS)
+      throw new Refusal(409, 'too_many_bots', 'No more bots fit.');
+    const bot = createBot(w, settings);
+    publishBot(w, bot.id);
+    return c.json({ id: bot.id, threadId: bot.threadId }, 201);
+  })
+  .patch('/bots/:id', async (c) => {
+    patchBot(c.var.workspace, c.req.param('id'), await readInput(c));
+    return c.json({ ok: true });
+  })
+  .post('/bots/:id/access-all', async (c) => {
+    const w = c.var.workspace;
+    const { id } = findBot(w, c.req.param('id'));
+    if (!(await readInput(c)).flag('enabled')) {
+      changeBot(w, id, { approvalMode: 'ask' });
+      return c.json({ ok: true });
+    }
+    w.db.transaction(() => {
+      followBot(w, id);
+      for (const kind of ['secret', 'login'] as const) {
+        for (const secret of listSecrets(w, kind)) shareSecret(w, kind, secret.id, id);
+      }
+      const all = { computer: null, browser: true, mcpServers: null };
+      changeBot(w, id, { ...all, approvalMode: 'full', autoApprove: true });
+    });
+    return c.json({ ok: true });
+  })
+  .post('/bots/:id/duplicate', (c) => {
+    const w = c.var.workspace;
+    const { settings } = findBot(w, c.req.param('id'));
+    const name = `${settings.name} copy`;
+    const copy = { ...settings, name, defaultBot: undefined, chiefOfStaff: undefined };
+    const bot = createBot(w, copy);
+    publishBot(w, bot.id);
+    return c.json({ bot: { id: bot.id }, paused: false }, 201);
+  })
+  .post('/tolva-bots/:id/delete-permanently', async (c) => {
+    const w = c.var.workspace;
+    const { id, settings } = findBot(w, c.req.param('id'));
+    const input = await readInput(c);
+    if (
+      c.req.header('x-tolva-delete-confirm') !== '2-step' ||
+      !input.flag('acknowledgedIrreversible')
+    ) {
+      throw new Refusal(403, 'not_confirmed', 'Deleting for ever must be confirmed twice.');
+    }
+    needProtectedStays(settings);
+    if (!settings.hidden) {
+      const text = 'Bot must be archived (hidden) before permanent deletion';
+      throw new Refusal(409, 'bot_must_be_archived_first', text);
+    }
+    if (input.text('confirmName', { max: 200 }) !== settings.name) {
+      throw new Refusal(
+        400,
+        'confirm_name_mismatch',
+        'The typed name is another one.',
+        'confirmName',
+      );
+    }
+    if (w.turns.ofBot(id).length > 0) {
+      throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then delete it.');
+    }
+    deleteBot(w, id);
+    return c.json({ ok: true });
+  });

@@ -1,0 +1,7 @@
+import { Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { describeConnections } from '../workspace/connections';
+
+export const connections = new Hono<ApiEnv>().get('/connectors/connected', (c) =>
+  c.json({ services: describeConnections(c.var.workspace) }),
+);

@@ -1,0 +1,84 @@
+import { type Context, Hono } from 'hono';
+import { identify, LOOPBACK_ACCOUNT } from '../accounts/sessions';
+import { type ApiEnv, type Engine, type Workspace, workspaceOf } from '../context';
+import { type Input, readInput } from '../http/input';
+import { BadInput } from '../http/refusal';
+import { fillThread } from '../seed/fill';
+import { populate } from '../seed/populate';
+import type { TestRules } from '../testRules';
+import { findBot, publishBot } from '../workspace/bots';
+import { addMessage, type NewMessage } from '../workspace/messages';
+import { createThread, findThreadOfBot } from '../workspace/threads';
+
+const DAY = 24 * 3600_000;
+type Action = (w: Workspace, input: Input, rules: TestRules) => unknown;
+
+function addRule(input: Input, rules: TestRules, wanted: 'answer' | 'delay'): void {
+  const isAnswer = wanted === 'answer';
+  rules.add({
+    path: input.text('path', { max: 2000 }),
+    method: input.optionalText('method'),
+    times: input.optionalNumber('times', 1) ?? 1,
+    delayMs: isAnswer ? undefined : input.number('ms', 0, DAY),
+    answer: isAnswer
+      ? { status: input.number('status', 0, 599), body: input.fields.body }
+      : undefined,
+    isAfterwards: input.optionalFlag('after'),
+  });
+}
+
+/** Answers as if the bot had come up with exactly this message. */
+function say(w: Workspace, input: Input) {
+  const bot = findBot(w, input.text('botId'));
+  const threadId = input.optionalText('threadId') ?? bot.threadId;
+  findThreadOfBot(w, bot.id, threadId);
+  const parts = input.record('message').fields as Partial<NewMessage>;
+  const message = { role: 'bot' as const, ...parts, text: parts.text ?? '' };
+  if (input.optionalFlag('stream')) {
+    const { role: _, ...answer } = message;
+    return { turnId: w.turns.begin(w, bot.id, threadId, async () => answer).id };
+  }
+  const said = addMessage(w, threadId, message);
+  publishBot(w, bot.id, threadId);
+  return { message: said };
+}
+
+function fill(w: Workspace, input: Input) {
+  const bot = findBot(w, input.text('botId'));
+  const wanted = input.optionalText('threadId');
+  const thread = wanted
+    ? findThreadOfBot(w, bot.id, wanted)
+    : createThread(w, { botId: bot.id, title: 'A long conversation' });
+  fillThread(w, thread.id, input.number('count', 1, 100_000));
+  publishBot(w, bot.id, thread.id);
+  return { threadId: thread.id };
+}
+
+const actions: Record<string, Action> = {
+  'cut-streams': (w, input) => w.events.cut(input.optionalNumber('ms', 0, DAY) ?? 0),
+  answer: (_, input, rules) => addRule(input, rules, 'answer'),
+  delay: (_, input, rules) => addRule(input, rules, 'delay'),
+  reset: (_, __, rules) => rules.clear(),
+  'forget-cursor': (w) => w.events.forgetCursors(),
+  advance: (w, input) => {
+    w.clock.advance(input.number('ms', 0, 3650 * DAY));
+    return { now: w.clock.now() };
+  },
+  say,
+  fill,
+  populate: (w, input) =>
+    populate(w, input.number('bots', 1, 400), input.number('threads', 0, 20_000)),
+  mail: (w) => ({ letters: w.mailbox.letters }),
+};
+
+/** What tests may order. It is only there with `TOLVA_TEST=1`. */
+export const control = (engine: Engine, rules: TestRules): Hono<ApiEnv> =>
+  new Hono<ApiEnv>().post('/', async (c: Context<ApiEnv>) => {
+    const input = await readInput(c, 16 * 1024 * 1024);
+    const action = actions[input.text('do')];
+    if (!action) throw new BadInput('do', `must be one of: ${Object.keys(actions).join(', ')}`);
+    const caller = identify(engine, c.req.header('cookie'));
+    const w = workspaceOf(engine, caller?.accountId ?? LOOPBACK_ACCOUNT);
+    const result = action(w, input, rules) as object | undefined;
+    return c.json({ ok: true, ...result });
+  });

@@ -1,0 +1,70 @@
+import { Hono } from 'hono';
+import { words, wordsIn } from '../bot/words';
+import type { ApiEnv, Workspace } from '../context';
+import { queryNumber, readInput } from '../http/input';
+import { Refusal } from '../http/refusal';
+import { findBot } from '../workspace/bots';
+import { exportMarkdown } from '../workspace/exportMarkdown';
+import { type JobNode, listJobNodes } from '../workspace/jobs';
+import { pageOfMessages } from '../workspace/messages';
+import { changeThread, findThread, findThreadOfBot } from '../workspace/threads';
+
+const LOOK_EVERY = 250;
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+function readJob(w: Workspace, threadId: string, since: number) {
+  const nodes = listJobNodes(w, threadId, since);
+  const version = nodes.map((node: JobNode) => `${node.id.slice(0, 8)}:${node.status}`).join(' ');
+  const needsInput = nodes
+    .filter((node) => node.status === 'needs_input')
+    .map(({ id }) => ({ id }));
+  return { since, version: version || 'none', nodes: nodes.slice(-100), needsInput };
+}
+
+/** A word that this conversation has not seen yet, as a next thing to write. */
+function suggestNext(w: Workspace, threadId: string): string {
+  const { messages } = pageOfMessages(w, threadId, 100);
+  const asked = messages.filter(({ role }) => role === 'user').flatMap(({ text }) => wordsIn(text));
+  const next = words.find((word) => !asked.includes(word)) ?? words[0];
+  return `Show me ${next?.about}: ${next?.word}`;
+}
+
+export const conversationTools = new Hono<ApiEnv>()
+  .get('/threads/:threadId/job', async (c) => {
+    const w = c.var.workspace;
+    const { id } = findThread(w, c.req.param('threadId'));
+    const since = Number(c.req.query('since')) || 0;
+    const known = c.req.query('version');
+    const end = Date.now() + Math.min(Number(c.req.query('wait')) || 0, 30_000);
+    let job = readJob(w, id, since);
+    while (job.version === known && Date.now() < end && !c.req.raw.signal.aborted) {
+      await wait(LOOK_EVERY);
+      job = readJob(w, id, since);
+    }
+    return c.json(job);
+  })
+  .post('/threads/:threadId/compact', (c) => {
+    const w = c.var.workspace;
+    const { id, leafId } = findThread(w, c.req.param('threadId'));
+    if (w.turns.of(id)) {
+      throw new Refusal(409, 'thread_busy', 'Wait for the reply to finish and try again.');
+    }
+    changeThread(w, id, { contextFrom: leafId ?? undefined });
+    return c.json({ ok: true });
+  })
+  .post('/suggested-reply', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const { id } = findThreadOfBot(w, input.text('botId'), input.text('threadId'));
+    return c.json({ text: suggestNext(w, id) });
+  })
+  .get('/tolva-export/thread/:threadId', (c) => {
+    const w = c.var.workspace;
+    const thread = findThread(w, c.req.param('threadId'));
+    const days = c.req.query('days') === 'all' ? null : queryNumber(c, 'days', 30, 365);
+    const name = `${findBot(w, thread.botId).settings.name}, ${thread.title}.md`;
+    return c.body(exportMarkdown(w, thread, days), 200, {
+      'content-type': 'text/markdown; charset=utf-8',
+      'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
+    });
+  });

@@ -1,0 +1,80 @@
+import { type Context, Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { readInput } from '../http/input';
+import { notFound, Refusal } from '../http/refusal';
+import { addFile, findFileByPath, type StoredFile, usedBytes } from '../workspace/files';
+import { findMessage } from '../workspace/messages';
+import { findThread } from '../workspace/threads';
+
+const MB = 1024 * 1024;
+const STORAGE = 10 * 1024 * MB;
+const IMAGE = /^image\/(png|jpeg|gif|webp)$/;
+
+function sendFile(
+  c: Context<ApiEnv>,
+  file: StoredFile | undefined,
+  place: 'inline' | 'attachment',
+) {
+  const content = file && c.var.workspace.files.read(file.id);
+  if (!content) throw notFound('file');
+  return c.body(content, 200, {
+    'content-type': file.mime,
+    'content-length': String(file.bytes),
+    'content-disposition': `${place}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
+    // Whatever the file holds, it never runs as a page of the app.
+    'content-security-policy': "sandbox; default-src 'none'",
+    'cache-control': 'private, max-age=31536000, immutable',
+  });
+}
+
+const typeOf = (c: Context): string =>
+  /^[\w.+-]+\/[\w.+-]+/.exec(c.req.header('content-type') ?? '')?.[0].toLowerCase() ??
+  'application/octet-stream';
+
+async function upload(c: Context<ApiEnv>, name: string, mime: string, maxBytes: number) {
+  const w = c.var.workspace;
+  const content = c.req.raw.body;
+  if (!content) throw new Refusal(400, 'empty_file', 'This file is empty.');
+  if (usedBytes(w) > STORAGE) throw new Refusal(507, 'storage_full', 'The file storage is full.');
+  const uploadId = c.req.query('uploadId') ?? c.req.header('idempotency-key');
+  const file = await addFile(w, { name, mime, content, maxBytes, uploadId });
+  return c.json({ path: file.path, name: file.name, mime: file.mime }, 201);
+}
+
+export const files = new Hono<ApiEnv>()
+  .post('/attachments', (c) => {
+    const mime = typeOf(c);
+    if (!IMAGE.test(mime)) throw new Refusal(415, 'not_an_image', 'This is not a picture.');
+    return upload(c, `picture.${mime.slice(6)}`, mime, 10 * MB);
+  })
+  .post('/files', (c) => {
+    const name = (c.req.query('name') ?? '').slice(0, 240) || 'file';
+    return upload(c, name, typeOf(c), 100 * MB);
+  })
+  .get('/attachments/:name', (c) => {
+    const path = `attachments/${c.req.param('name')}`;
+    return sendFile(c, findFileByPath(c.var.workspace, path), 'inline');
+  })
+  .get('/attachment-storage', (c) =>
+    c.json({ usedBytes: usedBytes(c.var.workspace), maxBytes: STORAGE }),
+  )
+  .get('/threads/:threadId/messages/:messageId/file', (c) => {
+    const w = c.var.workspace;
+    const { threadId, messageId } = c.req.param();
+    const { attachments = [] } = findMessage(w, threadId, messageId);
+    const path = attachments[Number(c.req.query('ref') ?? 0)]?.path;
+    return sendFile(c, path === undefined ? undefined : findFileByPath(w, path), 'inline');
+  })
+  .post('/threads/:threadId/messages/:messageId/file', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const { threadId, messageId } = c.req.param();
+    findMessage(w, threadId, messageId);
+    const path = input.text('path', { max: 2000 }).replace(/^\/+/, '');
+    const file = findFileByPath(w, path);
+    const isOfOtherBot = file?.botId && file.botId !== findThread(w, threadId).botId;
+    if (isOfOtherBot && !input.optionalFlag('allowOutsideWorkspace')) {
+      throw new Refusal(403, 'outside_workspace', 'This file belongs to another bot.');
+    }
+    return sendFile(c, file, 'attachment');
+  });

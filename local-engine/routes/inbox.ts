@@ -1,0 +1,20 @@
+import { Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { notFound } from '../http/refusal';
+import { countUnread, listInbox, markAllRead, markInbox } from '../workspace/inbox';
+
+const marks = ['read', 'unread', 'done'] as const;
+
+export const inbox = new Hono<ApiEnv>()
+  .get('/inbox', (c) => c.json({ rows: listInbox(c.var.workspace) }))
+  .get('/inbox/count', (c) => c.json({ count: countUnread(c.var.workspace) }))
+  .post('/inbox/read-all', (c) => {
+    markAllRead(c.var.workspace);
+    return c.json({ ok: true });
+  })
+  .post('/inbox/:id/:mark', (c) => {
+    const mark = marks.find((one) => one === c.req.param('mark'));
+    if (!mark) throw notFound('action');
+    markInbox(c.var.workspace, c.req.param('id'), mark);
+    return c.json({ ok: true });
+  });

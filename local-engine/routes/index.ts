@@ -1,0 +1,58 @@
+// How to add an area: write `routes/<area>.ts` that exports `new Hono<ApiEnv>()` with the paths of
+// that area (without `/api`), and put it into the list below. A handler finds its caller's data in
+// `c.var.workspace` and hands it to the functions of `workspace/`; it reads a body with `readInput`,
+// throws a `Refusal` where it must say no, and answers with `c.json`. New tables become a new entry
+// at the end of `db/schema.ts`. Stand-ins for outside services live in `vendors/`.
+import { Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { bots } from './bots';
+import { branches } from './branches';
+import { cards } from './cards';
+import { computers } from './computers';
+import { connections } from './connections';
+import { conversationTools } from './conversationTools';
+import { email } from './email';
+import { events } from './events';
+import { files } from './files';
+import { github } from './github';
+import { inbox } from './inbox';
+import { library } from './library';
+import { memory } from './memory';
+import { messages } from './messages';
+import { overview } from './overview';
+import { providers } from './providers';
+import { routines } from './routines';
+import { devices, session } from './session';
+import { skills } from './skills';
+import { threads } from './threads';
+import { vault } from './vault';
+
+const areas = [
+  devices,
+  events,
+  bots,
+  threads,
+  messages,
+  branches,
+  cards,
+  conversationTools,
+  files,
+  routines,
+  providers,
+  computers,
+  inbox,
+  vault,
+  memory,
+  library,
+  skills,
+  email,
+  github,
+  connections,
+  overview,
+];
+
+/** Paths that answer also without a valid session. */
+export const openApi = session;
+
+export const api = new Hono<ApiEnv>();
+for (const area of areas) api.route('/', area);

@@ -1,0 +1,19 @@
+import { Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { queryNumber } from '../http/input';
+import { findBot } from '../workspace/bots';
+import { listLibrary } from '../workspace/library';
+
+export const library = new Hono<ApiEnv>()
+  .get('/bots/:id/library', (c) => {
+    const w = c.var.workspace;
+    const { id } = findBot(w, c.req.param('id'));
+    return c.json(listLibrary(w, { botId: id, withHidden: true, limit: 500 }));
+  })
+  .get('/tolva-library/all', (c) => {
+    const w = c.var.workspace;
+    const botId = c.req.query('botId');
+    if (botId) findBot(w, botId);
+    const withHidden = c.req.query('includeHidden') === '1';
+    return c.json(listLibrary(w, { botId, withHidden, limit: queryNumber(c, 'limit', 200, 500) }));
+  });

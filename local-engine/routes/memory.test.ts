@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../testEngine';
+
+let tolva: TestEngine;
+let memory: string;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  memory = `/api/bots/${(await tolva.mainBot()).id}/memory`;
+});
+afterEach(() => tolva.remove());
+
+const write = (path: string, text: string, expectedHash?: string) =>
+  tolva.call('PUT', `${memory}/file`, { path, text, expectedHash });
+
+interface Entry {
+  id: string;
+  kind: string;
+  canRevert: boolean;
+}
+const journal = async () =>
+  (await tolva.call<{ entries: Entry[] }>('GET', `${memory}/journal`)).body.entries;
+
+test('notes are kept by bot, and nobody overwrites what he has not read', async () => {
+  const first = await write('MEMORY.md', 'Likes tea');
+  await write('memory/garden.md', 'Peas');
+  await write('memory/log/2026-01-05.md', 'Rain');
+  expect((await tolva.call('GET', memory)).body).toMatchObject({
+    text: 'Likes tea',
+    index: { lines: 1, bytes: 9, truncated: false },
+    topics: [{ path: 'memory/garden.md', name: 'garden' }],
+    logs: [{ name: '2026-01-05' }],
+  });
+
+  const hash = String(first.body.hash);
+  await write('MEMORY.md', 'Likes coffee', hash);
+  const late = await write('MEMORY.md', 'Likes milk', hash);
+  expect(late).toMatchObject({ status: 409, body: { current: 'Likes coffee' } });
+  expect((await write('../MEMORY.md', 'x')).status).toBe(400);
+});
+
+test('a change can be taken back as long as it is the last one', async () => {
+  await write('MEMORY.md', 'One');
+  await write('MEMORY.md', 'One\nTwo');
+  const [second, first] = await journal();
+  expect([second, first]).toMatchObject([
+    { kind: 'updated', added: 1, removed: 0, diff: '+Two', canRevert: true },
+    { kind: 'created', canRevert: false, revertUnavailableReason: expect.any(String) },
+  ]);
+  const revert = (entry?: Entry) => tolva.call('POST', `${memory}/journal/${entry?.id}/revert`, {});
+  expect((await revert(first)).status).toBe(409);
+  expect((await revert(second)).status).toBe(200);
+  expect((await tolva.call('GET', memory)).body.text).toBe('One');
+  // The text is again what the first change made of it.
+  await revert(first);
+  expect((await tolva.call('GET', `${memory}/file?path=MEMORY.md`)).status).toBe(404);
+  expect((await journal()).map(({ kind }) => kind)).toEqual([
+    'deleted',
+    'updated',
+    'updated',
+    'created',
+  ]);
+});

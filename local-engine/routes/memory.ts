@@ -1,0 +1,38 @@
+import { Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { queryNumber, readInput } from '../http/input';
+import { notFound } from '../http/refusal';
+import { hashOf } from '../ids';
+import { findNote, readJournal, readMemory, revertNote, saveNote } from '../workspace/memory';
+
+const MAX_TEXT = 256 * 1024;
+
+export const memory = new Hono<ApiEnv>()
+  .get('/bots/:botId/memory', (c) => c.json(readMemory(c.var.workspace, c.req.param('botId'))))
+  .get('/bots/:botId/memory/file', (c) => {
+    const path = c.req.query('path') ?? '';
+    const note = findNote(c.var.workspace, c.req.param('botId'), path);
+    if (!note) throw notFound('note');
+    return c.json({ path, text: note.text, hash: hashOf(note.text), exists: true });
+  })
+  .put('/bots/:botId/memory/file', async (c) => {
+    const input = await readInput(c, 2 * MAX_TEXT);
+    const path = input.text('path');
+    const text = input.text('text', { max: MAX_TEXT, mayBeBlank: true });
+    const expectedHash = input.optionalText('expectedHash');
+    saveNote(c.var.workspace, c.req.param('botId'), { path, text, expectedHash });
+    return c.json({ path, text, hash: hashOf(text) });
+  })
+  .get('/bots/:botId/memory/journal', (c) => {
+    const entries = readJournal(
+      c.var.workspace,
+      c.req.param('botId'),
+      queryNumber(c, 'limit', 50, 200),
+    );
+    return c.json({ entries });
+  })
+  .post('/bots/:botId/memory/journal/:entryId/revert', (c) => {
+    const { botId, entryId } = c.req.param();
+    revertNote(c.var.workspace, botId, entryId);
+    return c.json({ ok: true });
+  });

@@ -1,0 +1,89 @@
+import { Hono } from 'hono';
+import { runRoutine } from '../bot/routineRuns';
+import type { ApiEnv, Workspace } from '../context';
+import { type Input, readInput } from '../http/input';
+import { Refusal } from '../http/refusal';
+import { findBot } from '../workspace/bots';
+import {
+  changeRoutine,
+  createRoutine,
+  deleteRoutine,
+  describeRoutine,
+  findRoutine,
+  listRoutines,
+  listRuns,
+  type RoutineFields,
+} from '../workspace/routines';
+import { defaultZone, isTimeZone, nextRunAfter, parseCron } from '../workspace/schedule';
+import { readSent } from '../workspace/settingsInput';
+
+const KINDS = ['once', 'daily', 'weekly', 'interval', 'cron'] as const;
+
+function readSchedule(w: Workspace, input: Input): Record<string, unknown> {
+  const type = input.oneOf('type', KINDS);
+  const bad = (field: string, text: string) => new Refusal(400, 'bad_schedule', text, field);
+  if (type === 'cron') {
+    if (!parseCron(input.text('expression'))) {
+      throw bad('expression', 'This is no valid cron expression: it takes five fields.');
+    }
+    if (!isTimeZone(input.optionalText('timeZone') ?? defaultZone())) {
+      throw bad('timeZone', 'This time zone does not exist.');
+    }
+  }
+  if (type === 'interval') {
+    input.number('everyMinutes', 5, 1440);
+    input.number('anchorAt');
+  }
+  if (nextRunAfter(input.fields, w.clock.now()) === null) {
+    throw bad('schedule', 'This schedule has no time to come.');
+  }
+  return input.fields;
+}
+
+const readFields = (w: Workspace, input: Input): Partial<RoutineFields> =>
+  readSent<RoutineFields>(input, {
+    name: (field) => input.text(field, { max: 120 }).trim(),
+    prompt: (field) => input.text(field, { max: 20_000 }).trim(),
+    botId: (field) => findBot(w, input.text(field)).id,
+    schedule: (field) => readSchedule(w, input.record(field)),
+  });
+
+export const routines = new Hono<ApiEnv>()
+  .get('/routines', (c) => {
+    const w = c.var.workspace;
+    const runs = listRuns(w, Number(c.req.query('since')) || 0);
+    return c.json({ routines: listRoutines(w).map(describeRoutine), runs });
+  })
+  .post('/routines', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const routine = createRoutine(w, {
+      name: input.text('name', { max: 120 }).trim(),
+      prompt: input.text('prompt', { max: 20_000 }).trim(),
+      botId: findBot(w, input.text('botId')).id,
+      schedule: readSchedule(w, input.record('schedule')),
+      isEnabled: input.optionalFlag('enabled') ?? true,
+    });
+    return c.json({ routine: describeRoutine(routine) }, 201);
+  })
+  .patch('/routines/:id', async (c) => {
+    const w = c.var.workspace;
+    const { id } = findRoutine(w, c.req.param('id'));
+    const input = await readInput(c);
+    const change = readFields(w, input);
+    const isEnabled = input.optionalFlag('enabled');
+    const routine = changeRoutine(w, id, {
+      ...change,
+      ...(isEnabled !== undefined && { isEnabled }),
+    });
+    return c.json({ routine: describeRoutine(routine) });
+  })
+  .delete('/routines/:id', (c) => {
+    const w = c.var.workspace;
+    deleteRoutine(w, findRoutine(w, c.req.param('id')).id);
+    return c.json({ ok: true });
+  })
+  .post('/routines/:id/run', (c) => {
+    const w = c.var.workspace;
+    return c.json({ run: runRoutine(w, findRoutine(w, c.req.param('id'))) });
+  });

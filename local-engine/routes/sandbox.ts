@@ -1,0 +1,37 @@
+import { readFile } from 'node:fs/promises';
+import { dirname, extname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Hono } from 'hono';
+import type { ApiEnv } from '../context';
+
+/** The built pages and libraries lie beside the built engine. */
+const folder = join(dirname(fileURLToPath(import.meta.url)), '..', 'sandbox');
+
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.woff2': 'font/woff2',
+};
+
+const file = /^\/(canvas\.v[23]\.html|v1\/(lib\/(fonts\/)?)?[\w-]+\.(js|css|woff2))$/;
+
+/** What `sandbox.localhost` serves: pages that run what bots wrote, apart from the app's origin. */
+export const sandbox = new Hono<ApiEnv>().get('*', async (c) => {
+  const { path } = c.req;
+  const content = file.test(path) && (await readFile(join(folder, path)).catch(() => null));
+  if (!content) return c.text('There is nothing at this address.', 404);
+  return c.body(new Uint8Array(content), 200, {
+    'content-type': types[extname(path)] ?? 'application/octet-stream',
+    'x-content-type-options': 'nosniff',
+    'cache-control': path.startsWith('/v1/lib/') ? 'max-age=86400' : 'no-cache',
+    // Apps have no origin of their own, so their libraries must be open to every page.
+    'access-control-allow-origin': '*',
+    'cross-origin-resource-policy': 'cross-origin',
+    // Also a page opened by itself, outside the client's frame, gets no origin.
+    'content-security-policy': 'sandbox allow-scripts',
+    // A content policy leaves out calls between browsers and the connections that browsers open in
+    // advance; where this header is known it covers them.
+    'connection-allowlist': '(response-origin)',
+  });
+});

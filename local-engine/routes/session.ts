@@ -1,0 +1,152 @@
+import { type Context, Hono } from 'hono';
+import { sendSignInCode, signInByCode } from '../accounts/emailSignIn';
+import { offerPairing, pair, withdrawPairing } from '../accounts/pairing';
+import {
+  ALL_SCOPES,
+  describeSession,
+  endOtherSessions,
+  endSession,
+  identify,
+  listSessions,
+  readSessionCookie,
+  sessionCookie,
+  trustSession,
+} from '../accounts/sessions';
+import { type ApiEnv, workspaceOf } from '../context';
+import { readInput } from '../http/input';
+import { Refusal } from '../http/refusal';
+
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+const agentOf = (c: Context): string => (c.req.header('user-agent') ?? '').slice(0, 300);
+
+function needMarker(c: Context): void {
+  if (c.req.header('x-tolva-csrf') === '1') return;
+  throw new Refusal(403, 'csrf_missing', 'This call must come from the app.');
+}
+
+/** Ends the caller's session, if there is one, and takes its cookie back. */
+function signOut(c: Context<ApiEnv>): void {
+  const w = c.var.workspace;
+  const caller = identify(w, c.req.header('cookie'));
+  if (caller?.sessionId) endSession(workspaceOf(w, caller.accountId), caller.sessionId);
+  c.header('set-cookie', sessionCookie(w, null));
+}
+
+export const session = new Hono<ApiEnv>()
+  .get('/auth/session', (c) => {
+    const w = c.var.workspace;
+    const cookie = c.req.header('cookie');
+    const caller = identify(w, cookie);
+    if (caller?.sessionId) {
+      const mine = listSessions(workspaceOf(w, caller.accountId));
+      const row = mine.find((one) => one.id === caller.sessionId);
+      if (row) return c.json({ kind: 'session', authenticated: true, ...describeSession(row) });
+    }
+    if (caller) return c.json({ kind: 'loopback', scopes: caller.scopes });
+    if (cookie && readSessionCookie(w, cookie) !== null) {
+      throw new Refusal(401, 'signed_out', 'This session is over. Sign in to go on.');
+    }
+    return c.json({ kind: 'anonymous', authenticated: false });
+  })
+  .post('/auth/pair', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const { id, token } = pair(w, {
+      code: input.text('code', { max: 40 }),
+      label: input.optionalText('label') ?? 'Tolva',
+      attemptId: input.optionalText('attemptId'),
+      agent: agentOf(c),
+    });
+    c.header('set-cookie', sessionCookie(w, token));
+    return c.json({ ok: true, id });
+  })
+  .post('/auth/email/start', async (c) => {
+    const input = await readInput(c);
+    const email = input.text('email', { max: 254 }).trim().toLowerCase();
+    if (!EMAIL.test(email)) {
+      throw new Refusal(400, 'bad_email', 'This is not an e-mail address.', 'email');
+    }
+    sendSignInCode(c.var.workspace, email);
+    return c.json({ ok: true });
+  })
+  .post('/auth/email/verify', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const email = input.text('email', { max: 254 }).trim().toLowerCase();
+    const { id, token } = signInByCode(w, email, input.text('code').trim(), agentOf(c));
+    c.header('set-cookie', sessionCookie(w, token));
+    return c.json({ ok: true, id });
+  })
+  .post('/auth/logout', (c) => {
+    signOut(c);
+    return c.json({ ok: true });
+  })
+  .post('/cloud-auth/logout', (c) => {
+    needMarker(c);
+    signOut(c);
+    return c.json({ ok: true });
+  });
+
+/** Devices as the account sees them: each signed-in browser is one. */
+export const devices = new Hono<ApiEnv>()
+  .post('/cloud-auth/tenant/ensure', (c) => {
+    needMarker(c);
+    return c.json({ ok: true, status: 'ready' });
+  })
+  .get('/auth/sessions', (c) => {
+    const { workspace: w, caller } = c.var;
+    return c.json({ sessions: listSessions(w).map(describeSession), current: caller.sessionId });
+  })
+  .get('/tolva-devices', (c) => {
+    const { workspace: w, caller } = c.var;
+    return c.json({ devices: listSessions(w).map(describeSession), current: caller.sessionId });
+  })
+  .post('/tolva-devices/revoke-others', (c) => {
+    const { workspace: w, caller } = c.var;
+    return c.json({ ok: true, revoked: endOtherSessions(w, caller.sessionId) });
+  })
+  .post('/tolva-devices/:id/revoke', (c) => {
+    endSession(c.var.workspace, c.req.param('id'));
+    return c.json({ ok: true });
+  })
+  .post('/tolva-devices/:id/confirm', async (c) => {
+    (await readInput(c)).flag('confirmed');
+    trustSession(c.var.workspace, c.req.param('id'));
+    return c.json({ ok: true });
+  })
+  .post('/auth/pairing', async (c) => {
+    const { workspace: w, caller } = c.var;
+    const input = await readInput(c);
+    const wanted = input.has('scopes') ? input.texts('scopes') : ['client'];
+    const scopes = ALL_SCOPES.filter((scope) => wanted.includes(scope));
+    if (scopes.some((scope) => !caller.scopes.includes(scope))) {
+      throw new Refusal(403, 'not_allowed', 'This session may not give that right.');
+    }
+    const offer = offerPairing(w, {
+      scopes,
+      label: input.optionalText('label', { max: 200 }),
+      ttlMs: input.optionalNumber('ttlMs', 1000, 180_000) ?? 180_000,
+    });
+    const url = `http://${c.req.header('host')}/pair#code=${encodeURIComponent(offer.code)}`;
+    return c.json({ ...offer, url });
+  })
+  .delete('/auth/pairing/:id', (c) => {
+    withdrawPairing(c.var.workspace, c.req.param('id'));
+    return c.json({ ok: true });
+  })
+  .post('/auth/pairing/:id/revoke', (c) => {
+    withdrawPairing(c.var.workspace, c.req.param('id'));
+    return c.json({ ok: true });
+  })
+  .post('/feedback', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    w.db.run(
+      'INSERT INTO feedback (accountId, at, text, source) VALUES (?, ?, ?, ?)',
+      w.accountId,
+      w.clock.now(),
+      input.text('text', { max: 20_000 }),
+      input.optionalText('source') ?? '',
+    );
+    return c.json({ ok: true });
+  });

@@ -1,0 +1,116 @@
+import { Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { queryNumber, readInput } from '../http/input';
+import { notFound, Refusal } from '../http/refusal';
+import { newId } from '../ids';
+import { needAvailableModel } from '../vendors/models';
+import { changeBot, findBot, publishBot } from '../workspace/bots';
+import { pageOfMessages } from '../workspace/messages';
+import { APPROVAL_MODES, readModelSelection, readSent, SURFACES } from '../workspace/settingsInput';
+import {
+  changeThread,
+  countThreads,
+  createThread,
+  describeThread,
+  findThreadOfBot,
+  listThreads,
+  type ThreadSettings,
+  touchThread,
+} from '../workspace/threads';
+
+const FOLDER_NAME = { max: 80 };
+
+export const threads = new Hono<ApiEnv>()
+  .get('/bots/:botId/threads', (c) => {
+    const w = c.var.workspace;
+    const bot = findBot(w, c.req.param('botId'));
+    const state = c.req.query('state') === 'archived' ? 'archived' : 'open';
+    const limit = queryNumber(c, 'limit', 40, 100);
+    const [text, before] = [c.req.query('q'), c.req.query('before')];
+    const found = listThreads(w, bot.id, { state, limit: limit + 1, text, before });
+    const page = found.slice(0, limit);
+    const hasMore = found.length > limit;
+    return c.json({
+      threads: page.map((thread) => describeThread(w, thread)),
+      nextBefore: hasMore ? page.at(-1)?.id : null,
+      hasMore,
+      total: countThreads(w, bot.id, text)[state],
+    });
+  })
+  .get('/bots/:botId/threads/:id', (c) => {
+    const w = c.var.workspace;
+    const thread = findThreadOfBot(w, c.req.param('botId'), c.req.param('id'));
+    return c.json({ thread: describeThread(w, thread) });
+  })
+  .post('/bots/:botId/tasks', async (c) => {
+    const w = c.var.workspace;
+    const { id: botId } = findBot(w, c.req.param('botId'));
+    const input = await readInput(c);
+    const thread = createThread(w, {
+      botId,
+      title: input.optionalText('title')?.trim() ?? 'New thread',
+      sendId: input.optionalText('sendId') ?? c.req.header('idempotency-key'),
+    });
+    publishBot(w, botId, thread.id);
+    return c.json({ task: describeThread(w, thread) }, 201);
+  })
+  .post('/bots/:botId/tasks/:id', (c) => {
+    const w = c.var.workspace;
+    const { id } = findThreadOfBot(w, c.req.param('botId'), c.req.param('id'));
+    touchThread(w, id);
+    const thread = findThreadOfBot(w, c.req.param('botId'), id);
+    publishBot(w, thread.botId, id);
+    const page = pageOfMessages(w, id, queryNumber(c, 'messages', 80, 200));
+    return c.json({ task: describeThread(w, thread), ...page, activeLeafId: thread.leafId });
+  })
+  .patch('/bots/:botId/tasks/:id', async (c) => {
+    const w = c.var.workspace;
+    const thread = findThreadOfBot(w, c.req.param('botId'), c.req.param('id'));
+    const bot = findBot(w, thread.botId);
+    const input = await readInput(c);
+    const change = readSent<ThreadSettings>(input, {
+      surface: (field) => input.optionalOneOf(field, SURFACES),
+      approvalMode: (field) => input.oneOf(field, APPROVAL_MODES),
+      modelSelection: (field) => readModelSelection(input.record(field)),
+      projectId: (field) => input.optionalText(field),
+    });
+    if (input.optionalFlag('refreshPermissions')) change.approvalMode = undefined;
+    if (change.modelSelection && input.optionalFlag('requireAvailableModel')) {
+      needAvailableModel(change.modelSelection);
+    }
+    if (change.projectId && !bot.settings.projects?.some(({ id }) => id === change.projectId)) {
+      throw notFound('folder');
+    }
+    if ('surface' in change) {
+      if (w.turns.of(thread.id)) {
+        throw new Refusal(409, 'thread_busy', 'Wait until the bot has finished here.');
+      }
+      change.surfaceSource = change.surface ? 'user' : undefined;
+    }
+    changeThread(w, thread.id, change);
+    publishBot(w, bot.id, thread.id);
+    return c.json({ ok: true });
+  })
+  .post('/bots/:botId/projects', async (c) => {
+    const w = c.var.workspace;
+    const bot = findBot(w, c.req.param('botId'));
+    const input = await readInput(c);
+    const folders = bot.settings.projects ?? [];
+    if (folders.length >= 100) throw new Refusal(409, 'too_many_folders', 'No more folders fit.');
+    const name = input.text('name', FOLDER_NAME).trim();
+    const project = { id: newId(), name, emoji: input.optionalText('emoji', { max: 16 }) };
+    const { settings } = changeBot(w, bot.id, { projects: [...folders, project] });
+    return c.json({ project, bot: { id: bot.id, threadId: bot.threadId, ...settings } }, 201);
+  })
+  .patch('/bots/:botId/projects/:id', async (c) => {
+    const w = c.var.workspace;
+    const bot = findBot(w, c.req.param('botId'));
+    const name = (await readInput(c)).text('name', FOLDER_NAME).trim();
+    const folders = bot.settings.projects ?? [];
+    const folder = folders.find(({ id }) => id === c.req.param('id'));
+    if (!folder) throw notFound('folder');
+    const project = { ...folder, name };
+    const projects = folders.map((other) => (other === folder ? project : other));
+    const { settings } = changeBot(w, bot.id, { projects });
+    return c.json({ project, bot: { id: bot.id, threadId: bot.threadId, ...settings } });
+  });

@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../testEngine';
+
+let tolva: TestEngine;
+let bot: string;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  bot = `/api/bots/${(await tolva.mainBot()).id}`;
+});
+afterEach(() => tolva.remove());
+
+test('the library lists what messages carry, each bot for itself', async () => {
+  const file = await tolva.call<{ path: string }>('POST', '/api/files?name=plan.txt', 'a plan');
+  const tag = `<attached-file path="${file.body.path}" name="plan.txt" />`;
+  const sent = await tolva.send(`Look at this\n\n${tag}`);
+  await tolva.idle();
+
+  const { id: messageId } = sent.body.message as { id: string };
+  const own = (await tolva.call<{ files: object[] }>('GET', `${bot}/library`)).body.files;
+  expect(own).toEqual([
+    expect.objectContaining({
+      messageId,
+      bytes: 8,
+      attachments: [expect.objectContaining({ name: 'plan.txt' })],
+    }),
+  ]);
+
+  const { bots } = (await tolva.call<{ bots: { id: string }[] }>('GET', '/api/bots')).body;
+  const other = await tolva.call('GET', `/api/bots/${bots[1]?.id}/library`);
+  expect(other.body.files).toEqual([]);
+  const all = await tolva.call('GET', '/api/tolva-library/all?includeHidden=0&limit=200');
+  expect(all.body.files).toEqual(own);
+});
+
+test('a typed skill can be switched, one from elsewhere waits for a look', async () => {
+  const skills = `${bot}/skills`;
+  const text = '---\nname: mail\ndescription: Writes short letters\n---\n# Mail\nBe brief.';
+  await tolva.call('POST', skills, { name: 'Short mail', text });
+  await tolva.call('POST', skills, { source: 'https://example.org/skills/trips/SKILL.md' });
+  expect((await tolva.call('POST', skills, { name: 'Short mail', text })).body).toMatchObject({
+    code: 'skill_exists',
+    field: 'name',
+  });
+  expect((await tolva.call('POST', skills, { name: 'Empty' })).body).toMatchObject({
+    code: 'bad_request',
+    field: 'text',
+  });
+
+  await tolva.call('PATCH', `${skills}/Short%20mail`, { enabled: false });
+  expect((await tolva.call('PATCH', `${skills}/trips`, { enabled: true })).status).toBe(409);
+  expect((await tolva.call('GET', skills)).body).toMatchObject({
+    skills: [{ name: 'Short mail', description: 'Writes short letters', enabled: false }],
+    staged: [{ name: 'trips', enabled: false, warnings: [expect.any(String)] }],
+  });
+});
+
+test('mail and GitHub connect for practice and show among the connections', async () => {
+  const accounts = '/api/email/accounts';
+  const box = { address: 'anna@example.org', password: 'wrong' };
+  expect((await tolva.call('POST', accounts, box)).body).toMatchObject({ ok: false });
+  expect((await tolva.call('POST', accounts, { ...box, address: 'anna' })).body).toMatchObject({
+    field: 'address',
+  });
+  expect((await tolva.call('GET', '/api/email')).body).toEqual({
+    state: 'signed-out',
+    accounts: [],
+  });
+  await tolva.call('POST', accounts, { ...box, password: 'right' });
+
+  const services = async () => (await tolva.call('GET', '/api/connectors/connected')).body.services;
+  const started = (await tolva.call('POST', '/api/github/sign-in/start', {})).body;
+  expect(started).toMatchObject({ state: 'signing-in', userCode: expect.any(String) });
+  expect((await fetch(String(started.verificationUrl))).status).toBe(200);
+  expect(await services()).toMatchObject({ gmail: { connected: true }, github: { pending: true } });
+
+  tolva.engine.clock.advance(60_000);
+  expect((await tolva.call('GET', '/api/github/sign-in')).body).toMatchObject({
+    state: 'signed-in',
+  });
+  expect(await services()).toMatchObject({ github: { connected: true, pending: false } });
+  await tolva.call('POST', '/api/github/sign-in/sign-out', {});
+  expect(await services()).toEqual({ gmail: { connected: true } });
+});

@@ -1,0 +1,29 @@
+export interface App {
+  html?: unknown;
+  libs?: unknown;
+  theme?: unknown;
+}
+
+const libraries = ['echarts', 'chartjs', 'mermaid', 'katex', 'lucide', 'snapdom'];
+
+/**
+ * The app with its libraries and its bridge in front. They stand in the app's first line, so that
+ * the lines of its errors are those of its own code, and need no place in its markup: the browser
+ * puts what precedes the first tag into the head.
+ */
+export function appDocument(
+  { html, libs, theme }: App,
+  generation: string,
+  origin: string,
+): string {
+  const wanted = Array.isArray(libs) ? libraries.filter((id) => libs.includes(id)) : [];
+  const folder = `${origin}/v1`;
+  return [
+    `<script src="${folder}/canvas.js" data-theme="${theme === 'light' ? 'light' : 'dark'}" data-generation="${generation}"></script>`,
+    ...(wanted.includes('katex')
+      ? [`<link rel="stylesheet" href="${folder}/lib/katex.css" crossorigin="anonymous">`]
+      : []),
+    ...wanted.map((id) => `<script src="${folder}/lib/${id}.js" crossorigin="anonymous"></script>`),
+    html,
+  ].join('');
+}

@@ -1,0 +1,34 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const modules = join(dirname(fileURLToPath(import.meta.url)), '..', '..', 'node_modules');
+const read = (path: string): Buffer => readFileSync(join(modules, path));
+
+/** The file that each library has under `/v1/lib`, and what it is made of. */
+const files: Record<string, string[]> = {
+  'echarts.js': ['echarts/dist/echarts.min.js'],
+  'chartjs.js': ['chart.js/dist/chart.umd.min.js'],
+  'mermaid.js': ['mermaid/dist/mermaid.min.js'],
+  'katex.js': ['katex/dist/katex.min.js', 'katex/dist/contrib/auto-render.min.js'],
+  'katex.css': ['katex/dist/katex.min.css'],
+  'lucide.js': ['lucide/dist/umd/lucide.min.js'],
+  'snapdom.js': ['@zumer/snapdom/dist/snapdom.js'],
+};
+
+/** Source maps, and the older forms of fonts that each browser here has in the newer one. */
+const unserved = /^\/\/# sourceMappingURL=.*$|,url\(fonts\/[\w-]+\.(woff|ttf)\) format\("\w+"\)/gm;
+
+/** Every library file with its content, ready to be served. */
+export function libraryFiles(): [name: string, content: string | Uint8Array][] {
+  const fonts = 'katex/dist/fonts';
+  return [
+    ...Object.entries(files).map(([name, parts]): [string, string] => {
+      const text = parts.map((part) => read(part).toString('utf8')).join('\n');
+      return [name, text.replace(unserved, '')];
+    }),
+    ...readdirSync(join(modules, fonts))
+      .filter((name) => name.endsWith('.woff2'))
+      .map((name): [string, Uint8Array] => [`fonts/${name}`, read(join(fonts, name))]),
+  ];
+}

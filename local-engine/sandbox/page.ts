@@ -1,0 +1,76 @@
+import { type App, appDocument } from './appDocument';
+import type { Message } from './message';
+
+/** `v2` runs the cards of the chat, `v3` the canvas, which also keeps state and picks elements. */
+export type Generation = 'v2' | 'v3';
+
+const capabilities = { v2: ['snapshot'], v3: ['snapshot', 'pick-mode', 'hydrate'] };
+
+const appMessages =
+  /^tolva-canvas:(height|error|action|context|png|snapshot-html|export-error|picked|state-req)$/;
+
+/**
+ * The page between the client and one app. The app runs in a frame of its own, so that it can
+ * neither change this page nor lead it elsewhere; messages pass through here in both directions.
+ */
+export function startPage(generation: Generation): void {
+  const client = new URLSearchParams(location.search).get('origin') ?? '*';
+  const frame = document.createElement('iframe');
+  frame.setAttribute('sandbox', 'allow-scripts');
+  let nonce: unknown;
+  /** What the app must hear when it starts, also when it loads itself anew. */
+  const forApp = new Map<unknown, Message>();
+
+  // An app that talks without a pause must not keep the client busy.
+  let messagesLeft = 200;
+  setInterval(() => {
+    messagesLeft = 200;
+  }, 1000);
+
+  const tellClient = (message: Message) => parent.postMessage(message, client);
+  const tellApp = (message: Message) => frame.contentWindow?.postMessage(message, '*');
+
+  function hearClient(message: Message): void {
+    switch (message.type) {
+      case 'tolva-canvas:ping':
+        if (frame.isConnected) return;
+        tellClient({ type: 'tolva-canvas:ready', caps: capabilities[generation] });
+        return;
+      case 'tolva-canvas:render':
+        if (frame.isConnected) return;
+        nonce = message.nonce;
+        showTheme(message.theme);
+        frame.title = String(message.title || 'App');
+        frame.srcdoc = appDocument(message as App, generation, location.origin);
+        document.body.append(frame);
+        return;
+      case 'tolva-canvas:theme':
+        showTheme(message.theme);
+    }
+    if (message.type !== 'tolva-canvas:state-res') {
+      forApp.set(message.reqId ?? message.type, message);
+    }
+    tellApp(message);
+  }
+
+  function hearApp(message: Message): void {
+    if (message.type === 'started') for (const one of forApp.values()) tellApp(one);
+    if (!appMessages.test(message.type) || messagesLeft === 0) return;
+    messagesLeft -= 1;
+    forApp.delete(message.reqId);
+    // Only this page knows whether the user touched the app: typing in the client counts there too.
+    const isTouched = navigator.userActivation?.isActive ?? true;
+    tellClient({ ...message, nonce, isTouched });
+  }
+
+  window.addEventListener('message', ({ source, origin, data }) => {
+    if (typeof data?.type !== 'string' || !source) return;
+    if (source === frame.contentWindow) hearApp(data);
+    else if (source === parent && (client === '*' || origin === client)) hearClient(data);
+  });
+}
+
+/** The app's frame takes over whether this page is light or dark. */
+function showTheme(theme: unknown): void {
+  document.documentElement.style.colorScheme = theme === 'light' ? 'light' : 'dark';
+}

@@ -1,0 +1,55 @@
+import type { BotSettings } from '../workspace/bots';
+import type { NewMessage } from '../workspace/messages';
+
+const modelSelection = { instanceId: 'practice', model: 'practice-1' };
+const shared = { modelSelection, approvalMode: 'ask' };
+
+export const firstBots: BotSettings[] = [
+  {
+    ...shared,
+    name: 'Tolva',
+    title: 'Personal concierge',
+    description: 'Everyday tasks and focused conversations.',
+    color: 'amber',
+    defaultBot: true,
+    chiefOfStaff: true,
+  },
+  {
+    ...shared,
+    name: 'Mira',
+    title: 'Research',
+    description: 'Looks things up, compares them and sums up what matters.',
+    color: 'teal',
+  },
+  {
+    ...shared,
+    name: 'Otto',
+    title: 'Writing and planning',
+    description: 'Turns loose notes into plans, letters and lists.',
+    color: 'violet',
+  },
+];
+
+/** The client shows the greeting in the reader's language. */
+export const firstConversation: NewMessage[] = [
+  {
+    role: 'bot',
+    helperIntro: true,
+    text: 'Hello. I am Tolva, your personal concierge. I will help with your tasks and questions.',
+  },
+  { role: 'user', text: 'What can you show me?' },
+  {
+    role: 'bot',
+    text: `This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. Ask for something and see how an answer looks:
+
+| Write | and you get |
+| --- | --- |
+| **table** | figures you can sort |
+| **page** | a small app that runs in the chat |
+| **image** | a picture to open and save |
+| **ask** | an action that waits for your yes |
+| **team** | work handed to a colleague |
+
+**help** lists everything.`,
+  },
+];

@@ -1,0 +1,90 @@
+import type { Server } from 'node:http';
+import { serve } from '@hono/node-server';
+import { Hono } from 'hono';
+import { identify } from './accounts/sessions';
+import { type ApiEnv, type Engine, workspaceOf } from './context';
+import { isFromForeignPage, siteOf } from './http/guard';
+import { clientPages } from './http/pages';
+import { Refusal } from './http/refusal';
+import { control } from './routes/control';
+import { api, openApi } from './routes/index';
+import { sandbox } from './routes/sandbox';
+import { TestRules } from './testRules';
+
+/** The whole server as one function from request to answer. */
+export function createServer(engine: Engine): Hono<ApiEnv> {
+  const rules = new TestRules();
+  const calls = new Hono<ApiEnv>()
+    .use(async (c, next) => {
+      c.set('workspace', workspaceOf(engine, ''));
+      await next();
+    })
+    .route('/', openApi)
+    .use(async (c, next) => {
+      const caller = identify(engine, c.req.header('cookie'));
+      if (!caller) throw new Refusal(401, 'signed_out', 'Sign in to go on.');
+      c.set('caller', caller);
+      c.set('workspace', workspaceOf(engine, caller.accountId));
+      await next();
+    })
+    .route('/', api);
+
+  const app = new Hono<ApiEnv>();
+  app.use(async (c, next) => {
+    await next();
+    c.header('x-content-type-options', 'nosniff');
+    c.header('cross-origin-resource-policy', 'same-origin');
+  });
+  if (engine.settings.isTest) {
+    app.use('/api/*', (c, next) => rules.apply(c, next));
+    app.route('/__control', control(engine, rules));
+  }
+  app.route('/api', calls);
+  app.all('/api/*', (c) => {
+    throw new Refusal(404, 'no_such_call', `The engine has no call ${c.req.method} ${c.req.path}.`);
+  });
+  app.route('/', clientPages(engine.settings.clientFolder));
+
+  const sites = { app, sandbox };
+  const server = new Hono<ApiEnv>().all('*', (c) => {
+    const host = c.req.header('host');
+    const site = siteOf(host, engine.settings.hosts);
+    if (!site) throw new Refusal(403, 'foreign_host', 'The engine does not answer to this name.');
+    const isForeign = isFromForeignPage({
+      method: c.req.method,
+      host,
+      origin: c.req.header('origin'),
+      fetchSite: c.req.header('sec-fetch-site'),
+      fetchMode: c.req.header('sec-fetch-mode'),
+    });
+    if (site === 'app' && isForeign) {
+      throw new Refusal(403, 'foreign_origin', 'Another page may not ask the engine.');
+    }
+    return sites[site].fetch(c.req.raw, c.env);
+  });
+  for (const part of [server, app]) part.onError(answerError);
+  return server;
+}
+
+/** Opens the server to this machine alone. Fails when the port is taken. */
+export function listen(engine: Engine): Promise<Server> {
+  const { port } = engine.settings;
+  return new Promise((resolve, reject) => {
+    const options = { fetch: createServer(engine).fetch, port, hostname: '127.0.0.1' };
+    const server = serve(options, () => resolve(server)) as Server;
+    // Longer than browsers keep a connection, so that none is closed under a request.
+    server.keepAliveTimeout = 90_000;
+    server.on('error', reject);
+  });
+}
+
+function answerError(error: Error): Response {
+  if (error instanceof Refusal) return Response.json(error.toBody(), { status: error.status });
+  const isGone = (error as NodeJS.ErrnoException).code === 'ECONNRESET';
+  if (!isGone) console.error(error);
+  const body = {
+    error: 'The engine failed at this. Its terminal says why.',
+    code: 'engine_failed',
+  };
+  return Response.json(body, { status: 500 });
+}

@@ -1,0 +1,36 @@
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export interface Settings {
+  port: number;
+  dataFolder: string;
+  clientFolder: string;
+  /** Further names under which the app may be asked for, besides 127.0.0.1 and localhost. */
+  hosts: string[];
+  needsSignIn: boolean;
+  isTest: boolean;
+  isFast: boolean;
+}
+
+const folder = dirname(fileURLToPath(import.meta.url));
+
+/** The built engine lies in `dist/engine`, the client beside it and the data beside `dist`. */
+export function readSettings(env: NodeJS.ProcessEnv): Settings {
+  const port = Number(env.PORT || 18899);
+  if (!Number.isInteger(port) || port < 0 || port > 65535) {
+    throw new Error(`PORT must be a number up to 65535, not "${env.PORT}".`);
+  }
+  const isTest = env.TOLVA_TEST === '1';
+  return {
+    port,
+    dataFolder: env.TOLVA_DATA || join(folder, '..', '..', 'data'),
+    clientFolder: env.TOLVA_CLIENT || join(folder, '..', 'client'),
+    hosts: (env.TOLVA_HOSTS ?? '')
+      .split(',')
+      .map((name) => name.trim().toLowerCase())
+      .filter(Boolean),
+    needsSignIn: env.TOLVA_SIGN_IN === '1',
+    isTest,
+    isFast: isTest && env.TOLVA_PACE === 'fast',
+  };
+}

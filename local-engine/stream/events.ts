@@ -1,0 +1,118 @@
+import type { ServerResponse } from 'node:http';
+import type { Database } from '../db/database';
+import type { Frame } from '../wire';
+import { EventLog } from './eventLog';
+
+interface Reader {
+  accountId: string;
+  sessionId: string | null;
+  /** Whether the reader may still listen: its session can run out while the stream is open. */
+  isWelcome: () => boolean;
+}
+
+interface Stream extends Reader {
+  response: ServerResponse;
+}
+
+interface Opening extends Reader {
+  /** The cursor up to which this client knows everything. */
+  since: string | undefined;
+  /** What a client must hear that starts anew: the turns that are running. */
+  tellRunning: () => Frame[];
+}
+
+const PING_EVERY = 15_000;
+/** A reader that is this far behind is cut off; it comes back with its cursor. */
+const MAX_UNREAD = 16 * 1024 * 1024;
+
+const write = (response: ServerResponse, data: string, id?: string): void => {
+  response.write(`${id ? `id: ${id}\n` : ''}data: ${data}\n\n`);
+};
+
+/** Tells every open page of an account what changes, in the order in which it was stored. */
+export class Events {
+  private readonly logs = new Map<string, EventLog>();
+  private readonly streams = new Set<Stream>();
+  private closedUntil = 0;
+  private readonly pings = setInterval(() => this.ping(), PING_EVERY).unref();
+
+  constructor(private readonly db: Database) {}
+
+  publish(accountId: string, frame: Frame): void {
+    this.db.afterCommit(() => {
+      const data = JSON.stringify(frame);
+      const id = this.logOf(accountId).add(data);
+      for (const stream of this.streams) {
+        if (stream.accountId === accountId) this.send(stream, data, id);
+      }
+    });
+  }
+
+  get isClosed(): boolean {
+    return Date.now() < this.closedUntil;
+  }
+
+  /** Answers with the stream itself: the greeting, what was missed, then whatever happens. */
+  open(response: ServerResponse, { since, tellRunning, ...reader }: Opening): void {
+    const log = this.logOf(reader.accountId);
+    const missed = since === undefined ? null : log.since(since);
+    response.writeHead(200, {
+      'content-type': 'text/event-stream; charset=utf-8',
+      'cache-control': 'no-store',
+      'x-accel-buffering': 'no',
+    });
+    const hello = { kind: 'hello', cursor: log.cursor, resumed: missed !== null };
+    write(response, JSON.stringify(hello));
+    for (const { id, data } of missed ?? []) write(response, data, id);
+    if (!missed) for (const frame of tellRunning()) write(response, JSON.stringify(frame));
+    const stream = { ...reader, response };
+    this.streams.add(stream);
+    response.on('close', () => this.streams.delete(stream));
+  }
+
+  /** Ends the streams of a session that is over. */
+  closeSession(sessionId: string): void {
+    this.close((stream) => stream.sessionId === sessionId);
+  }
+
+  /** Cuts all streams as a lost network would and takes no new ones for a while. */
+  cut(ms: number): void {
+    this.closedUntil = Date.now() + ms;
+    this.close(() => true);
+  }
+
+  forgetCursors(): void {
+    for (const log of this.logs.values()) log.forget();
+  }
+
+  stop(): void {
+    clearInterval(this.pings);
+    this.close(() => true);
+  }
+
+  private close(isMeant: (stream: Stream) => boolean): void {
+    for (const stream of [...this.streams].filter(isMeant)) {
+      this.streams.delete(stream);
+      stream.response.destroy();
+    }
+  }
+
+  private send(stream: Stream, data: string, id?: string): void {
+    write(stream.response, data, id);
+    if (stream.response.writableLength > MAX_UNREAD) this.close((other) => other === stream);
+  }
+
+  private ping(): void {
+    this.close((stream) => !stream.isWelcome());
+    for (const stream of this.streams) this.send(stream, '{"kind":"ping"}');
+  }
+
+  private logOf(accountId: string): EventLog {
+    let log = this.logs.get(accountId);
+    if (!log) {
+      log = new EventLog();
+      this.logs.set(accountId, log);
+    }
+    return log;
+  }
+}

@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from './testEngine';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const order = (body: object) => tolva.call('POST', '/__control', body);
+const status = async () => (await tolva.call('GET', '/api/inbox/count?x=1')).status;
+
+test('tests order answers for a number of times', async () => {
+  await order({ do: 'answer', path: '/api/inbox/*', status: 503, body: { error: 'no' }, times: 2 });
+  expect([await status(), await status(), await status()]).toEqual([503, 503, 200]);
+});
+
+test('an answer can get lost after the work was done', async () => {
+  const lost = {
+    do: 'answer',
+    method: 'POST',
+    path: '/api/bots/*/messages',
+    status: 0,
+    after: true,
+  };
+  await order(lost);
+  await expect(tolva.send('hello', { sendId: 'lost' })).rejects.toThrow();
+  expect((await tolva.send('hello', { sendId: 'lost' })).status).toBe(200);
+  const all = await tolva.idle();
+  expect(all.filter(({ text }) => text === 'hello')).toHaveLength(1);
+});
+
+test('the bot says exactly what it is told, at once or as a running turn', async () => {
+  const { id: botId, threadId } = await tolva.mainBot();
+  const message = { text: '<b>1 < 2</b>', html: { html: '<p>Hi</p>' }, kind: 'text' };
+  await order({ do: 'say', botId, threadId, message });
+  expect((await tolva.messages()).at(-1)).toMatchObject({ role: 'bot', ...message });
+  const stream = await tolva.stream();
+  await order({ do: 'say', botId, message, stream: true });
+  await stream.next(({ event }) => event?.type === 'turn.completed');
+  expect((await tolva.messages()).at(-1)).toMatchObject(message);
+  stream.close();
+});
+
+test('is closed outside of tests', async () => {
+  const open = await TestEngine.start({ isTest: false, isFast: false });
+  expect((await open.call('POST', '/__control', { do: 'mail' })).status).toBe(404);
+  await open.remove();
+});

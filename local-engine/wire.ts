@@ -1,0 +1,136 @@
+/** The records as they travel to the client. Absent fields are left out of the JSON. */
+
+export interface AttachmentRecord {
+  kind: 'image' | 'file';
+  name: string;
+  path: string;
+  mime?: string;
+}
+
+export interface CardRecord {
+  title: string;
+  subtitle?: string;
+  options?: string[];
+  requestId?: string;
+  requestType?: 'permission' | 'question';
+  tool?: string;
+  allowKey?: string;
+  allowSession?: boolean;
+  answered?: string;
+  answeredText?: string;
+  dismissed?: boolean;
+  stopped?: boolean;
+  autoApplied?: boolean;
+  undone?: boolean;
+  /** What the change consists of, under a name such as `routineRequest`. */
+  [change: string]: unknown;
+}
+
+export interface SecretRecord {
+  target: string;
+  label?: string;
+  description?: string;
+  placeholder?: string;
+  savedAt?: number;
+  provided?: boolean;
+  dismissed?: boolean;
+  stopped?: boolean;
+  resumed?: boolean;
+}
+
+export interface SignInRecord {
+  site?: string;
+  reason?: string;
+  need?: string;
+  done?: boolean;
+  cancelled?: boolean;
+  stopped?: boolean;
+  answeredInChat?: boolean;
+}
+
+export interface WidgetRecord {
+  root: Record<string, unknown>;
+  rev?: number;
+  settled?: Record<string, unknown>;
+}
+
+export interface HandoffRecord {
+  id: string;
+  state: 'claimed' | 'working' | 'waiting' | 'done' | 'failed';
+  waitingOn?: { kind: 'bot' | 'person'; name?: string };
+  why?: string;
+  at?: number;
+}
+
+/** What a message may carry besides its text. */
+export interface MessageParts {
+  kind?: string;
+  sendId?: string;
+  itemId?: string;
+  turnId?: string;
+  replyToId?: string;
+  helperIntro?: boolean;
+  from?: { name: string };
+  attachments?: AttachmentRecord[];
+  card?: CardRecord;
+  widget?: WidgetRecord;
+  html?: { html: string; title?: string; height?: number };
+  secret?: SecretRecord;
+  signIn?: SignInRecord;
+  reasoning?: string;
+  turnTerminal?: boolean;
+  turnCompletedAt?: number;
+  turnSucceeded?: boolean;
+  reactions?: { emoji: string; by: string; at: number }[];
+  automation?: boolean;
+  handoff?: HandoffRecord;
+  threadRef?: { botId: string; threadId: string; title: string };
+  comm?: { groupId: string; threadId?: string; withBotId: string; withName: string };
+  roomRequest?: { id: string; phase: 'request' | 'result' };
+  tool?: { name: string; label?: string; ok?: boolean; output?: string; summary?: string };
+  digest?: Record<string, unknown>;
+}
+
+export interface MessageRecord extends MessageParts {
+  id: string;
+  role: 'user' | 'bot';
+  kind: string;
+  text: string;
+  at: number;
+  parentId: string | null;
+}
+
+export interface ModelSelection {
+  instanceId: string;
+  model: string;
+  effort?: string;
+  variant?: string;
+}
+
+export interface RuntimeRecord {
+  eventId: string;
+  type: string;
+  threadId: string;
+  turnId?: string;
+  itemId?: string;
+  itemType?: string;
+  title?: string;
+  status?: 'running' | 'success' | 'error' | 'cancelled';
+  detail?: string;
+  delta?: string;
+  text?: string;
+  streamKind?: 'assistant_text' | 'reasoning_text';
+  terminal?: boolean;
+  startedAt?: number;
+  endedAt?: number;
+}
+
+/** One event of the stream. */
+export type Frame =
+  | { kind: 'message' | 'message.patch'; threadId: string; message: MessageRecord }
+  | { kind: 'bot'; bot: Record<string, unknown>; tasksPartial: boolean }
+  | { kind: 'bot.queued'; queues: Record<string, unknown[]> }
+  | { kind: 'routine'; routine: Record<string, unknown> }
+  | { kind: 'routine.deleted'; routineId: string }
+  | { kind: 'routine.run'; run: Record<string, unknown> }
+  | { kind: 'runtime'; event: RuntimeRecord };

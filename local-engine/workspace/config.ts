@@ -1,0 +1,77 @@
+import type { Workspace } from '../context';
+import { isRecord } from '../http/input';
+import { keepSecret, listSecrets } from './secrets';
+
+type Group = Record<string, unknown>;
+type Groups = Record<string, unknown>;
+
+const SECRET_FIELD = /(^|[a-z])(key|token|secret|password)$/i;
+
+/** What holds until somebody changes it. */
+const defaults: Record<string, Group> = {
+  features: { browser: true, suggestedReplies: true, skillsLibrary: true },
+  live: { provider: 'openai', ready: false },
+  tts: { provider: 'system', ready: true },
+  decider: { provider: 'off' },
+  privacy: { offTheGrid: true, usageData: false, dailyCheckin: false },
+  browserEngine: { kind: 'unavailable', reason: 'The practice engine has no browser of its own.' },
+};
+
+/** Keys that the client looks for in a list of their own. */
+const listedKeys: Record<string, string> = {
+  'live.key': 'openaiLiveKey',
+  'live.azureKey': 'azureOpenAIKey',
+  'tts.azureKey': 'azureSpeechKey',
+  'tts.fishKey': 'fishAudioKey',
+  'tts.geminiKey': 'geminiTtsKey',
+  'tts.key': 'ttsKey',
+};
+
+const readStored = (w: Workspace): Groups => {
+  const sql = 'SELECT config FROM accounts WHERE id = ?';
+  return JSON.parse(w.db.first<{ config: string }>(sql, w.accountId)?.config ?? '{}');
+};
+
+const groupOf = (groups: Groups, name: string): Group => {
+  const group = groups[name];
+  return { ...defaults[name], ...(isRecord(group) ? group : {}) };
+};
+
+/** The whole configuration. Of a key it only says that there is one. */
+export function readConfig(w: Workspace): Groups {
+  const stored = readStored(w);
+  const savedKeys: Group = {};
+  const config: Groups = { ...stored, membership: { authority: 'local', pairingCodes: true } };
+  for (const name of Object.keys(defaults)) config[name] = groupOf(stored, name);
+  for (const { name } of listSecrets(w, 'config')) {
+    const [group = ''] = name.split('.');
+    config[group] = { ...groupOf(config, group), configured: true };
+    const listed = listedKeys[name];
+    if (listed) savedKeys[listed] = { configured: true };
+  }
+  return { ...config, savedKeys, isCloudHost: false };
+}
+
+/** Lays the sent groups over the stored ones; keys go into the safe. */
+export function changeConfig(w: Workspace, change: Groups): void {
+  w.db.transaction(() => {
+    const groups = readStored(w);
+    for (const [name, value] of Object.entries(change)) {
+      groups[name] = isRecord(value)
+        ? { ...groupOf(groups, name), ...open(w, name, value) }
+        : value;
+    }
+    w.db.run('UPDATE accounts SET config = ? WHERE id = ?', JSON.stringify(groups), w.accountId);
+  });
+}
+
+/** The fields of a group that are no secrets; the others are locked away. */
+function open(w: Workspace, group: string, fields: Group): Group {
+  const isSecret = ([name, value]: [string, unknown]) =>
+    typeof value === 'string' && SECRET_FIELD.test(name);
+  for (const [field, value] of Object.entries(fields).filter(isSecret)) {
+    const name = `${group}.${field}`;
+    keepSecret(w, { kind: 'config', name, value: String(value), facts: { bots: 'all' } });
+  }
+  return Object.fromEntries(Object.entries(fields).filter((entry) => !isSecret(entry)));
+}

@@ -1,0 +1,97 @@
+import type { Workspace } from '../context';
+import { newId } from '../ids';
+import type { AttachmentRecord } from '../wire';
+
+export interface StoredFile {
+  id: string;
+  /** The name under which messages know the file. */
+  path: string;
+  name: string;
+  mime: string;
+  bytes: number;
+  botId: string | null;
+  createdAt: number;
+}
+
+export interface NewFile {
+  name: string;
+  mime: string;
+  content: AsyncIterable<Uint8Array> | Uint8Array;
+  maxBytes: number;
+  uploadId?: string;
+  /** The bot that made the file. */
+  botId?: string;
+}
+
+const IMAGE_ENDS: Record<string, string> = {
+  'image/png': 'png',
+  'image/jpeg': 'jpg',
+  'image/gif': 'gif',
+  'image/webp': 'webp',
+};
+
+const columns = 'id, path, name, mime, bytes, botId, createdAt';
+
+export const findFileByPath = (w: Workspace, path: string): StoredFile | undefined =>
+  w.db.first<StoredFile>(
+    `SELECT ${columns} FROM files WHERE accountId = ? AND path = ?`,
+    w.accountId,
+    path,
+  );
+
+const findUpload = (w: Workspace, uploadId: string): StoredFile | undefined =>
+  w.db.first<StoredFile>(
+    `SELECT ${columns} FROM files WHERE accountId = ? AND uploadId = ?`,
+    w.accountId,
+    uploadId,
+  );
+
+/** A picture's path ends in a name that has an address of its own; any other file keeps its name. */
+function pathOf(id: string, { name, mime }: NewFile): string {
+  const end = IMAGE_ENDS[mime];
+  if (end) return `attachments/${id}.${end}`;
+  return `files/${id}/${name.replace(/[\\/\p{Cc}]/gu, '_')}`;
+}
+
+/** Stores a file once for each upload id, also when it arrives twice at the same time. */
+export async function addFile(w: Workspace, file: NewFile): Promise<StoredFile> {
+  const known = file.uploadId && findUpload(w, file.uploadId);
+  if (known) return known;
+  const id = newId();
+  const bytes = await w.files.write(id, file.content, file.maxBytes);
+  const twin = file.uploadId && findUpload(w, file.uploadId);
+  if (twin) {
+    await w.files.remove(id);
+    return twin;
+  }
+  const path = pathOf(id, file);
+  w.db.run(
+    `INSERT INTO files (id, accountId, path, name, mime, bytes, uploadId, botId, createdAt)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    w.accountId,
+    path,
+    file.name,
+    file.mime,
+    bytes,
+    file.uploadId ?? null,
+    file.botId ?? null,
+    w.clock.now(),
+  );
+  return findFileByPath(w, path) as StoredFile;
+}
+
+export function usedBytes(w: Workspace): number {
+  const row = w.db.first<{ bytes: number | null }>(
+    'SELECT SUM(bytes) AS bytes FROM files WHERE accountId = ?',
+    w.accountId,
+  );
+  return row?.bytes ?? 0;
+}
+
+export const attachmentOf = ({ name, path, mime }: StoredFile): AttachmentRecord => ({
+  kind: mime.startsWith('image/') ? 'image' : 'file',
+  name,
+  path,
+  mime,
+});

@@ -1,0 +1,48 @@
+import type { Workspace } from '../context';
+import { newId } from '../ids';
+
+/** One bot's part in work that several bots share. */
+export interface JobNode {
+  id: string;
+  parentId?: string;
+  botId: string;
+  botName: string;
+  threadId: string;
+  status: 'running' | 'needs_input' | 'waiting' | 'completed' | 'failed' | 'cancelled';
+  outcome?: string;
+  createdAt: number;
+  finishedAt?: number;
+}
+
+type NewNode = Omit<JobNode, 'id' | 'createdAt'>;
+
+/** Keeps a part of the work that began in the given thread. */
+export function addJobNode(w: Workspace, rootThreadId: string, fields: NewNode): JobNode {
+  const node: JobNode = { ...fields, id: newId(), createdAt: w.clock.now() };
+  w.db.run(
+    'INSERT INTO jobs (id, accountId, rootThreadId, createdAt, record) VALUES (?, ?, ?, ?, ?)',
+    node.id,
+    w.accountId,
+    rootThreadId,
+    node.createdAt,
+    JSON.stringify(node),
+  );
+  return node;
+}
+
+export function changeJobNode(w: Workspace, node: JobNode, change: Partial<JobNode>): JobNode {
+  const changed = { ...node, ...change };
+  w.db.run('UPDATE jobs SET record = ? WHERE id = ?', JSON.stringify(changed), node.id);
+  return changed;
+}
+
+export const listJobNodes = (w: Workspace, rootThreadId: string, since: number): JobNode[] =>
+  w.db
+    .all<{ record: string }>(
+      `SELECT record FROM jobs WHERE rootThreadId = ? AND accountId = ? AND createdAt >= ?
+        ORDER BY createdAt, rowid`,
+      rootThreadId,
+      w.accountId,
+      since,
+    )
+    .map(({ record }) => JSON.parse(record));

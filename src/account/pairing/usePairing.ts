@@ -1,0 +1,44 @@
+import { useCallback, useRef, useState } from 'react';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { newId } from '../../engine/client/headers';
+import { engineErrorText } from '../../engine/errorTexts';
+import { translate } from '../../i18n/translate';
+
+/** Turns a one-time code into a session of this browser. */
+export function usePairing(initialCode: string | null, onConnected: () => Promise<boolean>) {
+  const [code, setCode] = useState(initialCode ?? '');
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const isRunning = useRef(false);
+  // The engine counts the repeats of one attempt as one.
+  const attemptId = useRef(newId());
+
+  const submit = useCallback(
+    async (text: string) => {
+      const typed = text.trim();
+      if (!typed || isRunning.current) return;
+      isRunning.current = true;
+      setIsBusy(true);
+      setError(null);
+      try {
+        // A client of its own: a refused code must not sign anything out.
+        await new EngineClient().pair(typed, attemptId.current);
+        window.history.replaceState(null, '', '/');
+        setCode('');
+        if (!(await onConnected())) {
+          setError(
+            translate('Код принят, но сессию не удалось прочитать. Проверьте подключение ещё раз.'),
+          );
+        }
+      } catch (failure) {
+        attemptId.current = newId();
+        setError(engineErrorText(failure));
+      } finally {
+        isRunning.current = false;
+        setIsBusy(false);
+      }
+    },
+    [onConnected],
+  );
+  return { code, setCode, isBusy, error, setError, submit };
+}

@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+import { createRoot } from 'react-dom/client';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { AppRoot } from '../root/AppRoot';
+import { Screen } from '../root/Screen';
+import { type Entry, readEntry } from './readEntry';
+import { registerServiceWorker } from './registerServiceWorker';
+import { startTasks } from './startTasks';
+
+function drawRoot(entry: Entry): ReactNode {
+  switch (entry.root) {
+    case 'pairMac':
+      return <Screen name="PairMacPage" props={{ userCode: entry.userCode }} />;
+    case 'showcase':
+      return <Screen name="PublicShowcasePage" props={{ slug: entry.slug }} />;
+    case 'telegram':
+      return (
+        <Screen name="TmaRoot" props={{ launch: entry.launch, app: <AppRoot {...entry.app} /> }} />
+      );
+    case 'app':
+      return <AppRoot {...entry.app} />;
+  }
+}
+
+/** Starts the page. Runs once. */
+export function bootApplication(container: HTMLElement): void {
+  startTasks.preloadMarkdown?.();
+  const entry = readEntry(window);
+  createRoot(container).render(<I18nProvider>{drawRoot(entry)}</I18nProvider>);
+  if (entry.linkCode) startTasks.mountLinkCompleteSeq73?.(entry.linkCode);
+  // A page under development is served without a worker.
+  if (import.meta.env.PROD) registerServiceWorker();
+  startTasks.installAutofillGuard?.(document);
+}

@@ -1,0 +1,55 @@
+import { takePairingCodeFromAddress } from '../../engine/session';
+import { applyDeviceProfile } from '../device/currentDevice';
+import { capturePendingRoomLink } from '../device/pendingInvites';
+import { replaceAddress } from '../device/replaceAddress';
+import { captureSharingLink } from '../device/sharingLinks';
+import type { AppRootProps } from '../root/AppRoot';
+import { hasScreen } from '../root/slots';
+import { isPairPathWithoutCode, pairQrTokenFromUrl, readPairMacPath } from './addressReaders';
+import { startTasks, type TmaLaunch } from './startTasks';
+
+/** The one root that this page shows, and a dialog that may join it. */
+export type Entry = { linkCode: string | null } & (
+  | { root: 'pairMac'; userCode: string | null }
+  | { root: 'showcase'; slug: string | null }
+  | { root: 'telegram'; launch: TmaLaunch; app: AppRootProps }
+  | { root: 'app'; app: AppRootProps }
+);
+
+/**
+ * Reads the address and leaves it clean. The order matters: each reader sees the address as those
+ * before it left it, and the last one wipes it.
+ */
+export function readEntry(page: Window, tasks = startTasks, isBuilt = hasScreen): Entry {
+  const { location } = page;
+  const launch = tasks.detectTmaLaunch?.(page) ?? null;
+  if (launch) {
+    page.document.documentElement.dataset.tma = '1';
+    if (location.hash.includes('tgWebApp')) {
+      replaceAddress(page, location.pathname + location.search, page.history.state);
+    }
+  }
+  const linkCode = launch ? null : (tasks.takeTmaLinkCode?.(page) ?? null);
+  const route = captureSharingLink(page);
+  capturePendingRoomLink(page);
+
+  const pairMac = readPairMacPath(location);
+  if (!pairMac) tasks.installBridgeDeepLinks?.(page);
+  const isWithoutCode = isPairPathWithoutCode(location);
+  const pairQrR15 = pairQrTokenFromUrl(location);
+  const initialPairingCode = takePairingCodeFromAddress();
+  applyDeviceProfile();
+
+  if (pairMac && isBuilt('PairMacPage')) {
+    return { root: 'pairMac', userCode: pairMac.userCode, linkCode: null };
+  }
+  if (route?.kind === 'bots' && isBuilt('PublicShowcasePage')) {
+    return { root: 'showcase', slug: route.slug, linkCode: null };
+  }
+  const app = {
+    initialPairingCode,
+    pairWithoutCodeR12: isWithoutCode && !pairQrR15,
+    pairQrR15,
+  };
+  return launch ? { root: 'telegram', launch, app, linkCode } : { root: 'app', app, linkCode };
+}

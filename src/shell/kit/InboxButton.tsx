@@ -1,0 +1,47 @@
+import { Inbox } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import './InboxButton.css';
+
+interface InboxButtonProps {
+  count: number;
+  /** Some bot is at work. */
+  working: boolean;
+  onClick: () => void;
+  place: 'sidebar' | 'header';
+  className?: string;
+}
+
+const wholeCount = (count: unknown) => Math.max(0, Math.floor(Number(count)) || 0);
+
+/** What stands on the button; null for nothing new. */
+export function badgeCountText(count: unknown): string | null {
+  const whole = wholeCount(count);
+  if (whole === 0) return null;
+  return whole > 9 ? '9+' : String(whole);
+}
+
+export function InboxButton({ count, working, onClick, place, className = '' }: InboxButtonProps) {
+  const { t } = useI18n();
+  const badge = badgeCountText(count);
+  const unread = t('непрочитанных: {value0}', { value0: wholeCount(count) });
+  const label = badge ? `${t('Входящие')} · ${unread}` : t('Входящие');
+  return (
+    <button
+      type="button"
+      className={`inbox-r17e inbox-r17e--${place} ${className}`.trim()}
+      data-inbox-r17e={place}
+      data-inbox-count-r17e={badge ?? '0'}
+      aria-label={label}
+      title={label}
+      onClick={() => onClick()}
+    >
+      <Inbox size={place === 'sidebar' ? 19 : 18} aria-hidden="true" />
+      {badge && (
+        <span className="inbox-r17e__badge" data-inbox-badge-r17e="" aria-hidden="true">
+          {badge}
+        </span>
+      )}
+      {working && <span className="inbox-r17e__dot" data-inbox-dot-r17e="" aria-hidden="true" />}
+    </button>
+  );
+}

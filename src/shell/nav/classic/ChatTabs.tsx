@@ -1,0 +1,60 @@
+import type { KeyboardEvent } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { useStore } from '../../kit/useStore';
+import type { ScreenProps } from '../../root/slotProps';
+import { lookAtBots } from './botLooks';
+import { ChatFace } from './ChatFace';
+import { listTabs } from './listTabs';
+import './ChatTabs.css';
+
+function moveFocus({ key, target }: KeyboardEvent<HTMLElement>): void {
+  const tab = target as Element;
+  const next = { ArrowLeft: tab.previousElementSibling, ArrowRight: tab.nextElementSibling }[key];
+  if (next instanceof HTMLElement) next.focus();
+}
+
+/** The threads that were opened last, above the chat. */
+export function ChatTabs({ engine, threads }: ScreenProps['ChatTabs']) {
+  const { t } = useI18n();
+  const bots = useStore(engine, (state) => state.bots);
+  const selectedId = useStore(engine, (state) => state.selection?.threadId);
+  const tabs = listTabs(bots, threads);
+  const looks = lookAtBots(bots);
+  if (tabs.length === 0) return null;
+  return (
+    <nav className="chat-tabs-bar" aria-label={t('Открытые диалоги')}>
+      <div
+        className="chat-tabs"
+        role="tablist"
+        aria-label={t('Открытые диалоги')}
+        onKeyDown={moveFocus}
+      >
+        {tabs.map(({ bot, threadId, title, isBusy }) => {
+          const isSelected = threadId === selectedId;
+          const label = `${bot.name} · ${title}`;
+          return (
+            <button
+              key={threadId}
+              type="button"
+              role="tab"
+              className={isSelected ? 'chat-tab is-selected' : 'chat-tab'}
+              aria-selected={isSelected}
+              aria-label={label}
+              title={label}
+              onClick={() => engine.selectThread(bot.id, threadId)}
+            >
+              <ChatFace bot={bot} look={looks.get(bot.id)} size={25} />
+              <span className="chat-tab__words">
+                <strong>{title}</strong>
+                <small>{bot.name}</small>
+              </span>
+              {isBusy && (
+                <span className="chat-tab__activity" role="img" aria-label={t('Диалог работает')} />
+              )}
+            </button>
+          );
+        })}
+      </div>
+    </nav>
+  );
+}

@@ -1,0 +1,90 @@
+import { Pin, PinOff } from 'lucide-react';
+import { memo } from 'react';
+import type { EyeLook } from '../../../bots';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../engineState/bots';
+import type { EngineState } from '../../engineState/types';
+import { useStore } from '../../kit/useStore';
+import { withLatestMessages } from '../sidebar/botFacts';
+import { botListSubtitle } from './botListSubtitle';
+import { ChatFace } from './ChatFace';
+
+/** How many threads of a bot run, and how many wait for the user. */
+export function countWork({ threadCounts, tasks }: Pick<Bot, 'threadCounts' | 'tasks'>) {
+  const open = tasks.filter((task) => !task.archivedAt);
+  return {
+    runs: threadCounts ? threadCounts.runs : open.filter((task) => task.busy).length,
+    waiting: open.filter((task) => task.waiting).length,
+  };
+}
+
+function WorkCounters({ bot }: { bot: Bot }) {
+  const { t } = useI18n();
+  const { runs, waiting } = countWork(bot);
+  if (runs === 0 && waiting === 0) return null;
+  return (
+    <span className="bot-activity-counters">
+      {runs > 0 && <span>{t('Задач в работе: {value0}', { value0: runs })}</span>}
+      {waiting > 0 && (
+        <span className="is-waiting">{t('Ждут вас: {value0}', { value0: waiting })}</span>
+      )}
+    </span>
+  );
+}
+
+interface ClassicBotRowProps {
+  engine: EngineState;
+  bot: Bot;
+  look?: EyeLook;
+  isSelected: boolean;
+  hasCounters: boolean;
+  isPinned: boolean;
+  canPin: boolean;
+  onTogglePin: (botId: string) => void;
+}
+
+/** Draws again only when something of its own bot has changed. */
+export const ClassicBotRow = memo(function ClassicBotRow({
+  engine,
+  bot: known,
+  look,
+  isSelected,
+  hasCounters,
+  isPinned,
+  canPin,
+  onTogglePin,
+}: ClassicBotRowProps) {
+  const { t } = useI18n();
+  const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
+  const pinLabel = t(isPinned ? 'Открепить {value0}' : 'Закрепить {value0}', { value0: bot.name });
+  const PinIcon = isPinned ? PinOff : Pin;
+  return (
+    <div className={isSelected ? 'bot-list__row is-selected' : 'bot-list__row'}>
+      <button
+        type="button"
+        className="bot-list__select"
+        aria-current={isSelected ? 'page' : undefined}
+        onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
+      >
+        <ChatFace bot={bot} look={look} size={36} />
+        <span className="bot-list__words">
+          <strong>{bot.name}</strong>
+          <span className="bot-list__subtitle">{botListSubtitle(bot)}</span>
+          {hasCounters && <WorkCounters bot={bot} />}
+        </span>
+      </button>
+      <button
+        type="button"
+        className={isPinned ? 'bot-pin is-pinned' : 'bot-pin'}
+        aria-pressed={isPinned}
+        aria-label={pinLabel}
+        title={pinLabel}
+        disabled={!isPinned && !canPin}
+        onClick={() => onTogglePin(bot.id)}
+      >
+        <PinIcon size={16} aria-hidden="true" />
+      </button>
+    </div>
+  );
+});

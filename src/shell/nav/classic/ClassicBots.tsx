@@ -1,0 +1,160 @@
+import { Search } from 'lucide-react';
+import { Suspense, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../engineState/bots';
+import type { EngineState } from '../../engineState/types';
+import { EmptyState } from '../../kit/EmptyState';
+import { Skeleton } from '../../kit/Skeleton';
+import { useStore } from '../../kit/useStore';
+import type { NavigationMode } from '../../root/preferences';
+import { togglePin } from '../pins';
+import { type BotLooks, lookAtBots } from './botLooks';
+import { ChatFace } from './ChatFace';
+import { ClassicBotRow } from './ClassicBotRow';
+import { CLASSIC_PINS, readPinnedBots, storePinnedBots } from './classicPins';
+import { matchesBotFilter } from './matchesBotFilter';
+import { slots } from './slots';
+
+/**
+ * Until the first choice, the first three bots are pinned. A bot that is gone gives its place free:
+ * nobody could unpin it.
+ */
+export const effectivePins = (stored: string[] | null, bots: Pick<Bot, 'id'>[]): string[] => {
+  const ids = bots.map(({ id }) => id);
+  return stored ? stored.filter((id) => ids.includes(id)) : ids.slice(0, 3);
+};
+
+function usePins(bots: Bot[]) {
+  const [stored, setStored] = useState(readPinnedBots);
+  const pins = effectivePins(stored, bots);
+  const latest = useRef(pins);
+  useLayoutEffect(() => {
+    latest.current = pins;
+  });
+  const toggle = useCallback((botId: string) => {
+    const next = togglePin(latest.current, botId, CLASSIC_PINS);
+    setStored(next);
+    storePinnedBots(next);
+  }, []);
+  return { pins, toggle };
+}
+
+interface PinnedBotsProps {
+  engine: EngineState;
+  bots: Bot[];
+  looks: BotLooks;
+  selectedId: string | undefined;
+  size: number;
+}
+
+function PinnedBots({ engine, bots, looks, selectedId, size }: PinnedBotsProps) {
+  const { t } = useI18n();
+  return (
+    <section className="pinned-bots" aria-label={t('Закреплённые боты')}>
+      {bots.map((bot) => (
+        <button
+          key={bot.id}
+          type="button"
+          className={bot.id === selectedId ? 'is-selected' : undefined}
+          title={bot.name}
+          aria-current={bot.id === selectedId ? 'page' : undefined}
+          onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
+        >
+          <ChatFace bot={bot} look={looks.get(bot.id)} size={size} interactive />
+          <span>{bot.name}</span>
+        </button>
+      ))}
+    </section>
+  );
+}
+
+function NoBots({ engine, canCreate }: { engine: EngineState; canCreate: boolean }) {
+  const { t } = useI18n();
+  const hasBots = useStore(engine, (state) => state.bots.length > 0);
+  const isLoading = useStore(engine, (state) => state.loading);
+  const hasFailed = useStore(engine, (state) => state.coreError !== null);
+  // The chat says what went wrong.
+  if (!hasBots && hasFailed) return null;
+  if (!hasBots && isLoading) {
+    return (
+      <div className="bot-list__loading">
+        <Skeleton label={t('Загружаем…')} lines={6} />
+      </div>
+    );
+  }
+  const firstStep = canCreate ? t('Создайте первого ассистента кнопкой с плюсом.') : undefined;
+  return (
+    <EmptyState
+      compact
+      icon={<Search />}
+      title={t('Боты не найдены')}
+      description={
+        hasBots ? t('Фильтр ищет только по именам и ролям, не по тексту сообщений.') : firstStep
+      }
+    />
+  );
+}
+
+interface ClassicBotsProps {
+  engine: EngineState;
+  mode: NavigationMode;
+  showMainBot: boolean;
+  canCreate: boolean;
+  filter: string;
+}
+
+export function ClassicBots({ engine, mode, showMainBot, canCreate, filter }: ClassicBotsProps) {
+  const { t } = useI18n();
+  const bots = useStore(engine, (state) => state.bots);
+  const selectedId = useStore(engine, (state) => state.selection?.botId);
+  const { pins, toggle } = usePins(bots);
+  const looks = lookAtBots(bots);
+
+  const visible = showMainBot ? bots : bots.filter((bot) => !bot.isDefault);
+  const listed = visible.filter((bot) => matchesBotFilter(filter, bot.name, bot.description));
+  const pinned = pins
+    .flatMap((id) => visible.find((bot) => bot.id === id) ?? [])
+    .slice(0, CLASSIC_PINS);
+  const isSimple = mode === 'simple';
+  return (
+    <>
+      {!filter && pinned.length > 0 && (
+        <PinnedBots
+          engine={engine}
+          bots={pinned}
+          looks={looks}
+          selectedId={selectedId}
+          size={isSimple ? 54 : 44}
+        />
+      )}
+      <div className="bot-sidebar__caption">
+        <span>{filter ? t('Найденные боты') : t('Все боты')}</span>
+        <span>{listed.length}</span>
+      </div>
+      <div className="bot-list-scroll">
+        <div className="bot-list">
+          {listed.map((bot) => (
+            <ClassicBotRow
+              key={bot.id}
+              engine={engine}
+              bot={bot}
+              look={looks.get(bot.id)}
+              isSelected={bot.id === selectedId}
+              hasCounters={isSimple}
+              isPinned={pins.includes(bot.id)}
+              canPin={pins.length < CLASSIC_PINS}
+              onTogglePin={toggle}
+            />
+          ))}
+        </div>
+        {listed.length === 0 && <NoBots engine={engine} canCreate={canCreate} />}
+        {!filter && slots.ArchivedBotsList && (
+          <Suspense fallback={null}>
+            <slots.ArchivedBotsList engine={engine} variant="classic" />
+          </Suspense>
+        )}
+      </div>
+    </>
+  );
+}

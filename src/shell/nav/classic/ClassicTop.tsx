@@ -1,0 +1,116 @@
+import { Plus, Search, X } from 'lucide-react';
+import { useRef } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { listBusyThreads } from '../../engineState/listBusyThreads';
+import { BrandMark } from '../../kit/BrandMark';
+import { InboxButton } from '../../kit/InboxButton';
+import { useStore } from '../../kit/useStore';
+import type { ScreenProps } from '../../root/slotProps';
+
+/** A name, the same in every language. */
+const searchName = 'Tolva Search';
+
+interface BotFilterProps {
+  filter: string;
+  onFilter: (filter: string) => void;
+}
+
+function BotFilter({ filter, onFilter }: BotFilterProps) {
+  const { t } = useI18n();
+  const field = useRef<HTMLInputElement>(null);
+  return (
+    <div className="bot-search bot-search--bots">
+      <Search size={16} aria-hidden="true" />
+      <span className="visually-hidden" id="bot-search-caption">
+        {t('Найти бота по имени или роли')}
+      </span>
+      <input
+        ref={field}
+        value={filter}
+        placeholder={t('Найти бота…')}
+        aria-label={t('Найти бота')}
+        aria-describedby="bot-search-caption"
+        autoComplete="off"
+        spellCheck={false}
+        onChange={(event) => onFilter(event.target.value)}
+      />
+      {filter && (
+        <button
+          type="button"
+          className="bot-search__clear"
+          aria-label={t('Очистить поиск ботов')}
+          title={t('Очистить поиск ботов')}
+          onClick={() => {
+            onFilter('');
+            field.current?.focus();
+          }}
+        >
+          <X size={16} aria-hidden="true" />
+        </button>
+      )}
+    </div>
+  );
+}
+
+type ClassicTopProps = BotFilterProps &
+  Pick<
+    ScreenProps['ClassicBotSidebar'],
+    'engine' | 'wave2B' | 'onOpenSearch' | 'onOpenInbox' | 'onCreate'
+  >;
+
+export function ClassicTop({
+  engine,
+  wave2B,
+  onOpenSearch,
+  onOpenInbox,
+  onCreate,
+  ...filter
+}: ClassicTopProps) {
+  const { t } = useI18n();
+  const inboxCount = useStore(wave2B, (state) => state.inboxCount);
+  const isWorking = useStore(
+    engine,
+    (state) => listBusyThreads(state.bots, state.liveActivityByThread).length > 0,
+  );
+  return (
+    <div className="bot-sidebar__top">
+      <span className="bot-sidebar__brand">
+        <BrandMark small />
+        Tolva
+      </span>
+      {onOpenSearch && (
+        <button
+          type="button"
+          className="bot-search bot-search--global"
+          aria-label={t('Глобальный поиск, Command K')}
+          onClick={() => onOpenSearch()}
+        >
+          <Search size={16} aria-hidden="true" />
+          <span>{searchName}</span>
+          <kbd>⌘K</kbd>
+        </button>
+      )}
+      {onOpenInbox && (
+        <InboxButton
+          place="sidebar"
+          className="sidebar-circle"
+          count={inboxCount}
+          working={isWorking}
+          onClick={onOpenInbox}
+        />
+      )}
+      {onCreate && (
+        <button
+          type="button"
+          className="sidebar-circle sidebar-circle--add"
+          aria-label={t('Создать ассистента')}
+          title={t('Создать ассистента')}
+          onClick={() => onCreate()}
+        >
+          <Plus aria-hidden="true" />
+        </button>
+      )}
+      <BotFilter {...filter} />
+    </div>
+  );
+}

@@ -1,0 +1,121 @@
+import { MessageSquare } from 'lucide-react';
+import { Suspense } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../engineState/bots';
+import type { EngineState } from '../../engineState/types';
+import { useStore } from '../../kit/useStore';
+import { botPreviewText, sideThreads, withLatestMessages } from '../sidebar/botFacts';
+import { slots } from '../sidebar/slots';
+import { DrawerRow } from './DrawerRow';
+import { lastMessageAt, listDrawerThreads } from './drawerTimes';
+
+interface ListProps {
+  engine: EngineState;
+  onOpen: (botId: string, threadId: string) => void;
+}
+
+interface DrawerBotProps extends ListProps {
+  bot: Bot;
+  isCurrent: boolean;
+}
+
+function DrawerBot({ engine, bot: known, isCurrent, onOpen }: DrawerBotProps) {
+  const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
+  const initial = [...bot.name.trim()][0] ?? 'T';
+  return (
+    <DrawerRow
+      mark={
+        <span className="drawer-row-r12__initial" aria-hidden="true">
+          {initial.toUpperCase()}
+        </span>
+      }
+      title={bot.name}
+      preview={botPreviewText(bot)}
+      time={lastMessageAt(bot)}
+      isCurrent={isCurrent}
+      botId={bot.id}
+      onClick={() => onOpen(bot.id, mainThreadOf(bot))}
+    />
+  );
+}
+
+function DrawerThreads({ engine, bot: known, onOpen }: ListProps & { bot: Bot }) {
+  const { t } = useI18n();
+  const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
+  const selectedId = useStore(engine, (state) => state.selection?.threadId);
+  return (
+    <nav className="drawer566__section" aria-label={t('Диалоги')}>
+      <span className="drawer566__caption">{t('Диалоги · {value0}', { value0: bot.name })}</span>
+      {listDrawerThreads(bot).map(({ threadId, title, time }) => (
+        <DrawerRow
+          key={threadId}
+          mark={<MessageSquare aria-hidden="true" />}
+          title={title}
+          time={time}
+          isCurrent={threadId === selectedId}
+          threadId={threadId}
+          onClick={() => onOpen(bot.id, threadId)}
+        />
+      ))}
+    </nav>
+  );
+}
+
+function DrawerFolders({ engine, bot, onOpen }: ListProps & { bot: Bot }) {
+  const selectedId = useStore(engine, (state) => state.selection?.threadId);
+  if (!slots.ThreadFolders) return null;
+  return (
+    <div className="drawer-folders-r12" data-drawer-folders-r12="">
+      <Suspense fallback={null}>
+        <slots.ThreadFolders
+          engine={engine}
+          bot={bot}
+          tasks={sideThreads(bot).filter((thread) => !thread.automation)}
+          renderThread={({ threadId, title }) => (
+            <button
+              key={threadId}
+              type="button"
+              className={`drawer-folders-r12__thread${threadId === selectedId ? ' is-active' : ''}`}
+              data-drawer-folder-thread-r12={threadId}
+              aria-current={threadId === selectedId ? 'true' : undefined}
+              onClick={() => onOpen(bot.id, threadId)}
+            >
+              {title}
+            </button>
+          )}
+        />
+      </Suspense>
+    </div>
+  );
+}
+
+/** All bots, and the conversations of the selected one. */
+export function DrawerLists({ engine, onOpen }: ListProps) {
+  const { t } = useI18n();
+  const bots = useStore(engine, (state) => state.bots);
+  const selectedBot = useStore(engine, (state) => state.selectedBot);
+  const current = selectedBot ?? bots[0];
+  return (
+    <>
+      <nav className="drawer566__section" aria-label={t('Боты')}>
+        <span className="drawer566__caption">{t('Боты')}</span>
+        {bots.map((bot) => (
+          <DrawerBot
+            key={bot.id}
+            engine={engine}
+            bot={bot}
+            isCurrent={bot.id === current?.id}
+            onOpen={onOpen}
+          />
+        ))}
+      </nav>
+      {current && (
+        <>
+          <DrawerThreads engine={engine} bot={current} onOpen={onOpen} />
+          <DrawerFolders engine={engine} bot={current} onOpen={onOpen} />
+        </>
+      )}
+    </>
+  );
+}

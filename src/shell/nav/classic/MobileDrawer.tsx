@@ -1,0 +1,164 @@
+import { Brain, CalendarClock, type LucideIcon, Search, Settings, X } from 'lucide-react';
+import { Suspense, useEffect, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { useDeviceProfile } from '../../device/useDeviceProfile';
+import { Button } from '../../kit/Button';
+import { IconButton } from '../../kit/IconButton';
+import { useLayer } from '../../kit/useLayer';
+import type { ScreenProps } from '../../root/slotProps';
+import { DrawerLists } from './DrawerLists';
+import { ModeSwitch } from './ModeSwitch';
+import { slots } from './slots';
+import './MobileDrawer.css';
+
+export const OPEN_MOBILE_DRAWER_EVENT = 'tolva:open-mobile-drawer566';
+
+type MobileDrawerProps = ScreenProps['MobileDrawer'];
+
+const findFirst = (panel: HTMLElement) => panel.querySelector('button');
+
+interface FootEntryProps {
+  icon: LucideIcon;
+  text: string;
+  label?: string;
+  onClick: () => void;
+}
+
+function FootEntry({ icon: Icon, text, label, onClick, ...data }: FootEntryProps) {
+  return (
+    <button type="button" aria-label={label} title={label && text} onClick={onClick} {...data}>
+      <Icon aria-hidden="true" />
+      {text}
+    </button>
+  );
+}
+
+function DrawerFoot({
+  props,
+  leave,
+}: {
+  props: MobileDrawerProps;
+  leave: (go: () => void) => void;
+}) {
+  const { t } = useI18n();
+  const { onOpenAutomations, onOpenMemoryR13b, onOpenSearch, onOpenSettings } = props;
+  return (
+    <div className={`drawer566__foot${onOpenMemoryR13b ? ' drawer566__foot--r13b' : ''}`}>
+      {onOpenAutomations && (
+        <FootEntry
+          icon={CalendarClock}
+          text={t('Автоматизации')}
+          onClick={() => leave(onOpenAutomations)}
+          {...{ 'data-drawer-auto578': '' }}
+        />
+      )}
+      {onOpenMemoryR13b && (
+        <FootEntry
+          icon={Brain}
+          text={t('mv4.memory_row')}
+          label={t('Инструменты и память')}
+          onClick={() => leave(onOpenMemoryR13b)}
+          {...{ 'data-drawer-memory-r13b': '' }}
+        />
+      )}
+      {onOpenSearch && (
+        <FootEntry icon={Search} text={t('mv4.search')} onClick={() => leave(onOpenSearch)} />
+      )}
+      <FootEntry
+        icon={Settings}
+        text={t('Настройки')}
+        onClick={() => leave(() => onOpenSettings('account'))}
+      />
+    </div>
+  );
+}
+
+function OpenDrawer({ props, onClose }: { props: MobileDrawerProps; onClose: () => void }) {
+  const { t } = useI18n();
+  const { capabilities } = useDeviceProfile();
+  const layer = useLayer(onClose, findFirst);
+  const { engine, onCreate, navigationModeR12, onNavigationModeChangeR12 } = props;
+  // First closed, so that the drawer does not cover what opens.
+  const leave = (go: () => void) => {
+    onClose();
+    go();
+  };
+  return (
+    <div className="drawer566" data-drawer566="">
+      <button
+        type="button"
+        className="drawer566__scrim"
+        aria-label={t('Закрыть меню')}
+        tabIndex={-1}
+        onClick={onClose}
+      />
+      <div
+        ref={layer}
+        className="drawer566__panel"
+        data-drawer-fullscreen-r12=""
+        role="dialog"
+        aria-modal="true"
+        aria-label={t('Боты и диалоги')}
+      >
+        <header className="drawer566__head">
+          <strong>{t('Боты и диалоги')}</strong>
+          <IconButton label={t('Закрыть меню')} onClick={onClose}>
+            <X aria-hidden="true" />
+          </IconButton>
+        </header>
+        <div className="drawer566__scroll">
+          <div className="drawer566__actions">
+            <Button
+              variant="primary"
+              className="drawer566__primary"
+              data-drawer-new-chat566=""
+              onClick={() => {
+                window.dispatchEvent(new Event('tolva:start-fresh'));
+                onClose();
+              }}
+            >
+              {t('+ Новый чат')}
+            </Button>
+            {onCreate && capabilities.showBotSkillBuilders && (
+              <Button
+                className="drawer566__secondary"
+                data-drawer-create-bot566=""
+                onClick={() => leave(onCreate)}
+              >
+                {t('Создать бота')}
+              </Button>
+            )}
+            {slots.HaveCodeButton && (
+              <Suspense fallback={null}>
+                <slots.HaveCodeButton className="r19-have-code--drawer" onBeforeOpen={onClose} />
+              </Suspense>
+            )}
+          </div>
+          {capabilities.showSimpleAdvancedSwitch && (
+            <ModeSwitch
+              mode={navigationModeR12}
+              onModeChange={onNavigationModeChangeR12}
+              place="drawer"
+            />
+          )}
+          <DrawerLists
+            engine={engine}
+            onOpen={(botId, threadId) => leave(() => engine.selectThread(botId, threadId))}
+          />
+        </div>
+        {!capabilities.useBottomNav && <DrawerFoot props={props} leave={leave} />}
+      </div>
+    </div>
+  );
+}
+
+/** The bots and conversations of the classic interface where there is no room for the sidebar. */
+export function MobileDrawer(props: MobileDrawerProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  useEffect(() => {
+    const open = () => setIsOpen(true);
+    window.addEventListener(OPEN_MOBILE_DRAWER_EVENT, open);
+    return () => window.removeEventListener(OPEN_MOBILE_DRAWER_EVENT, open);
+  }, []);
+  return isOpen ? <OpenDrawer props={props} onClose={() => setIsOpen(false)} /> : null;
+}

@@ -1,0 +1,34 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { NavigationMode } from '../../root/preferences';
+import './ModeSwitch.css';
+
+interface ModeSwitchProps {
+  mode: NavigationMode;
+  onModeChange: (mode: NavigationMode) => void;
+  place: 'sidebar' | 'drawer';
+}
+
+export function ModeSwitch({ mode, onModeChange, place }: ModeSwitchProps) {
+  const { t } = useI18n();
+  const choice = (value: NavigationMode, label: string) => (
+    <button
+      type="button"
+      className={mode === value ? 'is-active' : undefined}
+      aria-pressed={mode === value}
+      onClick={() => onModeChange(value)}
+    >
+      {label}
+    </button>
+  );
+  const isDrawer = place === 'drawer';
+  return (
+    <fieldset
+      className={isDrawer ? 'shell-mode-switch drawer-mode-r12' : 'shell-mode-switch'}
+      data-drawer-mode-r12={isDrawer ? '' : undefined}
+      aria-label={t('Режим навигации')}
+    >
+      {choice('simple', t('mv4.view_simple'))}
+      {choice('advanced', t('mv4.view_advanced'))}
+    </fieldset>
+  );
+}

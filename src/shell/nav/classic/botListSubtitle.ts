@@ -1,0 +1,25 @@
+import { cutText } from '../../../engine/records/coerce';
+import type { Bot } from '../../../engine/records/types';
+import { isAuthErrorLine, isQuotaErrorLine, replaceAttachmentTags } from '../../../i18n/botText';
+import { translate } from '../../../i18n/translate';
+import { isBotBusy } from '../sidebar/botFacts';
+
+/** What a bot or thread is doing, in words. The engine also sends mere states such as "working". */
+export const activityWords = (activity: string | null | undefined): string | null =>
+  activity && !/^[a-z]+([._-][a-z]+)*$/.test(activity) ? activity : null;
+
+/** The second line of a bot's row. */
+export function botListSubtitle(bot: Bot): string {
+  if (isBotBusy(bot)) return activityWords(bot.activity) ?? translate('Работаю над ответом…');
+  const message = bot.messages.findLast(
+    ({ kind, text }) => kind !== 'activity' && text.trim() !== '',
+  );
+  if (!message) return bot.description || translate('Открыть основной диалог');
+  if (isAuthErrorLine(message.text)) {
+    return translate('Модель не подключена · откройте настройки AI');
+  }
+  if (isQuotaErrorLine(message.text)) return translate('quota88p1.inline');
+  // A row shows one line, and an answer may be a whole book.
+  const text = replaceAttachmentTags(cutText(message.text, 2000));
+  return cutText(text.replace(/\s+/g, ' ').trim(), 200);
+}

@@ -1,0 +1,133 @@
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import { setSurfaceOverride } from '../../device/currentDevice';
+import { makeBot, makeMessage, makeThread } from '../../engineState/testEngine';
+import type { EngineState } from '../../engineState/types';
+import type { ScreenProps } from '../../root/slotProps';
+import { fakeEngine } from '../../stores/testing/fakes';
+import type { SettingsStore, WorkspaceStore } from '../../stores/types';
+import { ClassicBotSidebar } from './ClassicBotSidebar';
+import { MobileDrawer } from './MobileDrawer';
+
+const drawn = vi.hoisted(() => ({ rows: [] as string[] }));
+vi.mock('./botListSubtitle', async (load) => {
+  const rules = await load<typeof import('./botListSubtitle')>();
+  const botListSubtitle: typeof rules.botListSubtitle = (bot) => {
+    drawn.rows.push(bot.id);
+    return rules.botListSubtitle(bot);
+  };
+  return { ...rules, botListSubtitle };
+});
+
+const ids = ['a', 'b', 'c', 'd', 'e'];
+const selectThread = vi.fn();
+
+function makeState() {
+  const bots = ids.map((id) => makeBot(id, { isDefault: id === 'a' }));
+  const state = fakeEngine({
+    bots,
+    selection: { botId: 'a', threadId: 'a-main' },
+    selectedBot: bots[0],
+    threadsSeq70: {},
+    liveActivityByThread: {},
+    connections: [],
+    routines: [],
+    runs: [],
+  });
+  return { ...state, engine: { ...state.state, selectThread } as unknown as EngineState };
+}
+
+function showSidebar(state = makeState(), changes: Partial<ScreenProps['ClassicBotSidebar']> = {}) {
+  const wave2B = fakeEngine({ inboxCount: 0 } as object).state as unknown as WorkspaceStore;
+  const props = {
+    engine: state.engine,
+    wave: {} as SettingsStore,
+    wave2B,
+    mode: 'simple' as const,
+    onModeChange: () => {},
+    showMainBot: true,
+    onOpenSettings: () => {},
+    updateAvailable: false,
+    automationsOpen: false,
+  };
+  return render(<ClassicBotSidebar {...props} {...changes} />, { wrapper: I18nProvider });
+}
+
+const pinned = () =>
+  within(screen.getByRole('region', { name: 'Pinned bots' }))
+    .getAllByRole('button')
+    .map(({ title }) => title);
+const stored = () => localStorage.getItem('tolva-2a-ui-pinned-bots');
+
+beforeEach(() => {
+  localStorage.clear();
+  history.replaceState(null, '', '/?r18=0');
+});
+afterEach(cleanup);
+
+it('pins the first three bots until somebody chooses, and four at most', () => {
+  showSidebar();
+  expect(pinned()).toEqual(['a', 'b', 'c']);
+  fireEvent.click(screen.getByRole('button', { name: 'Pin e' }));
+  expect(stored()).toBe('["a","b","c","e"]');
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Pin d' }).disabled).toBe(true);
+  fireEvent.click(screen.getByRole('button', { name: 'Unpin a' }));
+  expect(pinned()).toEqual(['b', 'c', 'e']);
+});
+
+it('gives the place of a deleted bot free, but keeps that of a hidden one', () => {
+  localStorage.setItem('tolva-2a-ui-pinned-bots', '["a","b","gone","c"]');
+  showSidebar(makeState(), { showMainBot: false });
+  expect(pinned()).toEqual(['b', 'c']);
+  expect(screen.queryByRole('button', { name: 'Unpin a' })).toBeNull();
+  fireEvent.click(screen.getByRole('button', { name: 'Pin d' }));
+  expect(stored()).toBe('["a","b","c","d"]');
+});
+
+it('draws only the row of the bot that has something new', () => {
+  const state = makeState();
+  showSidebar(state);
+  drawn.rows = [];
+  act(() => state.set({ streamsSeq70: { 'b-main': [] }, liveActivityByThread: { 'b-main': 'x' } }));
+  expect(drawn.rows).toEqual([]);
+  act(() => state.set({ threadsSeq70: { 'b-main': [makeMessage('news', 1)] } }));
+  expect(drawn.rows).toEqual(['b']);
+  expect(screen.getByText('news')).toBeTruthy();
+});
+
+function showDrawer(changes: Partial<ScreenProps['MobileDrawer']> = {}) {
+  const state = makeState();
+  const bot = makeBot('a', { tasks: [makeThread('t', { title: 'Trip' })] });
+  state.set({ bots: [bot], selectedBot: bot });
+  const props = {
+    engine: state.engine,
+    onOpenSettings: () => {},
+    navigationModeR12: 'simple' as const,
+    onNavigationModeChangeR12: () => {},
+  };
+  render(<MobileDrawer {...props} {...changes} />, { wrapper: I18nProvider });
+  expect(screen.queryByRole('dialog')).toBeNull();
+  act(() => {
+    window.dispatchEvent(new Event('tolva:open-mobile-drawer566'));
+  });
+}
+
+it('closes the drawer before it goes elsewhere', () => {
+  const onCreate = vi.fn();
+  showDrawer({ onCreate });
+  fireEvent.click(screen.getByRole('button', { name: 'Create bot' }));
+  expect(onCreate).toHaveBeenCalledOnce();
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+it('offers a phone only what its bottom bar does not', () => {
+  act(() => setSurfaceOverride('mobile'));
+  showDrawer({ onCreate: () => {}, onOpenSearch: () => {} });
+  const names = screen.getAllByRole('button').map((button) => button.textContent);
+  expect(names.filter(Boolean)).toEqual(['+ New chat', 'Aa', 'Main chat', 'Trip']);
+  act(() => setSurfaceOverride('auto'));
+  fireEvent.click(screen.getByRole('button', { name: 'Trip' }));
+  expect(selectThread).toHaveBeenLastCalledWith('a', 't');
+  expect(screen.queryByRole('dialog')).toBeNull();
+});

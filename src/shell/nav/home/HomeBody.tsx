@@ -1,0 +1,191 @@
+import { ChevronRight, Inbox, Settings } from 'lucide-react';
+import { Fragment, type RefObject, Suspense } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import type { InboxItem } from '../../../engine/records/workspaceTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../engineState/types';
+import { useStore } from '../../kit/useStore';
+import type { NavigationMode } from '../../root/preferences';
+import { ChiefIncidents } from '../sidebar/ChiefIncidents';
+import { mainBotId } from '../sidebar/mainBot';
+import { hasThreadViews, slots } from '../sidebar/slots';
+import { ThreadFolderList } from '../sidebar/ThreadFolderList';
+import { ViewRow } from '../sidebar/ViewRow';
+import { HomeBotRow } from './HomeBotRow';
+import { HomePins } from './HomePins';
+import { HomeSearchField } from './HomeSearchField';
+import { HomeTools } from './HomeTools';
+import { starredPin } from './homeRules';
+import { LockedItems } from './LockedItems';
+import { sharing } from './sharing';
+import type { BotGestures } from './useBotGestures';
+import '../../kit/SettingsGroup.css';
+import '../../kit/SettingsRow.css';
+
+interface HomeBodyProps {
+  engine: EngineState;
+  isCompact: boolean;
+  query: string;
+  onQuery: (query: string) => void;
+  searchField: 'closed' | 'shown' | 'focused';
+  bots: Bot[];
+  /** Those that the query finds. */
+  shown: Bot[];
+  pinned: Bot[];
+  list: RefObject<HTMLDivElement | null>;
+  inbox: InboxItem[];
+  inboxCount: number;
+  mode: NavigationMode;
+  onModeChange: (mode: NavigationMode) => void;
+  gestures: BotGestures;
+  onMore: (botId: string) => void;
+  onOpenInbox?: () => void;
+  onOpenSettings: () => void;
+  onOpenMemory?: () => void;
+  onOpenSearch?: () => void;
+  onClose: () => void;
+}
+
+type WaysProps = Pick<HomeBodyProps, 'inboxCount' | 'onOpenInbox' | 'onOpenSettings'>;
+
+function HomeWays({ inboxCount, onOpenInbox, onOpenSettings }: WaysProps) {
+  const { t } = useI18n();
+  return (
+    <div className="r18-group__card seq61-home-nav" data-seq61-home-nav="">
+      {onOpenInbox && (
+        <button type="button" className="r18-row" data-seq61-home-inbox="" onClick={onOpenInbox}>
+          <Inbox aria-hidden="true" />
+          <span className="r18-row__label">{t('Входящие · seq61')}</span>
+          {inboxCount > 0 && (
+            <span className="seq61-count" role="img" aria-label={String(inboxCount)}>
+              {inboxCount > 99 ? '99+' : inboxCount}
+            </span>
+          )}
+          <ChevronRight className="r18-row__chevron" aria-hidden="true" />
+        </button>
+      )}
+      <button
+        type="button"
+        className="r18-row"
+        data-seq61-home-settings=""
+        onClick={onOpenSettings}
+      >
+        <Settings aria-hidden="true" />
+        <span className="r18-row__label">{t('Настройки · seq61')}</span>
+        <ChevronRight className="r18-row__chevron" aria-hidden="true" />
+      </button>
+    </div>
+  );
+}
+
+type FoldersProps = Pick<HomeBodyProps, 'engine' | 'onClose'>;
+
+function SelectedBotFolders({ engine, onClose }: FoldersProps) {
+  const bot = useStore(engine, (state) => state.selectedBot);
+  if (!bot) return null;
+  return (
+    <ThreadFolderList
+      engine={engine}
+      bot={bot}
+      titleOf={(title) => title}
+      onOpen={(thread) => {
+        engine.selectThread(bot.id, thread.threadId);
+        onClose();
+      }}
+      place="home"
+    />
+  );
+}
+
+/** What scrolls between the top bar and the dock. A search leaves nothing but its results. */
+export function HomeBody(props: HomeBodyProps) {
+  const { engine, isCompact, bots, shown, pinned, query, mode, onClose } = props;
+  const { t } = useI18n();
+  const selectedId = useStore(engine, (state) => state.selection?.botId);
+  const mainId = mainBotId(bots);
+  const isBrowsing = query === '';
+  const entry = { variant: 'home', onBeforeOpen: onClose } as const;
+  return (
+    <div className="r18-sheet__scroll r18-home__scroll">
+      {props.searchField !== 'closed' && (
+        <HomeSearchField
+          query={query}
+          onQuery={props.onQuery}
+          onSearchEverywhere={props.onOpenSearch}
+          takesFocus={props.searchField === 'focused'}
+        />
+      )}
+      {isBrowsing && (
+        <>
+          <HomePins
+            bots={pinned}
+            starred={starredPin(bots, pinned)}
+            selectedId={selectedId}
+            size={isCompact ? 96 : 80}
+            gestures={props.gestures}
+          />
+          {!isCompact && <HomeWays {...props} />}
+          <Suspense fallback={null}>
+            {!isCompact && slots.ShowcaseEntry && <slots.ShowcaseEntry {...entry} />}
+            {slots.TeamSwitcher && <slots.TeamSwitcher {...entry} />}
+            {!isCompact && slots.PrivateBotsGate && <slots.PrivateBotsGate {...entry} />}
+          </Suspense>
+        </>
+      )}
+      <section
+        ref={props.list}
+        className="r18-list"
+        data-r18-list=""
+        aria-label={t('mv4.all_bots')}
+      >
+        {shown.map((bot) => (
+          <Fragment key={bot.id}>
+            <HomeBotRow
+              bot={bot}
+              isActive={bot.id === selectedId}
+              isMain={bot.id === mainId}
+              isPinned={pinned.includes(bot)}
+              gestures={props.gestures}
+              onMore={props.onMore}
+            />
+            {bot.id === mainId && (
+              <ChiefIncidents
+                engine={engine}
+                bot={bot}
+                inbox={props.inbox}
+                place="home"
+                onOpened={onClose}
+              />
+            )}
+          </Fragment>
+        ))}
+        {shown.length === 0 && (
+          <p className="r18-home__empty" role="status">
+            {isBrowsing ? t('Ботов пока нет') : t('Ничего не найдено')}
+          </p>
+        )}
+      </section>
+      {isBrowsing && (
+        <>
+          {isCompact && sharing.catalog && (
+            <LockedItems catalog={sharing.catalog} onBeforeOpen={onClose} />
+          )}
+          <Suspense fallback={null}>
+            {slots.ArchivedBotsList && <slots.ArchivedBotsList engine={engine} variant="home" />}
+          </Suspense>
+          {!isCompact && hasThreadViews() && (
+            <ViewRow mode={mode} onModeChange={props.onModeChange} place="home" />
+          )}
+          {isCompact && (
+            <HomeTools
+              onOpenMemory={props.onOpenMemory}
+              hasChat={selectedId !== undefined}
+              onBeforeOpen={onClose}
+            />
+          )}
+          {mode === 'advanced' && <SelectedBotFolders engine={engine} onClose={onClose} />}
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,77 @@
+import { Ellipsis, Pin } from 'lucide-react';
+import { memo, Suspense } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { botLastActivity, botPreviewText, isBotBusy } from '../sidebar/botFacts';
+import { StatusFace } from '../sidebar/StatusFace';
+import { slots } from '../sidebar/slots';
+import { botTimeLabel } from '../sidebar/timeLabels';
+import type { BotGestures } from './useBotGestures';
+
+interface HomeBotRowProps {
+  bot: Bot;
+  isActive: boolean;
+  /** It watches over the others. */
+  isMain: boolean;
+  isPinned: boolean;
+  gestures: BotGestures;
+  onMore: (botId: string) => void;
+}
+
+export const HomeBotRow = memo(function HomeBotRow({
+  bot,
+  isActive,
+  isMain,
+  isPinned,
+  gestures,
+  onMore,
+}: HomeBotRowProps) {
+  const { t } = useI18n();
+  const time = botLastActivity(bot);
+  const moreLabel = t('Действия · {value0}', { value0: bot.name });
+  const className = ['r18-botrow', isActive && 'is-active', isMain && 'is-chief60'];
+  return (
+    <div className={className.filter(Boolean).join(' ')} data-r18-bot-row={bot.id}>
+      <button
+        type="button"
+        className="r18-botrow__main"
+        aria-current={isActive ? 'page' : undefined}
+        {...gestures(bot)}
+      >
+        <StatusFace bot={bot} size={44} />
+        <span className="r18-botrow__words">
+          <span className="r18-botrow__line">
+            <strong>{bot.name}</strong>
+            <Suspense fallback={null}>
+              {isMain && slots.ChiefOfStaffBadge && <slots.ChiefOfStaffBadge compact />}
+              {slots.SharedBotBadge && <slots.SharedBotBadge bot={bot} compact />}
+            </Suspense>
+            {isPinned && <Pin size={12} role="img" aria-label={t('Закреплено')} />}
+            {time > 0 && (
+              <time className="r18-botrow__time" dateTime={new Date(time).toISOString()}>
+                {botTimeLabel(time)}
+              </time>
+            )}
+          </span>
+          <span className="r18-botrow__preview">
+            {isBotBusy(bot) ? (
+              <em className="r18-typing">{t('Думает…')}</em>
+            ) : (
+              botPreviewText(bot) || bot.description || t('Начните разговор')
+            )}
+          </span>
+        </span>
+      </button>
+      <button
+        type="button"
+        className="r18-botrow__more"
+        data-r18-bot-more={bot.id}
+        aria-label={moreLabel}
+        title={moreLabel}
+        onClick={() => onMore(bot.id)}
+      >
+        <Ellipsis aria-hidden="true" />
+      </button>
+    </div>
+  );
+});

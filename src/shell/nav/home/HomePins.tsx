@@ -1,0 +1,62 @@
+import { memo } from 'react';
+import { BotFace } from '../../../bots';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { isBotBusy } from '../sidebar/botFacts';
+import { MainBotStar } from '../sidebar/MainBotStar';
+import type { BotGestures } from './useBotGestures';
+
+interface HomePinProps {
+  bot: Bot;
+  size: number;
+  isActive: boolean;
+  hasStar: boolean;
+  gestures: BotGestures;
+}
+
+const HomePin = memo(function HomePin({ bot, size, isActive, hasStar, gestures }: HomePinProps) {
+  const { t } = useI18n();
+  return (
+    <button
+      type="button"
+      className={isActive ? 'r18-pin is-active' : 'r18-pin'}
+      data-r18-pin={bot.id}
+      aria-current={isActive ? 'page' : undefined}
+      {...gestures(bot)}
+    >
+      <span className="r18-pin__face">
+        <BotFace bot={bot} size={size} />
+        {hasStar && <MainBotStar />}
+        {isBotBusy(bot) && <span className="r18-pin__live" role="img" aria-label={t('Работает')} />}
+      </span>
+      <span className="r18-pin__name">{bot.name}</span>
+    </button>
+  );
+});
+
+interface HomePinsProps {
+  bots: Bot[];
+  starred: Bot | undefined;
+  selectedId: string | undefined;
+  size: number;
+  gestures: BotGestures;
+}
+
+export function HomePins({ bots, starred, selectedId, size, gestures }: HomePinsProps) {
+  const { t } = useI18n();
+  if (bots.length === 0) return null;
+  return (
+    <nav className="r18-pins" data-r18-pinned="" aria-label={t('Закреплено')}>
+      {bots.map((bot) => (
+        <HomePin
+          key={bot.id}
+          bot={bot}
+          size={size}
+          isActive={bot.id === selectedId}
+          hasStar={bot === starred}
+          gestures={gestures}
+        />
+      ))}
+    </nav>
+  );
+}

@@ -1,0 +1,201 @@
+import { useCallback, useMemo, useRef, useState } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mediaMatches } from '../../device/probe';
+import { useMobileV4 } from '../../device/useMobileV4';
+import { mainThreadOf } from '../../engineState/bots';
+import { useLayer } from '../../kit/useLayer';
+import { useStore } from '../../kit/useStore';
+import type { ScreenProps } from '../../root/slotProps';
+import { savePinnedBots, togglePin, usePinnedBots } from '../pins';
+import { withLatestMessages } from '../sidebar/botFacts';
+import { BotActionsSheet } from './BotActionsSheet';
+import { HomeBody } from './HomeBody';
+import { HomeDock } from './HomeDock';
+import { HomeTop } from './HomeTop';
+import { findBots, HOME_PINS, shownPins, sortByActivity } from './homeRules';
+import { MobileDock } from './MobileDock';
+import { BotModelsSheet } from './models/BotModelsSheet';
+import { useBotGestures } from './useBotGestures';
+import { useNewThread } from './useNewThread';
+import '../../kit/SheetLayer.css';
+import './HomeSheet.css';
+
+export type HomeSheetProps = ScreenProps['BotsHomeSheet'] & { onClose: () => void };
+
+const findFirst = (sheet: HTMLElement) =>
+  sheet.querySelector<HTMLElement>('[data-r18-autofocus]') ?? sheet.querySelector('button');
+
+/** The bots as they are now, the latest activity first. */
+function useSortedBots(engine: HomeSheetProps['engine']): Bot[] {
+  const bots = useStore(engine, (state) => state.bots);
+  const threads = useStore(engine, (state) => state.threadsSeq70);
+  return useMemo(
+    () => sortByActivity(bots.map((bot) => withLatestMessages(bot, threads))),
+    [bots, threads],
+  );
+}
+
+/** Where bots are found, pinned and opened on a phone. */
+export function HomeSheet(props: HomeSheetProps) {
+  const { engine, onClose, onOpenBotSettings } = props;
+  const { t } = useI18n();
+  const isCompact = useMobileV4();
+  const [query, setQuery] = useState('');
+  const [searchField, setSearchField] = useState<'closed' | 'shown' | 'focused'>('closed');
+  const [actionsId, setActionsId] = useState<string | null>(null);
+  const [modelsId, setModelsId] = useState<string | null>(null);
+  const newThread = useNewThread(engine, onClose);
+  const list = useRef<HTMLDivElement>(null);
+  const layer = useLayer(onClose, findFirst);
+
+  const bots = useSortedBots(engine);
+  const stored = usePinnedBots();
+  const pinned = useMemo(() => shownPins(bots, stored), [bots, stored]);
+  const shown = useMemo(() => findBots(bots, query), [bots, query]);
+  const actionsBot = bots.find((bot) => bot.id === actionsId);
+  const modelsBot = isCompact && bots.find((bot) => bot.id === modelsId);
+
+  const open = useCallback(
+    (botId: string, threadId: string) => {
+      engine.selectThread(botId, threadId);
+      onClose();
+    },
+    [engine, onClose],
+  );
+  const openBot = useCallback((bot: Bot) => open(bot.id, mainThreadOf(bot)), [open]);
+  const gestures = useBotGestures(openBot, setActionsId);
+
+  /** The sheet would cover what opens next. */
+  const leaveFor = <Args extends unknown[]>(act: ((...args: Args) => void) | undefined) =>
+    act &&
+    ((...args: Args) => {
+      onClose();
+      act(...args);
+    });
+  const settingsOf = (bot: Bot) =>
+    onOpenBotSettings &&
+    (() => {
+      const { selection } = engine.get();
+      open(bot.id, selection?.botId === bot.id ? selection.threadId : mainThreadOf(bot));
+      onOpenBotSettings(bot.id);
+    });
+  const changeQuery = (text: string, isComposing = false) => {
+    setQuery(text);
+    if (text === '') setSearchField('closed');
+    else if (searchField === 'closed') setSearchField(isComposing ? 'shown' : 'focused');
+  };
+  const showAllBots = () => {
+    changeQuery('');
+    const isStill = mediaMatches('(prefers-reduced-motion: reduce)');
+    list.current?.scrollIntoView({ behavior: isStill ? 'auto' : 'smooth', block: 'start' });
+  };
+  const onOpenSearch = leaveFor(props.onOpenSearch);
+  const ways = {
+    onOpenInbox: leaveFor(props.onOpenInbox),
+    onOpenSettings: leaveFor(props.onOpenSettings) ?? onClose,
+    onOpenMemory: leaveFor(props.onOpenMemory),
+    onOpenAutomations: leaveFor(props.onOpenAutomations),
+  };
+
+  return (
+    <div className="r18-layer r18-home-layer" data-bots-home-r18="">
+      <button
+        type="button"
+        className="r18-layer__scrim"
+        aria-label={t('Закрыть')}
+        tabIndex={-1}
+        onClick={onClose}
+      />
+      <div
+        ref={layer}
+        className={
+          searchField === 'closed' ? 'r18-sheet r18-home' : 'r18-sheet r18-home is-searching'
+        }
+        role="dialog"
+        aria-modal="true"
+        aria-label={t('Боты')}
+      >
+        <HomeTop
+          isCompact={isCompact}
+          ownerInitial={props.ownerInitial}
+          onOpenSettings={ways.onOpenSettings}
+          onCreate={leaveFor(props.onCreate)}
+          onClose={onClose}
+        />
+        <HomeBody
+          {...ways}
+          onOpenSearch={onOpenSearch}
+          engine={engine}
+          isCompact={isCompact}
+          query={query}
+          onQuery={setQuery}
+          searchField={searchField}
+          bots={bots}
+          shown={shown}
+          pinned={pinned}
+          list={list}
+          inbox={props.inbox60}
+          inboxCount={props.inboxCount}
+          mode={props.mode}
+          onModeChange={props.onModeChange}
+          gestures={gestures}
+          onMore={isCompact ? setModelsId : setActionsId}
+          onClose={onClose}
+        />
+        {isCompact ? (
+          <MobileDock
+            query={query}
+            onQuery={changeQuery}
+            onAllBots={showAllBots}
+            onSearchEverywhere={() => onOpenSearch?.()}
+            inboxCount={props.inboxCount}
+            onOpenInbox={ways.onOpenInbox}
+            onOpenAutomations={ways.onOpenAutomations}
+          />
+        ) : (
+          <HomeDock
+            hasSearchField={searchField !== 'closed'}
+            onShowSearchField={() => setSearchField('focused')}
+            onOpenSearch={onOpenSearch}
+            onOpenApps={leaveFor(props.onOpenApps)}
+            onOpenMemory={ways.onOpenMemory}
+            onOpenAutomations={ways.onOpenAutomations}
+          />
+        )}
+        <div className="r18-home__over">
+          {modelsBot && (
+            <BotModelsSheet
+              engine={engine}
+              bot={modelsBot}
+              onClose={() => setModelsId(null)}
+              onConnectAI={leaveFor(props.onConnectAI)}
+              onOpenBotSettings={settingsOf(modelsBot)}
+            />
+          )}
+          {actionsBot && (
+            <BotActionsSheet
+              engine={engine}
+              bot={actionsBot}
+              pinned={pinned.includes(actionsBot)}
+              busy={newThread.isBusy}
+              error={newThread.error}
+              onClose={() => {
+                setActionsId(null);
+                newThread.clearError();
+              }}
+              onOpen={() => openBot(actionsBot)}
+              onThread={(threadId) => open(actionsBot.id, threadId)}
+              onNewThread={() => newThread.create(actionsBot.id)}
+              onPin={() => {
+                const ids = pinned.map((bot) => bot.id);
+                savePinnedBots(togglePin(ids, actionsBot.id, HOME_PINS));
+              }}
+              onSettings={settingsOf(actionsBot)}
+            />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}

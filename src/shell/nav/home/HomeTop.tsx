@@ -1,0 +1,84 @@
+import { Plus, SquarePen, X } from 'lucide-react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { ScopeSwitch } from './ScopeSwitch';
+import { sharing } from './sharing';
+import '../../kit/SheetTopBar.css';
+
+interface HomeTopProps {
+  isCompact: boolean;
+  ownerInitial: string;
+  onOpenSettings: () => void;
+  onCreate?: () => void;
+  onClose: () => void;
+}
+
+export function HomeTop({
+  isCompact,
+  ownerInitial,
+  onOpenSettings,
+  onCreate,
+  onClose,
+}: HomeTopProps) {
+  const { t } = useI18n();
+  const startChat = () => {
+    window.dispatchEvent(new Event('tolva:start-fresh'));
+    onClose();
+  };
+  return (
+    <div className="r18-topbar r18-home__top">
+      <div className="r18-topbar__side">
+        <button
+          type="button"
+          className="r18-owner"
+          data-r18-owner=""
+          aria-label={t('Открыть настройки')}
+          title={t('Настройки')}
+          onClick={() => onOpenSettings()}
+        >
+          <span aria-hidden="true">{ownerInitial}</span>
+        </button>
+      </div>
+      {isCompact && sharing.rooms ? (
+        <ScopeSwitch rooms={sharing.rooms} onBeforeOpen={onClose} />
+      ) : (
+        <strong className="r18-topbar__title">{t('Боты')}</strong>
+      )}
+      <div className="r18-topbar__side r18-topbar__side--end">
+        <button
+          type="button"
+          className="r18-round"
+          data-r18-new-chat=""
+          aria-label={t('+ Новый чат')}
+          title={t('+ Новый чат')}
+          onClick={startChat}
+        >
+          <SquarePen aria-hidden="true" />
+        </button>
+        {onCreate && (
+          <button
+            type="button"
+            className="r18-round"
+            data-r18-create=""
+            aria-label={t('Создать бота')}
+            title={t('Создать бота')}
+            onClick={() => onCreate()}
+          >
+            <Plus aria-hidden="true" />
+          </button>
+        )}
+        {!isCompact && (
+          <button
+            type="button"
+            className="r18-round r18-home__close"
+            data-r18-close=""
+            aria-label={t('Закрыть')}
+            title={t('Закрыть')}
+            onClick={onClose}
+          >
+            <X aria-hidden="true" />
+          </button>
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,37 @@
+import { Suspense, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { slots } from '../sidebar/slots';
+import type { BotCatalog } from './sharing';
+
+interface LockedItemsProps {
+  catalog: BotCatalog;
+  onBeforeOpen: () => void;
+}
+
+/** Private bots that still need a code, folded into one line. */
+export function LockedItems({ catalog, onBeforeOpen }: LockedItemsProps) {
+  const { t } = useI18n();
+  const [isOpen, setIsOpen] = useState(false);
+  const { available, items } = catalog.useBotCatalog();
+  const count = available ? catalog.privateBotsNeedingCode(items).length : 0;
+  if (count === 0) return null;
+  return (
+    <section className="mv4-locked" data-mv4-locked={count}>
+      <button
+        type="button"
+        className="mv4-locked__head"
+        data-mv4-locked-toggle=""
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <span>{t('mv4.locked', { value0: count })}</span>{' '}
+        <em>{isOpen ? t('mv4.hide') : t('mv4.show')}</em>
+      </button>
+      {isOpen && slots.PrivateBotsGate && (
+        <Suspense fallback={null}>
+          <slots.PrivateBotsGate variant="home" onBeforeOpen={onBeforeOpen} />
+        </Suspense>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,96 @@
+import { CalendarClock, Inbox, LayoutGrid, Search, X } from 'lucide-react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import './MobileDock.css';
+
+interface MobileDockProps {
+  query: string;
+  /** A word that is still being composed must keep its field. */
+  onQuery: (query: string, isComposing: boolean) => void;
+  onAllBots: () => void;
+  onSearchEverywhere: () => void;
+  inboxCount: number;
+  onOpenInbox?: () => void;
+  onOpenAutomations?: () => void;
+}
+
+/** What the thumb reaches: all bots, the search, the inbox and the automations. */
+export function MobileDock({
+  query,
+  onQuery,
+  onAllBots,
+  onSearchEverywhere,
+  inboxCount,
+  onOpenInbox,
+  onOpenAutomations,
+}: MobileDockProps) {
+  const { t } = useI18n();
+  return (
+    <div className="mv4-dock" data-mv4-dock="">
+      <button
+        type="button"
+        className="mv4-circ is-on"
+        aria-label={t('mv4.all_bots')}
+        title={t('mv4.all_bots')}
+        data-mv4-dock-all=""
+        onClick={() => onAllBots()}
+      >
+        <LayoutGrid aria-hidden="true" />
+      </button>
+      <div className="mv4-dock__search" data-mv4-dock-search="">
+        <Search aria-hidden="true" />
+        <input
+          type="text"
+          value={query}
+          placeholder={t('mv4.search')}
+          aria-label={t('mv4.search')}
+          enterKeyHint="search"
+          autoComplete="off"
+          onChange={(event) => {
+            const { isComposing } = event.nativeEvent as InputEvent;
+            onQuery(event.target.value, isComposing === true);
+          }}
+          onKeyDown={(event) => {
+            const isEnter = event.key === 'Enter' && !event.nativeEvent.isComposing;
+            if (isEnter && query.trim() !== '') onSearchEverywhere();
+          }}
+        />
+        {query !== '' && (
+          <button type="button" aria-label={t('Очистить')} onClick={() => onQuery('', false)}>
+            <X aria-hidden="true" />
+          </button>
+        )}
+      </div>
+      {onOpenInbox && (
+        <button
+          type="button"
+          className="mv4-circ"
+          aria-label={
+            inboxCount > 0 ? t('mv4.inbox_unread', { value0: inboxCount }) : t('mv4.inbox')
+          }
+          title={t('mv4.inbox')}
+          data-mv4-dock-inbox=""
+          onClick={() => onOpenInbox()}
+        >
+          <Inbox aria-hidden="true" />
+          {inboxCount > 0 && (
+            <span className="mv4-badge" aria-hidden="true">
+              {inboxCount > 99 ? '99+' : inboxCount}
+            </span>
+          )}
+        </button>
+      )}
+      {onOpenAutomations && (
+        <button
+          type="button"
+          className="mv4-circ"
+          aria-label={t('mv4.automations')}
+          title={t('mv4.automations')}
+          data-mv4-dock-auto=""
+          onClick={() => onOpenAutomations()}
+        >
+          <CalendarClock aria-hidden="true" />
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest';
+import { makeBot, makeMessage, makeThread } from '../../engineState/testEngine';
+import { defaultPinnedBots, findBots, shownPins, sortByActivity, starredPin } from './homeRules';
+
+const bot = (id: string, updatedAt: number, values = {}) =>
+  makeBot(id, { tasks: [makeThread(`${id}-1`, { updatedAt })], ...values });
+const ids = (bots: ({ id: string } | undefined)[]) => bots.map((one) => one?.id).join(' ');
+
+const main = bot('main', 1, { isDefault: true });
+const bots = [bot('a', 2), main, bot('b', 5), bot('c', 2), bot('d', 9)];
+
+it('sorts by activity, equal ones as the engine does', () => {
+  expect(ids(sortByActivity(bots))).toBe('d b a c main');
+});
+
+it('pins the default bot and the latest others for somebody who never pinned', () => {
+  expect(defaultPinnedBots(bots)).toEqual(['main', 'd', 'b']);
+  expect(ids(shownPins(bots, null))).toBe('main d b');
+  expect(shownPins(bots, [])).toEqual([]);
+  expect(ids(shownPins(bots, ['gone', 'c', 'a', 'b', 'd']))).toBe('c a b');
+});
+
+it('stars the default bot, or the first pin where there is none', () => {
+  const pinned = shownPins(bots, ['c', 'main']);
+  expect(starredPin(bots, pinned)).toBe(main);
+  expect(starredPin(bots, pinned.slice(0, 1))).toBeUndefined();
+  expect(starredPin([...pinned.slice(0, 1)], pinned.slice(0, 1))?.id).toBe('c');
+});
+
+it.each([
+  ['  ', 'cook письма'],
+  ['РЕЦЕПТ', 'cook'],
+  ['lemon pie', 'cook'],
+  ['письм', 'письма'],
+  ['cook рец', 'cook'],
+  ['nobody', ''],
+])('finds "%s" in names, descriptions and last words', (query, found) => {
+  const cook = makeBot('cook', {
+    description: 'Рецепты',
+    messages: [makeMessage('m', 1, { text: 'A **Lemon** pie' })],
+  });
+  expect(ids(findBots([cook, makeBot('письма')], query))).toBe(found);
+});

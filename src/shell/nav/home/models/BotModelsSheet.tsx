@@ -1,0 +1,217 @@
+import { Check, Settings, Share, X } from 'lucide-react';
+import type { ProviderInstance } from '../../../../engine/records/providerTypes';
+import type { Bot } from '../../../../engine/records/types';
+import { useI18n } from '../../../../i18n/I18nProvider';
+import type { EngineState } from '../../../engineState/types';
+import { Button } from '../../../kit/Button';
+import { IconButton } from '../../../kit/IconButton';
+import { Spinner } from '../../../kit/Spinner';
+import { useStore } from '../../../kit/useStore';
+import { hasScreen } from '../../../root/slots';
+import { BotHead, BottomSheet } from '../BottomSheet';
+import {
+  instanceFamily,
+  instanceModelOptions,
+  providerAccountLabel,
+  shareableInstances,
+  shortModelLabel,
+} from './accounts';
+import { ModelSelect } from './ModelSelect';
+import {
+  addBackup,
+  agentFamilyNames,
+  groupModelOptions,
+  isSponsored,
+  setBackup,
+  suggestTwin,
+} from './modelChoices';
+import { useBotModels } from './useBotModels';
+import './BotModelsSheet.css';
+
+interface BotModelsSheetProps {
+  engine: EngineState;
+  bot: Bot;
+  onClose: () => void;
+  onOpenBotSettings?: () => void;
+  onConnectAI?: () => void;
+}
+
+function modelName(instance: ProviderInstance, model: string): string {
+  const option = instanceModelOptions(instance).find(({ id }) => id === model);
+  return shortModelLabel(option?.label || model);
+}
+
+/** The accounts whose models can be chosen. */
+function Subscriptions({ instances }: { instances: ProviderInstance[] }) {
+  const { t } = useI18n();
+  const ready = shareableInstances(instances);
+  if (ready.length === 0) return null;
+  const families = new Map(agentFamilyNames());
+  return (
+    <section className="mv4-subs" data-mv4-subs="">
+      <h3>
+        {t('mv4.subs')} <em>{ready.length}</em>
+      </h3>
+      {ready.map((instance) => {
+        const family = instanceFamily(instance);
+        const account = providerAccountLabel(instance, ready);
+        const [letter] = (family === 'other' ? account : families.get(family)) ?? '';
+        const models = instanceModelOptions(instance).slice(0, 3);
+        return (
+          <div
+            key={instance.instanceId}
+            className="mv4-subs__row"
+            data-mv4-sub={instance.instanceId}
+          >
+            <span className={`mv4-subs__tile mv4-subs__tile--${family}`} aria-hidden="true">
+              {letter?.toUpperCase()}
+            </span>
+            <span>
+              <strong>{account}</strong>
+              <small>
+                {models.map(({ id, label }) => shortModelLabel(label || id)).join(', ')}
+              </small>
+            </span>
+          </div>
+        );
+      })}
+    </section>
+  );
+}
+
+function ModelForm({ engine, bot, onClose, onConnectAI }: BotModelsSheetProps) {
+  const { t } = useI18n();
+  const instances = useStore(engine, (state) => state.instances);
+  const models = useBotModels(engine, bot);
+  const { main, chain } = models;
+  const groups = groupModelOptions(instances);
+  const twin = suggestTwin(instances, main, chain);
+  return (
+    <>
+      <ModelSelect
+        id={`mv4-${bot.id}-main`}
+        label={t('mv4.main_model')}
+        value={main ?? null}
+        groups={groups}
+        allowNone={false}
+        onChange={models.chooseMain}
+        accent
+      />
+      <p className="mv4-hint">{t('mv4.reserve_hint')}</p>
+      {twin && (
+        <div className="mv4-suggest" data-mv4-suggest="">
+          <span>
+            {t('mv4.suggest', {
+              value0: modelName(twin.instance, twin.selection.model),
+              value1: providerAccountLabel(twin.instance, shareableInstances(instances)),
+            })}
+          </span>
+          <Button size="sm" onClick={() => models.chooseBackups(addBackup(chain, twin.selection))}>
+            {t('mv4.yes')}
+          </Button>
+        </div>
+      )}
+      {[0, 1].map((place) => (
+        <ModelSelect
+          key={place}
+          id={`mv4-${bot.id}-reserve-${place + 1}`}
+          label={t('mv4.reserve', { value0: place + 1 })}
+          value={chain[place] ?? null}
+          groups={groups}
+          allowNone
+          onChange={(selection) => models.chooseBackups(setBackup(chain, place, selection))}
+        />
+      ))}
+      {groups.length === 0 && <p className="mv4-hint">{t('mv4.no_subs')}</p>}
+      <Subscriptions instances={instances} />
+      {models.error && (
+        <p className="form-error" role="alert">
+          {models.error}
+        </p>
+      )}
+      {models.isSaved && (
+        <p className="save-success" role="status">
+          <Check aria-hidden="true" />
+          {t('mv4.saved')}
+        </p>
+      )}
+      <Button
+        variant="primary"
+        className="mv4-primary"
+        data-mv4-save=""
+        disabled={!main || models.isSaving}
+        onClick={models.save}
+      >
+        {models.isSaving && <Spinner />}
+        {t('mv4.save')}
+      </Button>
+      {onConnectAI && (
+        <Button
+          variant="ghost"
+          className="mv4-ghost"
+          data-mv4-connect=""
+          onClick={() => {
+            onClose();
+            onConnectAI();
+          }}
+        >
+          {t('mv4.connect_more')}
+        </Button>
+      )}
+    </>
+  );
+}
+
+/** Who answers for a bot: its main model and what steps in when that one cannot. */
+export function BotModelsSheet(props: BotModelsSheetProps) {
+  const { t } = useI18n();
+  const { engine, bot, onClose, onOpenBotSettings } = props;
+  const isLocked = useStore(engine, (state) => isSponsored(bot, state.instances));
+
+  const share = () => {
+    onClose();
+    const detail = { view: 'share', botId: bot.id };
+    window.setTimeout(() => window.dispatchEvent(new CustomEvent('tolva:r19', { detail })));
+  };
+  return (
+    <BottomSheet
+      className="mv4-sheet--tall"
+      marks={{ 'data-mv4-bot-models': bot.id }}
+      label={t('mv4.models_of', { value0: bot.name })}
+      onClose={onClose}
+    >
+      <BotHead bot={bot}>
+        <IconButton className="mv4-ci" label={t('Закрыть')} onClick={() => onClose()}>
+          <X aria-hidden="true" />
+        </IconButton>
+      </BotHead>
+      <div className="mv4-botsheet__actions">
+        {onOpenBotSettings && (
+          <Button
+            data-mv4-bot-settings=""
+            onClick={() => {
+              onClose();
+              onOpenBotSettings();
+            }}
+          >
+            <Settings aria-hidden="true" />
+            {t('mv4.bot_settings')}
+          </Button>
+        )}
+        {hasScreen('SharingLayerHost') && (
+          <Button data-mv4-bot-share="" onClick={share}>
+            <Share aria-hidden="true" />
+            {t('mv4.share_bot')}
+          </Button>
+        )}
+      </div>
+      {isLocked ? (
+        <p className="mv4-note" data-mv4-sponsor-locked="">
+          {t('mv4.shared_locked')}
+        </p>
+      ) : (
+        <ModelForm {...props} />
+      )}
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,95 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import { HomeTools } from './HomeTools';
+import { LockedItems } from './LockedItems';
+import { MobileDock } from './MobileDock';
+import { ScopeSwitch } from './ScopeSwitch';
+import type { RoomsStoreState } from './sharing';
+
+const show = (page: ReactNode) => render(<I18nProvider>{page}</I18nProvider>);
+
+afterEach(cleanup);
+
+function showRooms(state: RoomsStoreState, hasShared: boolean) {
+  const calls = vi.fn();
+  const rooms = {
+    useRoomsStore: () => state,
+    hasSharedRooms: () => hasShared,
+    hasUnreadRooms: () => true,
+    setRoomsScope: (scope: string) => calls(scope),
+    openRoomsView: ({ view }: { view: string }) => calls(view),
+  };
+  show(<ScopeSwitch rooms={rooms} onBeforeOpen={() => calls('closed')} />);
+  fireEvent.click(screen.getByRole('tab', { name: /Team/ }));
+  fireEvent.click(screen.getByRole('tab', { name: 'Just me' }));
+  const selected = screen.getByRole('tab', { selected: true }).getAttribute('aria-label');
+  return [selected, screen.queryByLabelText('New messages') !== null, ...calls.mock.calls.flat()];
+}
+
+it.each([
+  [{ available: false, scope: 'team' }, true, ['Just me', false]],
+  [{ available: true, scope: 'me' }, true, ['Just me', true, 'team', 'me']],
+  [{ available: true, scope: 'team' }, true, ['Team', false, 'team', 'me']],
+  [{ available: true, scope: 'me' }, false, ['Just me', true, 'closed', 'new-group', 'me']],
+] as const)(
+  'switches between own bots and the team: %o, shared rooms: %s',
+  (state, shared, result) => {
+    expect(showRooms(state, shared)).toEqual(result);
+  },
+);
+
+it('counts the bots that need a code, and shows nothing without any', () => {
+  const catalog = (available: boolean, items: number[]) => ({
+    useBotCatalog: () => ({ available, items }),
+    privateBotsNeedingCode: (all: unknown[]) => all.slice(1),
+  });
+  show(<LockedItems catalog={catalog(true, [1, 2, 3])} onBeforeOpen={() => {}} />);
+  const toggle = screen.getByRole('button', { name: 'Locked bots · 2 Show' });
+  fireEvent.click(toggle);
+  expect(toggle.getAttribute('aria-expanded')).toBe('true');
+  cleanup();
+  show(<LockedItems catalog={catalog(false, [1, 2, 3])} onBeforeOpen={() => {}} />);
+  show(<LockedItems catalog={catalog(true, [1])} onBeforeOpen={() => {}} />);
+  expect(screen.queryByRole('button')).toBeNull();
+});
+
+it.each([
+  [0, 'Inbox', undefined],
+  [99, 'Inbox, 99 unread', '99'],
+  [100, 'Inbox, 100 unread', '99+'],
+])('names an inbox with %s new items', (count, name, badge) => {
+  const nothing = () => {};
+  show(
+    <MobileDock
+      query=""
+      onQuery={nothing}
+      onAllBots={nothing}
+      onSearchEverywhere={nothing}
+      inboxCount={count}
+      onOpenInbox={nothing}
+    />,
+  );
+  const inbox = screen.getByRole('button', { name });
+  expect(inbox.querySelector('.mv4-badge')?.textContent).toBe(badge);
+  expect(screen.queryByRole('button', { name: 'Automations' })).toBeNull();
+});
+
+it('offers the activity of a chat only where the chat has one, and opens it there', () => {
+  const onBeforeOpen = vi.fn();
+  show(<HomeTools hasChat onBeforeOpen={onBeforeOpen} />);
+  expect(screen.queryByRole('button')).toBeNull();
+  cleanup();
+
+  vi.useFakeTimers();
+  const control = document.body.appendChild(document.createElement('i'));
+  control.dataset.chatActivity579 = '';
+  control.onclick = vi.fn(() => expect(onBeforeOpen).toHaveBeenCalledOnce());
+  show(<HomeTools hasChat onBeforeOpen={onBeforeOpen} />);
+  fireEvent.click(screen.getByRole('button', { name: 'Chat activity' }));
+  vi.runAllTimers();
+  expect(control.onclick).toHaveBeenCalledOnce();
+  control.remove();
+  vi.useRealTimers();
+});

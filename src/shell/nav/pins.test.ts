@@ -1,0 +1,45 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { getPinnedBots, savePinnedBots, togglePin } from './pins';
+
+const key = 'tolva-r18-pinned-bots';
+
+beforeEach(() => localStorage.clear());
+
+it.each([
+  ['nothing', null, null],
+  ['no JSON', '[1', null],
+  ['no list', '{"0":"a"}', null],
+  ['an empty list', '[]', []],
+  ['foreign entries', '["a",1,null,"b"]', ['a', 'b']],
+  ['too many', '["a","b","c","d","e","f","g"]', ['a', 'b', 'c', 'd', 'e', 'f']],
+])('reads %s from the device', (_case, stored, pins) => {
+  if (stored !== null) localStorage.setItem(key, stored);
+  expect(getPinnedBots()).toEqual(pins);
+});
+
+it('tells of each change, also of one that the device refuses to keep', () => {
+  const heard = vi.fn(() => getPinnedBots());
+  window.addEventListener('tolva:mascot-r18', heard);
+  savePinnedBots(['a']);
+  const refuse = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  savePinnedBots(['a', 'b']);
+  refuse.mockRestore();
+  expect(heard.mock.results.map(({ value }) => value)).toEqual([['a'], ['a', 'b']]);
+
+  savePinnedBots(['c']);
+  expect(getPinnedBots()).toEqual(['c']);
+  expect(localStorage.getItem(key)).toBe('["c"]');
+  window.removeEventListener('tolva:mascot-r18', heard);
+});
+
+it('keeps the latest pins, those of bots that are gone included', () => {
+  const pinned = ['a', 'b', 'c', 'd', 'e'].reduce<string[]>(
+    (pins, id) => togglePin(pins, id, 4),
+    [],
+  );
+  expect(pinned).toEqual(['b', 'c', 'd', 'e']);
+  expect(togglePin(pinned, 'c', 4)).toEqual(['b', 'd', 'e']);
+  expect(togglePin(pinned, 'f', 3)).toEqual(['d', 'e', 'f']);
+});

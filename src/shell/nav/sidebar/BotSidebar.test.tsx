@@ -1,0 +1,163 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Bot } from '../../../engine/records/types';
+import { createStore } from '../../../engine/store';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import {
+  connectedEngine,
+  makeBot,
+  makeMessage,
+  makeThread,
+  piece,
+  runtime,
+} from '../../engineState/testEngine';
+import type { ScreenProps } from '../../root/slotProps';
+import { BotSidebar } from './BotSidebar';
+
+/** The bots whose faces were drawn, one entry for each time. */
+const drawn: string[] = [];
+vi.mock('../../../bots', () => ({
+  BotFace({ bot }: { bot: Bot }) {
+    drawn.push(bot.id);
+    return null;
+  },
+}));
+
+type Props = Partial<ScreenProps['BotSidebar']>;
+
+async function show(bots: Bot[], props: Props = {}) {
+  const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(bots));
+  const { container } = render(
+    <I18nProvider>
+      <BotSidebar
+        engine={test.engine}
+        wave2B={createStore({ inbox: [], inboxCount: 0 }) as unknown as Props['wave2B'] & object}
+        mode="simple"
+        onModeChange={() => {}}
+        showMainBot
+        onOpenSettings={() => {}}
+        updateAvailable={false}
+        automationsOpen={false}
+        ownerName="Anna"
+        ownerInitial="A"
+        {...props}
+      />
+    </I18nProvider>,
+  );
+  const listed = (mark: string) =>
+    [...container.querySelectorAll(`[${mark}]`)].map((element) => element.getAttribute(mark));
+  return { ...test, container, listed };
+}
+
+const row = (id: string) => document.querySelector(`[data-r18-sb-row="${id}"]`);
+
+beforeEach(() => localStorage.clear());
+afterEach(cleanup);
+
+it('redraws only the row of the bot that answers, and not for the words that stream in', async () => {
+  const ids = Array.from({ length: 60 }, (_, index) => `bot${index}`);
+  const { page } = await show(
+    ids.map((id) => makeBot(id, { tasks: [makeThread(`${id}-main`), makeThread(`${id}-2`)] })),
+  );
+  expect(new Set(drawn).size).toBe(60);
+  const drawnBy = (happen: () => void) => {
+    drawn.length = 0;
+    act(happen);
+    return new Set(drawn);
+  };
+  const thread = { threadId: 'bot7-main' };
+  const begin = () => page.tell(runtime('turn.started', { ...thread, turnId: 't1' }));
+  expect(drawnBy(begin)).toEqual(new Set());
+  const stream = () => {
+    for (let count = 0; count < 50; count += 1) {
+      page.tell(piece('word ', thread));
+      page.drawFrame();
+    }
+  };
+  expect(drawnBy(stream)).toEqual(new Set());
+
+  const message = makeMessage('m1', 5, { text: 'All done' });
+  const finish = () => page.tell({ type: 'message', patch: false, message, ...thread });
+  expect(drawnBy(finish)).toEqual(new Set(['bot7']));
+  expect(row('bot7')?.textContent).toContain('All done');
+
+  const busy = makeBot('bot9', { busy: true });
+  const work = () => page.tell({ type: 'bot', tasksPartial: true, bot: busy });
+  expect(drawnBy(work)).toEqual(new Set(['bot9']));
+  expect(drawnBy(work)).toEqual(new Set());
+});
+
+it('moves a bot between list and strip with its pin, and the focus with it', async () => {
+  const { listed } = await show(['a', 'b', 'c', 'd', 'e'].map((id) => makeBot(id)));
+  const pin = (id: string) => {
+    const button = screen.getByRole('button', { name: `Pin ${id}` });
+    button.focus();
+    fireEvent.click(button);
+  };
+  expect(listed('data-r18-sb-pins')).toEqual([]);
+  for (const id of ['e', 'd', 'c', 'b', 'a']) pin(id);
+  expect(listed('data-r18-sb-pin')).toEqual(['d', 'c', 'b', 'a']);
+  expect(listed('data-r18-sb-row')).toEqual(['e']);
+  const tile = document.activeElement;
+  expect(tile?.getAttribute('data-r18-sb-pin')).toBe('a');
+
+  if (tile) fireEvent.keyDown(tile, { key: 'Delete' });
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Pin a');
+  fireEvent.contextMenu(screen.getByTitle('c'));
+  expect(listed('data-r18-sb-pin')).toEqual(['d', 'b']);
+  expect(listed('data-r18-sb-row')).toEqual(['a', 'c', 'e']);
+});
+
+it('opens a bot on its main thread, and its settings on a double click', async () => {
+  const onOpenBotSettings = vi.fn();
+  const bots = [
+    makeBot('a'),
+    makeBot('b', { mainThreadId: 'b-real', tasks: [makeThread('b-real')] }),
+  ];
+  const { engine } = await show(bots, { onOpenBotSettings });
+  const button = row('b')?.querySelector('button');
+  if (button) fireEvent.doubleClick(button);
+  expect(onOpenBotSettings).toHaveBeenCalledWith('b');
+  if (button) fireEvent.click(button);
+  expect(engine.get().selection).toEqual({ botId: 'b', threadId: 'b-real' });
+  expect(button?.getAttribute('aria-current')).toBe('page');
+});
+
+it('offers only what leads somewhere', async () => {
+  await show([makeBot('a')]);
+  const names = () => screen.getAllByRole('button').map((button) => button.title || button.role);
+  const ownControls = names().filter((name) => name && !name.startsWith('Pin'));
+  expect(ownControls).toEqual(['Profile and settings', 'More']);
+  cleanup();
+
+  const onOpenMemory = vi.fn();
+  await show([makeBot('a')], { onOpenMemory, onOpenUpdates: vi.fn(), updateAvailable: true });
+  const more = screen.getByRole('button', { name: /^More/ });
+  fireEvent.click(more);
+  const items = screen.getAllByRole('menuitem');
+  expect(items.map((item) => item.querySelector('span')?.textContent)).toEqual([
+    'Updates',
+    'Memory',
+    'Settings',
+  ]);
+  expect(document.activeElement).toBe(items[0]);
+  fireEvent.keyDown(document.activeElement ?? more, { key: 'ArrowUp' });
+  expect(document.activeElement).toBe(items[2]);
+  fireEvent.keyDown(items[2] ?? more, { key: 'Escape' });
+  expect(screen.queryByRole('menu')).toBeNull();
+  expect(document.activeElement).toBe(more);
+
+  fireEvent.click(more);
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Memory' }));
+  expect(onOpenMemory).toHaveBeenCalledOnce();
+  expect(screen.queryByRole('menu')).toBeNull();
+});
+
+it('asks for a first bot only when it knows that there is none', async () => {
+  const { engine, calls } = await show([], { onCreate: () => {} });
+  const hint = 'Create your first assistant with the plus button.';
+  expect(screen.getByText(hint)).toBeTruthy();
+  calls.getBots.mockRejectedValue(new Error('down'));
+  await act(() => engine.refreshAll());
+  expect(screen.queryByText(hint)).toBeNull();
+});

@@ -1,0 +1,81 @@
+import { memo, Suspense } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../engineState/bots';
+import type { EngineState } from '../../engineState/types';
+import { useStore } from '../../kit/useStore';
+import { withLatestMessages } from './botFacts';
+import { MainBotStar } from './MainBotStar';
+import { StatusFace } from './StatusFace';
+import { slots } from './slots';
+
+interface PinnedBotProps {
+  engine: EngineState;
+  bot: Bot;
+  isSelected: boolean;
+  onUnpin: (botId: string) => void;
+}
+
+const PinnedBot = memo(function PinnedBot({
+  engine,
+  bot: known,
+  isSelected,
+  onUnpin,
+}: PinnedBotProps) {
+  const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
+  return (
+    <button
+      type="button"
+      className={isSelected ? 'r18-sb__pinned is-selected' : 'r18-sb__pinned'}
+      data-r18-sb-pin={bot.id}
+      title={bot.name}
+      aria-current={isSelected ? 'page' : undefined}
+      aria-keyshortcuts="Delete"
+      onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        onUnpin(bot.id);
+      }}
+      onKeyDown={(event) => {
+        // Not every keyboard has a key for the context menu.
+        if (event.key === 'Delete' || event.key === 'Backspace') onUnpin(bot.id);
+      }}
+    >
+      <span className="r18-sb__face">
+        <StatusFace bot={bot} size={44} />
+        {bot.isDefault && <MainBotStar />}
+      </span>
+      <span className="r18-sb__name">{bot.name}</span>
+      {slots.SharedBotBadge && (
+        <Suspense fallback={null}>
+          <slots.SharedBotBadge bot={bot} compact />
+        </Suspense>
+      )}
+    </button>
+  );
+});
+
+interface PinnedBotsProps {
+  engine: EngineState;
+  bots: Bot[];
+  selectedId: string | undefined;
+  onUnpin: (botId: string) => void;
+}
+
+export function PinnedBots({ engine, bots, selectedId, onUnpin }: PinnedBotsProps) {
+  const { t } = useI18n();
+  if (bots.length === 0) return null;
+  return (
+    <section className="r18-sb__pins" data-r18-sb-pins="" aria-label={t('Закреплённые боты')}>
+      {bots.map((bot) => (
+        <PinnedBot
+          key={bot.id}
+          engine={engine}
+          bot={bot}
+          isSelected={bot.id === selectedId}
+          onUnpin={onUnpin}
+        />
+      ))}
+    </section>
+  );
+}

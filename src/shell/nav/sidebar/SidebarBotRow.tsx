@@ -1,0 +1,97 @@
+import { Pin, PinOff } from 'lucide-react';
+import { memo, Suspense } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { hasSharedBot } from '../../../engine/sharedBots';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../engineState/bots';
+import type { EngineState } from '../../engineState/types';
+import { useStore } from '../../kit/useStore';
+import { botLastActivity, botPreviewText, withLatestMessages } from './botFacts';
+import { MainBotStar } from './MainBotStar';
+import { StatusFace } from './StatusFace';
+import { slots } from './slots';
+import { shortTimeLabel } from './timeLabels';
+
+interface SidebarBotRowProps {
+  engine: EngineState;
+  bot: Bot;
+  isSelected: boolean;
+  /** It watches over the others. */
+  isMain: boolean;
+  isPinned: boolean;
+  /** The day on which the times are read. */
+  today: string;
+  onTogglePin: (botId: string) => void;
+  onOpenBotSettings?: (botId: string) => void;
+}
+
+/** Draws again only when something of its own bot has changed. */
+export const SidebarBotRow = memo(function SidebarBotRow({
+  engine,
+  bot: known,
+  isSelected,
+  isMain,
+  isPinned,
+  onTogglePin,
+  onOpenBotSettings,
+}: SidebarBotRowProps) {
+  const { t } = useI18n();
+  const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
+  const time = botLastActivity(bot);
+  const preview = botPreviewText(bot) || bot.description || t('Открыть основной диалог');
+  const pinLabel = t(isPinned ? 'Открепить {value0}' : 'Закрепить {value0}', { value0: bot.name });
+  const PinIcon = isPinned ? PinOff : Pin;
+  const className = ['r18-sb__row', isSelected && 'is-selected', isMain && 'is-chief60'];
+  return (
+    <div
+      className={className.filter(Boolean).join(' ')}
+      data-r18-sb-row={bot.id}
+      data-chief60-row={isMain ? '' : undefined}
+    >
+      <button
+        type="button"
+        className="r18-sb__select"
+        aria-current={isSelected ? 'page' : undefined}
+        onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
+        onDoubleClick={() => onOpenBotSettings?.(bot.id)}
+      >
+        <StatusFace bot={bot} size={36} />
+        <span className="r18-sb__words">
+          <span className="r18-sb__line">
+            <strong>{bot.name}</strong>
+            {bot.isDefault && <MainBotStar />}
+            {isMain && slots.ChiefOfStaffBadge && (
+              <Suspense fallback={null}>
+                <slots.ChiefOfStaffBadge />
+              </Suspense>
+            )}
+            {time > 0 && (
+              <time dateTime={new Date(time).toISOString()}>{shortTimeLabel(time)}</time>
+            )}
+          </span>
+          <span className="r18-sb__line">
+            {slots.SharedBotBadge && hasSharedBot(bot.id) ? (
+              <Suspense fallback={null}>
+                <slots.SharedBotBadge bot={bot} compact />
+                <span className="iux-sb-preview">{preview}</span>
+              </Suspense>
+            ) : (
+              <span className="r18-sb__preview">{preview}</span>
+            )}
+          </span>
+        </span>
+      </button>
+      <button
+        type="button"
+        className="r18-sb__pin"
+        data-r18-sb-pinbtn=""
+        aria-pressed={isPinned}
+        aria-label={pinLabel}
+        title={pinLabel}
+        onClick={() => onTogglePin(bot.id)}
+      >
+        <PinIcon size={16} aria-hidden="true" />
+      </button>
+    </div>
+  );
+});

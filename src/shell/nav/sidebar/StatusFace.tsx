@@ -1,0 +1,23 @@
+import { BotFace } from '../../../bots';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { botStatus } from './botFacts';
+import './StatusFace.css';
+
+/** A bot's face with a dot for what it does: it works, or it waits for the user. */
+export function StatusFace({ bot, size }: { bot: Bot; size: number }) {
+  const { t } = useI18n();
+  const status = botStatus(bot);
+  return (
+    <span className="status-face">
+      <BotFace bot={bot} size={size} />
+      {status && (
+        <span
+          className={`status-face__dot is-${status}`}
+          role="img"
+          aria-label={status === 'waiting' ? t('Ждёт вас') : t('Работает')}
+        />
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { Routine, RoutineRun } from '../../../engine/records/types';
+import { sharedBotsKey } from '../../../engine/sharedBots';
+import { applyLanguage } from '../../../i18n/translate';
+import { makeBot } from '../../engineState/testEngine';
+import { arrangeBots } from './arrangeBots';
+import { displayThreadTitle, mainBotId } from './mainBot';
+import { routinesStatusRollup } from './routinesStatusRollup';
+import { botTimeLabel, shortTimeLabel } from './timeLabels';
+
+beforeEach(() => localStorage.clear());
+afterEach(() => applyLanguage('en'));
+
+it('names times by the local day', () => {
+  const now = new Date(2026, 2, 1, 0, 5).getTime();
+  const before = (minutes: number) => now - minutes * 60_000;
+  const labels = (label: typeof botTimeLabel) => [
+    label(before(1), now),
+    label(before(6), now),
+    label(before(60 * 24 * 2), now),
+    label(0, now),
+  ];
+  expect(labels(shortTimeLabel)).toEqual(['00:04', 'Feb 28', 'Feb 27', '']);
+  expect(labels(botTimeLabel)).toEqual(['00:04', 'Yesterday', 'Feb 27', '']);
+  applyLanguage('ru');
+  expect(labels(botTimeLabel)).toEqual(['00:04', 'Вчера', '27 февр.', '']);
+});
+
+const ids = (bots: { id: string }[]) => bots.map(({ id }) => id).join(' ');
+
+it.each([
+  ['no pins', [], true, '', 'main a b c d e'],
+  ['pins in their order, one of a bot that is gone', ['d', 'gone', 'a'], true, 'd a', 'main b c e'],
+  ['four of six stored pins', ['e', 'd', 'c', 'b', 'a', 'main'], true, 'e d c b', 'main a'],
+  ['no main bot where it is hidden', ['main', 'a'], false, 'a', 'b c d e'],
+])('arranges %s', (_case, pins, showMainBot, pinned, rest) => {
+  const main = makeBot('main', { isDefault: true });
+  const bots = [main, ...['a', 'b', 'c', 'd', 'e'].map((id) => makeBot(id))];
+  const arranged = arrangeBots(bots, pins, showMainBot);
+  expect([ids(arranged.pinned), ids(arranged.rest)]).toEqual([pinned, rest]);
+});
+
+const run = (routineId: string, status: string, at: number, values: Partial<RoutineRun> = {}) => ({
+  id: `${routineId}${at}`,
+  routineId,
+  routineName: '',
+  status,
+  scheduledFor: at,
+  ...values,
+});
+
+it.each([
+  ['nothing without automations', [], [run('a', 'failed', 1)], 'none'],
+  ['rest before the first run', ['a'], [], 'idle'],
+  [
+    'a failure above any activity',
+    ['a', 'b'],
+    [run('a', 'running', 2), run('b', 'missed', 1)],
+    'error',
+  ],
+  ['only the last run of each', ['a'], [run('a', 'success', 5), run('a', 'failed', 1)], 'idle'],
+  [
+    'the last run by its end, not by its plan',
+    ['a'],
+    [run('a', 'failed', 1, { finishedAt: 9 }), run('a', 'queued', 5)],
+    'error',
+  ],
+  ['work under way', ['a', 'b'], [run('b', 'waiting', 1)], 'active'],
+])('sums up automations: %s', (_case, routines, runs, status) => {
+  const list = routines.map((id) => ({ id })) as Routine[];
+  expect(routinesStatusRollup(list, runs)).toBe(status);
+});
+
+it('finds the main bot among those that are shown and the user’s own', () => {
+  const first = makeBot('first', { isDefault: true });
+  const chief = makeBot('chief', { chiefOfStaff: true });
+  expect(mainBotId([first, chief])).toBe('chief');
+  expect(mainBotId([first, { ...chief, hidden: true }])).toBe('first');
+  localStorage.setItem(sharedBotsKey, '{"chief":{}}');
+  expect(mainBotId([first, chief])).toBe('first');
+  expect(mainBotId([chief])).toBeNull();
+});
+
+it.each([
+  ['⚠️ Team  incidents', true],
+  [' INCIDENTS ', true],
+  ['Проблемы и ошибки', true],
+  ['🚨инциденты команды', true],
+  ['incident report', false],
+  ['инцидент', false],
+])('knows whether "%s" tells of failures', (title, isIncident) => {
+  expect(displayThreadTitle(title)).toBe(isIncident ? 'Problems to look at' : title);
+});

@@ -1,0 +1,90 @@
+import { useMemo } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { listBusyThreads } from '../../engineState/listBusyThreads';
+import { EmptyState } from '../../kit/EmptyState';
+import { UnavailableState } from '../../kit/UnavailableState';
+import { useStore } from '../../kit/useStore';
+import type { ScreenProps } from '../../root/slotProps';
+import { DevicesLine } from './DevicesLine';
+import { InboxRow } from './InboxRow';
+import { RunningTasks } from './RunningTasks';
+import { useInboxActions } from './useInboxActions';
+import { useSteadyFocus } from './useSteadyFocus';
+import './MobileInbox.css';
+
+/** What runs and what waits for the user, in the chat's place on a phone. */
+export function MobileInbox({
+  engine,
+  wave,
+  onOpenChat,
+  onOpenDevices,
+}: ScreenProps['MobileInbox']) {
+  const { t } = useI18n();
+  const bots = useStore(engine, (state) => state.bots);
+  const activity = useStore(engine, (state) => state.liveActivityByThread);
+  const inbox = useStore(wave, (state) => state.inbox);
+  const inboxError = useStore(wave, (state) => state.inboxError);
+  const { busyId, error, open, finish } = useInboxActions(engine, wave, onOpenChat);
+
+  const tasks = useMemo(() => listBusyThreads(bots, activity), [bots, activity]);
+  const waiting = useMemo(
+    () => inbox.filter((item) => !item.done).sort((one, other) => other.at - one.at),
+    [inbox],
+  );
+  const list = useSteadyFocus<HTMLUListElement>(busyId);
+  return (
+    <section
+      className="mobile-inbox-w1 page-scroll"
+      data-mobile-inbox-w1=""
+      aria-label={t('Входящие')}
+    >
+      <header>
+        <h1>{t('Входящие')}</h1>
+      </header>
+      <DevicesLine engine={engine} onOpenDevices={onOpenDevices} />
+      {tasks.length > 0 && (
+        <RunningTasks
+          tasks={tasks}
+          onOpen={({ botId, threadId }) => {
+            engine.selectThread(botId, threadId);
+            onOpenChat();
+          }}
+        />
+      )}
+      <section className="mobile-inbox-w1__group" data-mobile-inbox-rows="">
+        {(waiting.length > 0 || inboxError) && <h2>{t('Ждёт вашего ответа')}</h2>}
+        {inboxError ? (
+          <UnavailableState description={inboxError} onRetry={wave.loadInbox} />
+        ) : (
+          waiting.length === 0 &&
+          tasks.length === 0 && (
+            <EmptyState
+              title={t('Сейчас вас ничего не ждёт')}
+              description={t('Здесь появятся новые вопросы, подтверждения и ответы ботов.')}
+            />
+          )
+        )}
+        {!inboxError && waiting.length > 0 && (
+          <ul ref={list}>
+            {waiting.map((item) => (
+              <InboxRow
+                key={item.id}
+                engine={engine}
+                item={item}
+                isBusy={item.id === busyId}
+                isLocked={busyId !== null}
+                onOpen={open}
+                onDone={finish}
+              />
+            ))}
+          </ul>
+        )}
+        {error && (
+          <p className="form-error" role="alert">
+            {error}
+          </p>
+        )}
+      </section>
+    </section>
+  );
+}

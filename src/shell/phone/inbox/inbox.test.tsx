@@ -1,0 +1,128 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import type { Device, InboxItem } from '../../../engine/records/workspaceTypes';
+import { createStore } from '../../../engine/store';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import { makeBot, makeThread, settle } from '../../engineState/testEngine';
+import type { EngineState } from '../../engineState/types';
+import { fakeEngine } from '../../stores/testing/fakes';
+import type { WorkspaceStore, WorkspaceValues } from '../../stores/types';
+import { MobileInbox } from './MobileInbox';
+import { countOnlineDevices } from './onlineDevices';
+import { slots } from './slots';
+
+const minutes = (count: number) => count * 60_000;
+const now = minutes(100);
+const device = (label: string, age: number, current = false) =>
+  ({ id: label, label, current, lastSeenAt: now - minutes(age) }) as Device;
+
+it('counts the devices that were seen in the last ten minutes', () => {
+  const devices = [
+    device('My iPhone', 60, true),
+    device('Mac', 10),
+    device('iPad', 3),
+    device('PC', 11),
+  ];
+  expect(countOnlineDevices(devices, now)).toEqual({ online: 3, total: 4, computersOnline: 1 });
+});
+
+const item = (id: string, at: number, values: Partial<InboxItem> = {}): InboxItem => ({
+  id,
+  kind: 'message',
+  title: id,
+  text: '',
+  at,
+  read: false,
+  done: false,
+  origin: { botId: 'a', threadId: 'a-main' },
+  ...values,
+});
+
+function show(inbox: InboxItem[], tasks = [makeThread('t')]) {
+  const values = { inbox, inboxError: null as string | null };
+  const store = createStore(values as WorkspaceValues);
+  const markInbox = vi.fn(async (id: string, action: string) => {
+    await Promise.resolve();
+    const change = action === 'done' ? { done: true } : { read: true };
+    store.set(({ inbox }) => ({
+      inbox: inbox.map((one) => (one.id === id ? { ...one, ...change } : one)),
+    }));
+  });
+  const openSearchResult = vi.fn(async () => true);
+  const { state } = fakeEngine({
+    bots: [makeBot('a', { name: 'Ada', tasks })],
+    devices: [],
+    liveActivityByThread: {},
+  });
+  const onOpenChat = vi.fn();
+  render(
+    <MobileInbox
+      engine={{ ...state, openSearchResult, selectThread: vi.fn() } as unknown as EngineState}
+      wave={{ ...store, markInbox } as unknown as WorkspaceStore}
+      onOpenChat={onOpenChat}
+      onOpenDevices={() => {}}
+    />,
+    { wrapper: I18nProvider },
+  );
+  return { store, markInbox, openSearchResult, onOpenChat };
+}
+
+async function click(name: RegExp) {
+  fireEvent.click(screen.getByRole('button', { name }));
+  await act(settle);
+}
+
+afterEach(() => {
+  cleanup();
+  slots.c9IntentFromInboxItem = null;
+});
+
+it('marks an item read only once its thread is open', async () => {
+  const { markInbox, openSearchResult, onOpenChat } = show([item('Question', 1)]);
+  openSearchResult.mockResolvedValueOnce(false);
+  await click(/^Question/);
+  expect(screen.getByRole('alert').textContent).toBe('This bot or thread is no longer available');
+  expect(markInbox).not.toHaveBeenCalled();
+  expect(onOpenChat).not.toHaveBeenCalled();
+
+  await click(/^Question/);
+  expect(screen.queryByRole('alert')).toBeNull();
+  expect(markInbox).toHaveBeenCalledWith('Question', 'read');
+  expect(onOpenChat).toHaveBeenCalledOnce();
+});
+
+it('asks for an approval instead of opening the thread that mentions it', async () => {
+  slots.c9IntentFromInboxItem = ({ title }) => (title === 'Approve' ? 'cmi_1' : null);
+  const asked = vi.fn();
+  window.addEventListener('tolva:c9-approve', (event) => asked((event as CustomEvent).detail));
+  const { openSearchResult, markInbox } = show([item('Approve', 1, { origin: undefined })]);
+  markInbox.mockRejectedValueOnce(new Error('no connection'));
+  await click(/^Approve/);
+  expect(asked).toHaveBeenCalledWith({ intentId: 'cmi_1' });
+  expect(openSearchResult).not.toHaveBeenCalled();
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
+it('lists the newest first, and the focus follows when one is done', async () => {
+  const { store } = show([item('Old', 1), item('New', 3), item('Over', 4, { done: true })]);
+  const titles = () =>
+    screen.getAllByRole('listitem').map((row) => row.querySelector('strong')?.textContent);
+  expect(titles()).toEqual(['New', 'Old']);
+  screen.getByRole('button', { name: 'Done · New' }).focus();
+  await click(/^Done · New/);
+  expect(titles()).toEqual(['Old']);
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Done · Old');
+
+  act(() => store.set({ inboxError: 'No connection' }));
+  expect(screen.queryByRole('listitem')).toBeNull();
+  expect(screen.getByText('No connection')).toBeTruthy();
+});
+
+it('says that nothing waits only when nothing runs either', () => {
+  show([], [makeThread('t', { busy: true, title: 'Trip' })]);
+  expect(screen.getByRole('button', { name: /Trip/ })).toBeTruthy();
+  expect(screen.queryByText('Nothing is waiting right now')).toBeNull();
+  cleanup();
+  show([]);
+  expect(screen.getByText('Nothing is waiting right now')).toBeTruthy();
+});

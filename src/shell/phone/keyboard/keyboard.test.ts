@@ -1,0 +1,66 @@
+import { act, renderHook } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { useMobileKeyboard } from './useMobileKeyboard';
+
+class Area extends EventTarget {
+  height = 800;
+  offsetTop = 0;
+}
+let area: Area;
+const root = document.documentElement;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  area = new Area();
+  vi.stubGlobal('visualViewport', area);
+  vi.stubGlobal('innerHeight', 800);
+  document.body.innerHTML = `<div class="app-shell--mobile-w1"><div class="chat-feed"></div></div>
+    <input id="a"><textarea id="b"></textarea><input id="check" type="checkbox">`;
+});
+afterEach(() => vi.useRealTimers());
+
+const focus = (id: string) => act(() => document.getElementById(id)?.focus());
+const resize = (height: number, offsetTop = 0) =>
+  act(() => {
+    Object.assign(area, { height, offsetTop });
+    area.dispatchEvent(new Event('resize'));
+    vi.advanceTimersByTime(20);
+  });
+
+it('stays open from one text field to the next, and closes on anything else', () => {
+  const { result } = renderHook(() => useMobileKeyboard(true));
+  expect(result.current).toBe(false);
+  focus('a');
+  expect(result.current).toBe(true);
+  focus('b');
+  act(() => vi.advanceTimersByTime(200));
+  expect(root.dataset.tolvaKbd).toBe('true');
+  focus('check');
+  // The page stands still until the finger has lifted.
+  expect(result.current).toBe(true);
+  act(() => vi.advanceTimersByTime(300));
+  expect(result.current).toBe(false);
+  expect(root.dataset.tolvaKbd).toBeUndefined();
+  expect(root.style.length).toBe(0);
+});
+
+it('publishes what the keyboard leaves visible, and keeps a followed feed at its end', () => {
+  const feed = document.querySelector('.chat-feed');
+  if (!feed) throw new Error('no feed');
+  Object.defineProperties(feed, { scrollHeight: { value: 1000 }, clientHeight: { value: 400 } });
+  feed.scrollTop = 441;
+  renderHook(() => useMobileKeyboard(true));
+  focus('a');
+  expect(feed.scrollTop).toBe(1000);
+  feed.scrollTop = 440;
+  resize(500.4, -3);
+  expect(root.style.getPropertyValue('--tolva-vvh')).toBe('500px');
+  expect(root.style.getPropertyValue('--tolva-vv-top')).toBe('0px');
+  expect(feed.scrollTop).toBe(440);
+});
+
+it('does nothing where the layout has no panes', () => {
+  const { result } = renderHook(() => useMobileKeyboard(false));
+  focus('a');
+  expect(result.current).toBe(false);
+});

@@ -1,0 +1,12 @@
+const textTypes = ['', 'text', 'search', 'email', 'url', 'tel', 'password', 'number'];
+
+/** Whether the element brings up the on-screen keyboard. */
+export function isTextEntryElement(element: Element | null): boolean {
+  if (element instanceof HTMLTextAreaElement) return true;
+  if (element instanceof HTMLInputElement) {
+    return textTypes.includes((element.getAttribute('type') ?? '').toLowerCase());
+  }
+  return element instanceof HTMLElement && element.isContentEditable === true;
+}
+
+export const isTextInputFocused = () => isTextEntryElement(document.activeElement);

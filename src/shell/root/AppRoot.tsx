@@ -1,0 +1,126 @@
+import { useEffect, useState } from 'react';
+import { createStore } from '../../engine/store';
+import { currentDeviceProfile } from '../device/currentDevice';
+import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
+import { hasDesktopBridge, isPublicHost } from '../engineState/hosts';
+import type { EngineState } from '../engineState/types';
+import { useEngineState } from '../engineState/useEngineState';
+import { useStore } from '../kit/useStore';
+import { useSettingsStore } from '../stores/settingsStore';
+import { useWorkspaceStore } from '../stores/workspaceStore';
+import { useThemePreference } from '../theme/useThemePreference';
+import { Attendants } from './Attendants';
+import { BootScreen } from './BootScreen';
+import { chooseRootScreen, holdsLanding } from './landing';
+import { createNavigation } from './navigation';
+import { useRootEffects } from './rootEffects';
+import type { Reports, RootParts } from './rootParts';
+import { Screen } from './Screen';
+import { SignIn } from './SignIn';
+import type { PairIntent } from './slotProps';
+import { hasScreen } from './slots';
+import { Workspace } from './Workspace';
+
+export interface AppRootProps {
+  /** The one-time code of a pairing link. */
+  initialPairingCode: string | null;
+  /** The pairing page was opened without a code. */
+  pairWithoutCodeR12?: boolean;
+  pairQrR15?: string | null;
+}
+
+const noReports: Reports = { updates: null, hasRooms: false, openRoomId: null };
+
+function useRootParts(engine: EngineState): RootParts {
+  const wave = useSettingsStore(engine);
+  const wave2B = useWorkspaceStore(engine);
+  const [parts] = useState(() => ({
+    engine,
+    wave,
+    wave2B,
+    reports: createStore(noReports),
+    navigation: createNavigation({
+      engine,
+      profile: currentDeviceProfile,
+      isR18: isR18UiOn,
+      hasScreen,
+    }),
+  }));
+  return parts;
+}
+
+export function AppRoot({
+  initialPairingCode,
+  pairWithoutCodeR12 = false,
+  pairQrR15 = null,
+}: AppRootProps) {
+  const engine = useEngineState();
+  const root = useRootParts(engine);
+  const theme = useThemePreference();
+  const phase = useStore(engine, (state) => state.authPhase);
+  const cloudSession = useStore(engine, (state) => state.cloudSession);
+  const isR18 = useR18Ui();
+  useRootEffects(root);
+
+  useEffect(() => {
+    document.documentElement.dataset.r18Ui = isR18 ? 'on' : 'off';
+  }, [isR18]);
+
+  const [intent, setIntent] = useState<PairIntent | null>(() => {
+    if (pairQrR15) return { kind: 'qr', token: pairQrR15 };
+    return initialPairingCode ? { kind: 'code', code: initialPairingCode } : null;
+  });
+  const [isPublicCloudHost] = useState(() => isPublicHost() && !hasDesktopBridge());
+  const [hasCodeEntry, setHasCodeEntry] = useState(pairWithoutCodeR12);
+
+  const hasLanding = isPublicCloudHost && hasScreen('LandingPage');
+  const isLanding = hasLanding && !initialPairingCode && !hasCodeEntry;
+  const [wasHeld, setWasHeld] = useState(false);
+  const isHeld = holdsLanding(isLanding, phase, wasHeld);
+  if (isHeld !== wasHeld) setWasHeld(isHeld);
+
+  // Who signed in on this page has used the code already.
+  const [hasSignedInHere, setHasSignedInHere] = useState(false);
+  if (!hasSignedInHere && (phase === 'pairing' || phase === 'cloud_cabinet')) {
+    setHasSignedInHere(true);
+  }
+
+  const screen = chooseRootScreen(phase, isHeld);
+  const offersIntent = phase === 'connected' && (intent?.kind === 'qr' || !hasSignedInHere);
+  return (
+    <>
+      <Attendants root={root} />
+      {screen === 'boot' && <BootScreen theme={theme.resolved} />}
+      {screen === 'cabinet' && (
+        <Screen
+          name="CloudCabinet"
+          props={{
+            session: cloudSession,
+            recheck: engine.checkSession,
+            onSignOut: engine.cloudLogout,
+          }}
+        />
+      )}
+      {screen === 'signIn' && (
+        <SignIn
+          root={root}
+          theme={theme.resolved}
+          isLanding={isLanding}
+          initialCode={initialPairingCode}
+          intent={intent}
+          startWithCodeEntry={hasCodeEntry}
+          isManualCode={hasCodeEntry}
+          onBack={hasLanding ? () => setHasCodeEntry(false) : undefined}
+        />
+      )}
+      {screen === 'workspace' && (
+        <Workspace
+          root={root}
+          theme={theme}
+          intent={offersIntent ? intent : null}
+          onIntentDone={() => setIntent(null)}
+        />
+      )}
+    </>
+  );
+}

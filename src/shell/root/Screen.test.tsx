@@ -1,0 +1,71 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { Screen } from './Screen';
+import { slots } from './slots';
+
+const original = { ...slots };
+beforeEach(() => vi.spyOn(console, 'error').mockImplementation(() => {}));
+afterEach(() => {
+  cleanup();
+  Object.assign(slots, original);
+});
+
+function CodePage({ userCode }: { userCode: string | null }) {
+  return <p>code {userCode}</p>;
+}
+
+let isBroken = true;
+function LiveScreen() {
+  if (isBroken) throw new Error('broken');
+  return <p>live</p>;
+}
+
+it('draws nothing for a screen that does not exist', () => {
+  slots.BugReportHost = null;
+  const { container } = render(
+    <I18nProvider>
+      <Screen name="BugReportHost" props={{ enabled: true }} />
+    </I18nProvider>,
+  );
+  expect(container.innerHTML).toBe('');
+});
+
+it('says that a screen did not load, and loads it again', async () => {
+  let hasNetwork = false;
+  slots.PairMacPage = async () => {
+    if (!hasNetwork) throw new Error('offline');
+    return { PairMacPage: CodePage };
+  };
+  render(
+    <I18nProvider>
+      <Screen name="PairMacPage" props={{ userCode: 'ABCD' }} />
+    </I18nProvider>,
+  );
+  const retry = await screen.findByRole('button', { name: 'Retry' });
+  hasNetwork = true;
+  fireEvent.click(retry);
+  expect(await screen.findByText('code ABCD')).toBeTruthy();
+});
+
+it('keeps a screen that breaks from taking the workspace with it', async () => {
+  const onClose = vi.fn();
+  slots.LiveScreenModal = async () => ({ LiveScreenModal: LiveScreen });
+  render(
+    <I18nProvider>
+      <p>workspace</p>
+      <Screen
+        name="LiveScreenModal"
+        as="window"
+        onClose={onClose}
+        props={{ sessionId: 'primary', onClose }}
+      />
+    </I18nProvider>,
+  );
+  fireEvent.click(await screen.findByRole('button', { name: 'Close window' }));
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(screen.getByText('workspace')).toBeTruthy();
+  isBroken = false;
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  expect(await screen.findByText('live')).toBeTruthy();
+});

@@ -1,0 +1,57 @@
+import type { EngineState } from '../engineState/types';
+import { useStore } from '../kit/useStore';
+import type { Theme } from '../theme/useThemePreference';
+import { ComputerSetup } from './ComputerSetup';
+import type { RootParts } from './rootParts';
+import { Screen } from './Screen';
+import type { PairIntent } from './slotProps';
+
+interface SignInProps {
+  root: RootParts;
+  theme: Theme;
+  /** The landing page of the public web app, in place of the code field. */
+  isLanding: boolean;
+  initialCode: string | null;
+  intent: PairIntent | null;
+  startWithCodeEntry: boolean;
+  isManualCode: boolean;
+  /** Back to the landing page; only where there is one. */
+  onBack?: () => void;
+}
+
+export function SignIn({
+  root,
+  theme,
+  isLanding,
+  initialCode,
+  intent,
+  startWithCodeEntry,
+  isManualCode,
+  onBack,
+}: SignInProps) {
+  const { engine }: { engine: EngineState } = root;
+  const unreachable = useStore(engine, (state) => state.unreachable);
+  return (
+    <div className="sign-in" data-theme={theme}>
+      {isLanding ? (
+        <Screen name="LandingPage" props={{ onConnected: engine.checkSession }} />
+      ) : (
+        <Screen
+          name="PairingScreen"
+          props={{
+            initialCode,
+            unreachable,
+            onConnected: engine.checkSession,
+            onRetry: engine.checkSession,
+            startWithCodeEntry,
+            manualCodeR12: isManualCode,
+            emailSignInR12: onBack,
+            onBack,
+          }}
+        />
+      )}
+      <ComputerSetup root={root} />
+      {intent?.kind === 'qr' && <Screen name="PairIntentPendingNote" props={{ intent }} />}
+    </div>
+  );
+}

@@ -1,0 +1,193 @@
+import { createStore, type Store } from '../../engine/store';
+import { translate } from '../../i18n/translate';
+import type { DeviceProfile } from '../device/deviceProfile';
+import type { EngineState, Selection } from '../engineState/types';
+import { readShellPreferences, type ShellPreferences, storeShellPreferences } from './preferences';
+import type { ScreenName } from './slotProps';
+
+export type AppOverlay =
+  | 'settings'
+  | 'tools'
+  | 'botProfile'
+  | 'create'
+  | 'search'
+  | 'apps'
+  | 'updates'
+  | 'inbox'
+  | 'profile'
+  | 'pairing'
+  | 'live'
+  | 'computerSetup';
+
+export type MobilePane = 'chat' | 'inbox' | 'settings';
+/** Windows that exist in the classic and in the current look. */
+export type ClassicOverlay = 'botProfile' | 'create' | 'apps';
+
+export interface NavigationState extends ShellPreferences {
+  /** One at a time. */
+  overlay: AppOverlay | null;
+  /** The current look shows the classic window instead, until it is closed. */
+  classicFallback: ClassicOverlay | null;
+  settingsTab: string;
+  profileView: string;
+  toolsTab: string;
+  autoConnect: boolean;
+  stageView: 'chat' | 'automations';
+  pane: MobilePane;
+  /** Counts up when the phone's settings are to start afresh. */
+  settingsPaneKey: number;
+  /** Newest last. */
+  recentSelections: Selection[];
+}
+
+interface Surroundings {
+  engine: Pick<EngineState, 'get' | 'setNotice'>;
+  profile: () => Pick<DeviceProfile, 'capabilities'>;
+  isR18: () => boolean;
+  hasScreen: (name: ScreenName) => boolean;
+}
+
+const currentScreens: Record<AppOverlay, ScreenName> = {
+  settings: 'SettingsHome',
+  tools: 'WorkspaceModal',
+  botProfile: 'BotSettingsSheet',
+  create: 'NewBotSheet',
+  search: 'GlobalSearch',
+  apps: 'ConnectAppsSheet',
+  updates: 'UpdatesNewsPanel',
+  inbox: 'InboxModal',
+  profile: 'ProfileToolsModal',
+  pairing: 'PairingScreen',
+  live: 'LiveScreenModal',
+  computerSetup: 'ComputerSetupWizard',
+};
+
+const classicScreens: Partial<Record<AppOverlay, ScreenName>> = {
+  settings: 'SettingsShell',
+  botProfile: 'BotProfileDrawer',
+  create: 'CreateAssistantModal',
+  apps: 'AppsMcpModal',
+};
+
+export function overlayScreen(overlay: AppOverlay, isClassic: boolean): ScreenName {
+  return (isClassic && classicScreens[overlay]) || currentScreens[overlay];
+}
+
+export function addRecentSelection(recent: Selection[], next: Selection): Selection[] {
+  const others = recent.filter(({ threadId }) => threadId !== next.threadId);
+  return [...others, next].slice(-8);
+}
+
+const offlineNotice =
+  'Нет связи с Tolva. Без сети работает только очередь сообщений; изменения на сервере станут доступны после подключения.';
+
+/** Where the user is in the workspace, and the ways from there. */
+export function createNavigation({ engine, profile, isR18, hasScreen }: Surroundings) {
+  const store: Store<NavigationState> = createStore<NavigationState>({
+    ...readShellPreferences(),
+    overlay: null,
+    classicFallback: null,
+    settingsTab: 'general',
+    profileView: 'team',
+    toolsTab: 'memory',
+    autoConnect: false,
+    stageView: 'chat',
+    pane: 'chat',
+    settingsPaneKey: 0,
+    recentSelections: [],
+  });
+  const hasPanes = () => profile().capabilities.useBottomNav;
+
+  const close = () => store.set({ overlay: null, classicFallback: null });
+
+  const open = (overlay: AppOverlay, change: Partial<NavigationState> = {}) => {
+    if (!hasScreen(overlayScreen(overlay, !isR18()))) return;
+    store.set({ classicFallback: null, ...change, overlay });
+  };
+
+  const openSettings = (tab = 'general') => {
+    if (!hasPanes()) return open('settings', { settingsTab: tab });
+    close();
+    store.set(({ settingsPaneKey }) => ({
+      settingsTab: tab,
+      settingsPaneKey: settingsPaneKey + 1,
+      pane: 'settings',
+    }));
+  };
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    close,
+    open,
+    openSettings,
+
+    openInbox() {
+      if (!hasPanes()) return open('inbox');
+      if (!hasScreen('MobileInbox')) return;
+      close();
+      store.set({ pane: 'inbox' });
+    },
+
+    openProfile(view: string) {
+      if (view === 'profile') openSettings('account');
+      else open('profile', { profileView: view });
+    },
+
+    openTools: (tab: string) => open('tools', { toolsTab: tab }),
+
+    openAutomations() {
+      if (!hasScreen('AutomationsScreen')) return;
+      close();
+      store.set({ stageView: 'automations' });
+    },
+
+    openComputerSetup: (autoConnect: boolean) => open('computerSetup', { autoConnect }),
+
+    requestCreateBot() {
+      if (!profile().capabilities.showBotSkillBuilders && !isR18()) {
+        engine.setNotice(
+          translate(
+            'Создавать ботов можно в полной версии (Desktop) или в приложении на компьютере.',
+          ),
+        );
+      } else if (engine.get().authPhase === 'offline') engine.setNotice(translate(offlineNotice));
+      else open('create');
+    },
+
+    toggleSearch() {
+      if (store.get().overlay === 'search') close();
+      else open('search');
+    },
+
+    showClassic: (overlay: ClassicOverlay) => store.set({ classicFallback: overlay }),
+    showPane: (pane: MobilePane) => store.set({ pane }),
+    showChat: () => store.set({ stageView: 'chat' }),
+    setSettingsTab: (settingsTab: string) => store.set({ settingsTab }),
+
+    /** Keeps a choice on this device. */
+    prefer(change: Partial<ShellPreferences>) {
+      store.set(change);
+      storeShellPreferences(change);
+    },
+
+    /** Another thread was opened: its chat comes into view. */
+    followSelection(selection: Selection | null) {
+      store.set(({ recentSelections }) => ({
+        stageView: 'chat',
+        pane: 'chat',
+        ...(selection && { recentSelections: addRecentSelection(recentSelections, selection) }),
+      }));
+    },
+
+    /** Settings move with the layout: a pane on phones, a window elsewhere. */
+    followLayout(usesPanes: boolean) {
+      const { overlay, pane } = store.get();
+      if (!usesPanes) {
+        store.set({ pane: 'chat', ...(pane === 'settings' && { overlay: 'settings' as const }) });
+      } else if (overlay === 'settings') store.set({ overlay: null, pane: 'settings' });
+    },
+  };
+}
+
+export type Navigation = ReturnType<typeof createNavigation>;

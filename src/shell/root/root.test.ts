@@ -1,0 +1,202 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { Session } from '../../engine/records/types';
+import { SURFACE_CAPABILITIES, type SurfaceMode } from '../device/capabilities';
+import type { EngineState } from '../engineState/types';
+import { chooseRootScreen, holdsLanding } from './landing';
+import { createNavigation } from './navigation';
+import { ownerLabels } from './owner';
+import { listenToRootEvents } from './rootEvents';
+import { findShortcut, shortcutKey } from './shortcuts';
+import type { ScreenName } from './slotProps';
+
+let mode: SurfaceMode;
+let isR18: boolean;
+let authPhase: string;
+let missing: ScreenName[];
+const setNotice = vi.fn();
+
+function start() {
+  const engine = { get: () => ({ authPhase, selectedBot: null }), setNotice };
+  const navigation = createNavigation({
+    engine: engine as unknown as EngineState,
+    profile: () => ({ capabilities: SURFACE_CAPABILITIES[mode] }),
+    isR18: () => isR18,
+    hasScreen: (name) => !missing.includes(name),
+  });
+  return { engine: engine as unknown as EngineState, navigation };
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  setNotice.mockClear();
+  mode = 'desktop';
+  isR18 = true;
+  authPhase = 'connected';
+  missing = [];
+});
+
+it('shows one window at a time, and forgets the classic look with its window', () => {
+  const { navigation } = start();
+  navigation.open('botProfile');
+  navigation.showClassic('botProfile');
+  expect(navigation.get()).toMatchObject({ overlay: 'botProfile', classicFallback: 'botProfile' });
+  navigation.toggleSearch();
+  navigation.open('botProfile');
+  expect(navigation.get()).toMatchObject({ overlay: 'botProfile', classicFallback: null });
+  navigation.toggleSearch();
+  navigation.toggleSearch();
+  expect(navigation.get().overlay).toBeNull();
+});
+
+it('opens no window whose screen does not exist', () => {
+  const { navigation } = start();
+  missing = ['GlobalSearch', 'AutomationsScreen'];
+  navigation.open('search');
+  navigation.openAutomations();
+  expect(navigation.get()).toMatchObject({ overlay: null, stageView: 'chat' });
+});
+
+it('shows settings and inbox as panes on a phone, afresh each time', () => {
+  mode = 'mobile';
+  const { navigation } = start();
+  navigation.open('search');
+  navigation.openSettings('ai');
+  const first = navigation.get();
+  expect(first).toMatchObject({ overlay: null, pane: 'settings', settingsTab: 'ai' });
+  navigation.openSettings();
+  expect(navigation.get().settingsPaneKey).toBeGreaterThan(first.settingsPaneKey);
+  navigation.openInbox();
+  expect(navigation.get().pane).toBe('inbox');
+  navigation.followSelection({ botId: 'b', threadId: 't' });
+  expect(navigation.get().pane).toBe('chat');
+});
+
+it('moves open settings along when the layout changes', () => {
+  const { navigation } = start();
+  navigation.openSettings('ai');
+  navigation.followLayout(true);
+  expect(navigation.get()).toMatchObject({ overlay: null, pane: 'settings', settingsTab: 'ai' });
+  navigation.followLayout(false);
+  expect(navigation.get()).toMatchObject({ overlay: 'settings', pane: 'chat' });
+});
+
+it.each([
+  ['on a phone in the classic look', 'mobile', false, 'offline', 'full version', null],
+  ['on a phone in the current look', 'mobile', true, 'connected', null, 'create'],
+  ['without a connection', 'desktop', true, 'offline', 'No connection', null],
+  ['on a desktop', 'desktop', false, 'connected', null, 'create'],
+] as const)('answers the wish for a new bot %s', (_, device, current, phase, notice, overlay) => {
+  [mode, isR18, authPhase] = [device, current, phase];
+  const { navigation } = start();
+  navigation.requestCreateBot();
+  expect(navigation.get().overlay).toBe(overlay);
+  if (notice) expect(setNotice).toHaveBeenCalledWith(expect.stringContaining(notice));
+  else expect(setNotice).not.toHaveBeenCalled();
+});
+
+it('keeps the eight threads that were open last, the newest at the end', () => {
+  const { navigation } = start();
+  for (const id of ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h', 'i', 'c']) {
+    navigation.followSelection({ botId: 'bot', threadId: id });
+  }
+  navigation.followSelection(null);
+  const threads = navigation.get().recentSelections.map(({ threadId }) => threadId);
+  expect(threads.join('')).toBe('bdefghic');
+});
+
+it('keeps the choices for the sidebar on the device', () => {
+  start().navigation.prefer({ navigationMode: 'advanced', showMainBot: false });
+  expect(start().navigation.get()).toMatchObject({
+    navigationMode: 'advanced',
+    showMainBot: false,
+    sidebarColor: 'brass',
+  });
+});
+
+it.each([
+  ['tolva:open-settings', undefined, { overlay: 'settings', settingsTab: 'general' }],
+  ['tolva:open-settings', { tab: 'ai' }, { overlay: 'settings', settingsTab: 'ai' }],
+  ['tolva:open-workspace-files-590', undefined, { overlay: 'tools', toolsTab: 'files' }],
+  ['tolva:open-automations-590', undefined, { overlay: null, stageView: 'automations' }],
+  ['tolva:open-computer-setup', {}, { overlay: 'computerSetup', autoConnect: false }],
+  ['tolva:desktop-first-run', undefined, { overlay: 'computerSetup', autoConnect: true }],
+  ['tolva:seq60-show-main-bot', false, { showMainBot: false }],
+  ['tolva:seq60-show-main-bot', 'false', { showMainBot: true }],
+])('answers %s with %o', (name, detail, expected) => {
+  const { engine, navigation } = start();
+  const stop = listenToRootEvents(engine, navigation);
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+  stop();
+  expect(navigation.get()).toMatchObject(expected);
+  navigation.close();
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+  expect(navigation.get().overlay).toBeNull();
+});
+
+it('opens the live screen only when the bot has no computer of its own', async () => {
+  const { engine, navigation } = start();
+  const stop = listenToRootEvents(engine, navigation);
+  window.dispatchEvent(new Event('tolva:open-live-screen'));
+  await vi.waitFor(() => expect(navigation.get().overlay).toBe('live'));
+  stop();
+});
+
+it.each([
+  ['K', 'KeyK', 'k'],
+  ['л', 'KeyK', 'k'],
+  ['а', 'KeyF', 'f'],
+  ['б', 'Comma', ','],
+  ['.', 'Slash', '/'],
+  ['.', 'Period', '.'],
+  ['u', 'KeyF', 'u'],
+])('reads the key %s at %s as %s', (key, code, expected) => {
+  expect(shortcutKey({ key, code })).toBe(expected);
+});
+
+it('leaves Command-K to the browser on phones and without a search', () => {
+  const { navigation } = start();
+  const find = (key: string, isShift: boolean, device: SurfaceMode, hasSearch = true) =>
+    findShortcut(
+      key,
+      isShift,
+      navigation,
+      { capabilities: SURFACE_CAPABILITIES[device] },
+      hasSearch,
+    );
+  expect(find('k', false, 'desktop')).not.toBeNull();
+  expect(find('k', false, 'desktop', false)).toBeNull();
+  expect(find('k', false, 'mobile')).toBeNull();
+  expect(find('k', true, 'mobile')).not.toBeNull();
+  expect(find('x', false, 'desktop')).toBeNull();
+  find(',', false, 'desktop')?.();
+  expect(navigation.get().settingsTab).toBe('account');
+});
+
+it('keeps the landing page while a sign-in on it is being checked', () => {
+  let isHeld = false;
+  const screens = (['loading', 'pairing', 'loading', 'connected', 'loading'] as const).map(
+    (phase) => {
+      isHeld = holdsLanding(true, phase, isHeld);
+      return chooseRootScreen(phase, isHeld);
+    },
+  );
+  expect(screens).toEqual(['boot', 'signIn', 'signIn', 'workspace', 'boot']);
+  expect(chooseRootScreen('loading', holdsLanding(false, 'loading', true))).toBe('boot');
+});
+
+it('names the owner by the session, and draws the letter of the account first', () => {
+  const session: Session = {
+    kind: 'session',
+    id: '1',
+    label: 'anna’s Mac',
+    scopes: [],
+    expiresAt: 0,
+  };
+  expect(ownerLabels(session, null)).toEqual({ ownerName: 'anna’s Mac', ownerInitial: 'A' });
+  const cloud = { emailMasked: 'no***@x.org' } as Parameters<typeof ownerLabels>[1];
+  expect(ownerLabels({ kind: 'loopback', scopes: [] }, cloud)).toEqual({
+    ownerName: 'Profile',
+    ownerInitial: 'N',
+  });
+  expect(ownerLabels(null, null).ownerInitial).toBe('T');
+});

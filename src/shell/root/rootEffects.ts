@@ -1,0 +1,75 @@
+import { useEffect } from 'react';
+import { deviceStorage } from '../../engine/deviceStorage';
+import { currentDeviceProfile } from '../device/currentDevice';
+import { replaceAddress } from '../device/replaceAddress';
+import { useDeviceProfile } from '../device/useDeviceProfile';
+import { useStore } from '../kit/useStore';
+import { listenToRootEvents } from './rootEvents';
+import type { RootParts } from './rootParts';
+import { services } from './services';
+import { findShortcut, shortcutKey } from './shortcuts';
+import { hasScreen } from './slots';
+
+function listenToShortcuts({ navigation }: RootParts): () => void {
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!event.metaKey && !event.ctrlKey) return;
+    const run = findShortcut(
+      shortcutKey(event),
+      event.shiftKey,
+      navigation,
+      currentDeviceProfile(),
+      hasScreen('GlobalSearch'),
+    );
+    if (!run) return;
+    event.preventDefault();
+    run();
+  };
+  window.addEventListener('keydown', onKeyDown);
+  return () => window.removeEventListener('keydown', onKeyDown);
+}
+
+/** A link in a security mail leads to the passkeys; it counts once, after the sign-in. */
+async function followPasskeyLink({ navigation }: RootParts): Promise<void> {
+  const { pathname, search, hash } = window.location;
+  const passkeys = hash ? await services.passkeys?.() : null;
+  const target = passkeys?.passkeySettingsTarget(hash);
+  if (!passkeys || !target) return;
+  replaceAddress(window, pathname + search + passkeys.stripPasskeyHash(hash), history.state);
+  passkeys.requestPasskeyFocus();
+  navigation.openSettings(target.tab);
+}
+
+const needsComputerSetup = () =>
+  'tolvaDesktop' in window && !deviceStorage.read('tolva-468-computer-setup-v1');
+
+/** What the root does beside drawing, for as long as the page lives. */
+export function useRootEffects(root: RootParts): void {
+  const { engine, navigation, reports } = root;
+  const phase = useStore(engine, (state) => state.authPhase);
+  const selection = useStore(engine, (state) => state.selection);
+  const openRoomId = useStore(reports, (state) => state.openRoomId);
+  const usesPanes = useDeviceProfile().capabilities.useBottomNav;
+
+  useEffect(() => listenToRootEvents(engine, navigation), [engine, navigation]);
+
+  useEffect(() => {
+    if (phase === 'connected') return listenToShortcuts(root);
+  }, [phase, root]);
+
+  useEffect(() => {
+    if (phase === 'connected') followPasskeyLink(root);
+  }, [phase, root]);
+
+  useEffect(() => {
+    const isReady = phase === 'connected' || phase === 'pairing';
+    if (isReady && needsComputerSetup()) navigation.openComputerSetup(true);
+  }, [phase, navigation]);
+
+  useEffect(() => navigation.followSelection(selection), [selection, navigation]);
+
+  useEffect(() => {
+    if (openRoomId) navigation.showPane('chat');
+  }, [openRoomId, navigation]);
+
+  useEffect(() => navigation.followLayout(usesPanes), [usesPanes, navigation]);
+}

@@ -1,0 +1,55 @@
+import { asRecord } from '../../engine/records/coerce';
+import type { EngineState } from '../engineState/types';
+import type { Navigation } from './navigation';
+import { services } from './services';
+
+const callSidePanel =
+  (name: 'openSidePanelFiles' | 'openSidePanelComputer' | 'openSidePanelActivity') => async () => {
+    const panel = await services.sidePanel?.();
+    panel?.[name]();
+  };
+
+/** The live screen of the bot that is selected now, wherever its computer stands. */
+export async function openLiveScreen(engine: EngineState, navigation: Navigation): Promise<void> {
+  const service = await services.liveScreen?.();
+  const botId = engine.get().selectedBot?.id;
+  const answer = service ? await service.openLiveScreenForBot(botId) : 'legacy';
+  if (answer === 'legacy') navigation.open('live');
+}
+
+/** Answers the `tolva:` events by which other screens ask the root for work. */
+export function listenToRootEvents(engine: EngineState, navigation: Navigation): () => void {
+  const showLiveScreen = () => openLiveScreen(engine, navigation);
+  const answers: Record<string, (detail: unknown) => unknown> = {
+    'tolva:open-settings': (detail) => {
+      const { tab } = asRecord(detail);
+      navigation.openSettings(typeof tab === 'string' && tab ? tab : undefined);
+    },
+    'tolva:open-apps-589': () => navigation.open('apps'),
+    'tolva:open-files-589': callSidePanel('openSidePanelFiles'),
+    'tolva:open-files-panel-590': callSidePanel('openSidePanelFiles'),
+    'tolva:open-memory-590': () => navigation.openTools('memory'),
+    'tolva:open-workspace-files-590': () => navigation.openTools('files'),
+    'tolva:open-automations-590': navigation.openAutomations,
+    'tolva:open-computer-590': callSidePanel('openSidePanelComputer'),
+    'tolva:open-activity-590': callSidePanel('openSidePanelActivity'),
+    'tolva:open-live-screen': showLiveScreen,
+    'tolva:open-live-screen-full-577': showLiveScreen,
+    'tolva:open-phone-pairing': () => navigation.open('pairing'),
+    'tolva:open-computer-setup': (detail) =>
+      navigation.openComputerSetup(Boolean(asRecord(detail).autoConnect)),
+    'tolva:desktop-first-run': () => navigation.openComputerSetup(true),
+    'tolva:seq60-show-main-bot': (detail) => {
+      if (typeof detail === 'boolean') navigation.prefer({ showMainBot: detail });
+    },
+  };
+
+  const stops = Object.entries(answers).map(([name, answer]) => {
+    const listener = (event: Event) => answer((event as CustomEvent).detail);
+    window.addEventListener(name, listener);
+    return () => window.removeEventListener(name, listener);
+  });
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

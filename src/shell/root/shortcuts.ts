@@ -1,0 +1,31 @@
+import type { DeviceProfile } from '../device/deviceProfile';
+import type { Navigation } from './navigation';
+
+const codeKeys: Record<string, string> = { KeyF: 'f', KeyK: 'k', Comma: ',', Slash: '/' };
+
+/**
+ * The Latin sign of a pressed key. A Cyrillic keyboard sends its own letter, and a full stop from
+ * the key of the slash.
+ */
+export function shortcutKey({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
+  const isForeign = /\p{Script=Cyrillic}/u.test(key) || (key === '.' && code === 'Slash');
+  return (isForeign && codeKeys[code]) || key.toLowerCase();
+}
+
+const send = (name: string) => () => window.dispatchEvent(new Event(name));
+
+/** What a key does together with Command or Control; null leaves it to the browser. */
+export function findShortcut(
+  key: string,
+  isShift: boolean,
+  navigation: Navigation,
+  { capabilities }: Pick<DeviceProfile, 'capabilities'>,
+  hasSearch: boolean,
+): (() => void) | null {
+  if (key === 'f') return send('tolva:find-in-chat-590');
+  if (key === 'k' && isShift) return send('tolva:start-fresh');
+  if (key === 'k') return capabilities.useBottomNav || !hasSearch ? null : navigation.toggleSearch;
+  if (key === '/') return send('tolva:open-shortcuts');
+  if (key === ',') return () => navigation.openSettings('account');
+  return null;
+}

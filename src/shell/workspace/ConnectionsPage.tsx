@@ -1,0 +1,87 @@
+import { Check, Plug, RefreshCw } from 'lucide-react';
+import type { ConnectedService } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../engineState/types';
+import { Button } from '../kit/Button';
+import { EmptyState } from '../kit/EmptyState';
+import { PageTitle } from '../kit/PageTitle';
+import { Pill } from '../kit/Pill';
+import { UnavailableState } from '../kit/UnavailableState';
+import { useStore } from '../kit/useStore';
+
+export function connectionSentence({ pending, connected }: ConnectedService): string {
+  if (pending) return 'Движок проверяет подключение. Пока ничего делать не нужно.';
+  return connected ? 'Сервис доступен для сценариев Tolva.' : 'Сервис сейчас не подключён.';
+}
+
+function ConnectionPill({ connected, pending }: ConnectedService) {
+  const { t } = useI18n();
+  if (connected) {
+    return (
+      <Pill tone="success">
+        <Check aria-hidden="true" />
+        {t('mig.w2_connected')}
+      </Pill>
+    );
+  }
+  return pending ? (
+    <Pill tone="warning">{t('Проверяется')}</Pill>
+  ) : (
+    <Pill tone="muted">{t('Не подключено')}</Pill>
+  );
+}
+
+/** Shows what the engine knows of the connected services. It changes nothing. */
+export function ConnectionsPage({ engine }: { engine: EngineState }) {
+  const { t } = useI18n();
+  const connections = useStore(engine, (state) => state.connections);
+  const error = useStore(engine, (state) => state.sectionErrors.connections);
+  const reload = () => engine.loadSection('connections');
+  return (
+    <div className="page-scroll">
+      <PageTitle
+        eyebrow={t('Внешние сервисы')}
+        title={t('Подключения')}
+        description={t(
+          'Только настоящее состояние движка. Без скрытых имён поставщиков и мнимых подключений.',
+        )}
+        action={
+          <Button size="sm" onClick={reload}>
+            <RefreshCw size={14} aria-hidden="true" />
+            {t('Обновить')}
+          </Button>
+        }
+      />
+      {error ? (
+        <UnavailableState description={error} onRetry={reload} />
+      ) : connections.length === 0 ? (
+        <EmptyState
+          icon={<Plug />}
+          title={t('Подключений пока нет')}
+          description={t(
+            'Когда вы подключите сервис в основном клиенте Tolva, его состояние появится здесь. Эта версия пока не создаёт новых подключений.',
+          )}
+        />
+      ) : (
+        <div className="connector-grid">
+          {connections.map((connection) => (
+            <article key={connection.id} className="surface-card connector-card">
+              <Plug aria-hidden="true" />
+              <div>
+                <h2>{connection.name}</h2>
+                <p>{t(connectionSentence(connection))}</p>
+              </div>
+              <ConnectionPill {...connection} />
+            </article>
+          ))}
+        </div>
+      )}
+      <p className="quiet-note">
+        <strong>{t('Никаких ложных действий')}</strong>
+        {t(
+          'Эта версия показывает состояние, но не начинает вход и не сообщает об успехе без ответа движка.',
+        )}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,122 @@
+import { FolderOpen, RefreshCw } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { LibraryItem, LibraryListing } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { uiLocale } from '../../i18n/translate';
+import type { EngineState } from '../engineState/types';
+import { Button } from '../kit/Button';
+import { EmptyState } from '../kit/EmptyState';
+import { Spinner } from '../kit/Spinner';
+import { UnavailableState } from '../kit/UnavailableState';
+import { useStore } from '../kit/useStore';
+import type { WorkspaceStore } from '../stores/types';
+import { formatFileSize } from './formatFileSize';
+import { LibraryFileRow } from './LibraryFileRow';
+
+interface PageProps {
+  engine: EngineState;
+  wave: WorkspaceStore;
+}
+
+export function findFiles(library: LibraryListing, filter: string): LibraryItem[] {
+  const { pages, apps, files, folderFiles } = library;
+  const toLower = (text: string) => text.toLocaleLowerCase(uiLocale());
+  const wanted = toLower(filter.trim());
+  return [...pages, ...apps, ...files, ...folderFiles].filter(({ name }) =>
+    toLower(name).includes(wanted),
+  );
+}
+
+function StorageMeter({ wave }: { wave: WorkspaceStore }) {
+  const { t } = useI18n();
+  const storage = useStore(wave, (state) => state.storage);
+  if (!storage) return null;
+  const { usedBytes, maxBytes } = storage;
+  const share = maxBytes > 0 ? Math.min(100, (usedBytes / maxBytes) * 100) : 0;
+  return (
+    <div className="storage-meter">
+      <span>{t('Хранилище вложений')}</span>
+      <strong>{`${formatFileSize(usedBytes)} / ${formatFileSize(maxBytes)}`}</strong>
+      <span className="storage-meter__bar">
+        <span style={{ width: `${share}%` }} />
+      </span>
+    </div>
+  );
+}
+
+function FileList({
+  wave,
+  filter,
+  load,
+}: {
+  wave: WorkspaceStore;
+  filter: string;
+  load: () => void;
+}) {
+  const { t } = useI18n();
+  const library = useStore(wave, (state) => state.library);
+  const error = useStore(wave, (state) => state.libraryError);
+  if (error) return <UnavailableState description={error} onRetry={load} />;
+  if (!library) {
+    return (
+      <p className="files-loading">
+        <Spinner label={t('Загружаем файлы…')} />
+      </p>
+    );
+  }
+  const files = findFiles(library, filter);
+  if (files.length === 0) {
+    return (
+      <EmptyState
+        icon={<FolderOpen />}
+        title={t('Файлы не найдены')}
+        description={t('Прикрепите файл плюсом в поле сообщения или измените фильтр.')}
+      />
+    );
+  }
+  return (
+    <div className="library-list">
+      {files.map((file) => (
+        <LibraryFileRow key={file.id} file={file} wave={wave} />
+      ))}
+    </div>
+  );
+}
+
+/** What the selected bot has made or was given. */
+export function FilesPage({ engine, wave }: PageProps) {
+  const { t } = useI18n();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const [filter, setFilter] = useState('');
+  const botId = bot?.id ?? '';
+  const load = () => {
+    if (botId) wave.loadLibrary(botId);
+  };
+  useEffect(() => {
+    if (botId) wave.loadLibrary(botId);
+  }, [botId, wave]);
+  return (
+    <div className="page-scroll files-skills-panel">
+      <div className="section-title">
+        <div>
+          <span className="eyebrow">{bot?.name ?? t('Бот')}</span>
+          <h2>{t('Файлы и вложения')}</h2>
+        </div>
+        <Button size="sm" disabled={!botId} onClick={load}>
+          <RefreshCw size={14} aria-hidden="true" />
+          {t('Обновить')}
+        </Button>
+      </div>
+      <StorageMeter wave={wave} />
+      <input
+        type="search"
+        className="text-input files-filter"
+        value={filter}
+        placeholder={t('Найти файл…')}
+        aria-label={t('Найти файл')}
+        onChange={(event) => setFilter(event.target.value)}
+      />
+      <FileList wave={wave} filter={filter} load={load} />
+    </div>
+  );
+}

@@ -1,0 +1,66 @@
+import { ExternalLink, File, Image } from 'lucide-react';
+import { lazy, Suspense, useMemo } from 'react';
+import type { Message } from '../../engine/records/types';
+import type { LibraryItem } from '../../engine/records/workspaceTypes';
+import { formatDateTime } from '../../engine/storageFormat';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { WorkspaceStore } from '../stores/types';
+import { formatFileSize } from './formatFileSize';
+
+const MessageAttachments = lazy(async () => ({
+  default: (await import('../../chat/media/MessageAttachments')).MessageAttachments,
+}));
+
+const kinds = { page: 'Страница', app: 'Приложение', file: 'Файл', image: 'Изображение' } as const;
+
+/** The message that brought the file, as far as its preview and download need it. */
+export function messageOfFile(file: LibraryItem, now = Date.now()): Message | null {
+  const { threadId, messageId, name, path, mime } = file;
+  if (!threadId || !messageId) return null;
+  return {
+    id: messageId,
+    role: 'bot',
+    kind: 'file',
+    text: '',
+    at: file.modifiedAt ?? now,
+    attachments: [{ kind: file.kind === 'image' ? 'image' : 'file', name, path, mime }],
+  };
+}
+
+export function LibraryFileRow({ file, wave }: { file: LibraryItem; wave: WorkspaceStore }) {
+  const { t } = useI18n();
+  const message = useMemo(() => messageOfFile(file), [file]);
+  const Icon = file.kind === 'image' ? Image : File;
+  const facts = [
+    t(kinds[file.kind]),
+    formatFileSize(file.bytes) || t('размер не указан'),
+    formatDateTime(file.modifiedAt),
+  ];
+  return (
+    <article className="library-file">
+      <span className="library-file__icon">
+        <Icon aria-hidden="true" />
+      </span>
+      <div className="library-file__words">
+        <strong>{file.name}</strong>
+        <small>{facts.filter(Boolean).join(' · ')}</small>
+      </div>
+      {message && file.threadId && (
+        <Suspense fallback={null}>
+          <MessageAttachments message={message} threadId={file.threadId} wave={wave} />
+        </Suspense>
+      )}
+      {file.url && (
+        <a
+          className="button button--ghost button--sm"
+          href={file.url}
+          target="_blank"
+          rel="noreferrer"
+        >
+          <ExternalLink size={14} aria-hidden="true" />
+          {t('Открыть')}
+        </a>
+      )}
+    </article>
+  );
+}

@@ -1,0 +1,35 @@
+import {
+  Bot,
+  Brain,
+  FolderOpen,
+  type LucideIcon,
+  PlugZap,
+  RefreshCcwDot,
+  Sparkles,
+} from 'lucide-react';
+import { slots } from './slots';
+
+export type WorkspaceTab = 'bots' | 'autopilot' | 'connections' | 'memory' | 'files' | 'skills';
+
+interface Page {
+  id: WorkspaceTab;
+  label: string;
+  icon: LucideIcon;
+}
+
+export const WORKSPACE_SETTINGS_NAV: readonly Page[] = [
+  { id: 'bots', label: 'Боты и диалоги', icon: Bot },
+  { id: 'autopilot', label: 'Автопилот', icon: RefreshCcwDot },
+  { id: 'connections', label: 'Подключения', icon: PlugZap },
+  { id: 'memory', label: 'mv4.memory_row', icon: Brain },
+  { id: 'files', label: 'Файлы', icon: FolderOpen },
+  { id: 'skills', label: 'Навыки', icon: Sparkles },
+];
+
+/** Whether the window has this page already. */
+export function hasWorkspacePage(tab: string): boolean {
+  if (tab === 'bots') return slots.BotsGrid !== null;
+  if (tab === 'autopilot') return slots.AutopilotPage !== null;
+  if (tab === 'memory') return slots.MemoryPanel !== null;
+  return WORKSPACE_SETTINGS_NAV.some(({ id }) => id === tab);
+}

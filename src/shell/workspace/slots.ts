@@ -1,0 +1,29 @@
+import type { ComponentType, LazyExoticComponent } from 'react';
+import type { EngineState } from '../engineState/types';
+
+interface PageProps {
+  engine: EngineState;
+}
+
+interface SlotProps {
+  BotsGrid: PageProps & { onOpenChat: () => void; onConnectAI: () => void };
+  AutopilotPage: PageProps;
+  MemoryPanel: PageProps;
+  MemoryOverview: PageProps;
+}
+
+type Slots = {
+  [Name in keyof SlotProps]: LazyExoticComponent<ComponentType<SlotProps[Name]>> | null;
+} & {
+  /** The settings have a page of imports. */
+  hasImportSettings: boolean;
+};
+
+/** Pages that the area of the bots brings. The window offers each as soon as it exists. */
+export const slots: Slots = {
+  BotsGrid: null,
+  AutopilotPage: null,
+  MemoryPanel: null,
+  MemoryOverview: null,
+  hasImportSettings: false,
+};

@@ -1,0 +1,80 @@
+import { useEffect, useState } from 'react';
+import { engineErrorText } from '../../engine/errorTexts';
+import type { Skill } from '../../engine/records/workspaceTypes';
+import type { EngineState } from '../engineState/types';
+import { useStore } from '../kit/useStore';
+import type { WorkspaceStore } from '../stores/types';
+
+export interface NewSkill {
+  source: string;
+  name: string;
+  text: string;
+}
+
+/** A source is enough; without one, a skill needs its name and its text. */
+export const isCompleteSkill = ({ source, name, text }: NewSkill) =>
+  source.trim() !== '' || (name.trim() !== '' && text.trim() !== '');
+
+/** The store empties its list while it loads; what stood there stays in view until the answer. */
+function useSteadySkills(wave: WorkspaceStore, owner: string, isLoading: boolean): Skill[] {
+  const skills = useStore(wave, (state) => state.skills);
+  const [last, setLast] = useState({ owner, skills });
+  if (isLoading) return last.owner === owner ? last.skills : [];
+  if (last.owner !== owner || last.skills !== skills) setLast({ owner, skills });
+  return skills;
+}
+
+/** The selected bot's skills and what can be done with them, one thing at a time. */
+export function useSkills(engine: EngineState, wave: WorkspaceStore) {
+  const botId = useStore(engine, (state) => state.selectedBot?.id ?? '');
+  const threadId = useStore(engine, (state) => state.selection?.threadId);
+  const storeError = useStore(wave, (state) => state.skillsError);
+  const owner = `${botId} ${threadId}`;
+  const [loadedFor, setLoadedFor] = useState<string | null>(null);
+  /** The name of the skill that is being switched, or "adding". */
+  const [busy, setBusy] = useState<string | null>(null);
+  const [error, setError] = useState<string | null>(null);
+
+  useEffect(() => {
+    if (!botId) return;
+    let isCurrent = true;
+    wave.loadSkills(botId, threadId).then(() => isCurrent && setLoadedFor(`${botId} ${threadId}`));
+    return () => {
+      isCurrent = false;
+    };
+  }, [botId, threadId, wave]);
+
+  const isLoading = botId !== '' && loadedFor !== owner;
+  const skills = useSteadySkills(wave, owner, isLoading || busy !== null);
+
+  /** Resolves to whether it worked. */
+  async function run(mark: string, work: () => Promise<unknown>): Promise<boolean> {
+    setBusy(mark);
+    setError(null);
+    try {
+      await work();
+      return true;
+    } catch (failure) {
+      setError(engineErrorText(failure));
+      return false;
+    } finally {
+      setBusy(null);
+    }
+  }
+
+  return {
+    skills,
+    isLoading,
+    busy,
+    error: error ?? storeError,
+    hasStoreError: storeError !== null,
+    toggle: ({ name, enabled }: Skill) =>
+      run(name, () => wave.setSkillEnabled(botId, name, !enabled, threadId)),
+    add: ({ source, name, text }: NewSkill) =>
+      run('adding', async () => {
+        if (source.trim()) await wave.addSkillSource(botId, source.trim());
+        else await wave.addSkillText(botId, name.trim(), text.trim());
+        await wave.loadSkills(botId, threadId);
+      }),
+  };
+}

@@ -1,0 +1,155 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { lazy } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../engine/errors';
+import type { ConnectedService, Skill } from '../../engine/records/workspaceTypes';
+import { createStore } from '../../engine/store';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { makeBot } from '../engineState/testEngine';
+import type { EngineState } from '../engineState/types';
+import { fakeEngine } from '../stores/testing/fakes';
+import type { WorkspaceStore, WorkspaceValues } from '../stores/types';
+import { formatFileSize } from './formatFileSize';
+import { messageOfFile } from './LibraryFileRow';
+import { slots } from './slots';
+import { WorkspaceModal } from './WorkspaceModal';
+
+it.each([
+  [undefined, ''],
+  [0, '1 KB'],
+  [1024 * 1024, '1024 KB'],
+  [1024 * 1024 + 1, '1.0 MB'],
+  [5.25 * 1024 * 1024, '5.3 MB'],
+])('%s bytes read as "%s"', (bytes, text) => {
+  expect(formatFileSize(bytes)).toBe(text);
+});
+
+it('knows the message of a file only with its thread', () => {
+  const file = { id: 'f', name: 'a.png', path: 'p/a.png', kind: 'image', messageId: 'm' } as const;
+  expect(messageOfFile(file)).toBeNull();
+  expect(messageOfFile({ ...file, threadId: 't' }, 5)).toMatchObject({
+    id: 'm',
+    at: 5,
+    attachments: [{ kind: 'image', path: 'p/a.png' }],
+  });
+});
+
+const skill = (name: string, values: Partial<Skill> = {}): Skill => ({
+  name,
+  description: '',
+  enabled: true,
+  warnings: [],
+  ...values,
+});
+
+/** A store that empties its list before each load, as the real one does. */
+function makeStore(skills: Skill[]) {
+  const store = createStore({ skills, skillsError: null } as unknown as WorkspaceValues);
+  let kept = skills;
+  const loadSkills = vi.fn(async () => {
+    store.set({ skills: [] });
+    await Promise.resolve();
+    store.set({ skills: kept });
+  });
+  const setSkillEnabled = vi.fn(async (_bot: string, name: string, enabled: boolean) => {
+    kept = kept.map((one) => (one.name === name ? { ...one, enabled } : one));
+    await loadSkills();
+  });
+  return {
+    ...store,
+    loadSkills,
+    setSkillEnabled,
+    loadLibrary: vi.fn(),
+    addSkillSource: vi.fn(async () => ({})),
+    addSkillText: vi.fn(async () => ({})),
+  };
+}
+
+async function open(
+  initialTab: string,
+  store = makeStore([]),
+  connections: ConnectedService[] = [],
+) {
+  const bot = makeBot('a');
+  const { state } = fakeEngine({
+    selectedBot: bot,
+    selection: { botId: 'a', threadId: 'a-main' },
+    connections,
+    sectionErrors: {},
+  });
+  const ways = { onClose: vi.fn(), onOpenChat: vi.fn(), onConnectAI: vi.fn(), onImport: vi.fn() };
+  render(
+    <WorkspaceModal
+      engine={state as EngineState}
+      wave2B={store as unknown as WorkspaceStore}
+      initialTab={initialTab}
+      {...ways}
+    />,
+    { wrapper: I18nProvider },
+  );
+  await act(async () => {});
+}
+
+afterEach(() => {
+  cleanup();
+  slots.MemoryPanel = null;
+});
+
+it('offers the pages that exist, and opens the one that was asked for', async () => {
+  await open('memory');
+  expect(screen.queryByRole('button', { name: 'Memory' })).toBeNull();
+  expect(screen.getByRole('heading', { level: 1, name: 'Connections' })).toBeTruthy();
+  cleanup();
+
+  slots.MemoryPanel = lazy(async () => ({ default: () => <p>What the bot remembers</p> }));
+  await open('memory');
+  expect(await screen.findByText('What the bot remembers')).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: 'Skills' }));
+  expect(screen.queryByText('What the bot remembers')).toBeNull();
+});
+
+it('tells a connection that is checked again from a new one', async () => {
+  const service = { id: 'mail', name: 'Mail', connected: true, pending: true };
+  await open('connections', undefined, [service]);
+  expect(screen.getByText(/^The engine is checking the connection/)).toBeTruthy();
+  expect(screen.getByText('Connected')).toBeTruthy();
+});
+
+it('keeps the switch in its place while the skills load again', async () => {
+  const store = makeStore([skill('letters'), skill('trips', { staged: true, enabled: false })]);
+  await open('skills', store);
+  const toggle = screen.getByRole('switch', { name: 'Disable letters' });
+  await act(async () => {
+    fireEvent.click(toggle);
+  });
+  expect(store.setSkillEnabled).toHaveBeenCalledWith('a', 'letters', false, 'a-main');
+  expect(screen.getByRole('switch', { name: 'Enable letters' })).toBe(toggle);
+  expect(screen.getByText('Awaiting review')).toBeTruthy();
+  expect(screen.getByRole<HTMLButtonElement>('switch', { name: 'Enable trips' }).disabled).toBe(
+    true,
+  );
+});
+
+it('adds by source, whatever else was typed, and keeps the form when the engine refuses', async () => {
+  const store = makeStore([]);
+  store.addSkillSource.mockRejectedValueOnce(new EngineError('Taken', 400, 'skill_exists'));
+  await open('skills', store);
+  fireEvent.click(screen.getByRole('button', { name: 'Add' }));
+  const type = (label: RegExp, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  type(/^Name/, 'Letters');
+  type(/^Description/, 'Be brief');
+  type(/^Source/, ' team/trips ');
+  expect(screen.getByLabelText<HTMLInputElement>(/^Name/).disabled).toBe(true);
+
+  const add = () =>
+    act(async () => {
+      fireEvent.click(screen.getByRole('button', { name: 'Add skill' }));
+    });
+  await add();
+  expect(screen.getByRole('alert').textContent).toContain('Check the');
+  await add();
+  expect(store.addSkillSource).toHaveBeenLastCalledWith('a', 'team/trips');
+  expect(store.addSkillText).not.toHaveBeenCalled();
+  expect(screen.queryByRole('button', { name: 'Add skill' })).toBeNull();
+});

@@ -1,0 +1,109 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import {
+  CACHE,
+  cacheFirst,
+  deleteOldCaches,
+  networkFirstNavigation,
+  precache,
+  staleWhileRevalidate,
+} from './shellCache';
+
+const place = { scope: 'https://tolva.example/' };
+const index = 'https://tolva.example/index.html';
+const stores = new Map<string, Map<string, Response>>();
+let answers: Record<string, () => Response>;
+
+const keyOf = (request: RequestInfo) => (typeof request === 'string' ? request : request.url);
+const openStore = (name: string) => {
+  const entries = stores.get(name) ?? new Map<string, Response>();
+  stores.set(name, entries);
+  return {
+    match: async (request: RequestInfo) => entries.get(keyOf(request))?.clone(),
+    put: async (request: RequestInfo, answer: Response) => entries.set(keyOf(request), answer),
+  };
+};
+const stored = () => [...(stores.get(CACHE)?.keys() ?? [])];
+const storedText = async (url: string) => stores.get(CACHE)?.get(url)?.clone().text();
+
+function answer(
+  body: string,
+  change: { type?: string; status?: number; redirected?: boolean } = {},
+) {
+  const response = new Response(body, {
+    status: change.status ?? 200,
+    headers: { 'content-type': change.type ?? 'text/html; charset=utf-8' },
+  });
+  // Only a browser sets these.
+  const marks = { type: 'basic', redirected: change.redirected ?? false };
+  for (const [name, value] of Object.entries(marks)) {
+    Object.defineProperty(response, name, { value });
+  }
+  const clone = response.clone.bind(response);
+  response.clone = () => Object.defineProperties(clone(), Object.getOwnPropertyDescriptors(marks));
+  return response;
+}
+
+beforeEach(() => {
+  stores.clear();
+  answers = {};
+  vi.stubGlobal('caches', {
+    open: async (name: string) => openStore(name),
+    keys: async () => [...stores.keys()],
+    delete: async (name: string) => stores.delete(name),
+  });
+  vi.stubGlobal('fetch', async (request: RequestInfo) => {
+    const reply = answers[keyOf(request)];
+    if (!reply) throw new TypeError('no network');
+    return reply();
+  });
+});
+
+it('stores the page with its files at install, and lives with missing ones', async () => {
+  answers = {
+    [index]: () => answer('<script src="/assets/app.js"></script>'),
+    'https://tolva.example/': () => answer('sign in', { redirected: true }),
+    'https://tolva.example/assets/app.js': () => answer('code', { type: 'text/javascript' }),
+    'https://tolva.example/favicon.ico': () => answer('gone', { status: 404 }),
+  };
+  await precache(place);
+  expect(stored()).toEqual([index, 'https://tolva.example/assets/app.js']);
+});
+
+it('answers a page from the network, and from the cache only without one', async () => {
+  answers[place.scope] = () => answer('new shell');
+  const open = (path: string) =>
+    networkFirstNavigation(new Request(new URL(path, place.scope)), place).then((r) => r.text());
+  expect(await open('/')).toBe('new shell');
+  expect(await storedText(index)).toBe('new shell');
+
+  answers['https://tolva.example/pair'] = () => answer('pairing');
+  answers[place.scope] = () => answer('broken', { status: 500 });
+  expect(await open('/pair')).toBe('pairing');
+  expect(await open('/')).toBe('broken');
+  expect(await storedText(index)).toBe('new shell');
+
+  answers = {};
+  expect(await open('/bots/scout')).toBe('new shell');
+  stores.clear();
+  await expect(open('/')).rejects.toThrow('no network');
+});
+
+it('asks only once for a hashed file, and refreshes others behind their stored copy', async () => {
+  const file = new Request('https://tolva.example/assets/app.js');
+  answers[file.url] = () => answer('one');
+  expect(await (await cacheFirst(file)).text()).toBe('one');
+  answers[file.url] = () => answer('two');
+  expect(await (await cacheFirst(file)).text()).toBe('one');
+
+  const work: Promise<unknown>[] = [];
+  const shown = await staleWhileRevalidate(file, (refresh) => work.push(refresh));
+  expect(await shown.text()).toBe('one');
+  await Promise.all(work);
+  expect(await storedText(file.url)).toBe('two');
+});
+
+it('deletes the caches of older releases and no others', async () => {
+  for (const name of ['tolva-static-old', 'tolva-x', 'other', CACHE]) openStore(name);
+  await deleteOldCaches();
+  expect([...stores.keys()]).toEqual(['other', CACHE]);
+});

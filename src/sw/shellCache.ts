@@ -1,0 +1,116 @@
+import { assetUrlsFromHtml, indexUrl, isShellDocument574, type Place } from './routes';
+
+/** Changes with every release. */
+const VERSION = 'tolva-shell-1';
+const CACHE_PREFIX = 'tolva-';
+export const CACHE = `tolva-static-${VERSION}`;
+
+const CORE = [
+  './',
+  'index.html',
+  'manifest.webmanifest',
+  'favicon.svg',
+  'icons/icon-192.png',
+  'icons/icon-512.png',
+  'icons/icon-512-maskable.png',
+  'icons/apple-touch-icon.png',
+  'favicon.ico',
+  'icons/icon-32.png',
+  'icons/icon-256.png',
+];
+
+const isHtmlResponse574 = (response: Response) =>
+  (response.headers.get('content-type') ?? '').toLowerCase().includes('text/html');
+
+const isDirect = (response: Response) => response.ok && !response.redirected;
+
+/** An error page or a sign-in page must never take the place of the shell. */
+const installShellOk576 = (response: Response) => isDirect(response) && isHtmlResponse574(response);
+
+const isOwnAnswer = (response: Response) => response.ok && response.type === 'basic';
+
+const fetchFresh = (url: string) => fetch(url, { cache: 'reload', credentials: 'same-origin' });
+
+/** Stores the page and the files that it names. What cannot be fetched now comes with use. */
+export async function precache(place: Place): Promise<void> {
+  const cache = await caches.open(CACHE);
+  const index = indexUrl(place);
+  const stored = new Set<string>();
+  let assets: string[] = [];
+  try {
+    const page = await fetchFresh(index);
+    if (installShellOk576(page)) {
+      await cache.put(index, page.clone());
+      stored.add(index);
+      assets = assetUrlsFromHtml(await page.text(), place);
+    }
+  } catch {
+    // Installed without a network.
+  }
+  const core = CORE.map((path) => new URL(path, place.scope).href);
+  await Promise.allSettled(
+    [...new Set([...core, ...assets])]
+      .filter((url) => !stored.has(url))
+      .map(async (url) => {
+        const response = await fetchFresh(url);
+        const isGood = isShellDocument574(url, place) ? installShellOk576 : isDirect;
+        if (isGood(response)) await cache.put(url, response);
+      }),
+  );
+}
+
+export async function deleteOldCaches(): Promise<void> {
+  const old = (await caches.keys()).filter(
+    (name) => name.startsWith(CACHE_PREFIX) && name !== CACHE,
+  );
+  await Promise.all(old.map((name) => caches.delete(name)));
+}
+
+/** The page comes from the network for as long as that answers. */
+export async function networkFirstNavigation(request: Request, place: Place): Promise<Response> {
+  const cache = await caches.open(CACHE);
+  const index = indexUrl(place);
+  let answer: Response;
+  try {
+    answer = await fetch(request.url, {
+      cache: 'no-store',
+      credentials: 'same-origin',
+      redirect: 'follow',
+    });
+    // The browser must follow a redirect itself, or the address stays the old one.
+    if (answer.redirected) answer = await fetch(request);
+  } catch (error) {
+    const shell = (await cache.match(index)) ?? (await cache.match(place.scope));
+    if (shell) return shell;
+    throw error;
+  }
+  const isShell = isShellDocument574(request.url, place) && installShellOk576(answer);
+  if (isShell && isOwnAnswer(answer)) await cache.put(index, answer.clone());
+  return answer;
+}
+
+/** Hashed files never change under the same name. */
+export async function cacheFirst(request: Request): Promise<Response> {
+  const cache = await caches.open(CACHE);
+  const stored = await cache.match(request);
+  if (stored) return stored;
+  const answer = await fetch(request);
+  if (isOwnAnswer(answer)) await cache.put(request, answer.clone());
+  return answer;
+}
+
+/** `keepAlive` lets the refresh in the background come to its end. */
+export async function staleWhileRevalidate(
+  request: Request,
+  keepAlive: (work: Promise<unknown>) => void,
+): Promise<Response> {
+  const cache = await caches.open(CACHE);
+  const fresh = fetch(request).then(async (answer) => {
+    if (isOwnAnswer(answer)) await cache.put(request, answer.clone());
+    return answer;
+  });
+  const stored = await cache.match(request);
+  if (!stored) return fresh;
+  keepAlive(fresh.catch(() => {}));
+  return stored;
+}

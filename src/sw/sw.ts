@@ -1,0 +1,55 @@
+import { chooseStrategy, type Place } from './routes';
+import {
+  cacheFirst,
+  deleteOldCaches,
+  networkFirstNavigation,
+  precache,
+  staleWhileRevalidate,
+} from './shellCache';
+
+// The DOM's types know no worker; these are the parts of it that are used here.
+interface ExtendableEvent extends Event {
+  waitUntil(work: Promise<unknown>): void;
+}
+interface FetchEvent extends ExtendableEvent {
+  request: Request;
+  respondWith(answer: Promise<Response>): void;
+}
+interface ShellWorker {
+  registration?: { scope: string };
+  location: Location;
+  clients: { claim(): Promise<void> };
+  skipWaiting(): Promise<void>;
+  addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
+  addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
+  addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
+}
+
+const worker = self as unknown as ShellWorker;
+const place: Place = {
+  scope: worker.registration?.scope ?? new URL('./', worker.location.href).href,
+};
+
+worker.addEventListener('install', (event) => {
+  event.waitUntil(precache(place).then(() => worker.skipWaiting()));
+});
+
+worker.addEventListener('activate', (event) => {
+  event.waitUntil(deleteOldCaches().then(() => worker.clients.claim()));
+});
+
+worker.addEventListener('fetch', (event) => {
+  const { request } = event;
+  switch (chooseStrategy(request, place)) {
+    case 'navigation':
+      return event.respondWith(networkFirstNavigation(request, place));
+    case 'cache-first':
+      return event.respondWith(cacheFirst(request));
+    case 'revalidate':
+      return event.respondWith(staleWhileRevalidate(request, (work) => event.waitUntil(work)));
+  }
+});
+
+worker.addEventListener('message', (event) => {
+  if (event.data?.type === 'SKIP_WAITING') worker.skipWaiting();
+});
