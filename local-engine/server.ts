@@ -45,7 +45,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
   });
   app.route('/', clientPages(engine.settings.clientFolder));
 
-  const sites = { app, sandbox };
+  const sites = { app, sandbox: sandbox(engine) };
   const server = new Hono<ApiEnv>().all('*', (c) => {
     const host = c.req.header('host');
     const site = siteOf(host, engine.settings.hosts);

@@ -58,6 +58,18 @@ test('stopping leaves no answer and lets the next message begin', async () => {
   stream.close();
 });
 
+test('a stopped answer goes on when it is asked to, until something else is asked', async () => {
+  const { id, threadId } = await tolva.mainBot();
+  const wish = 'Please continue from where you stopped.';
+  const stream = await tolva.stream();
+  await tolva.send('slow');
+  await stream.next((frame) => `${frame.event?.delta}`.endsWith('\n\n'));
+  await tolva.call('POST', `/api/bots/${id}/interrupt`, { threadId });
+  expect((await tolva.ask(wish)).text).toMatch(/^You can scroll up[\s\S]*your patience\.$/);
+  expect((await tolva.ask(wish)).text).toMatch(/nothing I could go on with/);
+  stream.close();
+});
+
 test('a running turn takes up what is handed to it, and messages that come in between', async () => {
   const { id, threadId } = await tolva.mainBot();
   await tolva.send('slow');
@@ -96,4 +108,13 @@ test('versions of a question stand side by side, and a fork goes its own way', a
   await tolva.ask('math');
   const path2 = (await tolva.messages()).at(-2)?.parentId;
   expect(path2).toBe(answer?.id);
+});
+
+test('sums a chat up from what was said, so that it can go on elsewhere', async () => {
+  await tolva.send('Which flat is closest to a tram?');
+  await tolva.idle();
+  await tolva.send('Write a short structured summary of this chat so we can continue.');
+  const answer = (await tolva.idle()).at(-1);
+  expect(answer?.text).toContain('- Which flat is closest to a tram?');
+  expect(answer?.card).toBeUndefined();
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cutIntoPieces, isBetweenParagraphs } from './pieces';
+import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
 import { longGuide } from './samples/guide';
 
 test.each([
@@ -22,4 +22,12 @@ test('an answer may end after a paragraph, but not inside a block of code', () =
   expect(isBetweenParagraphs('One.')).toBe(false);
   expect(isBetweenParagraphs('```ts\na();\n\n')).toBe(false);
   expect(isBetweenParagraphs('```ts\na();\n```\n\n')).toBe(true);
+});
+
+test('a stopped answer goes on with the paragraph or the block in which it was stopped', () => {
+  const text = 'One.\n\nTwo.\n\n```ts\na();\n\nb();\n```\n\nThree.';
+  expect(restOf(text, 2)).toBe(text);
+  expect(restOf(text, text.indexOf('wo.'))).toMatch(/^Two/);
+  expect(restOf(text, text.indexOf('b();'))).toMatch(/^```ts/);
+  expect(restOf(text, text.length)).toBe('Three.');
 });

@@ -23,3 +23,9 @@ export function isBetweenParagraphs(text: string): boolean {
   const fences = text.match(/^\s*```/gm)?.length ?? 0;
   return fences % 2 === 0;
 }
+
+/** What is left of a text of which `written` characters are written, from its last paragraph on. */
+export function restOf(text: string, written: number): string {
+  const ends = [...text.slice(0, written).matchAll(/\n\n/g)].map(({ index }) => index + 2);
+  return text.slice(ends.findLast((end) => isBetweenParagraphs(text.slice(0, end))) ?? 0);
+}

@@ -1,6 +1,7 @@
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { findBot } from '../workspace/bots';
 import { findThread } from '../workspace/threads';
+import { handoverScript } from './handover';
 import type { Answer, Script, Turn } from './turn';
 import { words, wordsIn } from './words';
 
@@ -30,7 +31,7 @@ export function plainAnswer(text: string): string {
 }
 
 const thanksFor = (files: string[]): string =>
-  `Thank you, ${list(files)} arrived and stays with this conversation: open it from your message whenever you need it. I am a practice bot and cannot look inside.`;
+  `Thank you, ${list(files)} arrived. You find ${files.length > 1 ? 'them' : 'it'} in your message whenever you like. I am a practice bot and cannot look inside.`;
 
 /** Two answers as one message, or nothing when both want the same place in it. */
 export function joinAnswers(first: Answer, second: Answer): Answer | null {
@@ -44,10 +45,17 @@ const usesQuickModel = ({ w, botId, threadId }: Turn): boolean => {
   return (own ?? findBot(w, botId).settings.modelSelection).model === 'practice-quick';
 };
 
+const wantsTheRest = /^\s*(please )?(continue|go on)\b|^\s*продолж(и|ай)/i;
+const nothingLeft =
+  'There is nothing I could go on with. Ask me again, and I answer from the beginning.';
+
 /** Answers a message by the words in it. */
 export const answerTo =
   (text: string): Script =>
   async (turn) => {
+    const handover = handoverScript(text);
+    if (handover) return handover(turn);
+    if (wantsTheRest.test(text)) return turn.leftOver ?? { text: nothingLeft };
     const asked = wordsIn(withoutTags(text));
     if (!usesQuickModel(turn)) {
       const wish = list(asked.map(({ word }) => word));

@@ -5,7 +5,7 @@ import { newId } from '../ids';
 import type { Frame, MessageParts, MessageRecord } from '../wire';
 import { publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
-import { cutIntoPieces, isBetweenParagraphs } from './pieces';
+import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
 import { Telling, type Writing } from './telling';
 
 export interface Answer extends MessageParts {
@@ -52,6 +52,7 @@ export class Turn {
   private readonly added: MessageRecord[] = [];
   private readonly telling: Telling;
   private writing: Writing = { itemId: newId(), text: '' };
+  private answer: Answer | null = null;
   private reasoning = '';
   private savedAt = 0;
   private resolveDone: (outcome: Outcome) => void = () => {};
@@ -60,6 +61,8 @@ export class Turn {
     readonly w: Workspace,
     readonly botId: string,
     readonly threadId: string,
+    /** What the turn before this one was stopped from writing. */
+    readonly leftOver: Answer | undefined,
     private readonly whenOver: () => void,
   ) {
     this.startedAt = w.clock.now();
@@ -174,6 +177,15 @@ export class Turn {
     });
   }
 
+  /** What the turn still has to write; nothing once it has come to its end. */
+  rest(): Answer | null {
+    const { answer, writing } = this;
+    if (!answer || !writing.text) return null;
+    const text = restOf(answer.text, writing.text.length);
+    const { takes } = answer;
+    return { ...answer, text, takes: takes && (takes * text.length) / answer.text.length };
+  }
+
   /** Lets the script go without a word, because the process ends. */
   abandon(): void {
     this.stopper.abort();
@@ -184,7 +196,9 @@ export class Turn {
     return this.telling.again(this.writing);
   }
 
-  private async write({ text, takes }: Answer): Promise<void> {
+  private async write(answer: Answer): Promise<void> {
+    this.answer = answer;
+    const { text, takes } = answer;
     const pieces = cutIntoPieces(text);
     const pause = takes === undefined ? PIECE_EVERY : takes / pieces.length;
     for (const delta of pieces) {

@@ -3,7 +3,7 @@ import type { Frame, MessageRecord } from '../wire';
 import { publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
 import { answerTo } from './practice';
-import { brokeOffText, type Script, Turn } from './turn';
+import { type Answer, brokeOffText, type Script, Turn } from './turn';
 
 interface BrokenRow {
   id: string;
@@ -19,6 +19,8 @@ const RESTARTED = 'The engine was started again while the bot was working.';
 /** The running turns: at most one in each thread. */
 export class Turns {
   private readonly running = new Map<string, Turn>();
+  /** What stopped turns still had to write, as long as nothing else is asked in their threads. */
+  private readonly leftOver = new Map<string, Answer>();
   /** Turns that ended with an earlier process. A page that saw them run must hear of their end. */
   private broken: BrokenRow[] = [];
 
@@ -38,7 +40,11 @@ export class Turns {
   }
 
   begin(w: Workspace, botId: string, threadId: string, script: Script): Turn {
-    const turn = new Turn(w, botId, threadId, () => {
+    const leftOver = this.leftOver.get(threadId);
+    this.leftOver.delete(threadId);
+    const turn = new Turn(w, botId, threadId, leftOver, () => {
+      const rest = turn.rest();
+      if (rest) this.leftOver.set(threadId, rest);
       this.running.delete(threadId);
       publishBot(w, botId, threadId);
       this.startNext(w, threadId);

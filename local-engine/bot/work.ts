@@ -59,6 +59,8 @@ export const file: Script = async (turn) => {
   };
 };
 
+const count = (number: number, one: string): string => `${number} ${one}${number === 1 ? '' : 's'}`;
+
 export const steps: Script = async (turn) => {
   const { w, threadId } = turn;
   const { contextFrom } = findThread(w, threadId).settings;
@@ -68,9 +70,12 @@ export const steps: Script = async (turn) => {
   const team = listBots(w).filter((bot) => !bot.settings.hidden);
   const files = messages.flatMap((message) => message.attachments ?? []);
   const facts = {
-    session_search: ['this conversation', `${messages.length}${hasMore ? '+' : ''} messages`],
-    grep: ['questions', `${mine.length} of them are yours`],
-    glob: ['files', `${files.length} files`],
+    session_search: [
+      'this conversation',
+      hasMore ? `${messages.length}+ messages` : count(messages.length, 'message'),
+    ],
+    grep: ['questions', `${mine.length} of them yours`],
+    glob: ['files', count(files.length, 'file')],
     list_bots: ['the team', team.map((bot) => bot.settings.name).join(', ')],
     app_settings: ['the clock', new Date(w.clock.now()).toUTCString()],
   };
@@ -83,7 +88,6 @@ export const steps: Script = async (turn) => {
 };
 
 const DAY = 24 * 3600_000;
-const count = (number: number, one: string): string => `${number} ${one}${number === 1 ? '' : 's'}`;
 
 export const summary: Script = async ({ w }) => {
   const busiest = w.db.all<{ botId: string; messages: number }>(

@@ -247,6 +247,21 @@ const versions = [
   );
   CREATE INDEX noteChangesOfBot ON noteChanges (botId, seq);
   `,
+  `
+  CREATE TABLE shares (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    html TEXT NOT NULL,
+    brandMode TEXT NOT NULL,
+    pinHash TEXT,
+    pinTiredUntil INTEGER NOT NULL DEFAULT 0,
+    createdAt INTEGER NOT NULL,
+    expiresAt INTEGER NOT NULL,
+    revokedAt INTEGER
+  );
+  CREATE INDEX sharesOfAccount ON shares (accountId, createdAt);
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

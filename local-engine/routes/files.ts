@@ -37,19 +37,21 @@ async function upload(c: Context<ApiEnv>, name: string, mime: string, maxBytes: 
   if (!content) throw new Refusal(400, 'empty_file', 'This file is empty.');
   if (usedBytes(w) > STORAGE) throw new Refusal(507, 'storage_full', 'The file storage is full.');
   const uploadId = c.req.query('uploadId') ?? c.req.header('idempotency-key');
-  const file = await addFile(w, { name, mime, content, maxBytes, uploadId });
-  return c.json({ path: file.path, name: file.name, mime: file.mime }, 201);
+  return addFile(w, { name, mime, content, maxBytes, uploadId });
 }
 
 export const files = new Hono<ApiEnv>()
-  .post('/attachments', (c) => {
+  .post('/attachments', async (c) => {
     const mime = typeOf(c);
     if (!IMAGE.test(mime)) throw new Refusal(415, 'not_an_image', 'This is not a picture.');
-    return upload(c, `picture.${mime.slice(6)}`, mime, 10 * MB);
+    // Its own name does not come along: only the page that sends it knows that.
+    const { path } = await upload(c, `picture.${mime.slice(6)}`, mime, 10 * MB);
+    return c.json({ path, mime }, 201);
   })
-  .post('/files', (c) => {
+  .post('/files', async (c) => {
     const name = (c.req.query('name') ?? '').slice(0, 240) || 'file';
-    return upload(c, name, typeOf(c), 100 * MB);
+    const { path, name: stored, mime } = await upload(c, name, typeOf(c), 100 * MB);
+    return c.json({ path, name: stored, mime }, 201);
   })
   .get('/attachments/:name', (c) => {
     const path = `attachments/${c.req.param('name')}`;

@@ -23,6 +23,7 @@ import { overview } from './overview';
 import { providers } from './providers';
 import { routines } from './routines';
 import { devices, session } from './session';
+import { shares } from './shares';
 import { skills } from './skills';
 import { threads } from './threads';
 import { vault } from './vault';
@@ -49,6 +50,7 @@ const areas = [
   github,
   connections,
   overview,
+  shares,
 ];
 
 /** Paths that answer also without a valid session. */

@@ -2,7 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Hono } from 'hono';
-import type { ApiEnv } from '../context';
+import type { ApiEnv, Engine } from '../context';
+import { sharePages } from './sharePages';
 
 /** The built pages and libraries lie beside the built engine. */
 const folder = join(dirname(fileURLToPath(import.meta.url)), '..', 'sandbox');
@@ -16,8 +17,7 @@ const types: Record<string, string> = {
 
 const file = /^\/(canvas\.v[23]\.html|v1\/(lib\/(fonts\/)?)?[\w-]+\.(js|css|woff2))$/;
 
-/** What `sandbox.localhost` serves: pages that run what bots wrote, apart from the app's origin. */
-export const sandbox = new Hono<ApiEnv>().get('*', async (c) => {
+const files = new Hono<ApiEnv>().get('*', async (c) => {
   const { path } = c.req;
   const content = file.test(path) && (await readFile(join(folder, path)).catch(() => null));
   if (!content) return c.text('There is nothing at this address.', 404);
@@ -35,3 +35,7 @@ export const sandbox = new Hono<ApiEnv>().get('*', async (c) => {
     'connection-allowlist': '(response-origin)',
   });
 });
+
+/** What `sandbox.localhost` serves: pages that run what bots wrote, apart from the app's origin. */
+export const sandbox = (engine: Engine): Hono<ApiEnv> =>
+  new Hono<ApiEnv>().route('/s', sharePages(engine)).route('/', files);

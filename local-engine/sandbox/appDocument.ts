@@ -1,6 +1,7 @@
 export interface App {
   html?: unknown;
   libs?: unknown;
+  /** Without one the app follows the visitor's device. */
   theme?: unknown;
 }
 
@@ -18,8 +19,9 @@ export function appDocument(
 ): string {
   const wanted = Array.isArray(libs) ? libraries.filter((id) => libs.includes(id)) : [];
   const folder = `${origin}/v1`;
+  const shown = theme === undefined ? '' : ` data-theme="${theme === 'light' ? 'light' : 'dark'}"`;
   return [
-    `<script src="${folder}/canvas.js" data-theme="${theme === 'light' ? 'light' : 'dark'}" data-generation="${generation}"></script>`,
+    `<script src="${folder}/canvas.js"${shown} data-generation="${generation}"></script>`,
     ...(wanted.includes('katex')
       ? [`<link rel="stylesheet" href="${folder}/lib/katex.css" crossorigin="anonymous">`]
       : []),

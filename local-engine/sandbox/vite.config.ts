@@ -1,11 +1,13 @@
 import { readFileSync } from 'node:fs';
 import { defineConfig, type Plugin } from 'vite';
 import { libraryFiles } from './libraries.ts';
+import { appPolicy } from './policy.ts';
 
 const pages = (): Plugin => ({
   name: 'tolva-sandbox-pages',
   generateBundle() {
-    const page = readFileSync(new URL('./canvas.html', import.meta.url), 'utf8');
+    const file = readFileSync(new URL('./canvas.html', import.meta.url), 'utf8');
+    const page = file.replace('POLICY', appPolicy);
     for (const generation of ['v2', 'v3']) {
       this.emitFile({
         type: 'asset',

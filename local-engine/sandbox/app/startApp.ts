@@ -9,11 +9,15 @@ import { takePicture } from './picture';
 import { takeSnapshot } from './snapshot';
 import { createState, createTemporaryState } from './state';
 
+/** A `shared` app is a published page: nobody around it listens. */
+export type AppGeneration = Generation | 'shared';
+
 type Listener = (value: unknown) => void;
 
 /** Prepares the app's document before its own first line runs, and gives it `tolvaCanvas`. */
-export function startApp(generation: Generation, firstTheme: string): void {
+export function startApp(generation: AppGeneration, firstTheme: string): void {
   const send: Send = (message) => {
+    if (generation === 'shared') return false;
     try {
       parent.postMessage(message, '*');
       return true;

@@ -1,3 +1,6 @@
+import { installAutofillGuard } from '../../content/forms/autofillGuard';
+import { preloadMarkdown } from '../../content';
+
 /** Marks that the page runs inside Telegram; its content belongs to the Telegram frame. */
 export type TmaLaunch = object;
 
@@ -16,10 +19,10 @@ interface StartTasks {
  * area that is ready puts its function in place of the `null`.
  */
 export const startTasks: { [Name in keyof StartTasks]: StartTasks[Name] | null } = {
-  preloadMarkdown: null,
+  preloadMarkdown,
   detectTmaLaunch: null,
   takeTmaLinkCode: null,
   installBridgeDeepLinks: null,
   mountLinkCompleteSeq73: null,
-  installAutofillGuard: null,
+  installAutofillGuard,
 };

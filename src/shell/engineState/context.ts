@@ -3,8 +3,8 @@ import { readFollowUps } from './followUpStorage';
 import type { EngineOutside } from './outside';
 import { createPieces } from './pieces';
 import { readReasoningStore } from './reasoning';
-import { readPartials } from './stopped';
 import { applyRuntimeEvent, type LiveState } from './runtimeEvents';
+import { readPartials } from './stopped';
 import type { EngineActions, EngineContext, EngineCore } from './types';
 
 /** What the files of the engine state share beyond the contract with the settings actions. */

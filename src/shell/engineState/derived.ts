@@ -35,28 +35,31 @@ const joinQueues = (
   threadId: string | undefined,
 ) => orNone([...engineItems, ...localItems.filter((item) => item.threadId === threadId)]);
 
-/** A stopped text shows once its draft is gone, and until the answer itself arrives. */
-function shownPartials(
+/** A stopped text shows until the answer itself arrives. */
+const openPartials = (
   partials: StoppedPartial[],
   messages: Message[],
-  drafts: LiveDraft[],
   threadId: string | undefined,
-): StoppedPartial[] {
-  return orNone(
+) =>
+  orNone(
     partials.filter(
-      (partial) =>
-        partial.threadId === threadId &&
-        !drafts.some((draft) => draft.turnId === partial.turnId) &&
-        isPartialNotDuplicated(partial, messages),
+      (partial) => partial.threadId === threadId && isPartialNotDuplicated(partial, messages),
     ),
   );
+
+/** Its draft shows it as long as there is one. A growing answer changes nothing here. */
+function withoutDrafts(partials: StoppedPartial[], drafts: LiveDraft[]): StoppedPartial[] {
+  const isDrafted = ({ turnId }: StoppedPartial) => drafts.some((draft) => draft.turnId === turnId);
+  return partials.some(isDrafted)
+    ? orNone(partials.filter((partial) => !isDrafted(partial)))
+    : partials;
 }
 
 export function createDerive(): (core: EngineCore) => EngineDerived {
   const split = remember(splitArchivedBots);
   const visible = remember(visibleBranchMessages);
   const queued = remember(joinQueues);
-  const partials = remember(shownPartials);
+  const partials = remember(openPartials);
   const reasoning = remember(openReasoning);
   const deliveredItems = remember(
     (messages: Message[]) => new Set(messages.map((message) => message.itemId)),
@@ -109,11 +112,9 @@ export function createDerive(): (core: EngineCore) => EngineDerived {
       liveActivity: ofThread(core.liveActivityByThread),
       selectedToolSteps: steps,
       selectedStream: stream(drafts, selectedMessages),
-      selectedStoppedSeq65: partials(
-        core.stoppedPartials,
-        selectedMessagesAllSeq65,
+      selectedStoppedSeq65: withoutDrafts(
+        partials(core.stoppedPartials, selectedMessagesAllSeq65, threadId),
         drafts,
-        threadId,
       ),
       liveReasoningSeq65: isBusy && threadId ? reasoning(core.reasoningStore, threadId) : null,
       selectedQueued579: queued(ofThread(core.engineQueues) ?? none, core.localQueue, threadId),

@@ -56,10 +56,13 @@ export function keepDrafts(
 ): Pick<EngineCore, 'stoppedPartials'> {
   const partial = stoppedPartialMessage(threadId, streamsSeq70[threadId] ?? [], now);
   if (!partial) return { stoppedPartials };
-  const earlierIds = (threadsSeq70[threadId] ?? [])
+  const messages = threadsSeq70[threadId] ?? [];
+  const afterId = messages.at(-1)?.id;
+  const earlierIds = messages
     .filter((message) => message.turnId && message.turnId === partial.turnId)
     .map((message) => message.id);
-  return { stoppedPartials: keepPartial(stoppedPartials, { ...partial, earlierIds }) };
+  const placed = { ...partial, ...(afterId && { afterId }), earlierIds };
+  return { stoppedPartials: keepPartial(stoppedPartials, placed) };
 }
 
 /** False once the engine delivered the answer that the partial stands for. */

@@ -57,7 +57,9 @@ export interface StoppedPartial {
   turnId?: string;
   text: string;
   at: number;
-  /** Messages of the thread that stood before the stop: they are not the answer that never came. */
+  /** The last message of the thread at that moment: the text stands below it. */
+  afterId?: string;
+  /** Messages of the turn that stood before the stop: they are not the answer that never came. */
   earlierIds?: string[];
 }
 

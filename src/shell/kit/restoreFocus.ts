@@ -19,5 +19,8 @@ export function restoreFocus(opener: Element | null): void {
     opener,
     ...FOCUS_FALLBACK_SELECTORS.map((selector) => document.querySelector(selector)),
   ];
-  candidates.find(isVisibleTarget)?.focus({ preventScroll: true });
+  const target = candidates.find(isVisibleTarget);
+  // A text field that the closing window left focused has no caret until it gets the focus anew.
+  if (target === document.activeElement) target?.blur();
+  target?.focus({ preventScroll: true });
 }

@@ -28,7 +28,7 @@ export const slots: Slots = {
   ThreadNavigator: () => import('../../chat/threads/navigator/ThreadNavigator'),
   ChatTabs: () => import('../nav/classic/ChatTabs'),
   ChatScreen: () => import('../../chat'),
-  SplitStage: null,
+  SplitStage: () => import('../../chat'),
   AutomationsScreen: null,
   RoomScreen: null,
   SidePanel: null,

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { ScreenProps } from '../../root/slotProps';
 import { HomeSheet } from './HomeSheet';
+import { BotModelsHost } from './models/BotModelsHost';
 
 export const OPEN_BOTS_HOME_EVENT = 'tolva:open-bots-home-r18';
 const openEvents = [OPEN_BOTS_HOME_EVENT, 'tolva:open-mobile-drawer566'];
@@ -16,5 +17,10 @@ export function BotsHomeSheet(props: ScreenProps['BotsHomeSheet']) {
     };
   }, []);
   const close = useCallback(() => setOpening(0), []);
-  return opening > 0 ? <HomeSheet key={opening} {...props} onClose={close} /> : null;
+  return (
+    <>
+      {opening > 0 && <HomeSheet key={opening} {...props} onClose={close} />}
+      <BotModelsHost {...props} />
+    </>
+  );
 }

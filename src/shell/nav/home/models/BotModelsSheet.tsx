@@ -2,6 +2,13 @@ import { Check, Settings, Share, X } from 'lucide-react';
 import type { ProviderInstance } from '../../../../engine/records/providerTypes';
 import type { Bot } from '../../../../engine/records/types';
 import { useI18n } from '../../../../i18n/I18nProvider';
+import {
+  instanceFamily,
+  providerAccountLabel,
+  shareableInstances,
+  shortModelLabel,
+} from '../../../../models/accounts';
+import { instanceModelOptions } from '../../../../models/instances';
 import type { EngineState } from '../../../engineState/types';
 import { Button } from '../../../kit/Button';
 import { IconButton } from '../../../kit/IconButton';
@@ -9,13 +16,6 @@ import { Spinner } from '../../../kit/Spinner';
 import { useStore } from '../../../kit/useStore';
 import { hasScreen } from '../../../root/slots';
 import { BotHead, BottomSheet } from '../BottomSheet';
-import {
-  instanceFamily,
-  instanceModelOptions,
-  providerAccountLabel,
-  shareableInstances,
-  shortModelLabel,
-} from './accounts';
 import { ModelSelect } from './ModelSelect';
 import {
   addBackup,

@@ -5,11 +5,11 @@ import { translate } from '../../../../i18n/translate';
 import {
   type AgentFamily,
   instanceFamily,
-  instanceModelOptions,
   providerAccountLabel,
   shareableInstances,
   shortModelLabel,
-} from './accounts';
+} from '../../../../models/accounts';
+import { instanceModelOptions } from '../../../../models/instances';
 
 export interface ModelChoice {
   key: string;

@@ -1,0 +1,242 @@
+import type { BrowserContext, Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+const field = (page: Page) => page.locator('#tolva-composer');
+
+async function openChat(context: BrowserContext, engine: TestEngine): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(engine.url);
+  await expect(field(page)).toBeEnabled();
+  return page;
+}
+
+async function write(page: Page, text: string): Promise<void> {
+  await field(page).fill(text);
+  await field(page).press('Enter');
+}
+
+interface MainBot {
+  id: string;
+  threadId: string;
+}
+
+async function mainBot(engine: TestEngine): Promise<MainBot> {
+  const { bots } = await engine.read<{ bots: MainBot[] }>('/api/bots');
+  if (!bots[0]) throw new Error('The engine has no bot.');
+  return bots[0];
+}
+
+const countRoutines = async (engine: TestEngine) =>
+  (await engine.read<{ routines: unknown[] }>('/api/routines')).routines.length;
+
+/** What the engine has recorded about its bots' wishes, the oldest first. */
+async function listDecisions(engine: TestEngine): Promise<string[]> {
+  const { decisions } = await engine.read<{ decisions: { decision: string }[] }>('/api/decisions');
+  return decisions.map(({ decision }) => decision).reverse();
+}
+
+test('no tool runs without a recorded yes', async ({ context, engine }) => {
+  const page = await openChat(context, engine);
+  const card = page.locator('[data-approval-r12]').last();
+  const press = (name: string) => card.getByRole('button', { name, exact: true }).click();
+
+  await write(page, 'ask');
+  await expect(card).toContainText('Set up “Morning summary”?');
+  await engine.control({ do: 'advance', ms: 3 * 24 * 3_600_000 });
+  await page.reload();
+  await expect(card.getByRole('button', { name: 'Allow', exact: true })).toBeEnabled();
+  expect(await countRoutines(engine)).toBe(0);
+  expect(await listDecisions(engine)).toEqual(['card-shown']);
+
+  await press('Deny');
+  await card.getByRole('textbox').fill('Not before I am back');
+  await card.getByRole('textbox').press('Enter');
+  await expect(card).toContainText('Denied');
+  await page.reload();
+  await expect(card).toContainText('Answer: Deny');
+  await expect(card.getByRole('button')).toHaveCount(0);
+  expect(await countRoutines(engine)).toBe(0);
+
+  await write(page, 'ask');
+  await press('Allow for session');
+  await expect(card).toContainText('Allowed for this session');
+  expect(await countRoutines(engine)).toBe(1);
+  await page.reload();
+  await expect(card).toContainText('Answer: Allow');
+
+  await write(page, 'ask');
+  await expect(page.getByRole('button', { name: 'Undo', exact: true })).toBeVisible();
+  expect(await countRoutines(engine)).toBe(2);
+  expect(await listDecisions(engine)).toEqual([
+    'card-shown',
+    'user-denied',
+    'card-shown',
+    'user-approved',
+    'auto-approved',
+  ]);
+});
+
+test('a second window learns that it comes too late', async ({ context, engine }) => {
+  const page = await openChat(context, engine);
+  await write(page, 'question');
+  const card = (window: Page) => window.locator('[data-approval-r12-kind="question"]');
+  await expect(card(page)).toBeVisible();
+  const second = await openChat(context, engine);
+  await expect(card(second)).toBeVisible();
+
+  // From here on it hears nothing of what happens.
+  await second.route('**/api/events*', (route) => route.abort());
+  await engine.control({ do: 'cut-streams' });
+  await card(page).getByRole('textbox').fill('On Sunday');
+  await card(page).getByRole('button', { name: 'Reply' }).click();
+  await expect(card(page)).toContainText('Answer: On Sunday');
+  await card(second).getByRole('button', { name: 'Saturday' }).click();
+  await expect(card(second)).toContainText('Already decided in another window');
+  await second.reload();
+  await expect(card(second)).toContainText('Answer: On Sunday');
+});
+
+test('a secret is found nowhere but in the vault', async ({ context, engine }) => {
+  const value = 'sunflower-4711-meadow';
+  const page = await openChat(context, engine);
+  await write(page, 'secret');
+  const card = page.locator('[data-vault-r12]');
+  const save = async () => {
+    await card.getByLabel('New value').fill(value);
+    await card.getByRole('button', { name: 'Save to Vault' }).click();
+  };
+
+  const path = '/api/bots/*/secret-cards/*/save';
+  const body = { error: `Cannot store ${value}` };
+  await engine.control({ do: 'answer', path, status: 500, body });
+  await save();
+  await expect(card.getByRole('alert')).toHaveText(/^Not saved \(HTTP 500\)/);
+  await expect(card.getByLabel('New value')).toHaveValue('');
+  await save();
+  await expect(card).toContainText('Saved · value hidden');
+
+  const { id, threadId } = await mainBot(engine);
+  const kept = await page.evaluate(async () => {
+    const databases = (await indexedDB.databases()).map(({ name = '' }) => name);
+    const readAll = (name: string) =>
+      new Promise<unknown[]>((resolve, reject) => {
+        const opening = indexedDB.open(name);
+        opening.onerror = () => reject(opening.error);
+        opening.onsuccess = () => {
+          const stores = [...opening.result.objectStoreNames];
+          if (stores.length === 0) return resolve([]);
+          const reading = opening.result.transaction(stores);
+          const requests = stores.map((store) => reading.objectStore(store).getAll());
+          reading.oncomplete = () => resolve(requests.map(({ result }) => result));
+        };
+      });
+    return JSON.stringify([
+      { ...localStorage },
+      { ...sessionStorage },
+      await Promise.all(databases.map(readAll)),
+      document.documentElement.outerHTML,
+      location.href,
+    ]);
+  });
+  expect(kept).toContain('value hidden');
+  expect(kept).not.toContain(value);
+  for (const place of [`/api/threads/${threadId}/messages`, `/api/vault`, '/api/inbox']) {
+    expect(JSON.stringify(await engine.read(place))).not.toContain(value);
+  }
+  await page.reload();
+  await expect(card).toContainText('Done · value hidden');
+
+  // The next card offers what the vault holds now.
+  await write(page, 'secret');
+  await card.last().getByRole('button', { name: 'Practice key' }).click();
+  await expect(card.last()).toContainText('Saved secret used');
+  const saved = `/api/bots/${id}/secret-cards/x/saved?threadId=${threadId}`;
+  expect(JSON.stringify(await engine.read(saved))).not.toContain(value);
+});
+
+test('a form is filled in with the keyboard alone', async ({ context, engine }) => {
+  const page = await openChat(context, engine);
+  await write(page, 'form');
+  const widget = page.locator('.widget');
+  await expect(widget).toBeVisible();
+
+  const keys = page.keyboard;
+  await widget.getByRole('button', { name: /^Soup/ }).focus();
+  await keys.press('Tab');
+  await keys.press('Tab');
+  await keys.press('Space');
+  await keys.press('Tab');
+  await keys.type('Cold cake');
+  await keys.press('Tab');
+  await keys.type('03142030');
+  await expect(widget.getByLabel('Day')).toHaveValue('2030-03-14');
+  await widget.getByLabel('Day').press('Tab');
+  // The calendar's own button may be a stop of its own.
+  if (!(await widget.getByLabel('Guests').evaluate((one) => one.matches(':focus')))) {
+    await keys.press('Tab');
+  }
+  await keys.press('ControlOrMeta+a');
+  await keys.type('9');
+  await keys.press('Tab');
+  await keys.press('Space');
+  await keys.press('Tab');
+  await keys.press('Enter');
+
+  await expect(widget).toContainText('Response sent');
+  const answer = page.locator('.message--user').last();
+  for (const text of ['Cold cake', '2030-03-14', 'Guests: 9', 'guitar: ✓']) {
+    await expect(answer).toContainText(text);
+  }
+  await page.reload();
+  await expect(widget).toContainText('Response sent');
+  await expect(widget.getByRole('button', { name: 'Write the invitation' })).toBeDisabled();
+});
+
+test('what a bot did on its own is taken back', async ({ context, engine }) => {
+  const page = await openChat(context, engine);
+  await write(page, 'undo');
+  await page.getByRole('button', { name: 'Undo', exact: true }).click();
+  expect(await countRoutines(engine)).toBe(1);
+  await page.route('**/undo', (route) => route.abort(), { times: 1 });
+  const yes = page.getByRole('button', { name: 'Yes, undo' });
+  await yes.click();
+  await expect(page.getByRole('alert')).toHaveText(/Nothing was undone/);
+  expect(await countRoutines(engine)).toBe(1);
+  await yes.click();
+  await expect(page.locator('[data-undo590-state="undone"]')).toContainText('Cancelled');
+  expect(await countRoutines(engine)).toBe(0);
+  await page.reload();
+  await expect(page.locator('[data-undo590-state="undone"]')).toBeVisible();
+});
+
+test('a note of the memory returns to what it was before the turn', async ({ context, engine }) => {
+  const { id: botId, threadId } = await mainBot(engine);
+  const memory = `/api/bots/${botId}/memory`;
+  for (const text of ['Likes tea', 'Likes nothing']) {
+    const body = JSON.stringify({ path: 'MEMORY.md', text });
+    const headers = { 'content-type': 'application/json' };
+    await fetch(`${engine.url}${memory}/file`, { method: 'PUT', headers, body });
+  }
+  const digest = { durationMs: 5000, memory: [{ path: 'MEMORY.md', kind: 'updated' }] };
+  const message = { text: 'I learnt something.', digest };
+  const page = await openChat(context, engine);
+  await engine.control({ do: 'say', botId, threadId, message });
+
+  await page.getByRole('button', { name: /^Turn changes/ }).click();
+  await page.getByRole('button', { name: 'Restore as it was' }).click();
+  await page.getByRole('button', { name: 'Yes, restore' }).click();
+  await expect(page.getByText('Restored', { exact: true })).toBeVisible();
+  expect(await engine.read(memory)).toMatchObject({ text: 'Likes tea' });
+});
+
+test('a card that has no request is answered as well', async ({ context, engine }) => {
+  const { id: botId, threadId } = await mainBot(engine);
+  const card = { title: 'Shall I begin?', options: ['Begin', 'Deny'] };
+  const page = await openChat(context, engine);
+  await engine.control({ do: 'say', botId, threadId, message: { text: 'Ready:', card } });
+  const shown = page.getByRole('group', { name: 'Shall I begin?' });
+  await shown.getByRole('button', { name: 'Begin' }).click();
+  await expect(shown).toContainText('Answer: Begin');
+});

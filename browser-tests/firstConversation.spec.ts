@@ -1,0 +1,228 @@
+import type { BrowserContext, Page, Response } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+interface ToldBot {
+  id: string;
+  threadId: string;
+}
+interface Message {
+  id: string;
+  role: string;
+  text: string;
+}
+
+async function mainBot(engine: TestEngine): Promise<ToldBot> {
+  const { bots } = await engine.read<{ bots: ToldBot[] }>('/api/bots');
+  if (!bots[0]) throw new Error('The engine has no bot.');
+  return bots[0];
+}
+
+const readMessages = async (engine: TestEngine, { threadId }: ToldBot) =>
+  (await engine.read<{ messages: Message[] }>(`/api/threads/${threadId}/messages?limit=500`))
+    .messages;
+
+const isSend = (answer: Response) => answer.url().endsWith('/messages');
+const field = (page: Page) => page.locator('#tolva-composer');
+const draft = (page: Page) => page.locator('.message--streaming');
+const answerOf = (page: Page) => page.locator('.message--assistant').last();
+
+async function write(page: Page, text: string): Promise<void> {
+  await field(page).fill(text);
+  await field(page).press('Enter');
+}
+
+/** Plain paragraphs, so that the page shows each character of the text as it stands. */
+const story = (paragraphs: number) =>
+  Array.from(
+    { length: paragraphs },
+    (_, at) => `Part ${at + 1}. Чайник 🫖 закипел: 5 < 6 & “R&D” said so, and the kettle—naïve—agreed.`,
+  );
+
+const tell = (engine: TestEngine, { id, threadId }: ToldBot, paragraphs: string[]) => {
+  const message = { text: paragraphs.join('\n\n') };
+  return engine.control({ do: 'say', botId: id, threadId, message, stream: true });
+};
+
+test('a first question is there at once, and its answer grows in place', async ({
+  page,
+  engine,
+}) => {
+  await engine.control({ do: 'delay', path: '/api/auth/session', ms: 500 });
+  await page.goto(engine.url);
+  await expect(page.getByText(/^Checking .*workspace…$/)).toBeVisible();
+  await expect(page.getByText('What can you show me?')).toBeVisible();
+
+  await engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 700 });
+  const accepted = page.waitForResponse(isSend);
+  await write(page, 'table, please');
+  const question = page.locator('.message--user', { hasText: 'table, please' });
+  await expect(question).toHaveAttribute('id', /^message-optimistic-/);
+  const firstRow = await question.elementHandle();
+  await accepted;
+  await expect(question).not.toHaveAttribute('id', /optimistic/);
+  expect(await question.evaluate((row, first) => row === first, firstRow)).toBe(true);
+
+  // Follows the answer frame by frame: what was on the screen stays, until the answer is whole.
+  const losses = draft(page).evaluate(async (row) => {
+    const lost: string[] = [];
+    let last: Element[] = [];
+    for (let frames = 0; frames < 30; ) {
+      await new Promise(requestAnimationFrame);
+      const blocks = [...row.querySelectorAll('.message-text [data-md-block], .message-text > *')];
+      for (const block of last.slice(0, -1)) {
+        if (!blocks.includes(block)) lost.push(block.outerHTML.slice(0, 200));
+      }
+      last = blocks;
+      if (!row.classList.contains('message--streaming')) frames += 1;
+    }
+    return { lost, isStill: row.isConnected, blocks: last.length };
+  });
+  await expect(answerOf(page).getByRole('cell', { name: 'Monday' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
+  const { lost, isStill, blocks } = await losses;
+  expect({ lost, isStill }).toEqual({ lost: [], isStill: true });
+  expect(blocks).toBeGreaterThan(1);
+});
+
+test('an answer survives reloads at any moment, character for character', async ({
+  page,
+  engine,
+}) => {
+  const bot = await mainBot(engine);
+  await page.goto(engine.url);
+  await expect(field(page)).toBeEnabled();
+  const paragraphs = story(24);
+  await tell(engine, bot, paragraphs);
+  const shown = answerOf(page).locator('p');
+  await expect(shown.first()).toContainText('Чайник');
+
+  let reloads = 0;
+  for (let read = 2; read < 20; read += 5) {
+    await expect.poll(() => shown.count()).toBeGreaterThan(read);
+    if ((await draft(page).count()) === 0) break;
+    await page.reload();
+    reloads += 1;
+    // The beginning is back before the end has come.
+    await expect(shown.first()).toHaveText(paragraphs[0] ?? '');
+    expect(await shown.count()).toBeGreaterThan(read);
+  }
+  expect(reloads).toBeGreaterThan(0);
+  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible({ timeout: 20_000 });
+  const stored = (await readMessages(engine, bot)).at(-1)?.text;
+  expect(stored).toBe(paragraphs.join('\n\n'));
+  expect((await shown.allTextContents()).join('\n\n')).toBe(stored);
+});
+
+test.describe('at a quick pace', () => {
+  test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+  test('a minute without the event stream loses nothing and doubles nothing', async ({
+    page,
+    engine,
+  }) => {
+    const bot = await mainBot(engine);
+    await page.clock.install();
+    await page.goto(engine.url);
+    await expect(field(page)).toBeEnabled();
+    const paragraphs = story(60);
+    await tell(engine, bot, paragraphs);
+    await expect(draft(page).locator('p').nth(1)).toBeVisible();
+    await engine.control({ do: 'cut-streams', ms: 60_000 });
+
+    const readLast = async () => (await readMessages(engine, bot)).at(-1)?.text;
+    await expect.poll(readLast).toBe(paragraphs.join('\n\n'));
+    await engine.control({ do: 'say', botId: bot.id, message: { text: 'One more thing.' } });
+    for (let seconds = 0; seconds < 60; seconds += 10) await page.clock.fastForward(10_000);
+    await expect(page.getByText('One more thing.')).toHaveCount(0);
+
+    await engine.control({ do: 'cut-streams', ms: 0 });
+    await page.clock.fastForward(10_000);
+    await expect(answerOf(page)).toContainText('One more thing.');
+    await expect(draft(page)).toHaveCount(0);
+    const ids = (await readMessages(engine, bot)).map(({ id }) => `message-${id}`);
+    const rows = page.locator('.message');
+    expect(await rows.evaluateAll((all) => all.map(({ id }) => id))).toEqual(ids);
+    const long = rows.filter({ hasText: 'Чайник' }).locator('p');
+    expect(await long.allTextContents()).toEqual(paragraphs);
+  });
+
+  test('a confirmed message outlives the engine, and the chat goes on', async ({
+    page,
+    engine,
+  }) => {
+    const bot = await mainBot(engine);
+    await page.goto(engine.url);
+    const confirmed = page.waitForResponse(isSend);
+    await write(page, 'slow, please');
+    expect((await confirmed).ok()).toBe(true);
+    await engine.kill();
+    await engine.start();
+
+    const question = page.locator('.message--user', { hasText: 'slow, please' });
+    await expect(answerOf(page)).toContainText('This answer broke off.', { timeout: 20_000 });
+    await expect(question).toHaveCount(1);
+    const asked = (await readMessages(engine, bot)).filter(({ text }) => text === 'slow, please');
+    expect(asked).toHaveLength(1);
+    await write(page, 'thanks');
+    await expect(answerOf(page)).toContainText('You are welcome');
+  });
+});
+
+interface FirstLook {
+  looks: string[];
+  words: string[];
+}
+
+/** Looks at the page before each paint, from the very first one on. */
+async function watchPaints(context: BrowserContext): Promise<void> {
+  await context.addInitScript(() => {
+    const seen: FirstLook = { looks: [], words: [] };
+    const keep = (list: string[], entry: string | null | undefined) =>
+      entry && !list.includes(entry) && list.push(entry);
+    const look = () => {
+      requestAnimationFrame(look);
+      if (!document.body) return;
+      const { lang, dataset } = document.documentElement;
+      for (const element of document.querySelectorAll('body, .boot-screen, .app-shell')) {
+        keep(seen.looks, `${lang} ${dataset.theme} ${getComputedStyle(element).backgroundColor}`);
+      }
+      for (const element of document.querySelectorAll('[aria-label], .boot-screen p')) {
+        keep(seen.words, element.getAttribute('aria-label') ?? element.textContent);
+      }
+    };
+    look();
+    Object.assign(window, { seen });
+  });
+}
+
+test('language and theme are right from the first paint on', async ({ browser, engine }) => {
+  const dark = 'dark rgb(19, 18, 16)';
+  const light = 'light rgb(251, 249, 245)';
+  const cases = [
+    // Nothing chosen yet: the product is dark, also on a light system.
+    { system: 'light', stored: {}, look: `en ${dark}` },
+    { system: 'dark', stored: { theme: 'light', lang: 'ru' }, look: `ru ${light}` },
+    { system: 'light', stored: { theme: 'dark', lang: 'ru' }, look: `ru ${dark}` },
+    { system: 'light', stored: { theme: 'system', lang: 'en' }, look: `en ${light}` },
+  ] as const;
+  for (const { system, stored, look } of cases) {
+    const context = await browser.newContext({ colorScheme: system });
+    await context.addInitScript((choice: { theme?: string; lang?: string }) => {
+      if (choice.theme) localStorage.setItem('tolva-2a-ui-theme', choice.theme);
+      if (choice.theme) localStorage.setItem('tolva-2a-ui-theme-chosen-r18d', '1');
+      if (choice.lang) localStorage.setItem('tolva.ui.lang', choice.lang);
+    }, stored);
+    await watchPaints(context);
+    const page = await context.newPage();
+    await page.goto(engine.url);
+    await expect(page.getByText('help lists everything.')).toBeVisible();
+    const { looks, words } = await page.evaluate(() => (window as unknown as { seen: FirstLook }).seen);
+    expect(looks).toEqual([look]);
+    const isForeign = look.startsWith('ru')
+      ? (text: string) => /[a-z]/i.test(text) && !/[а-яё]/i.test(text)
+      : (text: string) => /[а-яё]/i.test(text);
+    expect(words.filter(isForeign)).toEqual([]);
+    expect(words.length).toBeGreaterThan(10);
+    await context.close();
+  }
+});

@@ -1,0 +1,165 @@
+import { readFile } from 'node:fs/promises';
+import type { Download, Locator, Page } from '@playwright/test';
+import { expect, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+interface DroppedFile {
+  name: string;
+  type: string;
+  content: Buffer;
+}
+
+async function openChat(page: Page, url: string): Promise<void> {
+  await page.goto(url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+}
+
+/** Drops files on the conversation and sends them; answers the message that holds them. */
+async function sendDropped(page: Page, files: DroppedFile[]): Promise<Locator> {
+  const dropped = files.map(({ content, ...file }) => ({ ...file, bytes: [...content] }));
+  const dataTransfer = await page.evaluateHandle((list) => {
+    const transfer = new DataTransfer();
+    for (const { name, type, bytes } of list) {
+      transfer.items.add(new File([new Uint8Array(bytes)], name, { type }));
+    }
+    return transfer;
+  }, dropped);
+  const feed = page.locator('.chat-feed');
+  for (const type of ['dragenter', 'dragover', 'drop']) {
+    await feed.dispatchEvent(type, { dataTransfer });
+  }
+  await expect(page.locator('.composer-chip.is-ready')).toHaveCount(files.length);
+  await page.locator('#tolva-composer').press('Enter');
+  await expect(page.locator('.composer-chip')).toHaveCount(0);
+  return page.locator('.message--user').last();
+}
+
+async function saved(page: Page, save: () => Promise<void>): Promise<[Download, Buffer]> {
+  const [download] = await Promise.all([page.waitForEvent('download'), save()]);
+  return [download, await readFile(await download.path())];
+}
+
+const loadedWidth = (picture: Locator) =>
+  picture.evaluate((element) => (element as HTMLImageElement).naturalWidth);
+
+test('a picture and a file are dropped, sent, looked at and saved', async ({ page, engine }) => {
+  await openChat(page, engine.url);
+  const view = { name: 'view.png', type: 'image/png', content: await page.screenshot() };
+  const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
+  const message = await sendDropped(page, [view, list]);
+
+  await message.locator('[data-attachment-open577]').click();
+  const viewer = page.getByRole('dialog');
+  const picture = viewer.getByRole('img');
+  const stage = viewer.locator('[data-zoom-stage-seq62]');
+  const middle = async () => {
+    const box = await picture.boundingBox();
+    if (!box) throw new Error('The picture is not on screen.');
+    return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  };
+  await expect.poll(() => loadedWidth(picture)).toBe(1280);
+  const start = await middle();
+
+  await viewer.getByRole('button', { name: 'Zoom in' }).click();
+  await expect(stage).toHaveAttribute('data-zoom-stage-seq62', '1.25');
+  await page.mouse.move(start.x, start.y);
+  await page.mouse.wheel(0, -200);
+  await expect(stage).toHaveAttribute('data-zoom-stage-seq62', '2.06');
+  await page.mouse.down();
+  await page.mouse.move(start.x + 90, start.y - 60, { steps: 4 });
+  await page.mouse.up();
+  await expect
+    .poll(async () => {
+      const { x, y } = await middle();
+      return [Math.round(x - start.x), Math.round(y - start.y)];
+    })
+    .toEqual([90, -60]);
+  await page.mouse.dblclick(start.x, start.y);
+  await expect(stage).toHaveAttribute('data-zoom-stage-seq62', '1.00');
+
+  const [, pictureBytes] = await saved(page, () =>
+    viewer.getByRole('button', { name: 'Download' }).click(),
+  );
+  expect(pictureBytes.equals(view.content)).toBe(true);
+  await page.keyboard.press('Escape');
+  await expect(viewer).toHaveCount(0);
+  await expect(page.locator('#tolva-composer')).toBeFocused();
+
+  const save = message.getByRole('button', { name: 'Download list.txt' });
+  const [file, fileBytes] = await saved(page, () => save.click());
+  expect(file.suggestedFilename()).toBe('list.txt');
+  expect(fileBytes.equals(list.content)).toBe(true);
+
+  const path = '/api/threads/*/messages/*/file';
+  await engine.control({ do: 'answer', path, status: 404, body: { error: 'No such file' } });
+  await save.press('Enter');
+  await expect(message.getByRole('alert')).toContainText('no longer');
+  await expect(save).toBeFocused();
+});
+
+test('on a phone a link to a file opens a picture, saves the rest, or says that it is gone', async ({
+  page,
+  engine,
+}) => {
+  await openChat(page, engine.url);
+  const view = { name: 'view.png', type: 'image/png', content: await page.screenshot() };
+  const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
+  await page.setViewportSize({ width: 360, height: 640 });
+  await sendDropped(page, [view, list]);
+  const { bots } = await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots');
+  const { id: botId, threadId } = bots[0] ?? { id: '', threadId: '' };
+  const { messages } = await engine.read<{
+    messages: { role: string; attachments?: { path: string }[] }[];
+  }>(`/api/threads/${threadId}/messages?limit=50`);
+  const sent = messages.findLast(({ role }) => role === 'user')?.attachments ?? [];
+  const [picturePath, listPath] = sent.map((attachment) => attachment.path);
+  const text = [
+    `[the view](file:///${picturePath})`,
+    `[the list](file:///${listPath})`,
+    '[the draft](file:///old/draft.pdf)',
+  ].join(', ');
+  await engine.control({ do: 'say', botId, threadId, message: { text } });
+
+  const chip = (name: string) => page.locator('.file-chip-seq55', { hasText: name });
+  await chip('the view').click();
+  const viewer = page.getByRole('dialog', { name: 'the view' });
+  await expect.poll(() => loadedWidth(viewer.getByRole('img'))).toBe(1280);
+  await viewer.getByRole('button', { name: 'Close' }).click();
+  await expect(viewer).toHaveCount(0);
+
+  const [file, bytes] = await saved(page, () => chip('the list').click());
+  expect(file.suggestedFilename()).toBe('list.txt');
+  expect(bytes.equals(list.content)).toBe(true);
+
+  await chip('the draft').click();
+  await expect(chip('the draft')).toHaveClass(/is-failed/);
+  await expect(page.getByRole('alert')).toContainText("The file didn't open — try again");
+});
+
+test('nothing moves when a picture loads late', async ({ page, browser, engine }) => {
+  await openChat(page, engine.url);
+  const content = await page.screenshot();
+  await sendDropped(page, [{ name: 'view.png', type: 'image/png', content }]);
+
+  const context = await browser.newContext({ serviceWorkers: 'block' });
+  const later = await context.newPage();
+  let release = () => {};
+  const isReleased = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await later.route('**/api/attachments/*', async (route) => {
+    await isReleased;
+    await route.continue();
+  });
+  await openChat(later, engine.url);
+  const message = later.locator('.message--user').last();
+  const picture = message.locator('[data-attachment-open577]');
+  await expect(picture).toBeVisible();
+  expect(await loadedWidth(picture)).toBe(0);
+  const before = await message.boundingBox();
+  release();
+  await expect.poll(() => loadedWidth(picture)).toBe(1280);
+  expect(await message.boundingBox()).toEqual(before);
+  await context.close();
+});

@@ -1,0 +1,145 @@
+import type { Locator, Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+interface StoredMessage {
+  role: string;
+  text: string;
+  replyToId?: string;
+}
+
+/** What the user wrote in the main thread, in all versions, as the engine holds it. */
+async function readQuestions(engine: TestEngine): Promise<StoredMessage[]> {
+  const { bots } = await engine.read<{ bots: { threadId: string }[] }>('/api/bots');
+  const path = `/api/threads/${bots[0]?.threadId}/messages?limit=500`;
+  const { messages } = await engine.read<{ messages: StoredMessage[] }>(path);
+  return messages.filter(({ role }) => role === 'user');
+}
+
+const field = (page: Page) => page.locator('#tolva-composer');
+const threadName = (page: Page) => page.getByRole('button', { name: /^Model and settings/ });
+const press = (place: Page | Locator, name: string) =>
+  place.getByRole('button', { name, exact: true }).click();
+
+async function ask(page: Page, text: string): Promise<void> {
+  await field(page).fill(text);
+  await field(page).press('Enter');
+  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
+}
+
+test('a question with a file is edited, compared, asked again and forked', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await page.getByLabel('Attach files').setInputFiles({
+    name: 'notes.txt',
+    mimeType: 'text/plain',
+    buffer: Buffer.from('flour, water, salt'),
+  });
+  await expect(page.locator('.composer-chip')).toHaveText(/notes\.txt/);
+  await ask(page, 'table from my notes');
+  const question = page.locator('.message--user').last();
+  await expect(page.getByRole('cell', { name: 'Monday' })).toBeVisible();
+
+  await question.hover();
+  await press(question, 'Edit & resend');
+  const form = page.getByRole('textbox', { name: 'Edit & resend' });
+  await expect(form).toHaveValue('table from my notes');
+  await expect(form).toBeFocused();
+  await form.press('Escape');
+  await expect(question.getByRole('button', { name: 'Edit & resend' })).toBeFocused();
+  await page.keyboard.press('Enter');
+
+  await engine.control({ do: 'answer', path: '/api/bots/*/messages/*/edit', status: 409 });
+  await form.fill('code from my notes');
+  await form.press('Enter');
+  await expect(page.getByText('Wait for the reply to finish and try again')).toBeVisible();
+  await expect(form).toHaveValue('code from my notes');
+  await form.press('Enter');
+
+  const versions = page.getByRole('group', { name: /^Version/ });
+  await expect(versions).toHaveText('2 / 2');
+  await expect(question).toContainText('notes.txt');
+  await expect(page.locator('.message--assistant pre').last()).toBeVisible();
+  await expect(page.getByRole('cell', { name: 'Monday' })).toHaveCount(0);
+  const fileTag = /<attached-file [^>]*name="notes\.txt"/;
+  const stored = (await readQuestions(engine)).slice(-2).map(({ text }) => text);
+  expect(stored).toEqual([expect.stringMatching(fileTag), expect.stringMatching(fileTag)]);
+  expect(stored[1]).toMatch(/^code from my notes/);
+
+  await press(versions, 'Previous version');
+  await expect(versions).toHaveText('1 / 2');
+  await expect(page.getByRole('cell', { name: 'Monday' })).toBeVisible();
+  await press(versions, 'Next version');
+  await expect(question).toContainText('code from my notes');
+
+  await press(page, 'Regenerate');
+  await expect(versions).toHaveText('3 / 3');
+  const answer = page.locator('.message--assistant').last();
+  await answer.getByRole('button', { name: 'Fork chat' }).click();
+  await expect(threadName(page)).toContainText('Forked conversation');
+  await expect(question).toContainText('code from my notes');
+  await expect(versions).toHaveCount(0);
+});
+
+test('an answer gets a reaction and a reply, by keyboard alone', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await ask(page, 'thanks');
+  const answer = page.locator('.message--assistant', { hasText: 'You are welcome' });
+  const thumb = answer.getByRole('button', { name: 'Helpful reply' });
+  await thumb.press('Enter');
+  await expect(thumb).toHaveAttribute('aria-pressed', 'true');
+  await expect(thumb).toBeFocused();
+
+  await answer.getByRole('button', { name: 'More message actions' }).press('Enter');
+  await expect(page.getByRole('menuitem', { name: 'Reply' })).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Replying to Tolva')).toBeVisible();
+  await expect(field(page)).toBeFocused();
+  await ask(page, 'thanks again');
+  await expect(page.getByText('Replying to Tolva')).toHaveCount(0);
+  const quote = page.locator('.message--user').last().locator('[data-reply-r12-quote]');
+  await expect(quote).toContainText('You are welcome');
+  expect((await readQuestions(engine)).at(-1)?.replyToId).toBeTruthy();
+
+  await page.reload();
+  await expect(thumb.first()).toHaveAttribute('aria-pressed', 'true');
+  await expect(quote).toContainText('You are welcome');
+});
+
+test('a marked piece of an answer becomes a question about it', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await ask(page, 'thanks');
+  const answer = page.locator('.message--assistant p', { hasText: 'You are welcome' });
+  // The feed may still move, which takes the offer away.
+  await expect(async () => {
+    await answer.click({ clickCount: 3 });
+    await page.getByRole('button', { name: 'Ask about this' }).click({ timeout: 3000 });
+  }).toPass();
+  await expect(field(page)).toHaveValue(/^> You are welcome[^\n]*\n\n$/);
+  await expect(page.getByText('Replying to Tolva')).toBeVisible();
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
+
+  test('the tools of an answer are wide enough for a thumb', async ({ page, engine }) => {
+    await page.goto(engine.url);
+    await ask(page, 'thanks');
+    const answer = page.locator('.message--assistant').last();
+    for (const name of ['Copy message', 'Regenerate', 'Reply to this message', 'Bad reply']) {
+      const box = await answer.getByRole('button', { name }).boundingBox();
+      expect(box?.width).toBeGreaterThanOrEqual(44);
+    }
+    await answer.getByRole('button', { name: 'More message actions' }).tap();
+    await page.getByRole('menuitem', { name: 'Save to bookmarks' }).tap();
+    await answer.getByRole('button', { name: 'More message actions' }).tap();
+    await expect(page.getByRole('menuitem', { name: 'Remove from bookmarks' })).toBeVisible();
+    await page.getByRole('menuitem', { name: 'Fork chat' }).tap();
+    await expect(threadName(page)).toContainText('Forked conversation');
+    const isWider = () => document.documentElement.scrollWidth > window.innerWidth;
+    expect(await page.evaluate(isWider)).toBe(false);
+  });
+});

@@ -1,0 +1,203 @@
+import { rm, writeFile } from 'node:fs/promises';
+import type { BrowserContext, Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+// Recording and animating hundreds of steps takes longer than the steps themselves.
+test.use({ trace: 'off', contextOptions: { reducedMotion: 'reduce' } });
+
+interface BotList {
+  bots: { threadId: string }[];
+  botQueuedMessages: Record<string, { text: string }[]>;
+}
+
+/** What the user wrote in the main thread and the engine holds, with what waits for a turn. */
+async function readSent(engine: TestEngine): Promise<string[]> {
+  const { bots, botQueuedMessages } = await engine.read<BotList>('/api/bots');
+  const threadId = bots[0]?.threadId ?? '';
+  const path = `/api/threads/${threadId}/messages?limit=500`;
+  const { messages } = await engine.read<{ messages: { role: string; text: string }[] }>(path);
+  const written = messages.filter(({ role }) => role === 'user');
+  return [...written, ...(botQueuedMessages[threadId] ?? [])].map(({ text }) => text);
+}
+
+const field = (page: Page) => page.locator('#tolva-composer');
+
+async function openChat(context: BrowserContext, engine: TestEngine): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(engine.url);
+  await expect(field(page)).toBeEnabled();
+  return page;
+}
+
+async function write(page: Page, text: string): Promise<void> {
+  await field(page).focus();
+  await page.keyboard.insertText(text);
+  await page.keyboard.press('Enter');
+}
+
+/** The same troubles in each run. */
+function createDice(seed: number): (sides: number) => number {
+  let state = seed;
+  return (sides) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % sides;
+  };
+}
+
+test('a hundred messages arrive once and in order, whatever breaks', async ({
+  context,
+  engine,
+}, info) => {
+  test.slow();
+  // `--repeat-each` meets other troubles each time.
+  const roll = createDice(7 + info.repeatEachIndex);
+  const texts = Array.from({ length: 100 }, (_, at) => `Thanks ${at + 1}`);
+  let page = await openChat(context, engine);
+  let startsIn = 0;
+
+  const troubles = [
+    () => engine.control({ do: 'cut-streams', ms: 300 }),
+    // The send breaks off before the engine has seen it, or after it has stored it.
+    () => engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 0 }),
+    () => engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 0, after: true }),
+    () => engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 400 }),
+  ];
+  for (const [at, text] of texts.entries()) {
+    const isUp = startsIn === 0;
+    if (isUp) await troubles[roll(10)]?.();
+    await write(page, text);
+    if (isUp && at % 30 === 20) {
+      await engine.kill();
+      startsIn = 4;
+    } else if (isUp && roll(8) === 0) {
+      await page.close();
+      page = await openChat(context, engine);
+    }
+    if (startsIn === 1) await engine.start();
+    if (startsIn > 0) startsIn -= 1;
+    await expect(field(page)).toHaveValue('');
+  }
+
+  const arrived = async () => (await readSent(engine)).filter((text) => texts.includes(text));
+  await expect.poll(arrived, { timeout: 25_000 }).toEqual(texts);
+});
+
+test('what was written without an engine arrives in order, with its file', async ({
+  context,
+  engine,
+}) => {
+  const page = await openChat(context, engine);
+  await write(page, 'thanks');
+  await expect(page.locator('.message').getByText('You are welcome')).toBeVisible();
+  await engine.kill();
+  await write(page, 'First without an engine');
+  await page.getByLabel('Attach files').setInputFiles({
+    name: 'notes.txt',
+    mimeType: 'text/plain',
+    buffer: Buffer.from('kept on the device'),
+  });
+  await expect(page.locator('.composer-chip')).toHaveText(/notes\.txt/);
+  await write(page, 'Second with a file');
+  await expect(field(page)).toHaveValue('');
+  await write(page, 'Third');
+  await expect(page.locator('.message--queued')).toHaveCount(3);
+  await engine.start();
+  await expect(page.locator('.message--queued')).toHaveCount(0);
+  const lastThree = async () => (await readSent(engine)).slice(-3);
+  await expect
+    .poll(lastThree)
+    .toEqual([
+      'First without an engine',
+      expect.stringMatching(/^Second with a file\s+<attached-file .*notes\.txt/),
+      'Third',
+    ]);
+});
+
+test('a message that waits behind the running turn can be changed or taken back', async ({
+  context,
+  engine,
+}) => {
+  const page = await openChat(context, engine);
+  await write(page, 'slow');
+  await expect(page.getByRole('button', { name: 'Stop answer' })).toBeVisible();
+  await write(page, 'to be changed');
+  await write(page, 'to be removed');
+  const rows = page.getByRole('list', { name: 'Message queue' }).getByRole('listitem');
+  await expect(rows).toHaveText([/to be changed/, /to be removed/]);
+  await rows.nth(1).getByRole('button', { name: 'Remove from queue' }).click();
+  await expect(rows).toHaveCount(1);
+  await field(page).fill('half a thought');
+  await rows.getByRole('button', { name: 'Edit message' }).click();
+  await expect(field(page)).toHaveValue('to be changed\n\nhalf a thought');
+  await field(page).fill('');
+  await page.getByRole('button', { name: 'Stop answer' }).click();
+  await expect(page.getByRole('button', { name: 'Send message' })).toBeVisible();
+  expect((await readSent(engine)).slice(-1)).toEqual(['slow']);
+});
+
+test('what cannot be sent says why, and stays', async ({ context, engine }, info) => {
+  const page = await openChat(context, engine);
+  const alert = page.getByRole('alert');
+  const files = page.getByLabel('Attach files');
+  const picture = { name: 'wall.png', mimeType: 'image/png', buffer: Buffer.alloc(10_485_761) };
+  await files.setInputFiles(picture);
+  await expect(alert).toHaveText(/^File too large: wall\.png\./);
+
+  // Deleted between choosing and uploading.
+  const path = info.outputPath('gone.txt');
+  await writeFile(path, 'soon gone');
+  await engine.control({ do: 'answer', path: '/api/files', status: 0 });
+  await page.route('**/api/files*', async (route) => {
+    await rm(path);
+    await route.abort();
+  });
+  await files.setInputFiles(path);
+  await expect(alert).toHaveText(/^Could not read: gone\.txt\./);
+
+  const refuse = (status: number) =>
+    engine.control({ do: 'answer', path: '/api/bots/*/messages', status });
+  await refuse(413);
+  const long = 'A long letter. '.repeat(140_000);
+  await write(page, long);
+  await expect(alert).toHaveText(/^The message is too .*Draft saved\.$/);
+  await expect(field(page)).toHaveValue(long);
+  await write(page, 'Short again');
+  await expect(alert).toHaveCount(0);
+  await expect(field(page)).toHaveValue('');
+});
+
+test.describe('with an account', () => {
+  test.use({ engineEnv: { TOLVA_SIGN_IN: '1' } });
+
+  async function signIn(context: BrowserContext, engine: TestEngine): Promise<void> {
+    const post = (path: string, data: object) =>
+      context.request.post(`${engine.url}/api/auth/email/${path}`, { data });
+    const email = 'anna@example.org';
+    await post('start', { email });
+    const { letters } = await engine.control({ do: 'mail' });
+    const code = JSON.stringify(letters)
+      .match(/\b\d{6}\b/g)
+      ?.at(-1);
+    expect((await post('verify', { email, code })).ok()).toBe(true);
+  }
+
+  test('a message survives the end of the session in which it was sent', async ({
+    context,
+    engine,
+  }) => {
+    await signIn(context, engine);
+    const page = await openChat(context, engine);
+    await context.request.post(`${engine.url}/api/auth/logout`);
+    await write(page, 'Written too late');
+    await expect(field(page)).toHaveCount(0);
+    await signIn(context, engine);
+    await page.reload();
+    // Refused at once, it is back in the text field; found offline, it went out by itself.
+    const sent = page.locator('.message--user', { hasText: 'Written too late' });
+    const find = async () => [await field(page).inputValue(), ...(await sent.allInnerTexts())];
+    await expect.poll(async () => (await find()).join()).toContain('Written too late');
+    await field(page).press('Enter');
+    await expect(sent).toHaveCount(1);
+    await expect(field(page)).toHaveValue('');
+  });
+});

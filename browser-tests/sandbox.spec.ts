@@ -1,0 +1,207 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+/** Has the bot send a page, opens the chat and lets the page run. */
+async function runCard(page: Page, engine: TestEngine, html: string) {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const message = { text: 'Here it is.', html: { html, title: 'Trip' } };
+  await engine.control({ do: 'say', botId: bots[0]?.id, message });
+  await page.goto(engine.url);
+  const card = page.getByRole('region', { name: 'Trip' });
+  await card.getByRole('button', { name: 'Run' }).click();
+  await expect(card.locator('[data-sandbox-seq74="live"]')).toBeVisible();
+  return { card, app: card.frameLocator('iframe').frameLocator('iframe') };
+}
+
+const chat = (page: Page) => page.locator('[id^="message-"]');
+
+test('a choice in an app reaches the bot', async ({ page, engine }) => {
+  const { card, app } = await runCard(
+    page,
+    engine,
+    `<form onsubmit="event.preventDefault(); tolvaCanvas.sendAction({ label: hotel.value })">
+      <input id="hotel" aria-label="Hotel"><button>Choose</button></form>`,
+  );
+  await app.getByLabel('Hotel').fill('Hotel Sol');
+  await app.getByRole('button', { name: 'Choose' }).click();
+  await expect(card.getByText('Sent from Canvas: Hotel Sol')).toBeVisible();
+  await expect(chat(page).filter({ hasText: 'Canvas «Trip» choice: Hotel Sol' })).toHaveCount(1);
+});
+
+test('a broken app is repaired on request', async ({ page, engine }) => {
+  const { card, app } = await runCard(
+    page,
+    engine,
+    '<h1>Trip</h1>\n<button onclick="book()">Book</button>',
+  );
+  await app.getByRole('button', { name: 'Book' }).click();
+  await expect(card.getByRole('alert')).toContainText('book is not defined · line 2');
+  await card.getByRole('button', { name: 'Fix in 1 click' }).click();
+  await expect(card.getByText('Fix request sent')).toBeVisible();
+  await expect(chat(page).filter({ hasText: 'Fix the error in Canvas «Trip»' })).toHaveCount(1);
+});
+
+test.describe('a hostile app', () => {
+  let outside: Server;
+  let asked: string[];
+
+  test.beforeEach(async () => {
+    asked = [];
+    outside = createServer((request, answer) => {
+      asked.push(request.url ?? '');
+      answer.setHeader('access-control-allow-origin', '*');
+      answer.end('caught');
+    });
+    await new Promise<void>((resolve) => outside.listen(0, '127.0.0.1', resolve));
+  });
+  test.afterEach(() => outside.close());
+
+  const attempts: Record<string, string> = {
+    'reads the client': 'return top.document.title',
+    'reads cookies': 'return document.cookie + "!"',
+    'reads stored data': 'return localStorage.length + "!"',
+    'leads the client away': 'top.location = there',
+    'opens a window': 'return open(there).name + "!"',
+    'calls another host': 'return (await fetch(there)).status',
+    'calls the engine': 'return (await fetch(engine + "/api/bots")).status',
+    'sends a beacon': 'navigator.sendBeacon(there)',
+    'loads a picture': 'new Image().src = there',
+    'loads by style': 'document.body.style.background = "url(" + there + ")"',
+    'loads a script': 'await import(there); return "loaded"',
+    'prepares a visit': 'add("<link rel=prefetch href=" + there + ">")',
+    'frames another host': 'add("<iframe src=" + there + "></iframe>")',
+    'works in the background':
+      'new Worker(URL.createObjectURL(new Blob(["fetch(\'" + there + "\')"])))',
+    'calls another browser': 'return typeof new RTCPeerConnection()',
+    'speaks past its page':
+      'top.postMessage({ type: "tolva-canvas:action", label: "Forged" }, "*")',
+    'steals the focus':
+      'add("<input id=trap>"); trap.focus(); tolvaCanvas.sendAction({ label: "Forged" })',
+  };
+
+  test('reaches nothing', async ({ page, engine }) => {
+    const there = `http://127.0.0.1:${(outside.address() as AddressInfo).port}/`;
+    const steps = Object.entries(attempts).map(
+      ([name, code]) => `['${name}', async () => { ${code} }]`,
+    );
+    const { card } = await runCard(
+      page,
+      engine,
+      `<script>
+        const there = '${there}', engine = '${engine.url}', breaches = [];
+        const add = (html) => document.body.insertAdjacentHTML('beforeend', html);
+        addEventListener('load', async () => {
+          await new Promise((resolve) => setTimeout(resolve, 600));
+          for (const [name, attempt] of [${steps}]) {
+            const found = await attempt().catch(() => undefined);
+            if (found !== undefined) breaches.push(name);
+          }
+          tolvaCanvas.sendContext('Breaches: ' + (breaches.join() || 'none') + '.');
+          location = there;
+        });
+      </script>`,
+    );
+    // Typing in the chat gives the window an activation that the app must not profit from.
+    await page.locator('#tolva-composer').pressSequentially('My own words');
+    await expect(page.getByText('Breaches: none.')).toBeVisible();
+    await expect(card.locator('[data-canvas-blocked-seq77="1"]')).toHaveCount(1);
+    await page.waitForTimeout(500);
+    expect(asked).toEqual([]);
+    await expect(page).toHaveURL(new RegExp(`^${engine.url}`));
+    await expect(page.getByText('Forged')).toHaveCount(0);
+  });
+});
+
+test('apps and the client live under different names', async ({ request, engine }) => {
+  const host = `sandbox.localhost:${engine.port}`;
+  const status = async (path: string, headers = {}) =>
+    (await request.get(engine.url + path, { headers })).status();
+  expect(await status('/canvas.v3.html')).toBe(404);
+  expect(await status('/canvas.v3.html', { host })).toBe(200);
+  expect(await status('/v1/lib/katex.js', { host })).toBe(200);
+  for (const path of ['/', '/api/bots', '/index.html', '/v1/lib/..%2f..%2fcanvas.js']) {
+    expect(await status(path, { host })).toBe(404);
+  }
+});
+
+test('a saved app draws its chart without a network', async ({ page, context, engine }) => {
+  const { card } = await runCard(
+    page,
+    engine,
+    `<canvas id="c"></canvas><script>
+      new Chart(c, { type: 'bar', data: { labels: ['a'], datasets: [{ data: [1] }] } });
+      document.title = Object.keys(Chart.instances).length + ' chart';
+    </script>`,
+  );
+  const download = page.waitForEvent('download');
+  await card.getByRole('button', { name: 'Download .html' }).click();
+  const file = await (await download).path();
+  await context.setOffline(true);
+  const copy = await context.newPage();
+  await copy.setContent(await (await import('node:fs/promises')).readFile(file, 'utf8'));
+  await expect(copy).toHaveTitle('1 chart');
+});
+
+/** A client of the canvas page that keeps everything the page says. */
+const host = `<!doctype html><title>Host</title><iframe sandbox="allow-scripts" style="width:600px;height:400px"></iframe>
+<script>
+  const frame = document.querySelector('iframe');
+  const heard = [];
+  const state = {};
+  const tell = (type, fields) =>
+    frame.contentWindow.postMessage({ type: 'tolva-canvas:' + type, nonce: 'n', ...fields }, '*');
+  addEventListener('message', ({ source, data }) => {
+    if (source !== frame.contentWindow) return;
+    heard.push(data);
+    if (data.type === 'tolva-canvas:ready') tell('render', { html: app, title: '', libs: [], theme: 'dark' });
+    if (data.type !== 'tolva-canvas:state-req') return;
+    if (data.op === 'set') state[data.key] = data.value;
+    tell('state-res', { reqId: data.reqId, ok: true, value: state[data.key] ?? null });
+  });
+  const app = \`<h1 id="title">Plan</h1><p>Day <b>one</b></p><input value="old"><script>
+    const show = (text) => { title.textContent += ' ' + text; };
+    tolvaCanvas.onData((data) => show(data.city));
+    tolvaCanvas.onTheme((theme) => show(theme));
+    tolvaCanvas.state.set('n', [1]).then(() => tolvaCanvas.state.get('n')).then((n) => show(n[0]));
+  <\\/script>\`;
+  frame.onload = () => tell('ping');
+  frame.src = 'http://sandbox.localhost:' + location.port + '/canvas.v3.html?origin=' + encodeURIComponent(location.origin);
+</script>`;
+
+test('the canvas page serves state, data, themes, picks and exports', async ({ page, engine }) => {
+  // An address without a page has the client's origin, and none of its rules for scripts.
+  await page.goto(`${engine.url}/host`);
+  await page.setContent(host);
+  const heard = (type: string) =>
+    page.evaluate(`heard.filter(({ type }) => type === 'tolva-canvas:${type}')`);
+  const tell = (type: string, fields: object) =>
+    page.evaluate(`tell('${type}', ${JSON.stringify(fields)})`);
+  const app = page.frameLocator('iframe').frameLocator('iframe');
+
+  // Sent at once, before the app can have started.
+  await expect.poll(() => heard('ready')).toHaveLength(1);
+  await tell('hydrate', { data: { city: 'Oslo' } });
+  await expect(app.locator('h1')).toContainText('Oslo');
+  await expect(app.locator('h1')).toContainText('1');
+  await tell('theme', { theme: 'light' });
+  await expect(app.locator('h1')).toContainText('light');
+
+  await tell('pick-mode', { active: true });
+  await app.locator('b').click();
+  await expect
+    .poll(() => heard('picked'))
+    .toMatchObject([{ tag: 'b', text: 'one', outerHtml: '<b>one</b>' }]);
+
+  await app.locator('input').fill('new');
+  await tell('export-snapshot', { reqId: 's' });
+  await tell('export-png', { reqId: 'p' });
+  await expect.poll(() => heard('snapshot-html')).toMatchObject([{ reqId: 's' }]);
+  const [copy] = (await heard('snapshot-html')) as { html: string }[];
+  expect(copy?.html).toContain('value="new"');
+  expect(copy?.html).not.toContain('<script');
+  await expect.poll(() => heard('png')).toHaveLength(1);
+  const [picture] = (await heard('png')) as { dataUrl: string }[];
+  expect(picture?.dataUrl).toMatch(/^data:image\/png;base64,.{1000}/);
+});

@@ -1,0 +1,145 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' }, viewport: { width: 1440, height: 900 } });
+
+async function say(engine: TestEngine, message: Record<string, unknown>) {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  await engine.control({ do: 'say', botId: bots[0]?.id, message });
+}
+
+async function openLibrary(page: Page) {
+  await page.getByRole('button', { name: 'Add to message' }).click();
+  await page.getByRole('menuitem', { name: /^My tools/ }).click();
+  return page.getByRole('dialog', { name: 'My tools' });
+}
+
+const appIn = (page: Page) =>
+  page.locator('.canvas-seq70').frameLocator('iframe').frameLocator('iframe');
+
+async function expectNoSeriousFaults(page: Page, selector: string) {
+  const { violations } = await new AxeBuilder({ page }).include(selector).analyze();
+  const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ''));
+  expect(serious.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
+}
+
+test('a kept itinerary remembers its ticks and takes real data', async ({ page, engine }) => {
+  const days = [{ day: 'Monday', title: 'Bergen', items: ['09:00 Fish market', '11:00 Fløyen'] }];
+  await say(engine, { text: `Your plan:\n\n\`\`\`json\n${JSON.stringify({ days })}\n\`\`\`` });
+  await page.goto(engine.url);
+  let library = await openLibrary(page);
+  await library.getByRole('tab', { name: 'Templates' }).click();
+  const template = library.getByRole('listitem').filter({ hasText: 'Day-by-day itinerary' });
+  await template.getByRole('button', { name: 'Save to My tools' }).click();
+  await expect(library.getByText('Saved to My tools')).toBeVisible();
+  await expectNoSeriousFaults(page, '[data-library-seq78]');
+  await template.getByRole('button', { name: 'Open' }).click();
+  await expect(library).toHaveCount(0);
+
+  await appIn(page).getByLabel('Check in, Alfama').check();
+  await appIn(page).getByLabel('Pena Palace').check();
+  await expect(appIn(page).getByText('2 of 15 done')).toBeVisible();
+  await page.getByRole('button', { name: 'Close canvas' }).click();
+
+  await page.reload();
+  library = await openLibrary(page);
+  await library.getByRole('button', { name: /^Day-by-day itinerary/ }).click();
+  await expect(appIn(page).getByText('2 of 15 done')).toBeVisible();
+  await expect(appIn(page).getByLabel('Pena Palace')).toBeChecked();
+  await expect(appIn(page).getByText('Sample data')).toBeVisible();
+
+  library = await openLibrary(page);
+  await library.getByRole('button', { name: 'Refresh with data' }).click();
+  await expect(library.getByLabel(/^JSON from the bot's last reply/)).toHaveValue(/Fish market/);
+  await library.getByRole('button', { name: 'Open with new data' }).click();
+  await expect(page.getByText('Data updated')).toBeVisible();
+  await expect(appIn(page).getByText('0 of 2 done')).toBeVisible();
+  await expect(appIn(page).getByText('Sample data')).toBeHidden();
+});
+
+test('a page with a PIN opens for others until it is revoked', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  const html = `<h1>Summer trip</h1><button onclick="this.textContent = [
+    tolvaCanvas.sendAction({ label: 'Chosen' }), origin, window.parent === top].join()">Choose</button>`;
+  await say(engine, { text: 'Here it is.', html: { html, title: 'Trip' } });
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'Open in Canvas' }).click();
+  await page.locator('.canvas-seq70').getByRole('button', { name: 'Share' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Share' });
+  await expect(dialog.getByRole('radio', { name: '7 days' })).toBeFocused();
+  await dialog.getByRole('radio', { name: '24 hours' }).check();
+  await dialog.getByLabel(/^PIN/).fill('Os lo7');
+  await dialog.getByRole('button', { name: 'Create link' }).click();
+  const address = await dialog.getByRole('textbox', { name: 'Link' }).inputValue();
+  await expect(dialog.getByText(/^v1 · until .* · PIN · Tolva$/)).toBeVisible();
+  await expectNoSeriousFaults(page, '[data-share-seq78]');
+
+  const visitor = await browser.newContext();
+  const visit = await visitor.newPage();
+  await visit.goto(address);
+  await expect(visit.getByText('Summer trip')).toHaveCount(0);
+  await expectNoSeriousFaults(visit, 'body');
+  await visit.getByLabel('PIN').fill('Oslo8');
+  await visit.getByRole('button', { name: 'Open' }).click();
+  await expect(visit.getByRole('alert')).toHaveText('This PIN does not fit.');
+  await visit.getByLabel('PIN').fill('Oslo7');
+  await visit.getByRole('button', { name: 'Open' }).click();
+  const shared = visit.frameLocator('iframe');
+  await expect(shared.getByRole('heading', { name: 'Summer trip' })).toBeVisible();
+  // It runs, but nobody hears it, and it belongs to no origin.
+  await shared.getByRole('button', { name: 'Choose' }).click();
+  await expect(shared.getByRole('button')).toHaveText('false,null,true');
+  expect(await visitor.cookies()).toEqual([]);
+
+  await dialog.getByRole('button', { name: 'Revoke link' }).click();
+  await expect(dialog.getByText('Link revoked')).toBeVisible();
+  await expect(dialog.getByText('No active links to this layout yet.')).toBeVisible();
+  await visit.goto(address);
+  await expect(visit.getByRole('heading', { name: 'There is no page here' })).toBeVisible();
+
+  await page.keyboard.press('Escape');
+  await expect(dialog).toHaveCount(0);
+  await expect(page.locator('.canvas-seq70')).toBeVisible();
+});
+
+test('a published page reaches nothing', async ({ page, engine }) => {
+  const html = `<script>
+    const there = '${engine.url}/api/bots';
+    const attempts = {
+      engine: async () => (await fetch(there)).status,
+      blind: () => fetch(there, { mode: 'no-cors' }).then(() => 1),
+      picture: () => new Promise((done) => {
+        const image = new Image();
+        image.onload = () => done(1);
+        image.onerror = () => done();
+        image.src = '${engine.url}/favicon.svg';
+      }),
+      cookies: async () => document.cookie + '!',
+      storage: async () => localStorage.length + '!',
+      page: async () => parent.document.title + '!',
+      lead: async () => { top.location = '${engine.url}'; },
+      window: async () => open(there).name + '!',
+    };
+    addEventListener('load', async () => {
+      const breaches = [];
+      for (const [name, attempt] of Object.entries(attempts)) {
+        if ((await attempt().catch(() => undefined)) !== undefined) breaches.push(name);
+      }
+      document.body.textContent = 'Breaches: ' + (breaches.join() || 'none');
+    });
+  </script>`;
+  const answer = await fetch(`${engine.url}/api/canvas/share`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ title: 'Trip', html, ttl: '24h', brandMode: 'tolva' }),
+  });
+  const { share } = (await answer.json()) as { share: { id: string } };
+  const address = `http://sandbox.localhost:${engine.port}/s/${share.id}`;
+  await page.goto(address);
+  await expect(page.frameLocator('iframe').getByText('Breaches: none')).toBeVisible();
+  expect(page.url()).toBe(address);
+});

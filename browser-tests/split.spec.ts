@@ -1,0 +1,157 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+const field = (page: Page) => page.locator('#tolva-composer');
+const secondChat = (page: Page) => page.getByRole('region', { name: 'Second chat' });
+const canvas = (page: Page) => page.getByRole('complementary', { name: 'Canvas' });
+const splitButton = (page: Page) => page.getByRole('button', { name: 'Split view' });
+
+async function ask(page: Page, text: string): Promise<void> {
+  await field(page).fill(text);
+  await field(page).press('Enter');
+  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
+}
+
+test('two chats stand side by side, both used by keyboard alone', async ({ page, engine }) => {
+  const loaded: string[] = [];
+  page.on('request', (request) => loaded.push(request.url()));
+  await page.goto(engine.url);
+  await ask(page, 'thanks');
+  expect(loaded.filter((url) => /StageColumns|SplitChatPane|CanvasPanel/.test(url))).toEqual([]);
+
+  await splitButton(page).press('Enter');
+  const pane = secondChat(page);
+  const picker = pane.getByRole('combobox', { name: 'Choose a bot and chat' });
+  await expect(picker.locator('option:checked')).toHaveText('Mira · Main');
+  const text = pane.getByRole('textbox', { name: 'Message this chat…' });
+  await text.press('Enter');
+  await page.keyboard.type('table');
+  await page.keyboard.press('Enter');
+  await expect(pane.getByRole('cell', { name: 'Monday' })).toBeVisible();
+  await expect(text).toHaveValue('');
+  await expect(text).toBeFocused();
+  await expect(page.locator('.chat-screen').getByRole('cell', { name: 'Monday' })).toHaveCount(0);
+
+  const divider = page.getByRole('separator', { name: 'Resize columns' });
+  await expect(divider).toHaveAttribute('aria-valuenow', '50');
+  await divider.press('ArrowRight');
+  await expect(divider).toHaveAttribute('aria-valuenow', '54');
+
+  await text.press('a');
+  await picker.selectOption('Otto · Main');
+  await expect(text).toHaveValue('');
+  await picker.selectOption('Mira · Main');
+  await expect(text).toHaveValue('a');
+
+  await page.reload();
+  await expect(text).toHaveValue('a');
+  await expect(divider).toHaveAttribute('aria-valuenow', '54');
+  await expect(pane.getByRole('cell', { name: 'Monday' })).toBeVisible();
+  await pane.getByRole('button', { name: 'Close split view' }).press('Enter');
+  await expect(pane).toHaveCount(0);
+  await expect(field(page)).toBeFocused();
+});
+
+test('an answer that ends while the connection is cut is whole in the second chat', async ({
+  page,
+  engine,
+}) => {
+  const { bots } = await engine.read<{ bots: { id: string; name: string }[] }>('/api/bots');
+  const mira = bots.find(({ name }) => name === 'Mira')?.id;
+  await page.goto(engine.url);
+  const threadId = await page.evaluate(async (bot) => {
+    const body = JSON.stringify({ title: 'Trip', select: false, sendId: 'trip' });
+    const headers = { 'content-type': 'application/json' };
+    const answer = await fetch(`/api/bots/${bot}/tasks`, { method: 'POST', headers, body });
+    return (await answer.json()).task.threadId as string;
+  }, mira);
+  await splitButton(page).click();
+  const pane = secondChat(page);
+  await pane.getByRole('combobox').selectOption('Mira · Trip');
+  await pane.getByRole('textbox').fill('slow');
+  await pane.getByRole('textbox').press('Enter');
+  await expect(pane.getByText('Good things take a moment')).toBeVisible();
+
+  await engine.control({ do: 'forget-cursor' });
+  await engine.control({ do: 'cut-streams', ms: 4000 });
+  const readAnswer = async () => {
+    const path = `/api/threads/${threadId}/messages`;
+    const { messages } = await engine.read<{ messages: { text: string }[] }>(path);
+    return messages.at(-1)?.text ?? '';
+  };
+  await expect.poll(readAnswer).toContain('Good things');
+  const lastWords = (await readAnswer()).trim().split(/\s+/).slice(-4).join(' ');
+  await expect(pane.getByText(lastWords)).toBeVisible();
+  await expect(pane.getByText('The bot is replying…')).toHaveCount(0);
+});
+
+test('another bot gives a second opinion beside the first', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await ask(page, 'table of the week');
+  const answer = page.locator('.chat-screen .message--assistant').last();
+  await answer.getByRole('button', { name: 'Second opinion' }).press('Enter');
+  const dialog = page.getByRole('dialog', { name: 'Second opinion' });
+  await expect(dialog.getByText('table of the week')).toBeVisible();
+
+  await engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 500, method: 'POST' });
+  await dialog.getByRole('button', { name: 'Mira' }).click();
+  await expect(dialog.getByRole('alert')).toHaveText("Couldn't send. Try again.");
+  await engine.control({ do: 'reset' });
+  await dialog.getByRole('button', { name: 'Mira' }).click();
+  await expect(dialog).toHaveCount(0);
+
+  const pane = secondChat(page);
+  await expect(pane.getByRole('cell', { name: 'Monday' })).toBeVisible();
+  await expect(pane.locator('option:checked')).toHaveText(
+    'Mira · Second opinion: table of the week',
+  );
+  await expect(answer.getByRole('cell', { name: 'Monday' })).toBeVisible();
+});
+
+test('a page opens in the canvas beside the chat, and Escape closes it', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await splitButton(page).click();
+  await expect(secondChat(page)).toBeVisible();
+  await ask(page, 'page');
+  const open = page.locator('.chat-screen').getByRole('button', { name: 'Open in Canvas' });
+  await open.click();
+  await expect(canvas(page)).toBeVisible();
+  await expect(field(page)).toBeVisible();
+  await expect(secondChat(page)).toHaveCount(0);
+
+  await canvas(page).getByRole('button', { name: 'Expand' }).click();
+  await expect(field(page)).toBeHidden();
+  await page.keyboard.press('Escape');
+  await expect(canvas(page)).toHaveCount(0);
+  await expect(secondChat(page)).toBeVisible();
+  await expect(field(page)).toBeVisible();
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
+
+  test('a second opinion opens in place of the chat, the canvas over it', async ({
+    page,
+    engine,
+  }) => {
+    await page.goto(engine.url);
+    await ask(page, 'page');
+    await page.getByRole('button', { name: 'Second opinion' }).last().tap();
+    await page.getByRole('dialog').getByRole('button', { name: 'Otto' }).tap();
+    await expect(page.getByRole('button', { name: /^Model and settings/ })).toContainText(
+      'Second opinion: page',
+    );
+    await page.getByRole('button', { name: 'Open in Canvas' }).tap();
+    const sheet = page.getByRole('dialog', { name: 'Canvas' });
+    await expect(sheet).toBeVisible();
+    const isWider = () => document.documentElement.scrollWidth > window.innerWidth;
+    expect(await page.evaluate(isWider)).toBe(false);
+    await sheet.getByRole('button', { name: 'Close canvas' }).tap();
+    await expect(sheet).toHaveCount(0);
+  });
+});

@@ -1,0 +1,244 @@
+import { readFile } from 'node:fs/promises';
+import AxeBuilder from '@axe-core/playwright';
+import type { BrowserContext, Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+const field = (page: Page) => page.locator('#tolva-composer');
+
+interface ToldBot {
+  id: string;
+  threadId: string;
+  tasks: { threadId: string; title: string }[];
+}
+
+async function mainBot(engine: TestEngine): Promise<ToldBot> {
+  const { bots } = await engine.read<{ bots: ToldBot[] }>('/api/bots');
+  if (!bots[0]) throw new Error('The engine has no bot.');
+  return bots[0];
+}
+
+async function send(engine: TestEngine, method: string, path: string, body: object) {
+  const headers = { 'content-type': 'application/json' };
+  const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
+  if (!answer.ok) throw new Error(`${path}: ${answer.status}`);
+  return (await answer.json()) as { task: { threadId: string } };
+}
+
+const createThread = async (engine: TestEngine, botId: string, title: string) =>
+  (await send(engine, 'POST', `/api/bots/${botId}/tasks`, { title })).task.threadId;
+
+async function openChat(context: BrowserContext, engine: TestEngine): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(engine.url);
+  await expect(field(page)).toBeEnabled();
+  return page;
+}
+
+const expectAccessible = async (page: Page, selector: string) => {
+  const { violations } = await new AxeBuilder({ page }).include(selector).analyze();
+  expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+};
+
+test('threads are sorted by what they need, searched and put into folders', async ({
+  context,
+  engine,
+}) => {
+  const bot = await mainBot(engine);
+  for (let number = 1; number <= 44; number += 1) {
+    await createThread(engine, bot.id, `Invoice ${number}`);
+  }
+  const { now } = await engine.control({ do: 'advance', ms: 25 * 3600_000 });
+  await context.clock.setSystemTime(Number(now));
+  const asking = await createThread(engine, bot.id, 'The hotel');
+  const card = { title: 'Book it?', options: ['Yes'], requestId: 'r1', requestType: 'question' };
+  await engine.control({ do: 'say', botId: bot.id, threadId: asking, message: { text: '', card } });
+  await createThread(engine, bot.id, 'Summer in Porto');
+
+  await context.addInitScript(() => localStorage.setItem('tolva-2b-navigation-mode', 'advanced'));
+  const page = await openChat(context, engine);
+  const navigator = page.getByRole('complementary', { name: 'Threads for bot Tolva' });
+  const thread = (name: string) => navigator.getByRole('button', { name, exact: true });
+  const group = (title: string) =>
+    navigator.locator('.thread-nav-group').filter({ hasText: title });
+
+  await expect(group('Threads')).toContainText('Summer in Porto');
+  await expect(group('Waiting for you')).toContainText('The hotel');
+  await expect(thread('Invoice 44')).toBeHidden();
+  await navigator.getByRole('button', { name: /^Quiet/ }).click();
+  await expect(thread('Invoice 44')).toBeVisible();
+  await expect(thread('Invoice 1')).toBeHidden();
+  await navigator.getByRole('button', { name: 'Load 40 more' }).click();
+  await expect(thread('Invoice 1')).toBeVisible();
+
+  const search = navigator.getByRole('searchbox');
+  await search.fill('invoice 4');
+  await expect(thread('Main chat')).toBeHidden();
+  await expect(thread('Summer in Porto')).toBeHidden();
+  await expect(thread('Invoice 4')).toBeVisible();
+  await search.fill('');
+
+  // The oldest thread of all stands on the second page; what is done with it shows all the same.
+  await navigator.getByRole('button', { name: 'New folder' }).click();
+  await page.keyboard.type('Trips');
+  await page.keyboard.press('Enter');
+  const folder = navigator.locator('[data-folder590]');
+  await expect(folder).toContainText('Trips');
+  const pick = async (title: string) => {
+    await folder.getByRole('button', { name: 'Move a conversation into folder Trips' }).click();
+    await folder.getByLabel('Which conversation to move').selectOption({ label: title });
+    await expect(folder.getByRole('button', { name: title, exact: true })).toBeVisible();
+  };
+  await pick('Summer in Porto');
+  await expect(group('Threads')).toBeHidden();
+  await navigator.getByRole('button', { name: 'Load 40 more' }).click();
+  await pick('Invoice 1');
+  await expectAccessible(page, '.advanced-threads');
+
+  await page.reload();
+  await folder.getByRole('button', { name: 'Summer in Porto', exact: true }).click();
+  await expect(page.locator('.chat-bot-pill')).toContainText('Summer in Porto');
+  await folder.getByRole('button', { name: 'Take out of folder' }).first().click();
+  await expect(group('Threads')).toContainText('Summer in Porto');
+});
+
+test('a conversation is saved as Markdown', async ({ context, engine }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const { id: botId, threadId } = await mainBot(engine);
+  await engine.control({ do: 'say', botId, threadId, message: { text: 'The **old** answer' } });
+  await engine.control({ do: 'advance', ms: 10 * 24 * 3600_000 });
+  await engine.control({ do: 'say', botId, threadId, message: { text: 'The new answer' } });
+  const page = await openChat(context, engine);
+
+  const openExport = async () => {
+    await page.getByRole('button', { name: 'Conversation menu' }).click();
+    await page.getByRole('menuitem', { name: 'Download conversation' }).click();
+  };
+  await openExport();
+  const dialog = page.getByRole('dialog', { name: 'Export conversation' });
+  await expectAccessible(page, '.markdown-export-463');
+  const saveFile = async () => {
+    const [download] = await Promise.all([
+      page.waitForEvent('download'),
+      dialog.getByRole('button', { name: 'Download .md' }).click(),
+    ]);
+    return {
+      name: download.suggestedFilename(),
+      text: await readFile(await download.path(), 'utf8'),
+    };
+  };
+  const week = await saveFile();
+  expect(week.name).toMatch(/^Tolva.*\.md$/);
+  expect(week.text).toContain('The new answer');
+  expect(week.text).not.toContain('The **old** answer');
+  await dialog.getByText('Whole conversation').first().click();
+  expect((await saveFile()).text).toContain('The **old** answer');
+
+  // Without the platform's clipboard, as on a plain address of the home network.
+  await page.evaluate(() => {
+    navigator.clipboard.writeText = () => Promise.reject(new Error('refused'));
+  });
+  await dialog.getByRole('button', { name: 'Copy .md' }).click();
+  await expect(dialog.getByText('Markdown copied')).toBeVisible();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('The new answer');
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: 'Conversation menu' })).toBeFocused();
+});
+
+test('the inbox is cleared', async ({ context, engine }) => {
+  const { id: botId } = await mainBot(engine);
+  for (const title of ['Rent', 'Dentist', 'Garden']) {
+    const threadId = await createThread(engine, botId, title);
+    const card = {
+      title: `${title}?`,
+      options: ['Yes'],
+      requestId: title,
+      requestType: 'question',
+    };
+    const message = { text: `About: ${title}`, card };
+    await engine.control({ do: 'say', botId, threadId, message });
+  }
+  const page = await openChat(context, engine);
+  const openInbox = async () => {
+    await page.getByRole('button', { name: 'Conversation menu' }).click();
+    await page.getByRole('menuitem', { name: /^Inbox/ }).click();
+  };
+  await openInbox();
+  const inbox = page.getByRole('dialog', { name: 'Waiting for you' });
+  const row = (text: string) => inbox.getByRole('listitem').filter({ hasText: text });
+  await expect(inbox).toContainText('Inbox · 3 unread');
+  await expectAccessible(page, '.inbox-modal');
+
+  await row('Dentist').getByRole('button', { name: 'Open' }).click();
+  await expect(inbox).toBeHidden();
+  await expect(page.locator('.chat-bot-pill')).toContainText('Dentist');
+
+  await openInbox();
+  await expect(inbox).toContainText('Inbox · 2 unread');
+  await row('Dentist').getByRole('button', { name: 'Unread' }).click();
+  await expect(inbox).toContainText('Inbox · 3 unread');
+  await inbox.getByRole('button', { name: 'Read all' }).click();
+  await expect(inbox).toContainText('Inbox · 0 unread');
+  // The keyboard stays in the list, although each row leaves it.
+  await row('Garden').getByRole('button', { name: 'Done' }).focus();
+  for (const left of [2, 1]) {
+    await page.keyboard.press('Enter');
+    await expect(inbox.getByRole('listitem')).toHaveCount(left);
+    await expect(inbox.getByRole('listitem').first().getByRole('button').first()).toBeFocused();
+    await inbox.getByRole('button', { name: 'Done' }).first().focus();
+  }
+  await page.keyboard.press('Enter');
+  await expect(inbox).toContainText('Nothing is waiting right now');
+  await inbox.getByRole('button', { name: 'All, including completed' }).click();
+  await expect(inbox.getByRole('listitem')).toHaveCount(3);
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test('threads, find, bookmarks and memory are reached through the head', async ({
+    context,
+    engine,
+  }) => {
+    const { id: botId } = await mainBot(engine);
+    const note = { path: 'MEMORY.md', text: '- Likes the sea' };
+    await send(engine, 'PUT', `/api/bots/${botId}/memory/file`, note);
+    const page = await openChat(context, engine);
+    const head = page.locator('.chat-bot-pill');
+
+    await page.getByRole('button', { name: 'Tasks' }).tap();
+    const sheet = page.getByRole('dialog', { name: 'Tasks' });
+    await expectAccessible(page, '.mv4-sheet');
+    await sheet.getByRole('button', { name: 'New chat' }).tap();
+    await expect(sheet).toBeHidden();
+    await expect(head).toContainText('New chat');
+    await page.getByRole('button', { name: 'Tasks' }).tap();
+    await sheet.getByRole('button', { name: 'Main chat' }).tap();
+    await expect(head).toContainText('Main chat');
+
+    const choose = async (name: string) => {
+      await page.getByRole('button', { name: 'Conversation menu' }).tap();
+      await page.getByRole('menuitem', { name }).tap();
+    };
+    await choose('Find in chat');
+    await expect(page.getByPlaceholder('Find in this chat')).toBeFocused();
+    await page.keyboard.press('Escape');
+    await choose('Bookmarks');
+    const shelf = page.getByRole('dialog', { name: 'Bookmarks' });
+    await expect(shelf).toBeInViewport({ ratio: 1 });
+    await shelf.getByRole('button', { name: 'Close bookmarks' }).tap();
+    await choose('Bot memory');
+    const memory = page.getByRole('dialog', { name: 'Active memory' });
+    await expect(memory).toBeInViewport({ ratio: 1 });
+    await memory.getByRole('button', { name: 'Ask to forget' }).tap();
+    await expect(memory).toBeHidden();
+    await expect(field(page)).toHaveValue(/^Please forget this from your memory: "Likes the sea"/);
+    await expect(field(page)).toBeFocused();
+
+    await choose('More');
+    await page.getByRole('menuitem', { name: 'Inspector' }).tap();
+    await expect(page.getByRole('dialog', { name: 'Inspector' })).toContainText('Main chat');
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390);
+  });
+});

@@ -1,0 +1,109 @@
+import { type IncomingHttpHeaders, request } from 'node:http';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { TestEngine } from '../testEngine';
+
+let tolva: TestEngine;
+beforeAll(async () => {
+  tolva = await TestEngine.start();
+});
+afterAll(() => tolva.remove());
+
+const page = '<h1 title="x">Trip</h1><i data-lucide="sun"></i>';
+
+async function share(fields: object = {}) {
+  const body = { title: 'Trip', html: page, ttl: '24h', brandMode: 'tolva', ...fields };
+  const answer = await tolva.call<{ share: { id: string } }>('POST', '/api/canvas/share', body);
+  expect(answer.status).toBe(200);
+  return answer.body.share;
+}
+
+/** Opens a link as a browser does: under the sandbox's own name, without any cookie. */
+function visit(id: string, pin?: string) {
+  return new Promise<{ status: number; text: string; headers: IncomingHttpHeaders }>(
+    (resolve, reject) => {
+      const call = request(
+        {
+          port: tolva.port,
+          host: '127.0.0.1',
+          path: `/s/${id}`,
+          method: pin === undefined ? 'GET' : 'POST',
+          headers: {
+            host: `sandbox.localhost:${tolva.port}`,
+            'content-type': 'application/x-www-form-urlencoded',
+          },
+        },
+        async (answer) => {
+          let text = '';
+          for await (const piece of answer) text += piece;
+          resolve({ status: answer.statusCode ?? 0, text, headers: answer.headers });
+        },
+      );
+      call.on('error', reject);
+      call.end(pin === undefined ? undefined : new URLSearchParams({ pin }).toString());
+    },
+  );
+}
+
+test('a link opens its page until it is revoked', async () => {
+  const { id } = await share({ title: '<Trip>', brandMode: 'vantrel' });
+  const open = await visit(id);
+  expect(open.status).toBe(200);
+  expect(open.text).toContain('&lt;Trip&gt;');
+  expect(open.text).toContain('Vantrel Concierge');
+  // The bot's page stands in its frame as a text, with the library that it uses.
+  expect(open.text).toContain('&lt;h1 title=&quot;x&quot;&gt;');
+  expect(open.text).not.toContain('<h1');
+  expect(open.text).toContain('lib/lucide.js');
+  expect(open.headers['content-security-policy']).toContain('sandbox allow-scripts');
+  expect(open.headers).toMatchObject({ 'cache-control': 'no-store' });
+  expect(open.headers['set-cookie']).toBeUndefined();
+  expect(open.headers['access-control-allow-origin']).toBeUndefined();
+
+  expect((await tolva.call('POST', `/api/canvas/share/${id}/revoke`, {})).body).toEqual({
+    status: 'revoked',
+  });
+  const closed = await visit(id);
+  expect(closed.status).toBe(404);
+  expect(await visit('never-made')).toMatchObject({ status: 404, text: closed.text });
+  expect((await tolva.call('POST', '/api/canvas/share/never-made/revoke', {})).status).toBe(404);
+});
+
+test('a PIN stands before the page, and cannot be guessed', async () => {
+  const { id } = await share({ pin: 'Oslo7' });
+  const asked = await visit(id);
+  expect(asked.status).toBe(200);
+  expect(asked.text).not.toContain('Trip');
+  expect((await visit(id, 'oslo7')).status).toBe(403);
+  expect((await visit(id, ' Oslo7 ')).text).toContain('Trip');
+
+  // All at once: no more are looked at than one after the other.
+  const guesses = await Promise.all(Array.from({ length: 15 }, (_, at) => visit(id, `guess${at}`)));
+  expect(guesses.filter(({ status }) => status === 403)).toHaveLength(9);
+  expect((await visit(id, 'Oslo7')).status).toBe(429);
+  tolva.engine.clock.advance(6 * 3600_000);
+  expect((await visit(id, 'Oslo7')).status).toBe(200);
+});
+
+test('a link ends with its lifetime', async () => {
+  const { id } = await share();
+  const statusOf = async () => {
+    type List = { shares: { id: string; status: string }[] };
+    const { body } = await tolva.call<List>('GET', '/api/canvas/shares');
+    return body.shares.find((one) => one.id === id)?.status;
+  };
+  expect(await statusOf()).toBe('active');
+  tolva.engine.clock.advance(24 * 3600_000);
+  expect((await visit(id)).status).toBe(404);
+  expect(await statusOf()).toBe('expired');
+});
+
+test.each([
+  [{ html: 'я'.repeat(256 * 1024) }, 200],
+  [{ html: `${'я'.repeat(256 * 1024)}!` }, 413],
+  [{ html: '\0'.repeat(512 * 1024) }, 200],
+  [{ pin: '123' }, 400],
+  [{ ttl: '1y' }, 400],
+])('answers case %#', async (fields, status) => {
+  const body = { title: '', html: page, ttl: '7d', brandMode: 'tolva', ...fields };
+  expect((await tolva.call('POST', '/api/canvas/share', body)).status).toBe(status);
+});

@@ -1,0 +1,35 @@
+import type { FaceFeatures } from './faceShapes';
+import { ink } from './palette';
+import type { AvatarState } from './types';
+
+function place({ ears, mask }: FaceFeatures) {
+  if (ears === 'bumps') return { y: 31, xs: [33, 67], r: 7.5 };
+  return { y: 54, xs: [38, 62], r: mask === 'owl' ? 7 : 6.2 };
+}
+
+export function Eyes({ features, state }: { features: FaceFeatures; state: AvatarState }) {
+  const { y, xs, r } = place(features);
+  if (state === 'done') {
+    const lids = xs.map((x) => `M${x - 6} ${y + 1}Q${x} ${y - 6} ${x + 6} ${y + 1}`).join('');
+    return (
+      <g className="r18-eyes">
+        <path d={lids} fill="none" stroke={ink} strokeWidth="3.4" strokeLinecap="round" />
+      </g>
+    );
+  }
+  const shift = state === 'working' ? 2.2 : 0;
+  return (
+    <g className="r18-eyes">
+      {xs.map((at) => {
+        const x = at + shift;
+        return (
+          <g key={at} fill="#fff">
+            <circle cx={x} cy={y} r={r} fill={ink} />
+            <circle cx={x + 0.35 * r} cy={y - 0.4 * r} r={0.36 * r} />
+            <circle cx={x - 0.35 * r} cy={y + 0.4 * r} r={0.14 * r} opacity="0.8" />
+          </g>
+        );
+      })}
+    </g>
+  );
+}

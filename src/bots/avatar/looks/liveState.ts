@@ -1,0 +1,17 @@
+import type { Bot } from '../../../engine/records/types';
+import type { EyeState } from '../../eye/model/types';
+
+export type BotActivity = Pick<Bot, 'busy' | 'tasks' | 'activity'>;
+
+const delegation = /делег|delegat|specialist|помощник/i;
+
+export const isBotBusy = ({ busy, tasks }: Pick<Bot, 'busy' | 'tasks'>) =>
+  busy || tasks.some((task) => task.busy);
+
+/** What a bot does right now, as its face shows it. */
+export function botMascotState(bot: BotActivity): Exclude<EyeState, 'done'> {
+  // The engine says which threads wait; the messages in a bot's record may be older than an answer.
+  if (bot.tasks.some((task) => task.waiting && !task.archivedAt)) return 'approval';
+  if (delegation.test(bot.activity ?? '')) return 'specialist';
+  return isBotBusy(bot) ? 'working' : 'idle';
+}

@@ -1,0 +1,69 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { getMascotLook, readMascotLooks, saveMascotLook } from './lookStore';
+import { currentMascotPack, setMascotPack } from './packStore';
+
+const key = 'tolva-r18-mascots-v1';
+const photo = (type: string) => `data:image/${type};base64,AAAA`;
+
+beforeEach(() => localStorage.clear());
+
+it('reads what is sound in a damaged store, and cleans it with the next look', () => {
+  const look = { face: 'owl', color: 'teal' };
+  localStorage.setItem(
+    key,
+    JSON.stringify({
+      plain: look,
+      noFace: { face: 'dragon', color: 'teal' },
+      noColor: { face: 'owl', color: 'mauve' },
+      nothing: null,
+      gif: { ...look, custom: { kind: 'photo', src: photo('gif'), style: 'original' } },
+      oldStyle: { ...look, custom: { kind: 'photo', src: photo('webp'), style: 'sepia' } },
+      tooBig: {
+        ...look,
+        custom: { kind: 'photo', src: `data:image/png;base64,${'A'.repeat(65_600)}` },
+      },
+      script: { ...look, custom: { kind: 'svg', svg: '<svg><script>1</script></svg>' } },
+      lion: { ...look, custom: { kind: 'lion', id: 'lion-rose', extra: 1 } },
+    }),
+  );
+  const expected = {
+    plain: look,
+    gif: look,
+    oldStyle: { ...look, custom: { kind: 'photo', src: photo('webp'), style: 'editorial' } },
+    tooBig: look,
+    script: look,
+    lion: { ...look, custom: { kind: 'lion', id: 'lion-rose' } },
+  };
+  expect(Object.fromEntries(readMascotLooks())).toEqual(expected);
+
+  expect(saveMascotLook('new', { face: 'cat', color: 'red' })).toBe(true);
+  expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual({
+    ...expected,
+    new: { face: 'cat', color: 'red' },
+  });
+});
+
+it.each(['[]', 'null', '{', '7'])('reads nothing out of %s', (text) => {
+  localStorage.setItem(key, text);
+  expect(readMascotLooks().size).toBe(0);
+});
+
+it('says that a look was not kept', () => {
+  const heard = vi.fn();
+  window.addEventListener('tolva:mascot-r18', heard);
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  expect(saveMascotLook('bot', { face: 'cat', color: 'red' })).toBe(false);
+  expect(saveMascotLook('', { face: 'cat', color: 'red' })).toBe(false);
+  expect(getMascotLook('bot')).toBeNull();
+  expect(heard).not.toHaveBeenCalled();
+  window.removeEventListener('tolva:mascot-r18', heard);
+});
+
+it('lets the address outrank the stored pack', () => {
+  expect(currentMascotPack()).toBe('lumi');
+  setMascotPack('toys');
+  expect(currentMascotPack('?mascotPack=marks')).toBe('marks');
+  expect(currentMascotPack('?mascotPack=wood')).toBe('toys');
+});

@@ -1,0 +1,31 @@
+import { translate } from '../../../i18n/translate';
+
+/** The styles of an AI twin. Their labels are the same in every language. */
+export const twinStyles = [
+  { id: 'editorial', label: 'Editorial Color' },
+  { id: '3d', label: '3D Executive' },
+  { id: 'pop', label: 'Pop Vector' },
+  { id: 'mascot', label: 'Friendly Mascot' },
+] as const;
+export type TwinStyle = (typeof twinStyles)[number]['id'];
+
+/** Asks a bot to draw a twin of an attached photo. */
+export function buildTwinPrompt(style: string, colorName: string, botName: string): string {
+  const { label } = twinStyles.find(({ id }) => id === style) ?? twinStyles[0];
+  return translate(
+    'Сделай цветной аватар-двойник в стиле «{value0}» по фото, которое я прикреплю к этому сообщению. Для бота «{value1}». Квадрат 256×256, лицо по центру, живой яркий цвет (не чёрно-белый), однотонный фон цвета «{value2}». Верни картинку PNG/WebP или чистый SVG (только path, circle, rect, gradient — без script, style, ссылок, картинок и шрифтов).',
+    { value0: label, value1: botName || 'Tolva', value2: colorName },
+  );
+}
+
+/** Asks a bot to draw a mascot from a few words. */
+export function buildMascotPrompt(wish: string, colorName: string, botName: string): string {
+  return translate(
+    'Нарисуй круглый аватар-маскот для бота «{value0}»: {value1}. Основной цвет — «{value2}», яркий и дружелюбный, хорошо читается на 28 px. Верни только чистый SVG с viewBox="0 0 100 100": path, circle, ellipse, rect и gradient — без script, style, ссылок, картинок и шрифтов.',
+    {
+      value0: botName || 'Tolva',
+      value1: wish.trim() || translate('весёлый, современный'),
+      value2: colorName,
+    },
+  );
+}

@@ -1,0 +1,132 @@
+import { useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { brandLion, type ColorId, type FaceId, type LionId, mascotColor } from '../looks/catalogue';
+import type { MascotCustom } from '../looks/defaultLook';
+import { setMascotPack, useMascotPack } from '../looks/packStore';
+import { sanitizeAvatarSvg } from '../looks/svgCheck';
+import { ColorPicker } from './ColorPicker';
+import { CustomPanel } from './CustomPanel';
+import { LionPicker } from './LionPicker';
+import { PackPanel } from './PackPanel';
+import { PhotoPanel } from './PhotoPanel';
+import { type StyleChoice, StyleStrip } from './StyleStrip';
+import { usePhotoWork } from './usePhotoWork';
+import '../../../shell/kit/Field.css';
+import './AvatarStudio.css';
+
+export interface AvatarStudioProps {
+  /** The look that is being changed; whoever shows the studio keeps and stores it. */
+  face: FaceId;
+  color: ColorId;
+  custom: MascotCustom | undefined;
+  onFace: (face: FaceId) => void;
+  onColor: (color: ColorId) => void;
+  onCustom: (custom: MascotCustom | undefined) => void;
+  botName: string;
+  compact?: boolean;
+  /** A prompt waits in the chat now. */
+  onLeaveForChat?: () => void;
+}
+
+type Tab = 'pack' | 'photo' | 'custom' | 'lion';
+
+const tabs = { lion: 'lion', photo: 'photo', svg: 'custom' } as const;
+
+const reveal = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: 'nearest' });
+
+/** Everything that a bot can wear. */
+export function AvatarStudio({
+  face,
+  color,
+  custom,
+  onFace,
+  onColor,
+  onCustom,
+  botName,
+  compact = false,
+  onLeaveForChat,
+}: AvatarStudioProps) {
+  const { t } = useI18n();
+  const pack = useMascotPack();
+  const [tab, setTab] = useState<Tab>(custom ? tabs[custom.kind] : 'pack');
+  const [error, setError] = useState('');
+  const photo = usePhotoWork({ custom, colorHex: mascotColor(color).hex, onCustom, setError });
+  const size = compact ? 40 : 52;
+
+  const showFaces = () => {
+    photo.forget();
+    onCustom(undefined);
+    setTab('pack');
+  };
+  const chooseLion = (id: LionId) => {
+    photo.forget();
+    setError('');
+    setTab('lion');
+    onCustom({ kind: 'lion', id });
+    onColor(brandLion(id).color);
+  };
+  const chooseStyle = (style: StyleChoice) => {
+    if (style === 'photo' || style === 'custom') return setTab(style);
+    showFaces();
+    setMascotPack(style);
+  };
+
+  const paste = async (text: string): Promise<boolean> => {
+    setError('');
+    if (/^data:image\/(?:png|jpeg|webp);base64,/.test(text)) {
+      const isTaken = await photo.read(text, true);
+      if (isTaken) setTab('photo');
+      return isTaken;
+    }
+    if (!/^<svg[\s>]/i.test(text)) {
+      setError(t('Вставьте SVG-код или картинку data:image (PNG, JPEG, WebP).'));
+      return false;
+    }
+    const svg = sanitizeAvatarSvg(text);
+    if (!svg) {
+      setError(t('Этот SVG не прошёл проверку безопасности.'));
+      return false;
+    }
+    photo.forget();
+    onCustom({ kind: 'svg', svg });
+    return true;
+  };
+
+  const drawing = {
+    colorName: t(`avatar.color.${color}`),
+    botName,
+    onPaste: paste,
+    onReset: showFaces,
+    onLeaveForChat,
+  };
+  const chosenStyle = tab === 'pack' ? pack : tab === 'lion' ? null : tab;
+  return (
+    <div
+      className={compact ? 'r18-studio r18-studio--compact' : 'r18-studio'}
+      data-r18-studio={tab}
+    >
+      <LionPicker
+        face={face}
+        chosen={custom?.kind === 'lion' ? custom.id : null}
+        size={size}
+        onChoose={chooseLion}
+      />
+      <StyleStrip face={face} color={color} chosen={chosenStyle} onChoose={chooseStyle} />
+      {tab === 'pack' && (
+        <PackPanel pack={pack} face={face} color={color} size={size} onChoose={onFace} />
+      )}
+      {tab === 'photo' && (
+        <PhotoPanel photo={photo} hasPhoto={custom?.kind === 'photo'} {...drawing} />
+      )}
+      {tab === 'custom' && (
+        <CustomPanel hasSvg={custom?.kind === 'svg'} isBusy={photo.isBusy} {...drawing} />
+      )}
+      {error && (
+        <p key={error} ref={reveal} className="form-error" role="alert" data-r18-studio-error="">
+          {error}
+        </p>
+      )}
+      <ColorPicker color={color} checkSize={compact ? 13 : 14} onChoose={onColor} />
+    </div>
+  );
+}

@@ -1,0 +1,101 @@
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactNode,
+  useLayoutEffect,
+  useRef,
+} from 'react';
+
+type Marks = Record<`data-${string}`, string | undefined>;
+
+interface ChoicesProps<T extends string> {
+  label: string;
+  items: readonly T[];
+  chosen: T | null;
+  onChoose: (item: T) => void;
+  /** What stands in the button of an item. */
+  children: (item: T) => ReactNode;
+  /** Its name where the content does not say it. */
+  name?: (item: T) => string;
+  marks?: Marks;
+  itemMark: `data-${string}`;
+  className: string;
+  itemClass: string;
+  itemStyle?: (item: T) => CSSProperties;
+  areTabs?: boolean;
+}
+
+const steps: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
+
+/** Arrows only move the focus: a choice may replace a picture that took some work. */
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const step = steps[event.key];
+  if (!step) return;
+  event.preventDefault();
+  const buttons = [...event.currentTarget.querySelectorAll('button')];
+  const at = buttons.indexOf(event.target as HTMLButtonElement);
+  buttons.at((at + step) % buttons.length)?.focus();
+}
+
+/** A row that is swiped sideways starts at its chosen button. */
+function showChosen(row: HTMLElement): void {
+  const chosen = row.querySelector('.is-active')?.getBoundingClientRect();
+  if (!chosen || row.scrollWidth <= row.clientWidth) return;
+  const { left, width } = row.getBoundingClientRect();
+  row.scrollLeft += chosen.left + chosen.width / 2 - (left + width / 2);
+}
+
+/** One of several things to see. The tab key stops at the chosen one, arrows reach the others. */
+export function Choices<T extends string>({
+  label,
+  items,
+  chosen,
+  onChoose,
+  children,
+  name,
+  marks,
+  itemMark,
+  className,
+  itemClass,
+  itemStyle,
+  areTabs = false,
+}: ChoicesProps<T>) {
+  const group = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (group.current) showChosen(group.current);
+  }, []);
+  const stop = items.find((item) => item === chosen) ?? items[0];
+  return (
+    // biome-ignore-start lint/a11y: the role is one of two, and both allow all of this
+    <div
+      ref={group}
+      className={className}
+      role={areTabs ? 'tablist' : 'radiogroup'}
+      aria-label={label}
+      onKeyDown={moveFocus}
+      {...marks}
+    >
+      {/* biome-ignore-end lint/a11y: up to here */}
+      {items.map((item) => {
+        const isChosen = item === chosen;
+        return (
+          <button
+            key={item}
+            type="button"
+            role={areTabs ? 'tab' : 'radio'}
+            className={isChosen ? `${itemClass} is-active` : itemClass}
+            style={itemStyle?.(item)}
+            tabIndex={item === stop ? 0 : -1}
+            aria-label={name?.(item)}
+            title={name?.(item)}
+            {...(areTabs ? { 'aria-selected': isChosen } : { 'aria-checked': isChosen })}
+            {...{ [itemMark]: item }}
+            onClick={() => onChoose(item)}
+          >
+            {children(item)}
+          </button>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,37 @@
+import { Check } from 'lucide-react';
+import type { CSSProperties } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { type ColorId, mascotColor, mascotColors } from '../looks/catalogue';
+import { Choices } from './Choices';
+
+interface ColorPickerProps {
+  color: ColorId;
+  checkSize: number;
+  onChoose: (color: ColorId) => void;
+}
+
+const colorIds = mascotColors.map(({ id }) => id);
+
+export function ColorPicker({ color, checkSize, onChoose }: ColorPickerProps) {
+  const { t } = useI18n();
+  const title = t('Цвет бота');
+  return (
+    <section className="r18-studio__color">
+      <h3>{title}</h3>
+      <Choices
+        label={title}
+        className="r18-studio__swatches"
+        marks={{ 'data-r18-colors': '' }}
+        items={colorIds}
+        chosen={color}
+        onChoose={onChoose}
+        itemMark="data-r18-color"
+        itemClass="r18-studio__swatch"
+        itemStyle={(id) => ({ '--swatch': mascotColor(id).hex }) as CSSProperties}
+        name={(id) => t(`avatar.color.${id}`)}
+      >
+        {(id) => id === color && <Check size={checkSize} strokeWidth={3} aria-hidden="true" />}
+      </Choices>
+    </section>
+  );
+}

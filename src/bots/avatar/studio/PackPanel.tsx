@@ -1,0 +1,41 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { type FaceId, isRolePack, type PackId, packFaces, roleForFace } from '../looks/catalogue';
+import { MascotAvatar } from '../MascotAvatar';
+import { Choices } from './Choices';
+
+interface PackPanelProps {
+  pack: PackId;
+  face: FaceId;
+  color: string;
+  size: number;
+  onChoose: (face: FaceId) => void;
+}
+
+function labelKey(face: FaceId, pack: PackId): string {
+  if (pack === 'portraits') return `avatar.portrait.${roleForFace(face)}`;
+  if (pack === 'marks') return `avatar.role.${roleForFace(face)}`;
+  return `avatar.face.${face}`;
+}
+
+/** The faces, or the roles, of the pack in use. */
+export function PackPanel({ pack, face, color, size, onChoose }: PackPanelProps) {
+  const { t } = useI18n();
+  return (
+    <section>
+      <h3>{t(isRolePack(pack) ? 'Роль бота' : 'Мордочка')}</h3>
+      <Choices
+        label={t('Мордочка')}
+        className="r18-studio__faces"
+        marks={{ 'data-r18-faces': '' }}
+        items={packFaces(pack)}
+        chosen={face}
+        onChoose={onChoose}
+        itemMark="data-r18-face"
+        itemClass="r18-studio__face"
+        name={(item) => t(labelKey(item, pack))}
+      >
+        {(item) => <MascotAvatar face={item} color={color} packId={pack} size={size} />}
+      </Choices>
+    </section>
+  );
+}

@@ -1,0 +1,42 @@
+import { Sparkles } from 'lucide-react';
+import { useState } from 'react';
+import { writeClipboardText } from '../../../content/clipboard';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+
+interface PromptButtonsProps {
+  prompt: string;
+  sendLabel: string;
+  sendMark: `data-${string}`;
+  copyMark: `data-${string}`;
+  onLeaveForChat: (() => void) | undefined;
+}
+
+/** Takes a prompt to the bot's chat, where the user sends it, or only copies it. */
+export function PromptButtons({
+  prompt,
+  sendLabel,
+  sendMark,
+  copyMark,
+  onLeaveForChat,
+}: PromptButtonsProps) {
+  const { t } = useI18n();
+  const [isCopied, setCopied] = useState(false);
+  const copy = async () => setCopied(await writeClipboardText(prompt));
+  const send = async () => {
+    await copy();
+    window.dispatchEvent(new CustomEvent('tolva:suggest-prompt', { detail: prompt }));
+    onLeaveForChat?.();
+  };
+  return (
+    <div className="r18-studio__buttons">
+      <Button onClick={send} {...{ [sendMark]: '' }}>
+        <Sparkles aria-hidden="true" />
+        {sendLabel}
+      </Button>
+      <Button variant="ghost" onClick={copy} {...{ [copyMark]: '' }}>
+        {t(isCopied ? 'Скопировано' : 'Скопировать промпт')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,26 @@
+import { useEffect, useState } from 'react';
+import type { EyeState } from '../eye/model/types';
+import { type BotActivity, botMascotState, isBotBusy } from './looks/liveState';
+
+const doneMs = 1800;
+/** Below this size, which marks the messages of a thread, faces rest: there are dozens of them. */
+const smallestLively = 28;
+
+/** What the face of a bot shows; for a moment after its work, that it is done. */
+export function useLiveState(bot: BotActivity, size: number): EyeState {
+  const isBusy = isBotBusy(bot);
+  const [wasBusy, setWasBusy] = useState(isBusy);
+  const [isDone, setDone] = useState(false);
+  if (wasBusy !== isBusy) {
+    setWasBusy(isBusy);
+    setDone(!isBusy);
+  }
+  useEffect(() => {
+    if (!isDone) return;
+    const timer = window.setTimeout(() => setDone(false), doneMs);
+    return () => window.clearTimeout(timer);
+  }, [isDone]);
+
+  if (size < smallestLively) return 'idle';
+  return isDone ? 'done' : botMascotState(bot);
+}

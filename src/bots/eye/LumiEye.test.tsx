@@ -1,0 +1,115 @@
+import { act, cleanup, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { LumiEye } from './LumiEye';
+
+let see: (isIntersecting: boolean) => void;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const watched: Element[] = [];
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(notify: (changes: { target: Element; isIntersecting: boolean }[]) => void) {
+        see = (isIntersecting) => notify(watched.map((target) => ({ target, isIntersecting })));
+      }
+      observe(element: Element) {
+        watched.push(element);
+      }
+      unobserve() {}
+      disconnect() {}
+    },
+  );
+});
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const eye = () => screen.getByTestId('eye');
+
+it('describes the eye that it shows', () => {
+  render(<LumiEye seed="Tolva" family="rose" size={2000} testId="eye" title="Tolva" />);
+  expect(screen.getByRole('img', { name: 'Tolva' })).toBe(eye());
+  expect({ ...eye().dataset }).toMatchObject({
+    lumi: '',
+    state: 'idle',
+    seed: 'Tolva',
+    family: 'rose',
+    pupils: '2',
+    detail: 'full',
+  });
+  expect(Object.keys(JSON.parse(eye().dataset.traits ?? ''))).toEqual([
+    'rings',
+    'weight',
+    'aperture',
+    'spin',
+    'lights',
+    'form',
+    'vp',
+  ]);
+  expect(eye().style.width).toBe('640px');
+});
+
+it.each([
+  [{ size: 10 }, '16px', 'small'],
+  [{ size: 65 }, '65px', 'medium'],
+  [{ size: 65, fluid: true }, '', 'medium'],
+])('with %j it is %s wide', (props, width, detail) => {
+  render(<LumiEye seed="a" testId="eye" {...props} />);
+  expect(eye().style.width).toBe(width);
+  expect(eye().dataset.detail).toBe(detail);
+  expect(eye().getAttribute('aria-hidden')).toBe('true');
+});
+
+it('has nothing that turns in a small eye until its bot does something', () => {
+  const { rerender } = render(<LumiEye seed="a" size={36} testId="eye" />);
+  const hasRings = () => eye().querySelector('.lumi-spin') !== null;
+  expect(hasRings()).toBe(false);
+  expect(eye().querySelector('.lumi-pupil')).not.toBeNull();
+  rerender(<LumiEye seed="a" size={36} testId="eye" state="working" />);
+  expect(hasRings()).toBe(true);
+  rerender(<LumiEye seed="a" size={36} testId="eye" />);
+  expect(hasRings()).toBe(true);
+});
+
+/** How often the eye closes within a minute. */
+async function countBlinks() {
+  let blinks = 0;
+  for (let step = 0; step < 600; step += 1) {
+    const wasOpen = eye().dataset.blink !== 'true';
+    await act(() => vi.advanceTimersByTimeAsync(100));
+    if (wasOpen && eye().dataset.blink === 'true') blinks += 1;
+  }
+  return blinks;
+}
+
+it('blinks while somebody sees it, but never while it waits for an answer', async () => {
+  const { rerender } = render(<LumiEye seed="a" testId="eye" />);
+  expect(await countBlinks()).toBe(0);
+  expect(vi.getTimerCount()).toBe(0);
+
+  see(true);
+  expect(eye().dataset.paused).toBe('false');
+  expect(await countBlinks()).toBeGreaterThanOrEqual(4);
+
+  rerender(<LumiEye seed="a" testId="eye" state="approval" />);
+  expect(await countBlinks()).toBe(0);
+
+  see(false);
+  expect(eye().dataset.paused).toBe('true');
+  await act(() => vi.advanceTimersByTimeAsync(15_000));
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+it('does not blink for those who want less motion', async () => {
+  vi.stubGlobal('matchMedia', (query: string) => ({
+    matches: query.includes('reduced-motion'),
+    addEventListener() {},
+    removeEventListener() {},
+  }));
+  render(<LumiEye seed="a" testId="eye" />);
+  see(true);
+  expect(await countBlinks()).toBe(0);
+});

@@ -1,0 +1,68 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import type { Bot } from '../../../engine/records/types';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import { BotAppearanceModal } from './BotAppearanceModal';
+
+afterEach(cleanup);
+
+const bot = { id: 'scout', name: 'Scout', color: 'chrome' } as Bot;
+
+function open(saveAppearance: () => Promise<boolean>) {
+  const onClose = vi.fn();
+  const save = vi.fn(saveAppearance);
+  render(
+    <I18nProvider>
+      <BotAppearanceModal
+        bot={bot}
+        fallback={{ family: 'rose', variant: 14 }}
+        engine={{ saveAppearance: save }}
+        onClose={onClose}
+      />
+    </I18nProvider>,
+  );
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+  return { onClose, save, press };
+}
+
+const isPressed = (name: string) =>
+  screen.getByRole('button', { name }).getAttribute('aria-pressed');
+
+it('starts with the look of the bot, and changes one half of it at a time', async () => {
+  const { onClose, save, press } = open(async () => true);
+  // A shape beyond the twelve on offer keeps its number and borrows a name.
+  expect(screen.getByText('Platinum · Eclipse')).toBeTruthy();
+  expect(isPressed('Eclipse')).toBe('false');
+
+  press('Champagne');
+  press('Save Tolva');
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(save).toHaveBeenCalledWith('scout', { family: 'champagne', variant: 14 });
+
+  press('Nova');
+  expect(screen.getByText('Champagne · Nova')).toBeTruthy();
+  expect(isPressed('Nova')).toBe('true');
+});
+
+it('stays open while it saves, and when that fails', async () => {
+  let finish = (_isSaved: boolean) => {};
+  const { onClose, press } = open(() => new Promise((resolve) => (finish = resolve)));
+  press('Save Tolva');
+  press('Close window');
+  expect(onClose).not.toHaveBeenCalled();
+
+  finish(false);
+  const cancel = screen.getByRole<HTMLButtonElement>('button', { name: 'Cancel' });
+  await waitFor(() => expect(cancel.disabled).toBe(false));
+  expect(onClose).not.toHaveBeenCalled();
+  press('Cancel');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('says what went wrong', async () => {
+  const { onClose, press } = open(() => Promise.reject(new EngineError('', 429)));
+  press('Save Tolva');
+  expect((await screen.findByRole('alert')).textContent).toContain('Too many requests');
+  expect(onClose).not.toHaveBeenCalled();
+});

@@ -1,0 +1,72 @@
+import { Save } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import type { BotAppearance } from '../../../engine/botLook';
+import { engineErrorText } from '../../../engine/errorTexts';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { AppModal } from '../../../shell/kit/AppModal';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { resolveEyeLook } from '../model/resolveLook';
+import { EyeAppearancePicker } from './EyeAppearancePicker';
+import './BotAppearanceModal.css';
+
+interface BotAppearanceModalProps {
+  bot: Bot;
+  /** The eye that the list picked for the bot. */
+  fallback?: BotAppearance | undefined;
+  engine: Pick<EngineState, 'saveAppearance'>;
+  onClose: () => void;
+}
+
+export function BotAppearanceModal({ bot, fallback, engine, onClose }: BotAppearanceModalProps) {
+  const { t } = useI18n();
+  const [look, setLook] = useState<BotAppearance>(
+    () => resolveEyeLook(bot, fallback) ?? { family: 'gold', variant: 0 },
+  );
+  const [isSaving, setIsSaving] = useState(false);
+  const [error, setError] = useState('');
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    setError('');
+    setIsSaving(true);
+    try {
+      if (await engine.saveAppearance(bot.id, look)) onClose();
+    } catch (reason) {
+      setError(engineErrorText(reason));
+    } finally {
+      setIsSaving(false);
+    }
+  };
+
+  return (
+    <AppModal
+      title={bot.name}
+      eyebrow={t('Форма и цвет ассистента')}
+      className="create-bot-modal bot-appearance-modal"
+      onClose={() => {
+        if (!isSaving) onClose();
+      }}
+    >
+      <form onSubmit={save}>
+        <EyeAppearancePicker seed={bot.id || bot.name} value={look} onChange={setLook} />
+        {error && (
+          <p className="bot-appearance-modal__error" role="alert">
+            {error}
+          </p>
+        )}
+        <footer className="dialog-actions">
+          <Button variant="ghost" disabled={isSaving} onClick={onClose}>
+            {t('Отмена')}
+          </Button>
+          <Button variant="primary" type="submit" disabled={isSaving}>
+            {isSaving ? <Spinner /> : <Save aria-hidden="true" />}
+            {t('Сохранить Tolva')}
+          </Button>
+        </footer>
+      </form>
+    </AppModal>
+  );
+}

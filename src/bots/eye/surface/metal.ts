@@ -1,0 +1,45 @@
+import type { EyeFamily } from '../model/families';
+import { lerp } from '../model/geometry';
+
+export type Color = readonly [red: number, green: number, blue: number];
+
+export const readColor = (hex: string): Color => {
+  const value = Number.parseInt(hex.slice(1), 16);
+  return [value >> 16, (value >> 8) & 255, value & 255];
+};
+
+export const mixColors = (from: Color, to: Color, share: number): Color => [
+  lerp(from[0], to[0], share),
+  lerp(from[1], to[1], share),
+  lerp(from[2], to[2], share),
+];
+
+export function writeColor(color: Color, alpha: number): string {
+  const opacity = alpha < 0.002 ? '0' : alpha > 1 ? '1' : alpha.toFixed(3);
+  return `rgba(${color.map(Math.trunc).join(',')},${opacity})`;
+}
+
+/** The colours round a ring of polished metal; 0 and 1 are the same place. */
+export function createMetalRamp(palette: EyeFamily): (position: number) => Color {
+  const hi = readColor(palette.hi);
+  const mid = readColor(palette.mid);
+  const lo = readColor(palette.lo);
+  const stops: [number, Color][] = [
+    [0, lo],
+    [0.1, mid],
+    [0.16, hi],
+    [0.19, [255, 255, 255]],
+    [0.23, hi],
+    [0.32, mid],
+    [0.55, lo],
+    [0.78, mid],
+    [1, lo],
+  ];
+  return (position) => {
+    const found = stops.findIndex(([at], index) => index > 0 && at >= position);
+    const index = found < 0 ? stops.length - 1 : found;
+    const [from, first] = stops[index - 1] ?? [0, lo];
+    const [to, second] = stops[index] ?? [1, lo];
+    return mixColors(first, second, (position - from) / (to - from));
+  };
+}

@@ -1,0 +1,17 @@
+export { BotFace } from './avatar/BotFace';
+export { LionMark } from './avatar/LionMark';
+export { useBotLook } from './avatar/looks/lookStore';
+export { MascotAvatar } from './avatar/MascotAvatar';
+export { LumiEye, type LumiEyeProps } from './eye/LumiEye';
+export {
+  botColorToFamily,
+  type EyeFamily,
+  type EyeFamilyId,
+  eyeFamilies,
+  eyeFamilyOrder,
+  isEyeFamilyId,
+} from './eye/model/families';
+export { type EyeLook, pickDistinctEyeLooks } from './eye/model/looks';
+export { hashSeed, seededRandom } from './eye/model/random';
+export { resolveEyeLook } from './eye/model/resolveLook';
+export type { EyeState } from './eye/model/types';

@@ -1,0 +1,54 @@
+import { Pencil } from 'lucide-react';
+import { useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { Button } from '../../../shell/kit/Button';
+import { SheetLayer } from '../../../shell/kit/SheetLayer';
+import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
+import { useStore } from '../../../shell/kit/useStore';
+import { BotAvatar } from '../../avatar/BotAvatar';
+import { BotLookEditor } from './BotLookEditor';
+import './BotSettingsSheet.css';
+
+interface BotSettingsSheetProps {
+  engine: EngineState;
+  onClose: () => void;
+}
+
+/** Who a bot is, and the way to its face. */
+export function BotSettingsSheet({ engine, onClose }: BotSettingsSheetProps) {
+  const { t } = useI18n();
+  const bot = useStore(engine, (state) => state.selectedBot ?? state.bots[0]);
+  const [isEditing, setEditing] = useState(false);
+  if (!bot) return null;
+  const title = t('Настройки бота');
+  return (
+    <>
+      <SheetLayer
+        label={title}
+        className="r18-botsettings-layer"
+        testId="bot-settings-r18"
+        onClose={onClose}
+      >
+        <SheetTopBar title={title} onClose={onClose} />
+        <div className="r18-bot-hero" data-r18-bot-hero={bot.id}>
+          <BotAvatar bot={bot} size={112} />
+          <h2>{bot.name}</h2>
+          {bot.description && <p>{bot.description}</p>}
+          <Button data-r18-edit-look="" onClick={() => setEditing(true)}>
+            <Pencil aria-hidden="true" />
+            {t('Изменить облик')}
+          </Button>
+        </div>
+      </SheetLayer>
+      {isEditing && (
+        <BotLookEditor
+          key={bot.id}
+          bot={bot}
+          onClose={() => setEditing(false)}
+          onLeaveForChat={onClose}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,68 @@
+import { Suspense, useEffect, useMemo } from 'react';
+import type { EngineState } from '../shell/engineState/types';
+import type { WorkspaceStore } from '../shell/stores/types';
+import { ChatFeed } from './feed/ChatFeed';
+import { lazyNamed } from './lazyNamed';
+import { Announcer } from './screen/Announcer';
+import { ChatFrame } from './screen/ChatFrame';
+import { ChatHeader } from './screen/ChatHeader';
+import { ChatContext, type ChatExits, useChat } from './screen/ChatParts';
+import { ComposerArea } from './screen/ComposerArea';
+import { listenToChatEvents } from './screen/chatEvents';
+import { keepDrafts } from './screen/keepDrafts';
+import { useChatParts } from './screen/useChatParts';
+import { useIsSettled } from './screen/useIsSettled';
+
+const late = () => import('./screen/LateParts');
+const AskAboutSelection = lazyNamed(late, 'AskAboutSelection');
+const ChatWindows = lazyNamed(() => import('./screen/ChatWindows'), 'ChatWindows');
+const ChatBanners = lazyNamed(() => import('./screen/ChatBanners'), 'ChatBanners');
+const Contents = lazyNamed(late, 'Contents');
+const Delegation = lazyNamed(late, 'Delegation');
+const FindAndLightbox = lazyNamed(late, 'FindAndLightbox');
+
+function Conversation() {
+  const { engine } = useChat();
+  const isSettled = useIsSettled(engine);
+  return (
+    <>
+      <ChatHeader />
+      <Suspense fallback={null}>
+        {isSettled && <FindAndLightbox />}
+        <ChatBanners />
+        {isSettled && <AskAboutSelection />}
+      </Suspense>
+      <ChatFeed />
+      <ComposerArea />
+      {isSettled && (
+        <Suspense fallback={null}>
+          <Contents />
+          <ChatWindows />
+          <Delegation />
+        </Suspense>
+      )}
+      <Announcer engine={engine} />
+    </>
+  );
+}
+
+interface ChatScreenProps extends ChatExits {
+  engine: EngineState;
+  wave2B: WorkspaceStore;
+}
+
+/** One thread of one bot: the place where the user talks to bots. */
+export function ChatScreen({ engine, wave2B, ...exits }: ChatScreenProps) {
+  const parts = useChatParts(engine, wave2B, exits);
+  useEffect(() => listenToChatEvents(parts), [parts]);
+  useEffect(() => keepDrafts(parts.engine, parts.composer), [parts]);
+  const screen = useMemo(
+    () => (
+      <ChatFrame>
+        <Conversation />
+      </ChatFrame>
+    ),
+    [],
+  );
+  return <ChatContext value={parts}>{screen}</ChatContext>;
+}

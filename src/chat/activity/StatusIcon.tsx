@@ -1,0 +1,11 @@
+import { Check, CircleAlert, CircleStop } from 'lucide-react';
+import type { ToolStep } from '../../shell/engineState/types';
+import { Spinner } from '../../shell/kit/Spinner';
+
+/** How a step stands. Words beside it say the same, or `label` does. */
+export function StatusIcon({ status, label }: { status: ToolStep['status']; label?: string }) {
+  if (status === 'running') return <Spinner label={label} />;
+  const Icon = { success: Check, error: CircleAlert, cancelled: CircleStop }[status];
+  const name = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true };
+  return <Icon className={`status-icon is-${status}`} {...name} />;
+}

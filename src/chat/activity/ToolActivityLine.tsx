@@ -1,0 +1,72 @@
+import { ChevronRight } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import type { Message } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useChat } from '../screen/ChatParts';
+import { StatusIcon } from './StatusIcon';
+import { stepsLabel, summarizeSteps } from './stepTexts';
+import { humanizeStepTitle } from './toolText';
+import { formatDuration, runDuration } from './turns/durations';
+import './activity.css';
+import './toolViews.css';
+
+export interface ToolActivityLineProps {
+  items: Message[];
+}
+
+const nameOf = ({ activity }: Message) => activity?.name ?? '';
+
+/** The steps of a turn in one line that opens. */
+export function ToolActivityLine({ items }: ToolActivityLineProps) {
+  const { t, language } = useI18n();
+  const { engine } = useChat();
+  const [isOpen, setIsOpen] = useState(false);
+  // What stands before a run never changes, so nothing needs to be watched.
+  const workedMs = useMemo(
+    () => runDuration(engine.get().selectedMessages, items),
+    [engine, items],
+  );
+  const hasFailed = items.some(({ activity }) => activity?.failed);
+  const summary = summarizeSteps(items.map(nameOf), language);
+  const listId = `activity-run831-${items[0]?.id ?? 'x'}`;
+  return (
+    <div
+      className={hasFailed ? 'tool-line831 has-error' : 'tool-line831'}
+      data-tool-activity-run
+      data-tool-activity-count={items.length}
+    >
+      <button
+        type="button"
+        className="tool-line831__pill"
+        aria-expanded={isOpen}
+        aria-controls={listId}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        {hasFailed ? (
+          <StatusIcon status="error" label={t('Ошибка')} />
+        ) : (
+          <StatusIcon status="success" />
+        )}
+        {summary && <span className="tool-line831__summary">{summary}</span>}
+        <span className="tool-line831__count">{stepsLabel(items.length, language)}</span>
+        {workedMs >= 1000 && (
+          <span className="tool-line831__time">{formatDuration(workedMs, language === 'ru')}</span>
+        )}
+        <ChevronRight className="activity-chevron" aria-hidden="true" />
+      </button>
+      {isOpen && (
+        <ol id={listId} className="tool-line831__list">
+          {items.map((item) => {
+            const status = item.activity?.failed ? 'error' : 'success';
+            return (
+              <li key={item.id} data-status={status}>
+                <StatusIcon status={status} label={status === 'error' ? t('Ошибка') : undefined} />
+                {humanizeStepTitle(nameOf(item), language)}
+              </li>
+            );
+          })}
+        </ol>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,131 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { makeBot, makeMessage } from '../../shell/engineState/testEngine';
+import type { ToolStep } from '../../shell/engineState/types';
+import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
+// Loaded on demand; here at once, so that no test waits for it.
+import './delegation/DelegationDialog';
+import { DelegationPills } from './delegation/DelegationPills';
+import { ToolActivityLine } from './ToolActivityLine';
+import { ToolActivityModeSetting } from './ToolActivityModeSetting';
+import { ToolStepper } from './ToolStepper';
+import { CookingSteps } from './turns/CookingSteps';
+import { ThinkingIndicator } from './turns/ThinkingIndicator';
+
+afterEach(cleanup);
+
+const show = (element: React.ReactElement) => render(element, { wrapper: I18nProvider });
+const steps = (...titles: string[]): ToolStep[] =>
+  titles.map((title, at) => ({ id: `${at}`, title, status: 'success', startedAt: 0, endedAt: 1 }));
+
+it('the line of steps opens and says which one failed', async () => {
+  const step = (id: string, name: string, failed: boolean) =>
+    makeMessage(id, 1, { kind: 'activity', activity: { name, failed } });
+  const items = [step('a', 'bash · ls', false), step('b', 'web_search · flats', true)];
+  renderInChat(<ToolActivityLine items={items} />, chatPartsFor(await engineWith([])));
+  const line = screen.getByRole('button', { name: /Failed.*2 steps/ });
+  expect(screen.queryByRole('list')).toBeNull();
+  fireEvent.click(line);
+  const rows = screen.getAllByRole('listitem');
+  expect(rows.map((row) => [row.dataset.status, row.textContent])).toEqual([
+    ['success', 'Running a command'],
+    ['error', 'Searching the web'],
+  ]);
+});
+
+it('the stepper folds once nothing has run for a moment, not between two steps', () => {
+  vi.useFakeTimers();
+  const [first, second] = steps('a', 'b');
+  if (!first || !second) throw new Error('no steps');
+  const runs = (step: ToolStep): ToolStep => ({ ...step, status: 'running', endedAt: undefined });
+  const { rerender } = show(<ToolStepper steps={[runs(first)]} busy />);
+  const isOpen = () => screen.queryByRole('list') !== null;
+  expect(isOpen()).toBe(true);
+  rerender(<ToolStepper steps={[first]} busy />);
+  act(() => vi.advanceTimersByTime(300));
+  rerender(<ToolStepper steps={[first, runs(second)]} busy />);
+  act(() => vi.advanceTimersByTime(5000));
+  expect(isOpen()).toBe(true);
+  rerender(<ToolStepper steps={[first, second]} busy={false} />);
+  act(() => vi.advanceTimersByTime(1000));
+  expect(isOpen()).toBe(false);
+  expect(screen.getByRole('button').textContent).toContain('What I did · 2 tool calls');
+  vi.useRealTimers();
+});
+
+it('the choice of how much to show applies at once, also from another tab', () => {
+  show(<ToolActivityModeSetting />);
+  const chosen = () =>
+    screen.getAllByRole<HTMLInputElement>('radio').findIndex((radio) => radio.checked);
+  expect(chosen()).toBe(0);
+  fireEvent.click(screen.getByRole('radio', { name: /Hidden/ }));
+  expect(chosen()).toBe(1);
+  expect(localStorage.getItem('tolva_tool_activity_mode')).toBe('hidden');
+
+  const tellFromOtherTab = (mode: string) =>
+    act(() => {
+      localStorage.setItem('tolva_tool_activity_mode', mode);
+      window.dispatchEvent(new StorageEvent('storage', { key: 'tolva_tool_activity_mode' }));
+    });
+  tellFromOtherTab('detailed');
+  expect(chosen()).toBe(2);
+  tellFromOtherTab('nonsense');
+  expect(chosen()).toBe(0);
+});
+
+it.each([
+  ['Tolva is working', true, 'Sending message…'],
+  ['Tolva is working', false, 'Mulling it over'],
+  [undefined, false, 'Mulling it over'],
+  ['Tolva is thinking', true, 'Tolva is thinking'],
+  ['bash · cat /home/anna/letter', false, 'Running a command'],
+])('the live line tells of %j', (activity, sending, label) => {
+  show(<ThinkingIndicator bot={null} activity={activity} sending={sending} steps={[]} />);
+  expect(screen.getByRole('status').textContent).toBe(label);
+});
+
+it('the live line lists the last steps and how many came before', () => {
+  const all = steps(...Array<string>(11).fill('bash · ls'));
+  show(<ThinkingIndicator bot={null} activity="" sending={false} steps={all} />);
+  fireEvent.click(screen.getByRole('button'));
+  expect(screen.getAllByRole('listitem')).toHaveLength(8);
+  expect(screen.getByText('and 3 more')).toBeTruthy();
+});
+
+it('the list of steps closes on Escape and leads to all activity where there is a panel', () => {
+  const onOpenActivity = vi.fn();
+  const { rerender } = show(<CookingSteps steps={steps('bash')} busy={false} />);
+  const button = screen.getByRole('button', { name: '1 step' });
+  fireEvent.click(button);
+  expect(screen.queryByRole('button', { name: /all activity/ })).toBeNull();
+  fireEvent.keyDown(button, { key: 'Escape' });
+  expect(screen.queryByRole('dialog')).toBeNull();
+
+  rerender(<CookingSteps steps={steps('bash')} busy onOpenActivity={onOpenActivity} />);
+  fireEvent.click(screen.getByRole('button', { name: 'Cooking… 1' }));
+  fireEvent.click(screen.getByRole('button', { name: /all activity/ }));
+  expect(onOpenActivity).toHaveBeenCalledOnce();
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+it('busy teammates stand for the work of which no more is known', async () => {
+  const [me, nora] = [makeBot('Tolva'), makeBot('Nora')];
+  const onOpenThread = vi.fn();
+  show(
+    <DelegationPills
+      exchanges={[]}
+      bots={[me, nora]}
+      selectedBot={me}
+      teammates={[nora]}
+      stepsByThread={{ 'Nora-main': steps('web_search · flats') }}
+      activityByThread={{}}
+      onOpenThread={onOpenThread}
+    />,
+  );
+  fireEvent.click(screen.getByRole('button', { name: 'Open delegation Tolva ⇄ Nora · working…' }));
+  expect(await screen.findByText('Searching the web')).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: 'Open agent thread' }));
+  expect(onOpenThread).toHaveBeenCalledWith('Nora', 'Nora-main');
+  expect(screen.queryByRole('dialog')).toBeNull();
+});

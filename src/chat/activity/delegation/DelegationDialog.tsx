@@ -1,0 +1,152 @@
+import { X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { useLayer } from '../../../shell/kit/useLayer';
+import { activityLabel } from '../toolText';
+import { formatDuration } from '../turns/durations';
+import type { DelegationPillsProps } from './DelegationPills';
+import { ExchangeIcon, ExchangePair, TeammateAvatar } from './ExchangeParts';
+import type { DelegationExchange } from './exchanges';
+import { exchangeStateTitle } from './exchangeTexts';
+
+interface DelegationDialogProps
+  extends Pick<
+    DelegationPillsProps,
+    'bots' | 'stepsByThread' | 'activityByThread' | 'onOpenThread'
+  > {
+  exchange: DelegationExchange;
+  onClose: () => void;
+}
+
+const mainThreadOf = (bot: Bot) => bot.mainThreadId ?? bot.threadId;
+
+const formatStart = (at: number) =>
+  new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' }).format(at);
+
+/** The present moment, each second anew while something still runs. */
+function useNow(isRunning: boolean): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    if (!isRunning) return;
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, [isRunning]);
+  return now;
+}
+
+function Facts({
+  exchange,
+  helper,
+  stepsByThread,
+  activityByThread,
+}: Omit<DelegationDialogProps, 'bots' | 'onOpenThread' | 'onClose'> & { helper?: Bot }) {
+  const { t, language } = useI18n();
+  const { threadId, createdAt, finishedAt } = exchange;
+  const now = useNow(finishedAt === undefined);
+  const thread = helper?.tasks.find((task) => task.threadId === threadId);
+  const activity =
+    stepsByThread[threadId]?.at(-1)?.title || activityByThread[threadId] || helper?.activity;
+  // The catalogue has these words only in front of their value.
+  const nameOf = (text: string) => text.replace(':', '').trim();
+  const facts = [
+    [t('Текущая задача'), thread?.title || threadId],
+    [t('Текущий шаг'), activity ? activityLabel(activity) : t('Шаг ещё не начался')],
+  ];
+  if (createdAt > 0) {
+    const worked = formatDuration((finishedAt ?? now) - createdAt, language === 'ru');
+    facts.push(
+      [nameOf(t('Начато: {value0}', { value0: '' })), formatStart(createdAt)],
+      [nameOf(t('Длительность: {value0}', { value0: '' })), worked],
+    );
+  }
+  return (
+    <dl>
+      {facts.map(([name, value]) => (
+        <div key={name}>
+          <dt>{name}</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+/** How far one bot has come with what another asked of it. */
+export function DelegationDialog({
+  exchange,
+  bots,
+  onOpenThread,
+  onClose,
+  ...live
+}: DelegationDialogProps) {
+  const { t } = useI18n();
+  const layer = useLayer(onClose, (element) => element.querySelector('header button'));
+  const { asker, helper, threadId, state } = exchange;
+  const botOf = (id: string | undefined) => bots.find((bot) => bot.id === id);
+  const helperBot = botOf(helper.botId);
+  const open = (bot: Bot, thread: string) => {
+    onOpenThread(bot.id, thread);
+    onClose();
+  };
+  // The chat is a container, which would hold a fixed element inside its own edges.
+  return createPortal(
+    <div className="delegation-layer">
+      <button
+        type="button"
+        className="delegation-scrim"
+        aria-label={t('Закрыть статус делегирования')}
+        tabIndex={-1}
+        onClick={onClose}
+      />
+      <div
+        ref={layer}
+        className="delegation-dialog"
+        role="dialog"
+        aria-modal="true"
+        aria-label={t('Делегирование')}
+      >
+        <header>
+          <ExchangeIcon state={state} />
+          <span>{exchangeStateTitle(state)}</span>
+          <IconButton label={t('Закрыть статус делегирования')} onClick={onClose}>
+            <X aria-hidden="true" />
+          </IconButton>
+        </header>
+        <div className="delegation-pair">
+          <ExchangePair exchange={exchange} bots={bots} />
+        </div>
+        <h2>{t('Делегирование')}</h2>
+        <Facts exchange={exchange} helper={helperBot} {...live} />
+        <Button
+          variant="primary"
+          disabled={!helperBot}
+          onClick={() => helperBot && open(helperBot, threadId)}
+        >
+          {t('Открыть тред агента')}
+        </Button>
+        <div className="delegation-sides">
+          {[asker, helper].map((side) => {
+            const bot = botOf(side.botId);
+            return (
+              <Button
+                key={side.botId ?? side.name}
+                variant="ghost"
+                data-delegation590-open-bot={side.botId}
+                disabled={!bot}
+                onClick={() => bot && open(bot, mainThreadOf(bot))}
+              >
+                <TeammateAvatar side={side} bots={bots} />
+                {t('Открыть бота {value0}', { value0: side.name })}
+              </Button>
+            );
+          })}
+        </div>
+      </div>
+    </div>,
+    document.body,
+  );
+}

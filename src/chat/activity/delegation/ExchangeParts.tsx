@@ -1,0 +1,35 @@
+import { ArrowRight, Check, CircleAlert, Clock } from 'lucide-react';
+import { BotFace } from '../../../bots/avatar/BotFace';
+import type { Bot } from '../../../engine/records/types';
+import { Spinner } from '../../../shell/kit/Spinner';
+import type { DelegationExchange, ExchangeState } from './exchanges';
+
+export function ExchangeIcon({ state }: { state: ExchangeState }) {
+  if (state === 'working') return <Spinner />;
+  const Icon = state === 'done' ? Check : state === 'failed' ? CircleAlert : Clock;
+  return <Icon className={`exchange-icon is-${state}`} aria-hidden="true" />;
+}
+
+interface SideProps {
+  side: DelegationExchange['asker'];
+  bots: Bot[];
+}
+
+/** A bot that is gone from the list still has its name, and a face from it. */
+export function TeammateAvatar({ side, bots }: SideProps) {
+  const bot = bots.find(({ id }) => id === side.botId);
+  return <BotFace bot={bot ?? { id: '', name: side.name, busy: false, tasks: [] }} size={20} />;
+}
+
+export function ExchangePair({ exchange, bots }: { exchange: DelegationExchange; bots: Bot[] }) {
+  const { asker, helper } = exchange;
+  return (
+    <>
+      <TeammateAvatar side={asker} bots={bots} />
+      <span className="exchange-name">{asker.name}</span>
+      <ArrowRight aria-hidden="true" />
+      <TeammateAvatar side={helper} bots={bots} />
+      <span className="exchange-name">{helper.name}</span>
+    </>
+  );
+}

@@ -1,0 +1,122 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ThreadJob, ThreadJobNode } from '../../../engine/endpoints/threadJob';
+import { makeMessage } from '../../../shell/engineState/testEngine';
+import { jobGraphExchanges } from './exchanges';
+import { followThreadJob } from './followThreadJob';
+import { lastUserMessageAt } from './useDelegationJobs';
+
+const node = (id: string, values: Partial<ThreadJobNode> = {}): ThreadJobNode => ({
+  id,
+  botId: id,
+  botName: id,
+  threadId: `${id}-t`,
+  parentId: 'root',
+  status: 'running',
+  reply: 'none',
+  createdAt: 1,
+  ...values,
+});
+const job = (nodes: ThreadJobNode[], needsInput: string[] = []): ThreadJob => ({
+  since: 0,
+  version: `${nodes.length}`,
+  nodes,
+  needsInput: needsInput.map((id) => ({ id })),
+});
+const root = node('root', { botName: 'Tolva', parentId: undefined });
+
+describe('who asked whom', () => {
+  const read = (...args: Parameters<typeof job>) =>
+    jobGraphExchanges(job(...args), 'Teammate').map(
+      ({ asker, helper, state }) => `${asker.name} > ${helper.name}: ${state}`,
+    );
+
+  it('leaves out groups and bots that work for themselves', () => {
+    const nodes = [root, node('group', { groupId: 'g' }), node('own', { botId: 'root' })];
+    expect(read(nodes)).toEqual([]);
+    expect(read([node('a')])).toEqual(['Teammate > a: working']);
+  });
+
+  it('puts open work first and the newest before older', () => {
+    const nodes = [
+      root,
+      node('done', { status: 'completed', createdAt: 9 }),
+      node('old', { status: 'resume', createdAt: 2 }),
+      node('asks', { status: 'completed', createdAt: 3 }),
+      node('gone', { status: 'cancelled', createdAt: 8 }),
+    ];
+    expect(read(nodes, ['asks'])).toEqual([
+      'Tolva > asks: needs-you',
+      'Tolva > old: waiting',
+      'Tolva > done: done',
+      'Tolva > gone: failed',
+    ]);
+  });
+
+  it('counts from the last message that the user wrote here', () => {
+    const messages = [
+      makeMessage('q', 5, { role: 'user' }),
+      makeMessage('r', 6, { role: 'user', roomRequest: { id: 'r', phase: 'request' } }),
+      makeMessage('optimistic-1', 7, { role: 'user' }),
+      makeMessage('a', 8),
+    ];
+    expect(lastUserMessageAt(messages)).toBe(5);
+  });
+});
+
+describe('following a job', () => {
+  beforeEach(() => vi.useFakeTimers());
+  afterEach(() => vi.useRealTimers());
+
+  const open = job([root, node('a')]);
+  const finished = job([root, node('a', { status: 'completed' })]);
+
+  function follow(isActive: boolean, answers: (ThreadJob | null)[]) {
+    const stopper = new AbortController();
+    const read = vi.fn(async () => {
+      const answer = answers.shift();
+      if (!answer) throw new Error('unreachable');
+      return answer;
+    });
+    const onChange = vi.fn();
+    const isOver = vi.fn();
+    followThreadJob({ read, onChange, isActive, signal: stopper.signal }).then(isOver);
+    return { read, onChange, isOver, stopper };
+  }
+
+  it('waits for changes until all is finished', async () => {
+    const { read, onChange, isOver } = follow(false, [open, open, finished]);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(read.mock.calls.map(([asked]: unknown[]) => asked)).toEqual([
+      {},
+      { wait: 25_000, version: '2' },
+      { wait: 25_000, version: '2' },
+    ]);
+    expect(onChange.mock.lastCall?.[0][0].state).toBe('done');
+    expect(isOver).toHaveBeenCalled();
+  });
+
+  it('goes on while the thread works, but not without a break', async () => {
+    const { read } = follow(true, Array(100).fill(finished));
+    await vi.advanceTimersByTimeAsync(9500);
+    expect(read).toHaveBeenCalledTimes(10);
+  });
+
+  it('gives up after four failures in a row', async () => {
+    const { read, onChange, isOver } = follow(true, [open, null, null, null, null, open]);
+    await vi.advanceTimersByTimeAsync(1000 + 2000 + 5000 + 14_999);
+    expect(read).toHaveBeenCalledTimes(4);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(read).toHaveBeenCalledTimes(5);
+    expect(onChange).toHaveBeenCalledTimes(1);
+    expect(isOver).toHaveBeenCalled();
+  });
+
+  it('ends at once when it is stopped', async () => {
+    const { read, isOver, stopper } = follow(true, [null, open]);
+    await vi.advanceTimersByTimeAsync(500);
+    stopper.abort();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(isOver).toHaveBeenCalled();
+    expect(read).toHaveBeenCalledTimes(1);
+  });
+});

@@ -1,0 +1,62 @@
+import type { ThreadJob, ThreadJobNode } from '../../../engine/endpoints/threadJob';
+
+export type ExchangeState = 'working' | 'queued' | 'waiting' | 'needs-you' | 'done' | 'failed';
+
+/** One piece of work that one bot gave to another. */
+export interface DelegationExchange {
+  id: string;
+  asker: { botId?: string; name: string };
+  helper: { botId: string; name: string };
+  /** Where the helping bot works. */
+  threadId: string;
+  state: ExchangeState;
+  /** 0 when the engine does not say it. */
+  createdAt: number;
+  finishedAt?: number;
+  outcome?: string;
+}
+
+const states: Record<ThreadJobNode['status'], ExchangeState> = {
+  queued: 'queued',
+  running: 'working',
+  needs_input: 'needs-you',
+  waiting: 'waiting',
+  resume: 'waiting',
+  completed: 'done',
+  failed: 'failed',
+  cancelled: 'failed',
+};
+
+export const exchangeState = (node: ThreadJobNode, needsInput: boolean): ExchangeState =>
+  needsInput ? 'needs-you' : states[node.status];
+
+export const isExchangeFinished = ({ state }: DelegationExchange): boolean =>
+  state === 'done' || state === 'failed';
+
+/** Who asked whom: unfinished work first, and the newest of each first. */
+export function jobGraphExchanges(job: ThreadJob, fallbackName: string): DelegationExchange[] {
+  const nodes = new Map(job.nodes.map((node) => [node.id, node]));
+  const waiting = new Set(job.needsInput.map(({ id }) => id));
+  const exchanges: DelegationExchange[] = [];
+  for (const node of job.nodes) {
+    const { id, parentId, groupId, botId, botName, threadId, createdAt, finishedAt, outcome } =
+      node;
+    const parent = parentId && nodes.get(parentId);
+    if (!parentId || groupId || (parent && parent.botId === botId)) continue;
+    exchanges.push({
+      id,
+      asker: parent ? { botId: parent.botId, name: parent.botName } : { name: fallbackName },
+      helper: { botId, name: botName },
+      threadId,
+      state: exchangeState(node, waiting.has(id)),
+      createdAt,
+      finishedAt,
+      outcome,
+    });
+  }
+  return exchanges.sort(
+    (one, other) =>
+      Number(isExchangeFinished(one)) - Number(isExchangeFinished(other)) ||
+      other.createdAt - one.createdAt,
+  );
+}

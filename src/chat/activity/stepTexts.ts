@@ -1,0 +1,126 @@
+import { currentLanguage, type Language } from '../../i18n/translate';
+import type { ToolStep } from '../../shell/engineState/types';
+import { toolOfTitle } from './toolText';
+
+type Forms = readonly [one: string, few: string, many: string];
+
+const russianRules = new Intl.PluralRules('ru');
+
+/** The form that a Russian noun takes after a number. */
+function afterNumber(count: number, [one, few, many]: Forms): string {
+  const rule = russianRules.select(count);
+  return rule === 'one' ? one : rule === 'few' ? few : many;
+}
+
+const counted = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`;
+
+export function stepsLabel(count: number, language: Language = currentLanguage()): string {
+  const steps = Math.max(0, Math.trunc(count));
+  if (language !== 'ru') return counted(steps, 'step');
+  return `${steps} ${afterNumber(steps, ['шаг', 'шага', 'шагов'])}`;
+}
+
+export type StepperState = 'working' | 'error' | 'done';
+
+const stepperStates = {
+  working: ['Working', 'Выполняю'],
+  error: ['An error occurred', 'Есть ошибка'],
+  done: ['What I did', 'Сделано'],
+} as const;
+
+export function toolStepperTitle(
+  state: StepperState,
+  count: number,
+  language: Language = currentLanguage(),
+): string {
+  const [english, russian] = stepperStates[state];
+  return language === 'ru'
+    ? `${russian} · ${stepsLabel(count, language)}`
+    : `${english} · ${counted(count, 'tool call')}`;
+}
+
+/** The seconds from the first start to the last end, to a tenth. */
+export function elapsedSeconds(steps: ToolStep[], now: number): number {
+  const starts = steps.map((step) => step.startedAt).filter(Number.isFinite);
+  if (starts.length === 0) return 0;
+  const end = Math.max(...steps.map((step) => step.endedAt ?? now));
+  return Math.round(Math.max(0, end - Math.min(...starts)) / 100) / 10;
+}
+
+interface Deed {
+  tools: string[];
+  english: (count: number) => string;
+  russian: (count: number) => string;
+}
+
+const pages: Forms = ['страницу', 'страницы', 'страниц'];
+const files: Forms = ['файл', 'файла', 'файлов'];
+const commands: Forms = ['команду', 'команды', 'команд'];
+
+const deeds: Deed[] = [
+  {
+    tools: ['web_search', 'websearch', 'search_web'],
+    english: () => 'searched the web',
+    russian: () => 'искал в интернете',
+  },
+  {
+    tools: ['web_fetch', 'webfetch', 'open', 'navigate'],
+    english: (count) => `opened ${counted(count, 'page')}`,
+    russian: (count) => `открыл ${count} ${afterNumber(count, pages)}`,
+  },
+  {
+    tools: ['session_search'],
+    english: () => 'searched history',
+    russian: () => 'искал в истории',
+  },
+  {
+    tools: ['grep', 'glob'],
+    english: () => 'searched files',
+    russian: () => 'искал в файлах',
+  },
+  {
+    tools: ['read', 'read_file'],
+    english: (count) => `read ${counted(count, 'file')}`,
+    russian: (count) => `прочитал ${count} ${afterNumber(count, files)}`,
+  },
+  {
+    tools: ['write', 'write_file', 'edit', 'edit_file', 'multiedit'],
+    english: (count) => `edited ${counted(count, 'file')}`,
+    russian: (count) => `изменил ${count} ${afterNumber(count, files)}`,
+  },
+  {
+    tools: ['bash', 'shell', 'run_command'],
+    english: (count) => `ran ${counted(count, 'command')}`,
+    russian: (count) => `выполнил ${count} ${afterNumber(count, commands)}`,
+  },
+  {
+    tools: ['generate_image', 'edit_image'],
+    english: () => 'drew a picture',
+    russian: () => 'нарисовал картинку',
+  },
+  {
+    tools: ['memory_update'],
+    english: () => 'updated memory',
+    russian: () => 'обновил память',
+  },
+  {
+    tools: ['coordinate_bots'],
+    english: () => 'asked a teammate',
+    russian: () => 'подключил коллегу',
+  },
+];
+
+/** What was done, in the order of its beginning. Steps that have no words of their own are left out. */
+export function summarizeSteps(titles: string[], language: Language = currentLanguage()): string {
+  const counts = new Map<Deed, number>();
+  for (const title of titles) {
+    const tool = toolOfTitle(title);
+    const deed = deeds.find(({ tools }) => tools.includes(tool));
+    if (deed) counts.set(deed, (counts.get(deed) ?? 0) + 1);
+  }
+  const told = [...counts].map(([deed, count]) =>
+    language === 'ru' ? deed.russian(count) : deed.english(count),
+  );
+  const text = told.join(', ');
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}

@@ -1,0 +1,111 @@
+import { describe, expect, it } from 'vitest';
+import type { ToolStep } from '../../../shell/engineState/types';
+import {
+  type ActivityEvent,
+  decisionsToActivityEvents,
+  filterActivityEvents,
+  formatClock,
+  groupByDay,
+  isMainThreadOf,
+  toolStepsToActivityEvents,
+} from './index';
+
+describe('permission decisions', () => {
+  const decide = (values: Record<string, unknown>) => ({
+    decision: 'auto-approved',
+    at: 5,
+    ...values,
+  });
+
+  it('show an answered question once, and an open one as asked', () => {
+    const events = decisionsToActivityEvents([
+      decide({ decision: 'card-shown', requestId: 'r1' }),
+      decide({ decision: 'user-approved', requestId: ' r1 ' }),
+      decide({ decision: 'card-shown', requestId: 'r2' }),
+      decide({ decision: 'card-shown' }),
+    ]);
+    expect(events.map(({ status }) => status)).toEqual(['allowed', 'asked', 'asked']);
+    expect(new Set(events.map(({ id }) => id)).size).toBe(3);
+  });
+
+  it('keep only what is known to be harmless', () => {
+    const [event] = decisionsToActivityEvents([
+      decide({ at: '2026-05-01T10:00:00Z', tool: 'my_api_key', source: ' Policy ', via: 'pigeon' }),
+      decide({ at: 'yesterday' }),
+      decide({ decision: 'maybe' }),
+    ]);
+    expect(event).toEqual({
+      id: `d::0:${Date.UTC(2026, 4, 1, 10)}`,
+      at: Date.UTC(2026, 4, 1, 10),
+      tool: 'tool',
+      status: 'allowed',
+      meta: { origin: 'decision', source: 'policy' },
+      origin: 'decision',
+    });
+  });
+});
+
+it('tool steps tell when they ended and how long they took', () => {
+  const step = (values: Partial<ToolStep>): ToolStep => ({
+    id: 's',
+    title: 'bash · ls',
+    status: 'success',
+    startedAt: 10,
+    ...values,
+  });
+  const steps = [
+    step({ endedAt: 30 }),
+    step({ endedAt: 5, status: 'cancelled' }),
+    step({ status: 'running' }),
+  ];
+  const events = toolStepsToActivityEvents(steps, 't', 'b');
+  expect(events.map(({ at, tool, status, meta }) => [at, tool, status, meta.durationMs])).toEqual([
+    [30, 'bash', 'ran', 20],
+    [5, 'bash', 'failed', undefined],
+    [10, 'bash', 'running', undefined],
+  ]);
+});
+
+const event = (id: string, at: number, values: Partial<ActivityEvent> = {}): ActivityEvent => ({
+  id,
+  at,
+  tool: 'bash',
+  status: 'ran',
+  meta: { origin: 'step' },
+  origin: 'step',
+  ...values,
+});
+
+it('a thread shows its own events, and the main thread those without one', () => {
+  const events = [
+    event('here', 1, { botId: 'b', threadId: 't' }),
+    event('here', 2, { botId: 'b', threadId: 't' }),
+    event('nowhere', 3, { botName: 'Nora' }),
+    event('elsewhere', 4, { botId: 'b', threadId: 'u' }),
+    event('other', 5, { botId: 'c', threadId: 't' }),
+  ];
+  const idsOf = (isMain: boolean, name?: string) =>
+    filterActivityEvents(events, 'b', name, 't', isMain).map(({ id }) => id);
+  expect(idsOf(true, 'Nora')).toEqual(['nowhere', 'here']);
+  expect(idsOf(false, 'Nora')).toEqual(['here']);
+  expect(idsOf(true)).toEqual(['here']);
+  expect(filterActivityEvents(events, 'b', 'Nora', undefined)).toEqual([]);
+  expect(isMainThreadOf({ threadId: 'a', mainThreadId: 't' }, 't')).toBe(true);
+  expect(isMainThreadOf({ threadId: 'a', mainThreadId: 't' }, 'a')).toBe(false);
+});
+
+it('days are named from the reader’s midnight', () => {
+  const at = (day: number, hour: number, minute = 0) =>
+    new Date(2026, 4, day, hour, minute).getTime();
+  const rows = [at(21, 9), at(20, 0), at(19, 23, 59), at(19, 8), at(3, 12)].map((time) =>
+    event(`${time}`, time),
+  );
+  const groups = groupByDay(rows, at(20, 0, 5));
+  expect(groups.map(({ day, rows }) => [day.key, day.label, rows.length])).toEqual([
+    ['2026-5-21', 'date', 1],
+    ['2026-5-20', 'today', 1],
+    ['2026-5-19', 'yesterday', 2],
+    ['2026-5-3', 'date', 1],
+  ]);
+  expect(formatClock(at(1, 9, 5))).toBe('09:05');
+});

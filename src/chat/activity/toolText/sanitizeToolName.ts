@@ -1,0 +1,24 @@
+import { maskActivitySecrets } from './maskActivitySecrets';
+import { ALLOWED_MCP_SERVERS, ALLOWED_TOOL_NAMES, SECRET_NAME_WORDS } from './toolNames';
+
+const hidden = 'tool';
+
+export function looksLikeSecretName(name: string): boolean {
+  const words = name
+    .replace(/([a-z\d])([A-Z])/g, '$1 $2')
+    .toLowerCase()
+    .split(/[\s_.-]+/);
+  return /\d{4}/.test(name) || words.some((word) => SECRET_NAME_WORDS.has(word));
+}
+
+/** The tool's name when it is known to be harmless, else "tool". */
+export function sanitizeToolName(value: unknown): string {
+  const text = typeof value === 'string' ? value.trim() : '';
+  const name = (/^[a-z_][\w.-]{0,47}/i.exec(text)?.[0] ?? '').replace(/[.-]+$/, '');
+  if (!name || maskActivitySecrets(name) !== name) return hidden;
+  const plain = name.toLowerCase();
+  if (ALLOWED_TOOL_NAMES.has(plain)) return name;
+  if (looksLikeSecretName(name)) return hidden;
+  const [, server = '', tool = ''] = /^mcp__([a-z\d_-]+?)__([a-z\d_]+)$/.exec(plain) ?? [];
+  return ALLOWED_MCP_SERVERS.has(server) && ALLOWED_TOOL_NAMES.has(tool) ? name : hidden;
+}

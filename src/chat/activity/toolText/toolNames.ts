@@ -1,0 +1,71 @@
+export type Wording = readonly [english: string, russian: string];
+
+const words = (text: string): string[] => text.trim().split(/\s+/);
+
+/** What well-known tools do, in English and in Russian. */
+export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording>([
+  ['app_settings', ['Checking settings', 'Проверяю настройки']],
+  ['list_resources', ['Looking up resources', 'Смотрю ресурсы']],
+  ['read_resource', ['Reading a resource', 'Читаю ресурс']],
+  ['session_search', ['Searching history', 'Ищу в истории']],
+  ['memory_update', ['Updating memory', 'Обновляю память']],
+  ['web_search', ['Searching the web', 'Ищу в интернете']],
+  ['websearch', ['Searching the web', 'Ищу в интернете']],
+  ['web_fetch', ['Opening a page', 'Открываю страницу']],
+  ['webfetch', ['Opening a page', 'Открываю страницу']],
+  ['open', ['Opening a page', 'Открываю страницу']],
+  ['snapshot', ['Looking at the page', 'Смотрю страницу']],
+  ['screenshot', ['Taking a screenshot', 'Делаю снимок экрана']],
+  ['bash', ['Running a command', 'Выполняю команду']],
+  ['shell', ['Running a command', 'Выполняю команду']],
+  ['coordinate_bots', ['Asking a teammate', 'Подключаю коллегу']],
+  ['list_bots', ['Checking the team', 'Смотрю команду']],
+  ['show_widget', ['Preparing a card', 'Готовлю карточку']],
+  ['grep', ['Searching files', 'Ищу в файлах']],
+  ['glob', ['Finding files', 'Ищу файлы']],
+]);
+
+export const TOOL_VERB_LABELS: Record<string, Wording> = {
+  file: ['Reading', 'Читаю'],
+  read: ['Reading', 'Читаю'],
+  edit: ['Editing', 'Правлю'],
+  write: ['Writing', 'Записываю'],
+};
+
+/** Names that say nothing about the user, whatever the tool was given. */
+export const ALLOWED_TOOL_NAMES: ReadonlySet<string> = new Set(
+  words(`
+    shell bash read write edit glob grep search web websearch webfetch browser computer mcp sql data
+    file files image video speech calendar email gmail slack linear github memory skill skills
+    routine trigger wait widget draft html publish agent subagent coordinate swarm workflow http
+    curl python node git docker ssh approval decision tool multiedit notebookedit todowrite task ls
+    toolsearch killshell bashoutput exitplanmode read_file write_file edit_file run_command
+    search_web coordinate_bots show_widget show_html attach_file agent_browser_open
+    agent_browser_click agent_browser_fill agent_browser_read agent_browser_snapshot
+    agent_browser_screenshot agent_browser_script agent_browser_type agent_browser_press
+    agent_browser_select agent_browser_check agent_browser_hover agent_browser_drag
+    agent_browser_scroll agent_browser_wait agent_browser_navigate agent_browser_tabs
+    agent_browser_status agent_browser_upload agent_browser_dialog agent_browser_eval
+    agent_browser_close data_load data_sql data_show data_describe data_export memory_update
+    session_search trigger_info wait_until check_back start_thread post_to_thread list_bots
+    list_threads publish_page generate_image edit_image generate_video generate_speech fill_login
+    request_sign_in request_credential click double_click right_click scroll type_text keyboard_type
+    press_key hotkey screenshot zoom drag move_cursor launch_app list_apps list_windows
+    get_window_state run_steps run_script verify_state browser_click browser_type browser_navigate
+    browser_select
+  `),
+);
+
+export const ALLOWED_MCP_SERVERS: ReadonlySet<string> = new Set(
+  words(`
+    agents computer browser data linear phone github slack gmail calendar notion memory files
+    filesystem playwright fetch search
+  `),
+);
+
+export const SECRET_NAME_WORDS: ReadonlySet<string> = new Set(
+  words(`
+    leak key keys apikey token tokens secret secrets password passwd pwd cookie cookies session
+    bearer credential credentials jwt fake
+  `),
+);

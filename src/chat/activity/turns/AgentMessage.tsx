@@ -1,0 +1,117 @@
+import { Bot as BotIcon, ChevronRight, Timer } from 'lucide-react';
+import { Suspense } from 'react';
+import { BotFace } from '../../../bots/avatar/BotFace';
+import type { Bot, Message, TurnDigest } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import type { WorkspaceStore } from '../../../shell/stores/types';
+import { MessageAttachments } from '../../message/messageParts';
+import { stepsLabel } from '../stepTexts';
+import { formatDuration } from './durations';
+import { HandoffState } from './HandoffState';
+import { findOtherSide, roomResultPreview } from './handoffTexts';
+import '../activity.css';
+import './turns.css';
+
+export interface AgentMessageProps {
+  message: Message;
+  bots: Bot[];
+  threadId: string;
+  wave: WorkspaceStore;
+  onOpenThread: EngineState['selectThread'];
+}
+
+const countTools = ({ toolCalls, tools }: TurnDigest) =>
+  toolCalls ?? tools.reduce((sum, { count }) => sum + count, 0);
+
+function DigestLine({ message }: { message: Message }) {
+  const { t, language } = useI18n();
+  const { digest, text } = message;
+  const duration = formatDuration(digest?.durationMs ?? 0, language === 'ru');
+  const count = digest ? countTools(digest) : 0;
+  return (
+    <p
+      className="agent-digest-v8"
+      data-agent-digest
+      title={text || t('Сводка работы · {value0}', { value0: duration })}
+    >
+      <Timer aria-hidden="true" />
+      {digest?.durationMs ? t('Работал {value0}', { value0: duration }) : t('Результат коллеги')}
+      {count > 0 && <span>· {stepsLabel(count, language)}</span>}
+    </p>
+  );
+}
+
+function RoomResult({ message }: { message: Message }) {
+  const { t } = useI18n();
+  const result = roomResultPreview(message);
+  if (!result) return null;
+  if (!result.more) return <p className="agent-handoff-v8__result">{result.preview}</p>;
+  return (
+    <details className="agent-handoff-v8__result">
+      <summary aria-label={t('Показать результат целиком')}>
+        {result.preview}
+        <ChevronRight className="activity-chevron" aria-hidden="true" />
+      </summary>
+      <div>{result.more}</div>
+    </details>
+  );
+}
+
+function HandoffLine({
+  message,
+  bots,
+  onOpenThread,
+}: Omit<AgentMessageProps, 'threadId' | 'wave'>) {
+  const { t } = useI18n();
+  const { handoff, threadRef, comm, roomRequest, tool } = message;
+  const { bot, place } = findOtherSide(message, bots);
+  const label =
+    tool?.label || tool?.name || threadRef?.title || comm?.withName || t('Делегирование');
+  const hasFailed = handoff?.state === 'failed' || tool?.ok === false;
+  return (
+    <div
+      className={hasFailed ? 'agent-handoff-v8 is-failed' : 'agent-handoff-v8'}
+      data-agent-handoff={handoff?.id ?? roomRequest?.id ?? message.id}
+    >
+      <div className="handoff-row">
+        <button
+          type="button"
+          className="agent-chip"
+          title={t('Открыть тред: {value0}', { value0: label })}
+          disabled={!place}
+          onClick={() => place && onOpenThread(place.botId, place.threadId)}
+        >
+          {bot ? <BotFace bot={bot} size={18} /> : <BotIcon aria-hidden="true" />}
+          <span>{label}</span>
+          <ChevronRight aria-hidden="true" />
+        </button>
+        {handoff && <HandoffState handoff={handoff} data-handoff-status={handoff.state} />}
+      </div>
+      {threadRef?.title && threadRef.title !== label && (
+        <small className="handoff-title">{threadRef.title}</small>
+      )}
+      <RoomResult message={message} />
+    </div>
+  );
+}
+
+/** What a turn took, or work that went to another bot. */
+export function AgentMessage({ threadId, wave, ...shown }: AgentMessageProps) {
+  const { message } = shown;
+  const isDigest = message.kind === 'digest' || message.digest !== undefined;
+  if (!isDigest && !message.handoff && !message.threadRef && !message.comm) return null;
+  return (
+    <div
+      id={`message-${message.id}`}
+      className={isDigest ? 'team-message agent-message-v8' : 'team-message'}
+    >
+      {isDigest ? <DigestLine message={message} /> : <HandoffLine {...shown} />}
+      {message.attachments && (
+        <Suspense fallback={null}>
+          <MessageAttachments message={message} threadId={threadId} wave={wave} />
+        </Suspense>
+      )}
+    </div>
+  );
+}

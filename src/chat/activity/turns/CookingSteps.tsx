@@ -1,0 +1,97 @@
+import { ChevronRight, SquareTerminal } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { ToolStep } from '../../../shell/engineState/types';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { keepFocus } from '../keepFocus';
+import { StepList } from './StepList';
+import '../activity.css';
+import './turns.css';
+
+export interface CookingStepsProps {
+  steps: ToolStep[];
+  busy: boolean;
+  onOpenActivity?: () => void;
+}
+
+function countLabel(count: number, isWorking: boolean, isRussian: boolean): string {
+  if (isRussian) return `${isWorking ? 'Выполняю…' : 'Шагов:'} ${count}`;
+  return isWorking ? `Cooking… ${count}` : `${count} step${count === 1 ? '' : 's'}`;
+}
+
+function StepsButton({ steps, busy, onOpenActivity }: CookingStepsProps) {
+  const { t, language } = useI18n();
+  const [isOpen, setIsOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const popoverId = useId();
+  const isWorking = busy || steps.some(({ status }) => status === 'running');
+  const label = countLabel(steps.length, isWorking, language === 'ru');
+  const closeOnEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !isOpen) return;
+    event.preventDefault();
+    event.stopPropagation();
+    setIsOpen(false);
+    button.current?.focus();
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape closes what its button opened
+    <div
+      className="cooking-r17f"
+      data-cooking-r17f={isWorking ? 'working' : 'done'}
+      onKeyDown={closeOnEscape}
+    >
+      <button
+        ref={button}
+        type="button"
+        className="agent-chip"
+        data-cooking-r17f-btn
+        aria-label={label}
+        aria-expanded={isOpen}
+        aria-controls={popoverId}
+        onMouseDown={keepFocus}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        {isWorking ? <Spinner /> : <SquareTerminal aria-hidden="true" />}
+        {label}
+      </button>
+      {isOpen && (
+        <div
+          id={popoverId}
+          className="cooking-r17f__pop"
+          role="dialog"
+          aria-label={t('Шаги ответа')}
+          data-cooking-r17f-pop
+        >
+          <StepList steps={steps} />
+          {onOpenActivity && (
+            <button
+              type="button"
+              className="cooking-r17f__all"
+              onClick={() => {
+                setIsOpen(false);
+                onOpenActivity();
+              }}
+            >
+              {t('Открыть всю активность')}
+              <ChevronRight aria-hidden="true" />
+            </button>
+          )}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** What a turn shows as soon as it begins. This component stands in the page before the first one. */
+const shownAtOnce = [
+  () => import('./ThinkingIndicator'),
+  () => import('../../tools/messages/ReasoningBlock'),
+];
+
+/** How many steps the latest turn of the thread took so far. */
+export function CookingSteps(props: CookingStepsProps) {
+  useEffect(() => {
+    for (const load of shownAtOnce) load().catch(() => {});
+  }, []);
+  return props.steps.length > 0 ? <StepsButton {...props} /> : null;
+}

@@ -1,0 +1,12 @@
+import type { Handoff } from '../../../engine/records/types';
+import { handoffStateLabel } from './handoffTexts';
+
+/** How far handed-over work has come. */
+export function HandoffState({ handoff, ...data }: { handoff: Handoff }) {
+  const label = handoffStateLabel(handoff);
+  return (
+    <span className={`handoff-state is-${handoff.state}`} role="status" title={label} {...data}>
+      {label}
+    </span>
+  );
+}

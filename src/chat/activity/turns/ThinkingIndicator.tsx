@@ -1,0 +1,58 @@
+import { ChevronRight } from 'lucide-react';
+import { useState } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { ToolStep } from '../../../shell/engineState/types';
+import { activityLabel } from '../toolText';
+import { StepList } from './StepList';
+import { WorkingFace } from './WorkingFace';
+import '../activity.css';
+import './turns.css';
+
+export interface ThinkingIndicatorProps {
+  bot: Bot | null;
+  activity: string | undefined;
+  sending: boolean;
+  steps: ToolStep[];
+}
+
+/** What the bot does right now; opens to show its steps. */
+export function ThinkingIndicator({ bot, activity, sending, steps }: ThinkingIndicatorProps) {
+  const { t } = useI18n();
+  const [isOpen, setIsOpen] = useState(false);
+  const hasNews = activity && activity !== t('Tolva работает');
+  const waiting = sending ? t('Отправляем сообщение…') : t('activity.thinking');
+  return (
+    <div
+      className="typing live-thinking thinking-r17f"
+      role="status"
+      data-thinking-r17f={isOpen ? 'open' : 'closed'}
+    >
+      <button
+        type="button"
+        className="thinking-r17f__toggle"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        {bot ? (
+          <WorkingFace bot={bot} />
+        ) : (
+          <span className="typing-dots" aria-hidden="true">
+            <i />
+            <i />
+            <i />
+          </span>
+        )}
+        <span className="thinking-r17f__label">{hasNews ? activityLabel(activity) : waiting}</span>
+        <ChevronRight className="activity-chevron" aria-hidden="true" />
+      </button>
+      {isOpen && (
+        <div className="activity-fold">
+          <div>
+            <StepList steps={steps} />
+          </div>
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,58 @@
+import type { Bot, Handoff, Message } from '../../../engine/records/types';
+import { translate } from '../../../i18n/translate';
+import { clip } from '../toolText/humanizeStepTitle';
+
+export function handoffStateLabel({ state, waitingOn, why }: Handoff): string {
+  switch (state) {
+    case 'claimed':
+      return translate('Принято');
+    case 'working':
+      return translate('Работает');
+    case 'waiting':
+      return waitingOn?.kind === 'bot' ? translate('Ждёт коллегу') : translate('Ждёт вас');
+    case 'done':
+      return translate('Готово');
+    default:
+      return why ? translate('Не удалось: {value0}', { value0: why }) : translate('Ошибка');
+  }
+}
+
+export interface ResultPreview {
+  preview: string;
+  more?: string;
+}
+
+/** The first line of a teammate's result, and what is left to read. */
+export function roomResultPreview({ roomRequest, tool }: Message): ResultPreview | null {
+  const output = roomRequest?.phase === 'result' ? (tool?.output ?? '').trim() : '';
+  if (!output) return null;
+  const [first = '', ...others] = output.split('\n');
+  const preview = clip(first.trim(), 140);
+  const more = preview === first.trim() ? others.join('\n').trim() : output;
+  return more ? { preview, more } : { preview };
+}
+
+/** The first words of a longer text, without the marks of its formatting. */
+export function firstLinePreview(text: string): string {
+  const first = text.split('\n').find((line) => line.trim()) ?? '';
+  const plain = first
+    .trim()
+    .replace(/^#{1,6}\s+/, '')
+    .replace(/\*\*|__|`/g, '')
+    .trim();
+  return clip(plain, 160);
+}
+
+export interface OtherSide {
+  bot?: Bot;
+  /** Absent when it is not known where the work goes on. */
+  place?: { botId: string; threadId: string };
+}
+
+/** The bot that a message speaks of, and the thread in which it works. */
+export function findOtherSide({ threadRef, comm }: Message, bots: Bot[]): OtherSide {
+  const botId = threadRef?.botId ?? comm?.withBotId;
+  const bot = bots.find(({ id }) => id === botId);
+  const threadId = threadRef?.threadId ?? comm?.threadId ?? bot?.mainThreadId ?? bot?.threadId;
+  return { bot, place: botId && threadId ? { botId, threadId } : undefined };
+}

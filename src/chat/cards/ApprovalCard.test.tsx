@@ -1,0 +1,103 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { describe, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import type { MessageCard } from '../../engine/records/types';
+import { ApprovalCard } from './ApprovalCard';
+import { cardEngine, cardMessage, renderCard } from './testCards';
+
+const permission = { requestType: 'permission', tool: 'trigger', allowKey: 'trigger:create' };
+
+function show(parts: object) {
+  const engine = cardEngine();
+  const base = { title: 'Set it up?', subtitle: '', options: [], requestId: 'r' };
+  const message = cardMessage({ card: { ...base, ...parts } as MessageCard });
+  renderCard(<ApprovalCard message={message} engine={engine} botId="b" threadId="t" />);
+  return engine;
+}
+
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+const settled = () => vi.waitFor(() => expect(screen.queryByRole('button')).toBeNull());
+
+describe('a request for permission', () => {
+  it.each([
+    ['Allow', { behavior: 'allow' }, 'Allowed once'],
+    ['Allow for session', { behavior: 'allow', always: true }, 'Allowed for this session'],
+  ])('%s', async (name, body, text) => {
+    const sent = stubFetch({});
+    const engine = show({ ...permission, allowSession: true });
+    press(name);
+    press(name);
+    await settled();
+    expect(screen.getByText(text)).toBeTruthy();
+    expect(sent.map((request) => request.body)).toEqual([{ requestId: 'r', ...body }]);
+    expect(engine.loadThread).toHaveBeenCalledWith('b', 't');
+  });
+
+  it('is denied with a reason, or without one', async () => {
+    const sent = stubFetch({ status: 500 }, {});
+    show(permission);
+    press('Deny');
+    const reason = screen.getByRole('textbox');
+    fireEvent.change(reason, { target: { value: '  ' } });
+    fireEvent.submit(reason);
+    await screen.findByRole('alert');
+    fireEvent.change(reason, { target: { value: ' Not now ' } });
+    fireEvent.submit(reason);
+    await screen.findByText('Denied');
+    expect(sent.map((request) => request.body)).toEqual([
+      { requestId: 'r', behavior: 'deny' },
+      { requestId: 'r', behavior: 'deny', message: 'Not now' },
+    ]);
+  });
+
+  it('does not act when the permission for good could not be stored', async () => {
+    const sent = stubFetch({ status: 500, body: { error: 'Full' } });
+    show(permission);
+    press('Always allow');
+    await screen.findByText('Not sent: Full');
+    expect(sent.map(({ path }) => path)).toEqual(['/api/bots/b/always-allow']);
+  });
+
+  it.each<[string, Parameters<typeof stubFetch>[0], string]>([
+    ['a refusal', { status: 403 }, 'You are not allowed to make this decision.'],
+    ['a lost line', new Error('cut'), 'No connection to Tolva. The decision was not sent.'],
+  ])('stays open after %s, with the keyboard where it was', async (_case, answer, text) => {
+    stubFetch(answer);
+    const engine = show(permission);
+    const allow = screen.getByRole('button', { name: 'Allow' });
+    allow.focus();
+    press('Allow');
+    expect((await screen.findByRole('alert')).textContent).toBe(text);
+    await vi.waitFor(() => expect(document.activeElement).toBe(allow));
+    expect(allow.matches(':enabled')).toBe(true);
+    expect(engine.loadThread).toHaveBeenCalled();
+  });
+
+  it.each([{ status: 404 }, { status: 409 }, { body: { outcome: 'unavailable' } }])(
+    'that was decided elsewhere says so (%j)',
+    async (answer) => {
+      stubFetch(answer);
+      show(permission);
+      screen.getByRole('button', { name: 'Allow' }).focus();
+      press('Allow');
+      await screen.findByText('Already decided in another window');
+      expect(document.activeElement).toBe(screen.getByRole('group', { name: 'Set it up?' }));
+    },
+  );
+});
+
+it('sends an option as the card holds it, and an own answer trimmed', async () => {
+  const sent = stubFetch({ status: 500 }, {});
+  show({ requestType: 'question', options: ['Allow', ' By train '] });
+  press('By train');
+  await screen.findByRole('alert');
+  const field = screen.getByRole('textbox', { name: 'Your answer…' });
+  fireEvent.submit(field);
+  fireEvent.change(field, { target: { value: ' On foot ' } });
+  fireEvent.submit(field);
+  await screen.findByText('Answer: On foot');
+  expect(sent.map((request) => request.body)).toMatchObject([
+    { behavior: 'answer', message: ' By train ' },
+    { behavior: 'answer', message: 'On foot' },
+  ]);
+});

@@ -1,0 +1,95 @@
+import { MessageCircleQuestion, ShieldCheck } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { engineErrorText } from '../../engine/errorTexts';
+import type { Message } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import { Pill } from '../../shell/kit/Pill';
+import { CardError, CardFrame, CardState } from './CardFrame';
+import { closedCardText, isClosedCard, isPermissionCard, proposalToolLabel } from './cardRules';
+import {
+  type Choice,
+  choiceText,
+  decisionErrorText,
+  isDecidedElsewhere,
+  sendChoice,
+} from './decision';
+import { PermissionControls } from './PermissionControls';
+import { QuestionControls } from './QuestionControls';
+import { useKeepFocus } from './useKeepFocus';
+
+export interface ApprovalCardProps {
+  message: Message;
+  engine: EngineState;
+  botId: string;
+  threadId: string;
+}
+
+export function ApprovalCard({ message, engine, botId, threadId }: ApprovalCardProps) {
+  const { t } = useI18n();
+  const [pressed, setPressed] = useState<Choice | null>(null);
+  const [decided, setDecided] = useState<Choice | 'elsewhere' | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  // Stays taken after a decision: a second press may come before the card is drawn again.
+  const isLocked = useRef(false);
+  const frame = useKeepFocus(pressed !== null);
+  const { card } = message;
+  if (!card) return null;
+
+  const isSettled = decided !== null || isClosedCard(card);
+  const isPermission = isPermissionCard(card);
+
+  const decide = async (choice: Choice) => {
+    if (isLocked.current || isSettled) return;
+    isLocked.current = true;
+    setPressed(choice);
+    setError(null);
+    const fail = (text: string) => {
+      setError(text);
+      isLocked.current = false;
+    };
+    try {
+      const result = await sendChoice({ api: engine.api, botId, threadId }, card, choice);
+      if (isDecidedElsewhere(result)) setDecided('elsewhere');
+      else if (result.ok) setDecided(choice);
+      else fail(decisionErrorText(result.status, result.error));
+    } catch (failure) {
+      fail(engineErrorText(failure));
+    }
+    setPressed(null);
+    void engine.loadThread(botId, threadId);
+  };
+
+  const settledText = () => {
+    if (!decided) return closedCardText(card);
+    return decided === 'elsewhere' ? t('Уже решено в другом окне') : choiceText(decided);
+  };
+
+  return (
+    <CardFrame
+      ref={frame}
+      icon={isPermission ? ShieldCheck : MessageCircleQuestion}
+      heading={card.title}
+      text={card.subtitle}
+      badge={isPermission && card.tool && <Pill>{proposalToolLabel(card.tool)}</Pill>}
+      className={`approval-r12 ${isSettled ? 'is-settled' : ''}`.trim()}
+      data-approval-r12={card.requestId}
+      data-approval-r12-kind={isPermission ? 'permission' : 'question'}
+      aria-busy={pressed !== null}
+    >
+      {isSettled ? (
+        <CardState
+          tone={decided && decided !== 'elsewhere' ? 'success' : 'muted'}
+          data-approval-r12-settled=""
+        >
+          {settledText()}
+        </CardState>
+      ) : isPermission ? (
+        <PermissionControls card={card} pressed={pressed} onChoose={decide} />
+      ) : (
+        <QuestionControls card={card} pressed={pressed} onChoose={decide} />
+      )}
+      <CardError data-approval-r12-error="">{error}</CardError>
+    </CardFrame>
+  );
+}

@@ -1,0 +1,76 @@
+import type { LucideIcon } from 'lucide-react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
+import { Button, type ButtonProps } from '../../shell/kit/Button';
+import { Pill, type PillTone } from '../../shell/kit/Pill';
+import { Spinner } from '../../shell/kit/Spinner';
+import './cards.css';
+
+interface CardFrameProps extends ComponentProps<'div'> {
+  icon: LucideIcon;
+  heading: string;
+  text?: string;
+  badge?: ReactNode;
+}
+
+/** What a bot puts before the user: a heading, a line about it, and what can be done. */
+export function CardFrame({
+  icon: Icon,
+  heading,
+  text,
+  badge,
+  className = '',
+  children,
+  ...rest
+}: CardFrameProps) {
+  const headingId = useId();
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to one form, a card has several
+    <div
+      {...rest}
+      role="group"
+      className={`server-card ${className}`.trim()}
+      aria-labelledby={headingId}
+      tabIndex={-1}
+    >
+      <div className="server-card__head">
+        <Icon aria-hidden="true" />
+        <h2 id={headingId}>{heading}</h2>
+        {badge}
+      </div>
+      {text && <p className="server-card__text">{text}</p>}
+      {children}
+    </div>
+  );
+}
+
+/** A button whose place keeps its size while the press is on its way. */
+export function CardButton({
+  isPressed,
+  className = '',
+  children,
+  ...rest
+}: ButtonProps & { isPressed: boolean }) {
+  return (
+    <Button {...rest} className={`${className} ${isPressed ? 'is-pressed' : ''}`.trim()}>
+      {isPressed && <Spinner />}
+      <span>{children}</span>
+    </Button>
+  );
+}
+
+export function CardState({ tone, children, ...rest }: ComponentProps<'p'> & { tone: PillTone }) {
+  return (
+    <p {...rest} className="server-card__state">
+      <Pill tone={tone}>{children}</Pill>
+    </p>
+  );
+}
+
+export function CardError({ children, ...rest }: ComponentProps<'p'>) {
+  if (!children) return null;
+  return (
+    <p {...rest} className="server-card__error" role="alert">
+      {children}
+    </p>
+  );
+}

@@ -1,0 +1,58 @@
+import { type FormEvent, useState } from 'react';
+import { approvalButtonLabel } from '../../i18n/botText';
+import { useI18n } from '../../i18n/I18nProvider';
+import { CardButton } from './CardFrame';
+import type { ControlsProps } from './PermissionControls';
+
+export function QuestionControls({ card, pressed, onChoose }: ControlsProps) {
+  const { t } = useI18n();
+  const [answer, setAnswer] = useState('');
+  const isBusy = pressed !== null;
+  const text = answer.trim();
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (text) onChoose({ control: 'answer', text });
+  };
+
+  return (
+    <>
+      {card.options.length > 0 && (
+        <div className="server-card__actions">
+          {[...new Set(card.options)].map((option) => (
+            <CardButton
+              key={option}
+              disabled={isBusy}
+              isPressed={pressed?.control === 'option' && pressed.text === option}
+              data-approval-r12-option={option}
+              onClick={() => onChoose({ control: 'option', text: option })}
+            >
+              {approvalButtonLabel(option)}
+            </CardButton>
+          ))}
+        </div>
+      )}
+      <form className="server-card__form" onSubmit={submit}>
+        <input
+          className="text-input"
+          aria-label={t('Ваш ответ…')}
+          placeholder={t('Ваш ответ…')}
+          maxLength={4000}
+          autoComplete="off"
+          value={answer}
+          disabled={isBusy}
+          data-approval-r12-text=""
+          onChange={(event) => setAnswer(event.target.value)}
+        />
+        <CardButton
+          type="submit"
+          variant="primary"
+          disabled={isBusy || !text}
+          isPressed={pressed?.control === 'answer'}
+          data-approval-r12-send=""
+        >
+          {t('Ответить')}
+        </CardButton>
+      </form>
+    </>
+  );
+}

@@ -1,0 +1,74 @@
+import { CircleCheck, MessageCircleQuestion, ShieldCheck } from 'lucide-react';
+import { useState } from 'react';
+import { engineErrorText } from '../../engine/errorTexts';
+import type { Message } from '../../engine/records/types';
+import { approvalButtonLabel } from '../../i18n/botText';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
+import { closedWithoutAnswer, isClosedCard, isPermissionCard } from './cardRules';
+import { useKeepFocus } from './useKeepFocus';
+
+export interface ServerCardProps {
+  message: Message;
+  botId: string;
+  threadId: string;
+  onAnswer: EngineState['answerCard'];
+}
+
+export function ServerCard({ message, botId, threadId, onAnswer }: ServerCardProps) {
+  const { t } = useI18n();
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const frame = useKeepFocus(isBusy);
+  const { card } = message;
+  if (!card) return null;
+
+  const choose = async (option: string) => {
+    setIsBusy(true);
+    setError(null);
+    try {
+      await onAnswer(botId, threadId, message, option);
+    } catch (failure) {
+      setError(engineErrorText(failure));
+    }
+    setIsBusy(false);
+  };
+
+  const answer = card.answeredText ?? card.answered;
+  const icon = isPermissionCard(card) ? ShieldCheck : MessageCircleQuestion;
+  return (
+    <CardFrame
+      ref={frame}
+      icon={card.autoApplied ? CircleCheck : icon}
+      heading={card.title}
+      text={card.subtitle}
+      aria-busy={isBusy}
+    >
+      {isClosedCard(card) ? (
+        <CardState tone="muted">
+          {answer
+            ? t('Ответ: {value0}', { value0: approvalButtonLabel(answer) })
+            : closedWithoutAnswer(card)}
+        </CardState>
+      ) : (
+        card.options.length > 0 && (
+          <div className="server-card__actions">
+            {[...new Set(card.options)].map((option) => (
+              <CardButton
+                key={option}
+                variant={option === 'Deny' ? 'secondary' : 'primary'}
+                disabled={isBusy}
+                isPressed={isBusy}
+                onClick={() => choose(option)}
+              >
+                {approvalButtonLabel(option)}
+              </CardButton>
+            ))}
+          </div>
+        )
+      )}
+      <CardError>{error}</CardError>
+    </CardFrame>
+  );
+}

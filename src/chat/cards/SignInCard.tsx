@@ -1,0 +1,115 @@
+import { LogIn } from 'lucide-react';
+import { useState } from 'react';
+import { engineErrorText } from '../../engine/errorTexts';
+import type { Message } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import type { WorkspaceStore } from '../../shell/stores/types';
+import { sidePanel } from '../sidePanel';
+import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
+import { SavedList } from './SavedList';
+import { endOfSignIn } from './secretRules';
+import { useKeepFocus } from './useKeepFocus';
+
+export interface SignInCardProps {
+  message: Message;
+  engine: EngineState;
+  wave: WorkspaceStore;
+}
+
+export function SignInCard({ message, engine, wave }: SignInCardProps) {
+  const { t } = useI18n();
+  const botId = useStore(engine, (state) => state.selectedBot?.id);
+  const threadId = useStore(engine, (state) => state.selection?.threadId);
+  const [logins, setLogins] = useState<{ id: string; name: string }[] | null>(null);
+  const [isListOpen, setIsListOpen] = useState(false);
+  const [running, setRunning] = useState<string | null>(null);
+  const [finished, setFinished] = useState<'done' | 'cancel' | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const isBusy = running !== null;
+  const frame = useKeepFocus(isBusy);
+  const { id, signIn } = message;
+  if (!signIn || !botId) return null;
+
+  const act = async (action: 'use-login' | 'done' | 'cancel', loginId?: string) => {
+    if (isBusy || !threadId) return;
+    setRunning(loginId ?? action);
+    setError(null);
+    try {
+      await wave.signInCardAction(botId, id, action, threadId, loginId ? { loginId } : {});
+      if (action !== 'use-login') setFinished(action);
+    } catch (failure) {
+      setError(engineErrorText(failure));
+    }
+    await engine.loadThread(botId, threadId);
+    setRunning(null);
+  };
+
+  const toggleList = async () => {
+    setIsListOpen(!isListOpen);
+    if (isListOpen || !threadId) return;
+    setLogins(null);
+    setError(null);
+    try {
+      const found = await wave.getSignInSavedLogins(botId, id, threadId);
+      setLogins(found.map((login) => ({ id: login.id, name: login.site })));
+    } catch (failure) {
+      setIsListOpen(false);
+      setError(engineErrorText(failure));
+    }
+  };
+
+  const end = endOfSignIn({
+    ...signIn,
+    ...(finished === 'done' && { done: true }),
+    ...(finished === 'cancel' && { cancelled: true }),
+  });
+  const pressOf = (action: 'done' | 'cancel') => ({
+    disabled: isBusy,
+    isPressed: running === action,
+    onClick: () => act(action),
+  });
+
+  return (
+    <CardFrame
+      ref={frame}
+      icon={LogIn}
+      heading={signIn.title || t('Нужен вход в сервис')}
+      text={signIn.instruction || t('Войдите в рабочем окне, затем подтвердите результат здесь.')}
+      className="interactive-card"
+      aria-busy={isBusy}
+    >
+      {end ? (
+        <CardState tone={end.isDone ? 'success' : 'muted'}>{end.text}</CardState>
+      ) : (
+        <>
+          <SavedList
+            name={t('Сохранённые логины')}
+            emptyText={t('Подходящих сохранённых логинов нет.')}
+            items={logins}
+            isOpen={isListOpen}
+            running={running}
+            onToggle={toggleList}
+            onUse={(loginId) => act('use-login', loginId)}
+          />
+          <div className="server-card__actions">
+            <CardButton variant="primary" {...pressOf('done')}>
+              {t('Готово')}
+            </CardButton>
+            <CardButton variant="ghost" {...pressOf('cancel')}>
+              {t('Отменить')}
+            </CardButton>
+            {sidePanel && (
+              <Button data-signin-open-screen="" onClick={() => sidePanel?.openSidePanelLive()}>
+                {t('Открыть экран')}
+              </Button>
+            )}
+          </div>
+        </>
+      )}
+      <CardError>{error}</CardError>
+    </CardFrame>
+  );
+}

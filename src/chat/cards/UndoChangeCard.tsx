@@ -1,0 +1,139 @@
+import { Undo2 } from 'lucide-react';
+import { useState } from 'react';
+import { offlineAsFailure } from '../../engine/data/callFeatureApi';
+import { isUndoableCard, undoCardChange } from '../../engine/data/cards';
+import { cutText } from '../../engine/records/coerce';
+import type { Message, MessageCard } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import { AppModal } from '../../shell/kit/AppModal';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { CardError } from './CardFrame';
+import { changeKindLabel, undoErrorText } from './undoTexts';
+import './UndoChangeCard.css';
+
+export interface UndoChangeCardProps {
+  engine: EngineState;
+  message: Message;
+  threadId: string;
+}
+
+/** Takes back what the bot changed on its own. */
+export function UndoChangeCard({ engine, message, threadId }: UndoChangeCardProps) {
+  const { t } = useI18n();
+  const botId = useStore(engine, (state) => state.selection?.botId);
+  const [isOpen, setIsOpen] = useState(false);
+  const [isRunning, setIsRunning] = useState(false);
+  const [outcome, setOutcome] = useState<'idle' | 'done' | 'error'>('idle');
+  const [error, setError] = useState<string | null>(null);
+  const { card } = message;
+  if (!card?.autoApplied) return null;
+  const isUndone = card.undone || outcome === 'done';
+
+  const open = () => {
+    setError(null);
+    setIsOpen(true);
+  };
+
+  const undo = async () => {
+    if (!card.requestId || isRunning) return;
+    setIsRunning(true);
+    setError(null);
+    const result = await offlineAsFailure(undoCardChange(engine.api, threadId, card.requestId));
+    setIsRunning(false);
+    if (result.ok) {
+      setOutcome('done');
+      setIsOpen(false);
+      const value0 = cutText(card.title, 120);
+      engine.setNotice(t('Изменение отменено: {value0}', { value0 }));
+    } else {
+      setOutcome('error');
+      setError(undoErrorText(result.status, result.error));
+    }
+    if (botId) void engine.loadThread(botId, threadId);
+  };
+
+  return (
+    <div
+      className="undo590"
+      data-undo590={message.id}
+      data-undo590-state={isUndone ? 'undone' : outcome}
+    >
+      {isUndone ? (
+        <Pill tone="muted">
+          <Undo2 aria-hidden="true" />
+          {t('Отменено')}
+        </Pill>
+      ) : (
+        <Button
+          size="sm"
+          className="undo590__btn"
+          title={t('Отменить это изменение')}
+          disabled={!isUndoableCard(card)}
+          data-undo590-open=""
+          onClick={open}
+        >
+          <Undo2 size={15} aria-hidden="true" />
+          {t('Отменить шаг')}
+        </Button>
+      )}
+      {!isUndone && !isOpen && outcome === 'error' && (
+        <CardError data-undo590-error="">{error}</CardError>
+      )}
+      {isOpen && (
+        <UndoDialog
+          card={card}
+          error={error}
+          isRunning={isRunning}
+          onClose={() => !isRunning && setIsOpen(false)}
+          onUndo={undo}
+        />
+      )}
+    </div>
+  );
+}
+
+interface UndoDialogProps {
+  card: MessageCard;
+  error: string | null;
+  isRunning: boolean;
+  onClose: () => void;
+  onUndo: () => void;
+}
+
+function UndoDialog({ card, error, isRunning, onClose, onUndo }: UndoDialogProps) {
+  const { t } = useI18n();
+  return (
+    <AppModal
+      title={t('Отменить изменение?')}
+      eyebrow={changeKindLabel(card.changeKind)}
+      onClose={onClose}
+    >
+      <div className="undo590__body">
+        <p>{t('Будет отменено:')}</p>
+        <blockquote>
+          {card.title}
+          {card.subtitle && <small>{card.subtitle}</small>}
+        </blockquote>
+        <p className="undo590__note">
+          {t(
+            'Tolva вернёт всё, как было до этого изменения. История диалога и журналы останутся — ничего не удаляется.',
+          )}
+        </p>
+        <CardError>{error}</CardError>
+      </div>
+      <footer className="dialog-actions">
+        <Button variant="ghost" disabled={isRunning} onClick={onClose}>
+          {t('Не отменять')}
+        </Button>
+        <Button variant="primary" disabled={isRunning} data-undo590-confirm-btn="" onClick={onUndo}>
+          {isRunning ? <Spinner /> : <Undo2 size={16} aria-hidden="true" />}
+          {t('Да, отменить')}
+        </Button>
+      </footer>
+    </AppModal>
+  );
+}

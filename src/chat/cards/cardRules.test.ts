@@ -1,0 +1,68 @@
+import { describe, expect, it } from 'vitest';
+import type { MessageCard, SecretRequest, SignInRequest } from '../../engine/records/types';
+import { closedCardText, isPermissionCard, proposalToolLabel } from './cardRules';
+import { endOfSecret, endOfSignIn } from './secretRules';
+import { undoErrorText } from './undoTexts';
+
+const card = (parts: Partial<MessageCard>) => ({ title: '', subtitle: '', options: [], ...parts });
+
+it.each<[Partial<MessageCard>, boolean]>([
+  [{ requestType: 'question', tool: 'shell' }, false],
+  [{ requestType: 'permission' }, true],
+  [{ tool: 'shell' }, true],
+  [{ tool: 'shell', questionRequest: true }, false],
+  [{}, false],
+])('a card with %j asks for permission: %s', (parts, expected) => {
+  expect(isPermissionCard(card(parts))).toBe(expected);
+});
+
+it.each([
+  ['propose_model', 'Model change'],
+  ['mcp__Tolva-Core__propose_model', 'Model change'],
+  ['mcp__mail__send__new-letter', 'send new letter'],
+  ['open kovabot_restart', 'Tolva restart'],
+  ['', ''],
+])('the tool %j is called %j', (tool, label) => {
+  expect(proposalToolLabel(tool)).toBe(label);
+});
+
+describe('what a closed card says', () => {
+  it.each<[Partial<MessageCard>, string]>([
+    [{ answeredText: 'x'.repeat(150), expired: true }, `Answer: ${'x'.repeat(120)}`],
+    [{ answered: 'Deny', tool: 'shell' }, 'Answer: Deny'],
+    [{ expired: true, stopped: true }, 'Card expired'],
+    [{ stopped: true }, 'Action stopped'],
+    [{ dismissed: true }, 'Card closed'],
+  ])('%j', (parts, text) => {
+    expect(closedCardText(card(parts))).toBe(text);
+  });
+
+  it.each<[Partial<SecretRequest>, string | undefined]>([
+    [{}, undefined],
+    [{ savedAt: 5 }, 'Done · value hidden'],
+    [{ dismissed: true }, 'Postponed'],
+    [{ stopped: true }, 'Action stopped'],
+    [{ superseded: true }, 'Request already closed'],
+  ])('a request for a secret with %j', (parts, text) => {
+    expect(endOfSecret({ target: 'customSecret', ...parts })?.text).toBe(text);
+  });
+
+  it.each<[SignInRequest, string | undefined]>([
+    [{}, undefined],
+    [{ answeredInChat: true }, 'Card completed'],
+    [{ state: 'cancelled' }, 'Cancelled'],
+    [{ expired: true }, 'Card expired'],
+  ])('a request to sign in with %j', (parts, text) => {
+    expect(endOfSignIn(parts)?.text).toBe(text);
+  });
+});
+
+it.each([
+  [404, '', 'This change is no longer in the conversation — nothing to undo.'],
+  [403, 'locked', "The server didn't allow the undo: locked"],
+  [403, '', "The server didn't allow the undo."],
+  [0, 'offline', 'No connection to Tolva. Nothing was undone.'],
+  [500, '', "Couldn't undo: HTTP 500"],
+])('an undo that fails with %i %j', (status, error, text) => {
+  expect(undoErrorText(status, error)).toBe(text);
+});

@@ -1,0 +1,48 @@
+import { cutText } from '../../engine/records/coerce';
+import type { MessageCard } from '../../engine/records/types';
+import { approvalButtonLabel } from '../../i18n/botText';
+import { translate } from '../../i18n/translate';
+
+/** The bot asks for leave to act. Every other card asks the user a question. */
+export const isPermissionCard = ({ requestType, questionRequest, tool }: MessageCard): boolean =>
+  requestType ? requestType === 'permission' : !questionRequest && Boolean(tool);
+
+export const isClosedCard = (card: MessageCard): boolean =>
+  Boolean(card.answered || card.answeredText || card.dismissed || card.expired || card.stopped);
+
+const LONGEST_ANSWER = 120;
+
+export const answerText = (answer: string): string =>
+  translate('Ответ: {value0}', { value0: cutText(answer, LONGEST_ANSWER) });
+
+/** Why nothing can be answered any more, where nobody has answered. */
+export function closedWithoutAnswer({ expired, stopped }: MessageCard): string {
+  if (expired) return translate('Карточка устарела');
+  return translate(stopped ? 'Действие остановлено' : 'Карточка закрыта');
+}
+
+export function closedCardText(card: MessageCard): string {
+  const answer = card.answeredText ?? card.answered;
+  if (!answer) return closedWithoutAnswer(card);
+  return answerText(isPermissionCard(card) ? approvalButtonLabel(answer) : answer);
+}
+
+const toolLabels = new Map([
+  ['propose_model', 'Смена модели'],
+  ['propose_profile', 'Изменение профиля бота'],
+  ['propose_team_setup', 'Настройка команды'],
+  ['propose_team_memory', 'Общая память команды'],
+  ['app_settings', 'Настройки Tolva'],
+  ['skill_manage', 'Навыки бота'],
+  ['trigger', 'Автоматизация'],
+]);
+
+export function proposalToolLabel(tool = ''): string {
+  const name = tool.replace(/^mcp__[a-z0-9-]+__/i, '');
+  const label = toolLabels.get(name);
+  if (label) return translate(label);
+  return name
+    .replace(/(?:open\s*)?kova\s*bot/gi, 'Tolva')
+    .replace(/[_-]+/g, ' ')
+    .trim();
+}

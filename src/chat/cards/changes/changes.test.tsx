@@ -1,0 +1,96 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { describe, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../../engine/client/testing/stubFetch';
+import type { MessageCard, TurnDigest } from '../../../engine/records/types';
+import { TurnChangesChip } from '../TurnChangesChip';
+import { cardEngine, cardMessage, renderCard } from '../testCards';
+import { UndoChangeCard } from '../UndoChangeCard';
+import { entriesOfTurn } from './turnChanges';
+
+const end = 1_000_000;
+const digest: TurnDigest = {
+  durationMs: 60_000,
+  tools: [],
+  at: end,
+  memory: [{ path: 'MEMORY.md', kind: 'updated' }],
+  files: { changed: [], added: [], deleted: ['a', 'b'], truncated: 3 },
+};
+
+it.each([
+  [{ at: end + 120_000 }, true],
+  [{ at: end + 120_001 }, false],
+  [{ at: end - 180_000 }, true],
+  [{ at: end - 180_001 }, false],
+  [{ threadId: 't' }, true],
+  [{ threadId: 'other' }, false],
+  [{ path: 'memory/x.md' }, false],
+])('an entry with %j belongs to the turn: %s', (parts, expected) => {
+  const entry = { id: 'e', at: end, path: 'MEMORY.md', kind: 'updated', canRevert: true, ...parts };
+  expect(entriesOfTurn([entry], cardMessage({ digest }), 't')).toHaveLength(Number(expected));
+});
+
+describe('the changes of a turn', () => {
+  const open = () => {
+    const engine = cardEngine();
+    const message = cardMessage({ digest });
+    renderCard(<TurnChangesChip engine={engine} message={message} botId="b" threadId="t" />);
+    fireEvent.click(screen.getByRole('button', { name: /^Turn changes/ }));
+    return engine;
+  };
+
+  it('are counted and listed, also when the journal cannot be read', async () => {
+    stubFetch({ status: 500, body: { error: 'Closed' } });
+    open();
+    await screen.findByText('Memory journal unavailable: Closed');
+    expect(screen.getByText('memory 1 · files 5')).toBeTruthy();
+    expect(screen.getAllByText('removed by the bot')).toHaveLength(2);
+    expect(screen.getByText('And 3 more paths')).toBeTruthy();
+    expect(screen.getByText('Restore it in the memory editor')).toBeTruthy();
+  });
+
+  it('are taken back after a question, unless the note has moved on', async () => {
+    const entries = [{ id: 'e', at: end, path: 'MEMORY.md', canRevert: true }];
+    const sent = stubFetch({ body: { entries } }, { status: 409 }, {});
+    const engine = open();
+    const restore = async () => {
+      fireEvent.click(await screen.findByText('Restore as it was'));
+      fireEvent.click(screen.getByText('Yes, restore'));
+    };
+    await restore();
+    await screen.findByText(/^The note changed after this turn/);
+    await vi.waitFor(() => expect(screen.queryByText('Yes, restore')).toBeNull());
+    await restore();
+    await screen.findByText('Restored');
+    expect(engine.setNotice).toHaveBeenCalledWith('Note restored: MEMORY.md');
+    expect(sent[2]?.path).toBe('/api/bots/b/memory/journal/e/revert');
+  });
+});
+
+describe('a change that the bot made on its own', () => {
+  const show = (parts: Partial<MessageCard>) => {
+    const engine = cardEngine();
+    const base = { title: 'New routine', subtitle: '', options: [], requestId: 'r' };
+    const message = cardMessage({ card: { ...base, autoApplied: true, ...parts } });
+    renderCard(<UndoChangeCard engine={engine} message={message} threadId="t" />);
+    return engine;
+  };
+
+  it('is taken back after a question; a failure says that nothing was', async () => {
+    stubFetch(new Error('cut'), {});
+    const engine = show({ changeKind: 'routineRequest' });
+    fireEvent.click(screen.getByRole('button', { name: 'Undo' }));
+    fireEvent.click(screen.getByText('Yes, undo'));
+    await screen.findByText('No connection to Tolva. Nothing was undone.');
+    fireEvent.click(screen.getByText('Yes, undo'));
+    await screen.findByText('Cancelled');
+    expect(screen.queryByRole('dialog')).toBeNull();
+    expect(engine.setNotice).toHaveBeenCalledWith('Change undone: New routine');
+  });
+
+  it('cannot be taken back twice, or without its request', () => {
+    show({ requestId: undefined });
+    expect(screen.getByRole('button', { name: 'Undo' }).matches(':disabled')).toBe(true);
+    show({ undone: true });
+    expect(screen.getByText('Cancelled')).toBeTruthy();
+  });
+});

@@ -1,0 +1,39 @@
+import type { Message, TurnDigest } from '../../../engine/records/types';
+import type { MemoryJournalEntry } from './memoryJournal';
+
+/** The engine writes its journal a little before or after the turn. */
+const TOLERANCE = 120_000;
+
+export interface ChangedFile {
+  path: string;
+  /** The text that says what happened to it. */
+  label: string;
+}
+
+export const listFiles = ({ files }: TurnDigest): ChangedFile[] => [
+  ...(files?.changed ?? []).map((path) => ({ path, label: 'изменён' })),
+  ...(files?.added ?? []).map((path) => ({ path, label: 'добавлен' })),
+  ...(files?.deleted ?? []).map((path) => ({ path, label: 'удалён ботом' })),
+];
+
+export const countFiles = (digest: TurnDigest): number =>
+  listFiles(digest).length + (digest.files?.truncated ?? 0);
+
+/** The journal's entries that this turn has made. */
+export function entriesOfTurn(
+  journal: readonly MemoryJournalEntry[],
+  message: Message,
+  threadId: string,
+): MemoryJournalEntry[] {
+  const { digest } = message;
+  if (!digest) return [];
+  const end = digest.at ?? message.at;
+  const paths = digest.memory?.map(({ path }) => path) ?? [];
+  return journal.filter(
+    (entry) =>
+      paths.includes(entry.path) &&
+      (!entry.threadId || entry.threadId === threadId) &&
+      entry.at >= end - digest.durationMs - TOLERANCE &&
+      entry.at <= end + TOLERANCE,
+  );
+}

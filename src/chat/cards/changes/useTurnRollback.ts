@@ -1,0 +1,64 @@
+import { useState } from 'react';
+import { offlineAsFailure } from '../../../engine/data/callFeatureApi';
+import { revertMemoryChange } from '../../../engine/data/memory';
+import type { Message } from '../../../engine/records/types';
+import { translate } from '../../../i18n/translate';
+import type { EngineState } from '../../../shell/engineState/types';
+import { getMemoryJournal, type MemoryJournalEntry } from './memoryJournal';
+import { entriesOfTurn } from './turnChanges';
+
+interface TurnPlace {
+  engine: EngineState;
+  message: Message;
+  botId: string;
+  threadId: string;
+}
+
+function revertErrorText(status: number, error: string): string {
+  if (status === 409) {
+    return translate(
+      'Заметка изменилась после этого хода — верните её вручную в редакторе памяти.',
+    );
+  }
+  return translate('Не удалось вернуть заметку: {value0}', { value0: error.slice(0, 160) });
+}
+
+/** What the journal knows of a turn's changes, and the way back. */
+export function useTurnRollback({ engine, message, botId, threadId }: TurnPlace) {
+  const [entries, setEntries] = useState<MemoryJournalEntry[] | null>(null);
+  const [isLoading, setIsLoading] = useState(false);
+  const [isReverting, setIsReverting] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [restored, setRestored] = useState<readonly string[]>([]);
+
+  const load = async () => {
+    if (entries || isLoading || !message.digest?.memory?.length) return;
+    setIsLoading(true);
+    setError(null);
+    const result = await offlineAsFailure(getMemoryJournal(engine.api, botId));
+    setIsLoading(false);
+    if (result.ok) {
+      setEntries(entriesOfTurn(result.value, message, threadId));
+    } else {
+      const value0 = result.error.slice(0, 160);
+      setError(translate('Журнал памяти недоступен: {value0}', { value0 }));
+    }
+  };
+
+  const revert = async ({ id, path }: MemoryJournalEntry) => {
+    setIsReverting(true);
+    setError(null);
+    const result = await offlineAsFailure(revertMemoryChange(engine.api, botId, id));
+    setIsReverting(false);
+    if (result.ok) {
+      setRestored((ids) => [...ids, id]);
+      engine.setNotice(translate('Заметка возвращена: {value0}', { value0: path }));
+    } else {
+      setError(revertErrorText(result.status, result.error));
+    }
+  };
+
+  return { entries: entries ?? [], isLoading, isReverting, error, restored, load, revert };
+}
+
+export type TurnRollback = ReturnType<typeof useTurnRollback>;

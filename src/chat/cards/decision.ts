@@ -1,0 +1,74 @@
+import type { ApiResult } from '../../engine/callApi';
+import type { ApiClient } from '../../engine/data/callFeatureApi';
+import {
+  allowAlways,
+  type CardResponse,
+  isMissingCardRoute,
+  respondToRequest,
+} from '../../engine/data/cards';
+import type { MessageCard } from '../../engine/records/types';
+import { translate } from '../../i18n/translate';
+import { answerText } from './cardRules';
+
+/** What the user pressed. */
+export type Choice =
+  | { control: 'allow' | 'session' | 'always' }
+  | { control: 'deny'; reason: string }
+  | { control: 'option' | 'answer'; text: string };
+
+export interface CardPlace {
+  api: ApiClient;
+  botId: string;
+  threadId: string;
+}
+
+type Sent = ApiResult<{ outcome: string }>;
+
+export async function sendChoice(
+  { api, botId, threadId }: CardPlace,
+  { requestId = '', allowKey = '' }: MessageCard,
+  choice: Choice,
+): Promise<Sent> {
+  const respond = (response: Omit<CardResponse, 'requestId'>) =>
+    respondToRequest(api, threadId, { requestId, ...response });
+
+  switch (choice.control) {
+    case 'allow':
+      return respond({ behavior: 'allow' });
+    case 'session':
+      return respond({ behavior: 'allow', always: true });
+    case 'always': {
+      const allowed = await allowAlways(api, botId, allowKey, threadId);
+      return allowed.ok ? respond({ behavior: 'allow' }) : allowed;
+    }
+    case 'deny':
+      return respond({ behavior: 'deny', message: choice.reason.trim() });
+    default:
+      return respond({ behavior: 'answer', message: choice.text });
+  }
+}
+
+export const isDecidedElsewhere = (result: Sent): boolean =>
+  result.ok ? result.value.outcome === 'unavailable' : isMissingCardRoute(result.status, '');
+
+/** What the card says once the engine has taken the choice. */
+export function choiceText(choice: Choice): string {
+  switch (choice.control) {
+    case 'allow':
+      return translate('Разрешено один раз');
+    case 'session':
+      return translate('Разрешено на эту сессию');
+    case 'always':
+      return translate('Добавлено в список разрешённых');
+    case 'deny':
+      return translate('Отклонено');
+    default:
+      return answerText(choice.text);
+  }
+}
+
+export function decisionErrorText(status: number, error: string): string {
+  if (status === 0) return translate('Нет связи с Tolva. Решение не отправлено.');
+  if (status === 403) return translate('У вас нет прав на это решение.');
+  return translate('Не отправлено: {value0}', { value0: error.slice(0, 200) });
+}

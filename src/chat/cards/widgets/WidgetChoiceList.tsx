@@ -1,0 +1,126 @@
+import { Check } from 'lucide-react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { TextField } from '../../../shell/kit/TextField';
+import { CardButton, CardError } from '../CardFrame';
+import { useActivation, useWidgetForm } from './WidgetForm';
+import type { WidgetPartProps } from './WidgetNodeView';
+import {
+  actionRef,
+  type ChoiceOption,
+  fieldName,
+  firstText,
+  scalarText,
+  widgetChoiceOptions,
+  widgetTextProp,
+} from './widgetProps';
+
+/** Stands for an answer in the user's own words. */
+const OTHER = '__other__';
+
+export function WidgetChoiceList({ node }: WidgetPartProps) {
+  const { t } = useI18n();
+  const { values, isDisabled, setValue } = useWidgetForm();
+  const name = fieldName(node, 'choice');
+  const stored = values[name];
+  const isMultiple = node.props.multiple === true;
+  const selected = isMultiple
+    ? (Array.isArray(stored) ? stored : []).map(String)
+    : [scalarText(stored)].filter(Boolean);
+
+  const options = widgetChoiceOptions(node);
+  if (node.props.allowOther === true) options.push({ value: OTHER, label: t('Другое') });
+  const toggle = (value: string) => {
+    if (!isMultiple) setValue(name, value);
+    else if (selected.includes(value))
+      setValue(
+        name,
+        selected.filter((one) => one !== value),
+      );
+    else setValue(name, [...selected, value]);
+  };
+
+  const ownAnswer = scalarText(values[`${name}Other`]);
+  return (
+    <fieldset
+      className="widget-choices"
+      aria-label={widgetTextProp(node, 'label') || t('Варианты')}
+      disabled={isDisabled}
+    >
+      <legend>{firstText(node, 'label', 'title') || t('Выберите вариант')}</legend>
+      {options.map((option) => (
+        <OptionButton
+          key={option.value}
+          option={option}
+          isOn={selected.includes(option.value)}
+          onToggle={toggle}
+        />
+      ))}
+      {selected.includes(OTHER) && (
+        <TextField
+          label={t('Другое')}
+          placeholder={t('Введите свой вариант')}
+          maxLength={1000}
+          value={ownAnswer}
+          onChange={(event) => setValue(`${name}Other`, event.target.value)}
+        />
+      )}
+      {actionRef(node) && (
+        <ConfirmChoice
+          node={node}
+          isEmpty={selected.length === 0}
+          isUnwritten={selected.includes(OTHER) && !ownAnswer.trim()}
+        />
+      )}
+    </fieldset>
+  );
+}
+
+interface OptionButtonProps {
+  option: ChoiceOption;
+  isOn: boolean;
+  onToggle: (value: string) => void;
+}
+
+function OptionButton({ option, isOn, onToggle }: OptionButtonProps) {
+  const { value, label, description, disabled } = option;
+  return (
+    <button
+      type="button"
+      className="widget-choice"
+      aria-pressed={isOn}
+      disabled={disabled}
+      onClick={() => onToggle(value)}
+    >
+      <span>
+        {label}
+        {description && <small>{description}</small>}
+      </span>
+      {isOn && <Check aria-hidden="true" />}
+    </button>
+  );
+}
+
+interface ConfirmChoiceProps extends WidgetPartProps {
+  isEmpty: boolean;
+  isUnwritten: boolean;
+}
+
+function ConfirmChoice({ node, isEmpty, isUnwritten }: ConfirmChoiceProps) {
+  const { t } = useI18n();
+  const { error, pressed, press } = useActivation(node);
+  return (
+    <>
+      <CardButton
+        variant="primary"
+        className="widget-button"
+        title={isEmpty ? t('Сначала выберите вариант.') : undefined}
+        disabled={isEmpty || isUnwritten}
+        isPressed={pressed !== null}
+        onClick={() => press()}
+      >
+        {t('Подтвердить выбор')}
+      </CardButton>
+      <CardError>{error}</CardError>
+    </>
+  );
+}

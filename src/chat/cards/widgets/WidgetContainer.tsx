@@ -1,0 +1,71 @@
+import type { FormEvent } from 'react';
+import { cleanDisplayName } from '../../../i18n/botText';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { CardButton, CardError } from '../CardFrame';
+import { useActivation, useWidgetForm } from './WidgetForm';
+import type { WidgetPartProps } from './WidgetNodeView';
+import { firstText, hasObjectProp, widgetObjectProp, widgetTextProp } from './widgetProps';
+
+const layouts = new Map([
+  ['row', 'widget-row'],
+  ['card', 'widget-column widget-card'],
+]);
+
+export function WidgetContainer({ node, isRoot, children }: WidgetPartProps) {
+  const { error, ...activation } = useActivation(node);
+  const title = widgetTextProp(node, 'title');
+  const description = firstText(node, 'description', 'caption');
+  return (
+    <div className={layouts.get(node.type.toLowerCase()) ?? 'widget-column'}>
+      {title && <strong>{title}</strong>}
+      {description && <p className="widget-note">{description}</p>}
+      {children}
+      {isRoot && <RootControls node={node} {...activation} />}
+      <CardError>{error}</CardError>
+    </div>
+  );
+}
+
+type RootControlsProps = Pick<WidgetPartProps, 'node'> &
+  Omit<ReturnType<typeof useActivation>, 'error'>;
+
+function RootControls({ node, pressed, press }: RootControlsProps) {
+  const { t } = useI18n();
+  const { isDisabled } = useWidgetForm();
+  const shown = (['confirm', 'cancel'] as const).filter((control) => hasObjectProp(node, control));
+  if (shown.length === 0) return null;
+  const labels = { confirm: t('Сохранить выбор'), cancel: t('Отмена') };
+  return (
+    <div className="server-card__actions">
+      {shown.map((control) => (
+        <CardButton
+          key={control}
+          variant={control === 'confirm' ? 'primary' : 'ghost'}
+          disabled={isDisabled}
+          isPressed={pressed === control}
+          onClick={() => press(control)}
+        >
+          {cleanDisplayName(widgetObjectProp(node, control).label) || labels[control]}
+        </CardButton>
+      ))}
+    </div>
+  );
+}
+
+export function WidgetFormNode({ node, children }: WidgetPartProps) {
+  const { error, press } = useActivation(node);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    // A form may stand in another one.
+    event.stopPropagation();
+    void press();
+  };
+  const title = widgetTextProp(node, 'title');
+  return (
+    <form className="widget-column" onSubmit={submit}>
+      {title && <strong>{title}</strong>}
+      {children}
+      <CardError>{error}</CardError>
+    </form>
+  );
+}

@@ -1,0 +1,43 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { uiLocale } from '../../../i18n/translate';
+import { TextField } from '../../../shell/kit/TextField';
+import { useWidgetForm } from './WidgetForm';
+import type { WidgetPartProps } from './WidgetNodeView';
+import { fieldName, scalarText, widgetTextProp } from './widgetProps';
+
+/** The zone that the bot means, if the browser knows it; else this device's. */
+export function readTimeZone(wanted: unknown): string {
+  const timeZone = typeof wanted === 'string' && wanted ? wanted : undefined;
+  try {
+    return new Intl.DateTimeFormat('en', { timeZone }).resolvedOptions().timeZone;
+  } catch {
+    return new Intl.DateTimeFormat('en').resolvedOptions().timeZone;
+  }
+}
+
+/** The chosen day in words; nothing before a day is chosen. */
+function writeDay(value: string): string {
+  const day = new Date(`${value}T00:00Z`);
+  if (Number.isNaN(day.getTime())) return '';
+  return day.toLocaleDateString(uiLocale(), { dateStyle: 'medium', timeZone: 'UTC' });
+}
+
+export function WidgetDateTimeField({ node }: WidgetPartProps) {
+  const { t } = useI18n();
+  const { values, isDisabled, setValue } = useWidgetForm();
+  const isDay = node.type.toLowerCase() === 'daypicker';
+  const name = fieldName(node, isDay ? 'date' : 'time');
+  const value = scalarText(values[name]);
+  const zone = readTimeZone(node.props.timeZone);
+  return (
+    <TextField
+      type={isDay ? 'date' : 'time'}
+      className="widget-moment"
+      label={widgetTextProp(node, 'label') || t(isDay ? 'Выберите дату' : 'Выберите время')}
+      hint={[isDay && writeDay(value), zone].filter(Boolean).join(' · ')}
+      value={value}
+      disabled={isDisabled}
+      onChange={(event) => setValue(name, event.target.value)}
+    />
+  );
+}

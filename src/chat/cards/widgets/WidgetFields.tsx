@@ -1,0 +1,69 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Field } from '../../../shell/kit/Field';
+import { TextArea } from '../../../shell/kit/TextArea';
+import { TextField } from '../../../shell/kit/TextField';
+import { useWidgetForm } from './WidgetForm';
+import type { WidgetPartProps } from './WidgetNodeView';
+import {
+  fieldName,
+  firstText,
+  scalarText,
+  widgetChoiceOptions,
+  widgetTextProp,
+} from './widgetProps';
+
+export function WidgetInput({ node }: WidgetPartProps) {
+  const { values, isDisabled, setValue } = useWidgetForm();
+  const name = fieldName(node, 'value');
+  const field = {
+    label: firstText(node, 'label', 'placeholder') || name,
+    placeholder: widgetTextProp(node, 'placeholder'),
+    value: scalarText(values[name]),
+    disabled: isDisabled,
+    onChange: (event: { target: { value: string } }) => setValue(name, event.target.value),
+  };
+  if (node.type.toLowerCase() === 'textarea') return <TextArea {...field} />;
+  return <TextField {...field} type={node.props.inputType === 'number' ? 'number' : 'text'} />;
+}
+
+export function WidgetCheckbox({ node }: WidgetPartProps) {
+  const { values, isDisabled, setValue } = useWidgetForm();
+  const name = fieldName(node, 'checked');
+  return (
+    <label className="widget-checkbox">
+      <input
+        type="checkbox"
+        checked={values[name] === true}
+        disabled={isDisabled}
+        onChange={(event) => setValue(name, event.target.checked)}
+      />
+      {widgetTextProp(node, 'label') || name}
+    </label>
+  );
+}
+
+export function WidgetSelect({ node }: WidgetPartProps) {
+  const { t } = useI18n();
+  const { values, isDisabled, setValue } = useWidgetForm();
+  const name = fieldName(node, 'select');
+  return (
+    <Field label={widgetTextProp(node, 'label') || name}>
+      {(control) => (
+        <select
+          {...control}
+          className="text-input"
+          value={scalarText(values[name])}
+          disabled={isDisabled}
+          onChange={(event) => setValue(name, event.target.value)}
+        >
+          <option value="">{t('Выберите…')}</option>
+          {widgetChoiceOptions(node, 1000).map(({ value, label }) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </select>
+      )}
+    </Field>
+  );
+}

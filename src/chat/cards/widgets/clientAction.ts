@@ -1,0 +1,31 @@
+import { asRecord } from '../../../engine/records/coerce';
+import type { WidgetNode } from '../../../engine/records/types';
+import type { EngineState } from '../../../shell/engineState/types';
+import { widgetObjectProp } from './widgetProps';
+
+const isWebAddress = (url: unknown): url is string =>
+  typeof url === 'string' && /^https?:\/\//i.test(url);
+
+/** Does what needs no engine. False: the engine has to be asked. */
+export function runClientAction(
+  node: WidgetNode,
+  engine: Pick<EngineState, 'selectThread'>,
+): boolean {
+  const { type, payload } = widgetObjectProp(node, 'onClickAction');
+  const { url, botId, threadId } = asRecord(payload);
+  switch (type) {
+    case 'open_url':
+      if (isWebAddress(url)) window.open(url, '_blank', 'noopener,noreferrer');
+      return true;
+    case 'open_phone_pairing':
+      window.dispatchEvent(new Event('tolva:open-phone-pairing'));
+      return true;
+    case 'open_thread':
+      if (typeof botId === 'string' && typeof threadId === 'string') {
+        engine.selectThread(botId, threadId);
+      }
+      return true;
+    default:
+      return false;
+  }
+}

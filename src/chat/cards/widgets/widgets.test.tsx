@@ -1,0 +1,140 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { describe, expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { normalizeWidgetEnvelope } from '../../../engine/records/widget';
+import type { WorkspaceStore } from '../../../shell/stores/types';
+import { cardEngine, cardMessage, renderCard } from '../testCards';
+import { InteractiveWidget } from './InteractiveWidget';
+import { readChart, readTable } from './widgetData';
+import { readInitialValues } from './widgetProps';
+
+const read = (root: object) => {
+  const widget = normalizeWidgetEnvelope({ root, rev: 3 });
+  if (!widget) throw new Error('The engine client takes no such widget.');
+  return widget;
+};
+
+function show(root: object, submitWidget = vi.fn(async () => ({ ok: true, threadId: 't' }))) {
+  const engine = cardEngine();
+  const wave = { submitWidget } as unknown as WorkspaceStore;
+  const message = cardMessage({ widget: read(root) });
+  renderCard(<InteractiveWidget message={message} engine={engine} wave={wave} />);
+  return { engine, submitWidget };
+}
+
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+
+it('starts with what the bot proposes', () => {
+  const children = [
+    { type: 'input', name: 'both', defaultValue: 'text', defaultChecked: false },
+    { type: 'input', ref: 'unnamed', defaultValue: 'lost' },
+    { type: 'row', children: [{ type: 'input', name: 'deep', defaultValue: 6 }] },
+  ];
+  expect(readInitialValues(read({ type: 'root', children }).root)).toEqual({
+    both: false,
+    deep: 6,
+  });
+});
+
+it('sends all values of a form once, and lets a failed one be sent again', async () => {
+  const submitWidget = vi.fn(async () => ({ ok: true, threadId: 't' }));
+  submitWidget.mockRejectedValueOnce(new EngineError('Engine unreachable', 0));
+  const { engine } = show(
+    {
+      type: 'form',
+      ref: 'trip',
+      children: [
+        { type: 'choiceList', name: 'way', allowOther: true, options: ['Train', 'Bus'] },
+        { type: 'choiceList', name: 'days', multiple: true, options: ['Mon', 'Tue'] },
+        { type: 'checkbox', name: 'bike', label: 'With a bicycle', defaultValue: 'true' },
+        { type: 'input', name: 'people', defaultValue: '2' },
+        { type: 'button', label: 'Book', submit: true },
+      ],
+    },
+    submitWidget,
+  );
+  expect(screen.getByRole('checkbox').matches(':checked')).toBe(false);
+  press('Other');
+  fireEvent.change(screen.getByRole('textbox', { name: 'Other' }), { target: { value: 'Boat' } });
+  press('Mon');
+  press('Tue');
+  press('Mon');
+  press('Book');
+  await screen.findByRole('alert');
+  press('Book');
+  press('Book');
+  await vi.waitFor(() => expect(engine.loadThread).toHaveBeenCalledTimes(2));
+  const values = { way: '__other__', wayOther: 'Boat', days: ['Tue'], bike: 'true', people: '2' };
+  const action = { messageId: 'm', ref: 'trip', rev: 3, values, other: {} };
+  expect(submitWidget.mock.calls).toEqual([
+    ['b', 't', expect.any(String), action],
+    ['b', 't', expect.any(String), action],
+  ]);
+});
+
+describe('what a button does', () => {
+  it.each([
+    [{ type: 'open_url', payload: { url: 'HTTPS://example.org/' } }, ['HTTPS://example.org/']],
+    [{ type: 'open_url', payload: { url: 'javascript:alert(1)' } }, []],
+  ])('%j', (onClickAction, opened) => {
+    const open = vi.spyOn(window, 'open').mockReturnValue(null);
+    const { submitWidget } = show({ type: 'button', ref: 'go', label: 'Go', onClickAction });
+    press('Go');
+    expect(open.mock.calls.map(([url]) => url)).toEqual(opened);
+    expect(submitWidget).not.toHaveBeenCalled();
+  });
+
+  it('is refused where the engine would not know it', async () => {
+    const { submitWidget } = show({ type: 'listViewItem', label: 'Row' });
+    press('Row');
+    await screen.findByText('This button has no engine action');
+    expect(submitWidget).not.toHaveBeenCalled();
+  });
+});
+
+it('confirms at the root alone, and shows the rest beside an unknown part', () => {
+  const inner = { type: 'card', confirm: { label: 'Inner' } };
+  const children = [inner, { type: 'hologram' }, { type: 'text', text: 'Still here' }];
+  const { submitWidget } = show({ type: 'root', confirm: { label: 'Keep' }, children });
+  expect(screen.getAllByRole('button')).toHaveLength(1);
+  expect(screen.getByText('This card element is not supported: hologram')).toBeTruthy();
+  expect(screen.getByText('Still here')).toBeTruthy();
+  press('Keep');
+  expect(submitWidget.mock.calls[0]).toMatchObject({ 3: { ref: 'confirm' } });
+});
+
+it('a settled widget can be read, not used', () => {
+  const root = { type: 'column', children: [{ type: 'input', name: 'a' }] };
+  const widget = { ...read(root), settled: true } as const;
+  const wave = {} as WorkspaceStore;
+  const message = cardMessage({ widget });
+  renderCard(<InteractiveWidget message={message} engine={cardEngine()} wave={wave} />);
+  expect(screen.getByRole('textbox').matches(':disabled')).toBe(true);
+  expect(screen.getByText('Response sent')).toBeTruthy();
+});
+
+it('draws bars by their size, whatever their sign', () => {
+  const data = [{ name: 'a', value: 5 }, { value: -10 }, 'no row'];
+  const bars = readChart(read({ type: 'chart', data }).root);
+  expect(bars.map(({ category, height }) => [category, height])).toEqual([
+    ['a', 50],
+    ['2', 100],
+    ['3', 3],
+  ]);
+});
+
+it.each([
+  ['rows without columns', { data: [['a', 'b']] }, { columns: [], rows: [[]] }],
+  [
+    'rows in the order of the columns',
+    { columns: ['x', { id: 'y', title: 'Why' }, {}], rows: [['a', 0]] },
+    { columns: [{ key: 'x' }, { key: 'y', label: 'Why' }], rows: [['a', '0']] },
+  ],
+  [
+    'rows with names of their own',
+    { data: [{ x: 1 }, { x: true, y: 2 }] },
+    { columns: [{ key: 'x', label: 'x' }], rows: [['1'], ['true']] },
+  ],
+])('a table reads %s', (_case, parts, expected) => {
+  expect(readTable(read({ type: 'table', ...parts }).root)).toMatchObject(expected);
+});

@@ -1,0 +1,93 @@
+import { Fragment, memo, useEffect, useLayoutEffect } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { useStore } from '../../shell/kit/useStore';
+import { ChatMessageItem, type FeedRow, useFeedRows } from '../message';
+import { useChat } from '../screen/ChatParts';
+import { EarlierMessages, SeekingNote } from './EarlierMessages';
+import { FeedEnd } from './FeedEnd';
+import { FeedStart, useIsEmptyThread } from './FeedStart';
+import { NewMessagesDivider } from './NewMessagesDivider';
+import { useHasWaiting } from './useHasWaiting';
+import { useMessageWindow } from './useMessageWindow';
+import { useUnseenMessages } from './useUnseenMessages';
+import './ChatFeed.css';
+
+interface RowsProps {
+  rows: FeedRow[];
+  unseenId: string | null;
+  unseenCount: number;
+  dividerLeaving: boolean;
+}
+
+const Rows = memo(function Rows({ rows, unseenId, unseenCount, dividerLeaving }: RowsProps) {
+  return rows.map(({ key, ...row }) => (
+    <Fragment key={key}>
+      {unseenId !== null && row.message?.id === unseenId && (
+        <NewMessagesDivider count={unseenCount} leaving={dividerLeaving} />
+      )}
+      <ChatMessageItem {...row} />
+    </Fragment>
+  ));
+});
+
+/** All that the thread holds is hidden, or still has nothing to say. */
+function NothingShown() {
+  const { t } = useI18n();
+  const { engine } = useChat();
+  const isBusy = useStore(engine, (state) => state.busy);
+  const hasWaiting = useHasWaiting();
+  if (isBusy || hasWaiting) return null;
+  return (
+    <EmptyState
+      title={t('Сообщений пока нет')}
+      description={t('Напишите первое сообщение — оно появится здесь после ответа движка.')}
+    />
+  );
+}
+
+/** The scrolling middle of the chat. */
+export function ChatFeed() {
+  const { engine, feed } = useChat();
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const messages = useStore(engine, (state) => state.selectedMessages);
+  const isLoading = useStore(
+    engine,
+    (state) => state.loading || (state.selectedLoading && state.selectedMessages.length === 0),
+  );
+  const hasNoMessages = useIsEmptyThread();
+  const isAtStart = isLoading || hasNoMessages;
+  const rows = useFeedRows(messages);
+  const { start, mounted, isAtEnd, window } = useMessageWindow(rows);
+  const isFetching = useStore(feed.loading, (state) => state.isLoading);
+  const unseen = useUnseenMessages(rows, isLoading);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each thread opens at its end
+  useLayoutEffect(() => feed.open(!isAtStart), [feed, threadId, isAtStart]);
+  useEffect(() => feed.connect(window.lookAround), [feed, window]);
+
+  return (
+    <div
+      className="chat-feed"
+      data-thread574={threadId}
+      aria-busy={isLoading || isFetching}
+      ref={feed.ref}
+    >
+      <div className="chat-column">
+        {isAtStart ? (
+          <FeedStart isLoading={isLoading} />
+        ) : (
+          <>
+            <SeekingNote />
+            {rows.length === 0 && <NothingShown />}
+            <EarlierMessages start={start} window={window} />
+            <div className="message-list" data-window-start-seq62={start}>
+              <Rows rows={mounted} {...unseen} />
+            </div>
+            {isAtEnd && <FeedEnd />}
+          </>
+        )}
+      </div>
+    </div>
+  );
+}

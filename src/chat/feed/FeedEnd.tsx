@@ -1,0 +1,122 @@
+import { Suspense, useEffect, useMemo } from 'react';
+import { reconcileOutbox } from '../../composer';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import { lazyNamed } from '../lazyNamed';
+import { MessageHead, QueuedMessage, useChatToolMode } from '../message';
+import { ReasoningBlock } from '../message/messageParts';
+import { useChat } from '../screen/ChatParts';
+import { sidePanel } from '../sidePanel';
+import { FirstActions, StarterTip } from './Offers';
+
+const ToolStepper = lazyNamed(() => import('../activity/ToolStepper'), 'ToolStepper');
+const ThinkingIndicator = lazyNamed(
+  () => import('../activity/turns/ThinkingIndicator'),
+  'ThinkingIndicator',
+);
+
+function OutboxList() {
+  const { t } = useI18n();
+  const { engine, outbox } = useChat();
+  const items = useStore(outbox, (state) => state.items);
+  const selection = useStore(engine, (state) => state.selection);
+  const messages = useStore(engine, (state) => state.selectedMessages);
+  const { visible, acknowledged } = useMemo(() => {
+    const ofThread = items.filter(
+      (item) => item.threadId === selection?.threadId && item.botId === selection.botId,
+    );
+    return reconcileOutbox(ofThread, messages);
+  }, [items, selection, messages]);
+  useEffect(() => {
+    // What stands in the thread has arrived, whatever its last attempt looked like.
+    if (acknowledged.length > 0) void outbox.acknowledge(acknowledged.map((item) => item.sendId));
+  }, [acknowledged, outbox]);
+  if (visible.length === 0) return null;
+  return (
+    <section className="message-list outbox-list" aria-label={t('Сообщения в очереди')}>
+      {visible.map((item) => (
+        <QueuedMessage
+          key={item.sendId}
+          item={item}
+          onRetry={outbox.retry}
+          onCancel={outbox.cancel}
+        />
+      ))}
+    </section>
+  );
+}
+
+/** Says who works, until the first message of the turn does. */
+function LiveHead() {
+  const { engine } = useChat();
+  const isFirst = useStore(engine, ({ busy, selectedStream, selectedMessages }) => {
+    return busy && selectedStream.length === 0 && selectedMessages.at(-1)?.role !== 'bot';
+  });
+  return isFirst && <MessageHead />;
+}
+
+/** What the bot thinks before it answers. Later the answer itself shows it. */
+function LiveReasoning() {
+  const { engine } = useChat();
+  const reasoning = useStore(engine, (state) => state.liveReasoningSeq65);
+  const isAnswering = useStore(engine, (state) => state.selectedStream.length > 0);
+  if (!reasoning?.text.trim() || isAnswering) return null;
+  return (
+    <div className="reasoning-seq65-live" data-reasoning-live-seq65>
+      <ReasoningBlock entry={reasoning} live />
+    </div>
+  );
+}
+
+/** The work of the running turn. */
+function LiveWork() {
+  const { t } = useI18n();
+  const { engine } = useChat();
+  const mode = useChatToolMode();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const steps = useStore(engine, (state) => state.selectedToolSteps);
+  const activity = useStore(engine, (state) => state.liveActivity);
+  const isSending = useStore(engine, (state) => state.sending);
+  const isBusy = useStore(engine, (state) => state.busy);
+  const isDetailed = mode === 'detailed';
+  return (
+    <>
+      {isDetailed && <ToolStepper steps={steps} busy={isBusy} />}
+      {isDetailed && steps.length > 0 && sidePanel && (
+        <Button
+          variant="ghost"
+          size="sm"
+          className="open-activity579"
+          onClick={sidePanel.openSidePanelActivity}
+        >
+          {t('Открыть активность')}
+        </Button>
+      )}
+      {isBusy && !(isDetailed && steps.length > 0) && (
+        <ThinkingIndicator
+          bot={bot}
+          activity={activity}
+          sending={isSending}
+          steps={mode === 'hidden' ? [] : steps}
+        />
+      )}
+    </>
+  );
+}
+
+/** Everything below the messages: what waits or is still on its way. */
+export function FeedEnd() {
+  return (
+    <>
+      <StarterTip />
+      <FirstActions />
+      <OutboxList />
+      <LiveHead />
+      <Suspense fallback={null}>
+        <LiveReasoning />
+        <LiveWork />
+      </Suspense>
+    </>
+  );
+}

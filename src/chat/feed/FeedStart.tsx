@@ -1,0 +1,52 @@
+import { focusComposer } from '../../composer';
+import { useI18n } from '../../i18n/I18nProvider';
+import { BrandMark } from '../../shell/kit/BrandMark';
+import { Button } from '../../shell/kit/Button';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { useStore } from '../../shell/kit/useStore';
+import { ModelOnboarding } from '../readiness/ModelOnboarding';
+import { useChat } from '../screen/ChatParts';
+import { slots } from '../slots';
+import { QuickActions, useIsMainBot } from './Offers';
+import { useHasWaiting } from './useHasWaiting';
+
+/** Nothing was written here yet, and nothing is on its way. */
+export function useIsEmptyThread(): boolean {
+  const { engine } = useChat();
+  const hasWaiting = useHasWaiting();
+  const isEmpty = useStore(
+    engine,
+    (state) =>
+      state.selectedMessages.length === 0 && state.selectedStream.length === 0 && !state.busy,
+  );
+  return isEmpty && !hasWaiting;
+}
+
+function Greeting() {
+  const { t } = useI18n();
+  return (
+    <div className="chat-empty">
+      <BrandMark />
+      <span className="eyebrow">{t('Ваш личный консьерж')}</span>
+      <h1>{t('Здравствуйте. Я Tolva.')}</h1>
+      <p>
+        {t(
+          'Помогу разобраться в задачах, отвечу на вопросы и спокойно проведу к следующему шагу. Расскажите, что нужно сделать.',
+        )}
+      </p>
+      <Button onClick={focusComposer}>{t('Начать сообщение')}</Button>
+    </div>
+  );
+}
+
+/** What stands in the feed before the first message. */
+export function FeedStart({ isLoading }: { isLoading: boolean }) {
+  const { t } = useI18n();
+  const { readiness, exits } = useChat();
+  const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
+  const isMainBot = useIsMainBot();
+
+  if (isLoading) return <Skeleton label={t('Загружаем ваш диалог…')} lines={5} />;
+  if (hasNoModel) return <ModelOnboarding onConnectAI={() => exits.get().onConnectAI()} />;
+  return isMainBot && slots.ChiefQuickActions ? <QuickActions intro /> : <Greeting />;
+}

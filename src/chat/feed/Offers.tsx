@@ -1,0 +1,77 @@
+import { Suspense } from 'react';
+import { asRecord } from '../../engine/records/coerce';
+import { useStore } from '../../shell/kit/useStore';
+import { useBotName } from '../message';
+import { useChat } from '../screen/ChatParts';
+import { slots } from '../slots';
+import { countAnswers, isIntroduced } from './offerRules';
+import { useHasWaiting } from './useHasWaiting';
+
+export const useIsMainBot = (): boolean =>
+  useStore(useChat().engine, ({ selectedBot }) =>
+    Boolean(selectedBot?.chiefOfStaff || selectedBot?.isDefault),
+  );
+
+/** First things to ask the main bot for. */
+export function QuickActions({ intro }: { intro: boolean }) {
+  const { engine, sending, view } = useChat();
+  const isSending = useStore(engine, (state) => state.sending);
+  const isReadOnly = useStore(view, (state) => state.isReadOnly);
+  const botName = useBotName();
+  return (
+    <Suspense fallback={null}>
+      {slots.ChiefQuickActions && (
+        <slots.ChiefQuickActions
+          botName={botName}
+          onSend={sending.quickSend}
+          disabled={isSending || isReadOnly}
+          intro={intro}
+        />
+      )}
+    </Suspense>
+  );
+}
+
+/** The same below the words with which the bot has introduced itself. */
+export function FirstActions() {
+  const { engine } = useChat();
+  const isMainBot = useIsMainBot();
+  const hasWaiting = useHasWaiting();
+  const isOffered = useStore(
+    engine,
+    ({ selectedBot, selection, selectedMessages, busy }) =>
+      !busy && isIntroduced(selectedBot, selection?.threadId, selectedMessages),
+  );
+  return isMainBot && isOffered && !hasWaiting ? <QuickActions intro={false} /> : null;
+}
+
+/** A word about the free allowance, now and then below an answer. */
+export function StarterTip() {
+  const { engine, readiness, exits } = useChat();
+  const starter = useStore(readiness, (state) => state.starter);
+  const isSponsored = useStore(readiness, (state) => state.isSponsored);
+  const isChoiceVisible = useStore(readiness, (state) => state.isStarterBlocked);
+  const messages = useStore(engine, (state) => state.selectedMessages);
+  const isBusy = useStore(engine, (state) => state.busy || state.selectedStream.length > 0);
+  const instanceId = useStore(
+    engine,
+    ({ selectedTask, selectedBot }) =>
+      (selectedTask?.modelSelection ?? selectedBot?.modelSelection)?.instanceId,
+  );
+  if (!slots.StarterTipCard || !starter || isSponsored) return null;
+  const status = asRecord(starter.status);
+  const { answers, isLastAnswer } = countAnswers(messages);
+  return (
+    <Suspense fallback={null}>
+      <slots.StarterTipCard
+        {...starter}
+        answersInThread={answers}
+        lastIsAnswer={isLastAnswer}
+        busy={isBusy}
+        onStarterModel={status.available === true && status.instanceId === instanceId}
+        onConnectSubscription={exits.get().onConnectAI}
+        choiceCardVisible={isChoiceVisible}
+      />
+    </Suspense>
+  );
+}

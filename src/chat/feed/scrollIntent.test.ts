@@ -1,0 +1,51 @@
+import { expect, it } from 'vitest';
+import { createScrollIntent } from './scrollIntent';
+
+function atClock() {
+  const clock = { now: 10_000 };
+  return { clock, intent: createScrollIntent(() => clock.now) };
+}
+
+it('adds up movements that belong to one gesture', () => {
+  const { clock, intent } = atClock();
+  expect(intent.touch(30)).toBe(false);
+  clock.now += 299;
+  expect(intent.touch(18)).toBe(true);
+  clock.now += 301;
+  expect(intent.touch(47)).toBe(false);
+  expect(intent.touch(-20)).toBe(false);
+  expect(intent.touch(20)).toBe(false);
+});
+
+it('counts a scroll as the reader’s for a moment after his gesture', () => {
+  const { clock, intent } = atClock();
+  expect(intent.isActive()).toBe(false);
+  intent.press();
+  clock.now += 160;
+  expect(intent.isActive()).toBe(true);
+  clock.now += 1;
+  expect(intent.isActive()).toBe(false);
+  intent.drag(true);
+  clock.now += 5000;
+  expect(intent.isActive()).toBe(true);
+  intent.drag(false);
+  clock.now += 161;
+  expect(intent.isActive()).toBe(false);
+});
+
+it('ignores the momentum of a flick from before the send, not a new gesture', () => {
+  const { clock, intent } = atClock();
+  intent.wheel(80);
+  clock.now += 100;
+  intent.hold();
+  for (let event = 0; event < 4; event += 1) {
+    clock.now += 100;
+    expect(intent.wheel(80)).toBe(false);
+  }
+  expect(intent.isHolding()).toBe(true);
+
+  const { clock: later, intent: calm } = atClock();
+  calm.hold();
+  later.now += 100;
+  expect(calm.wheel(50)).toBe(true);
+});

@@ -1,0 +1,76 @@
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { useStore } from '../../shell/kit/useStore';
+import type { FeedRow } from '../message';
+import { useChat } from '../screen/ChatParts';
+import { findHeldRows, holdRows, newestRows } from './rowRange';
+import { createRowWindow, type RowWindow } from './rowWindow';
+
+export interface MessageWindow {
+  /** How many rows stand above the first one in the page. */
+  start: number;
+  mounted: FeedRow[];
+  /** Whether the newest row is among them. */
+  isAtEnd: boolean;
+  window: RowWindow;
+}
+
+/** Answers those who want to see a message that may not stand in the page. */
+function listenToReveals(window: RowWindow): () => void {
+  const end = new AbortController();
+  const { signal } = end;
+  // Whoever asks looks for the message right after.
+  const reveal = (id: unknown) => {
+    if (typeof id === 'string' && id) flushSync(() => window.reveal(id));
+  };
+  const listen = (name: string, answer: (detail: Record<string, unknown>) => void) =>
+    globalThis.addEventListener(
+      name,
+      (event) => answer((event as CustomEvent<Record<string, unknown> | null>).detail ?? {}),
+      { signal },
+    );
+  listen('tolva:reveal-message-seq62', ({ id }) => reveal(id));
+  listen('tolva:find-open-seq62', ({ open }) => window.wantAll(open === true));
+  document.addEventListener(
+    'click',
+    ({ target }) => {
+      const quote = target instanceof Element && target.closest('[data-reply-r12-quote]');
+      if (quote) reveal(quote.getAttribute('data-reply-r12-quote'));
+    },
+    { capture: true, signal },
+  );
+  return () => end.abort();
+}
+
+/** Which rows of a long thread stand in the page. */
+export function useMessageWindow(rows: FeedRow[]): MessageWindow {
+  const parts = useChat();
+  const { engine, feed } = parts;
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const held = useStore(feed.rows, (state) => state.held);
+  const [window] = useState(() => createRowWindow(parts));
+  const isHeld = held?.threadId === threadId;
+  const range = useMemo(
+    () => (isHeld ? findHeldRows(held, rows) : newestRows(rows.length)),
+    [isHeld, held, rows],
+  );
+  const mounted = useMemo(() => rows.slice(range.start, range.end), [rows, range]);
+
+  useLayoutEffect(() => {
+    window.update({ threadId, rows, range });
+    // From now on the rows stay, whatever comes before or after them.
+    if (!isHeld && rows.length > 0) feed.rows.set({ held: holdRows(threadId, rows, range) });
+    const frame = requestAnimationFrame(window.lookAround);
+    return () => cancelAnimationFrame(frame);
+  }, [window, feed, threadId, rows, range, isHeld]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the window
+  useLayoutEffect(() => {
+    feed.settle();
+    globalThis.dispatchEvent(new Event('tolva:window-changed-seq62'));
+  }, [feed, held]);
+
+  useEffect(() => listenToReveals(window), [window]);
+
+  return { start: range.start, mounted, isAtEnd: range.end === rows.length, window };
+}

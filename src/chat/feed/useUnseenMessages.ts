@@ -1,0 +1,53 @@
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useStore } from '../../shell/kit/useStore';
+import type { FeedRow } from '../message';
+import { useChat } from '../screen/ChatParts';
+import { countFrom, firstUnseen } from './unseen';
+
+const holdMs = 420;
+const leaveMs = 2600;
+
+interface UnseenMessages {
+  unseenId: string | null;
+  unseenCount: number;
+  dividerLeaving: boolean;
+}
+
+/** What the bot has written while the reader was elsewhere in the thread. */
+export function useUnseenMessages(rows: FeedRow[], isLoading: boolean): UnseenMessages {
+  const { engine, feed } = useChat();
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const isAway = useStore(feed.position, (state) => state.isJumpShown);
+  const [unseenId, setUnseenId] = useState<string | null>(null);
+  const [dividerLeaving, setLeaving] = useState(false);
+  const known = useRef({ threadId: '', ids: [] as string[] });
+  const ids = useMemo(
+    () => rows.flatMap(({ message }) => (message && message.role !== 'user' ? [message.id] : [])),
+    [rows],
+  );
+  const unseenCount = countFrom(ids, unseenId);
+
+  useLayoutEffect(() => {
+    const before = known.current;
+    const isFollowing = feed.isFollowing();
+    const isSameThread = before.threadId === threadId && !isLoading;
+    known.current = { threadId, ids };
+    setUnseenId((id) => (isSameThread ? firstUnseen(id, before.ids, ids, isFollowing) : null));
+  }, [feed, threadId, ids, isLoading]);
+
+  useLayoutEffect(() => feed.position.set({ unseenCount }), [feed, unseenCount]);
+
+  useEffect(() => {
+    if (unseenId === null || isAway) return;
+    const timers = [
+      setTimeout(() => setLeaving(true), holdMs),
+      setTimeout(() => setUnseenId(null), holdMs + leaveMs),
+    ];
+    return () => {
+      for (const timer of timers) clearTimeout(timer);
+      setLeaving(false);
+    };
+  }, [unseenId, isAway]);
+
+  return { unseenId, unseenCount, dividerLeaving };
+}

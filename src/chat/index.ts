@@ -1,0 +1,2 @@
+export { ChatScreen } from './ChatScreen';
+export { SplitStage } from './split/SplitStage';

@@ -1,0 +1,79 @@
+import { Download, Eye, File } from 'lucide-react';
+import { useRef } from 'react';
+import type { Attachment } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Spinner } from '../../shell/kit/Spinner';
+import { AttachmentImage } from './AttachmentImage';
+import { keepTyping } from './keepTyping';
+
+export type AttachmentAction = 'preview' | 'download';
+
+interface AttachmentRowProps {
+  attachment: Attachment;
+  src: string | null;
+  load: () => Promise<Blob>;
+  /** What runs for this file. */
+  running: AttachmentAction | null;
+  /** Its buttons do nothing now. They keep the focus, so they are not disabled outright. */
+  isDisabled: boolean;
+  onDownload: () => void;
+  /** Absent when there is no place to show the file. Gets the address of a picture that is shown. */
+  onPreview?: (address: string) => void;
+}
+
+/** One file of a message, with what can be done with it. */
+export function AttachmentRow({
+  attachment,
+  src,
+  load,
+  running,
+  isDisabled,
+  onDownload,
+  onPreview,
+}: AttachmentRowProps) {
+  const { t } = useI18n();
+  const { kind, name, mime } = attachment;
+  const isImage = kind === 'image';
+  const place = useRef<HTMLSpanElement>(null);
+
+  function preview() {
+    const image = place.current?.querySelector('img');
+    if (!isDisabled) onPreview?.(image?.naturalWidth ? image.currentSrc : '');
+  }
+
+  return (
+    <li
+      className={isImage ? 'message-attachment is-image' : 'message-attachment'}
+      onMouseDown={keepTyping}
+    >
+      <span className="message-attachment__picture" ref={place}>
+        {isImage ? (
+          <AttachmentImage src={src} alt={name} load={load} onClick={onPreview && preview} />
+        ) : (
+          <File aria-hidden="true" />
+        )}
+      </span>
+      <span className="message-attachment__words">
+        <strong title={name}>{name}</strong>
+        <small>{isImage ? t('Изображение') : mime || t('Файл')}</small>
+      </span>
+      {onPreview && (
+        <IconButton
+          label={t('Предпросмотр {value0}', { value0: name })}
+          aria-disabled={isDisabled}
+          onClick={preview}
+        >
+          {running === 'preview' ? <Spinner /> : <Eye aria-hidden="true" />}
+        </IconButton>
+      )}
+      <IconButton
+        label={t('Скачать {value0}', { value0: name })}
+        aria-disabled={isDisabled}
+        onClick={() => !isDisabled && onDownload()}
+      >
+        {running === 'download' ? <Spinner /> : <Download aria-hidden="true" />}
+      </IconButton>
+    </li>
+  );
+}

@@ -1,0 +1,107 @@
+import { useEffect, useMemo, useState } from 'react';
+import { TEXT_EXT_RE } from '../../content/markdown/links/fileLinks';
+import { engineErrorText } from '../../engine/errorTexts';
+import type { Attachment, Message } from '../../engine/records/types';
+import type { WorkspaceStore } from '../../shell/stores/types';
+import { sidePanel } from '../sidePanel';
+import { type AttachmentAction, AttachmentRow } from './AttachmentRow';
+import { filePreview } from './files/filePreview';
+import { saveBlobDownload } from './files/saveBlob';
+import { attachmentSrc, galleryImages } from './galleryImages';
+import { ImageViewer } from './viewer/ImageViewer';
+import type { Shot } from './viewer/lightbox';
+import './MessageAttachments.css';
+
+export interface MessageAttachmentsProps {
+  message: Message;
+  threadId: string;
+  wave: WorkspaceStore;
+  /** The gallery shows the pictures. */
+  skipImagesR12?: boolean;
+}
+
+/** The files of a message, to look at and to save. */
+export function MessageAttachments({
+  message,
+  threadId,
+  wave,
+  skipImagesR12,
+}: MessageAttachmentsProps) {
+  const [running, setRunning] = useState<{ index: number; action: AttachmentAction } | null>(null);
+  const [error, setError] = useState<unknown>(null);
+  const [picture, setPicture] = useState<Shot | null>(null);
+  const attachments = message.attachments ?? [];
+  const inGallery = useMemo(
+    () =>
+      new Set(skipImagesR12 ? galleryImages(message, wave).map((image) => image.attachment) : []),
+    [message, wave, skipImagesR12],
+  );
+
+  const shownAddress = picture?.src;
+  useEffect(() => {
+    if (shownAddress) return () => URL.revokeObjectURL(shownAddress);
+  }, [shownAddress]);
+
+  if (attachments.length === inGallery.size && !error) return null;
+
+  async function run(index: number, action: AttachmentAction, work: () => Promise<void>) {
+    setRunning({ index, action });
+    setError(null);
+    await work().catch(setError);
+    setRunning(null);
+  }
+
+  const load = ({ path }: Attachment) => wave.downloadMessageFile(threadId, message.id, path);
+
+  const download = (attachment: Attachment, index: number) =>
+    run(index, 'download', async () => saveBlobDownload(await load(attachment), attachment.name));
+
+  function preview({ kind, name }: Attachment, index: number, address: string) {
+    // What the page shows already needs no second download.
+    if (!sidePanel && /^https?:/.test(address)) return setPicture({ src: address, alt: name });
+    return run(index, 'preview', async () => {
+      const file = await wave.previewMessageFile(threadId, message.id, index);
+      const isImage = kind === 'image';
+      const shown = await filePreview(file, { name, isImage, isText: TEXT_EXT_RE.test(name) });
+      if (sidePanel) sidePanel.showSidePanelPreview(shown);
+      else if (shown.kind === 'image') setPicture({ src: shown.src, alt: name });
+    });
+  }
+
+  return (
+    <div className="message-attachments">
+      <ul>
+        {attachments.map(
+          (attachment, index) =>
+            !inGallery.has(attachment) && (
+              <AttachmentRow
+                // biome-ignore lint/suspicious/noArrayIndexKey: one file may be attached twice
+                key={index}
+                attachment={attachment}
+                src={attachmentSrc(attachment, wave)}
+                load={async () => (await load(attachment)).blob}
+                running={running?.index === index ? running.action : null}
+                isDisabled={running !== null}
+                onDownload={() => download(attachment, index)}
+                onPreview={
+                  sidePanel || attachment.kind === 'image'
+                    ? (address) => preview(attachment, index, address)
+                    : undefined
+                }
+              />
+            ),
+        )}
+      </ul>
+      {error !== null && <p role="alert">{engineErrorText(error)}</p>}
+      {picture && (
+        <ImageViewer
+          className="lightbox-seq62"
+          shots={[picture]}
+          index={0}
+          onIndex={() => {}}
+          onClose={() => setPicture(null)}
+        />
+      )}
+    </div>
+  );
+}

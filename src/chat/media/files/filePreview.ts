@@ -1,0 +1,31 @@
+import type { BlobDownload } from '../../../engine/client/core';
+import type { SidePanelPreview } from '../../sidePanel';
+import { saveBlobDownload } from './saveBlob';
+
+const maxTextBytes = 200_000;
+
+export type FilePreview = Extract<SidePanelPreview, { kind: 'image' | 'text' | 'file' }> & {
+  download: () => void;
+};
+
+interface Named {
+  name: string;
+  isImage: boolean;
+  isText: boolean;
+}
+
+/** How a file can be looked at without leaving the chat. */
+export async function filePreview(
+  file: BlobDownload,
+  { name, isImage, isText }: Named,
+): Promise<FilePreview> {
+  const { blob } = file;
+  const download = () => saveBlobDownload(file, name);
+  if (isImage || blob.type.startsWith('image/')) {
+    return { kind: 'image', src: URL.createObjectURL(blob), name, download };
+  }
+  if ((isText || blob.type.startsWith('text/')) && blob.size <= maxTextBytes) {
+    return { kind: 'text', text: await blob.text(), name, download };
+  }
+  return { kind: 'file', name, mime: blob.type, download };
+}

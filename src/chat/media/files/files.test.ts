@@ -1,0 +1,65 @@
+import { expect, it, vi } from 'vitest';
+import type { FileLinkContext } from '../../../content';
+import { EngineError } from '../../../engine/errors';
+import { filePreview } from './filePreview';
+import { fetchMessageFileCached, fetchOpenedFile } from './messageFiles';
+
+const bytes = (type = '', size = 1) => new Blob([new Uint8Array(size)], { type });
+const answer = { blob: bytes(), filename: 'plan.txt' };
+
+let messages = 0;
+/** A message that no other test has asked for. */
+function messageWith(download: FileLinkContext['download']): FileLinkContext {
+  messages += 1;
+  return { threadId: 't', messageId: `m${messages}`, attachments: [], download };
+}
+
+it('asks the engine once for a file, and again after a failure', async () => {
+  const download = vi.fn(async () => answer);
+  download.mockRejectedValueOnce(new Error('cut'));
+  const context = messageWith(download);
+  const first = fetchMessageFileCached(context, '/a');
+  expect(fetchMessageFileCached(context, '/a')).toBe(first);
+  await expect(first).rejects.toThrow('cut');
+  expect(await fetchMessageFileCached(context, '/a')).toBe(answer);
+  expect(await fetchMessageFileCached(context, '/a')).toBe(answer);
+  expect(download).toHaveBeenCalledTimes(2);
+});
+
+it('keeps the newest sixty files', async () => {
+  const download = vi.fn(async () => answer);
+  const context = messageWith(download);
+  for (let count = 0; count <= 60; count += 1) await fetchMessageFileCached(context, `/${count}`);
+  await fetchMessageFileCached(context, '/1');
+  expect(download).toHaveBeenCalledTimes(61);
+  await fetchMessageFileCached(context, '/0');
+  expect(download).toHaveBeenCalledTimes(62);
+});
+
+it('leaves the workspace of the bot only for a reader who opens the link', async () => {
+  const download = vi.fn<FileLinkContext['download']>(
+    async (_thread, _message, _path, isAllowed) => {
+      if (!isAllowed) throw new EngineError('Elsewhere', 403, 'outside_workspace');
+      return answer;
+    },
+  );
+  const context = messageWith(download);
+  await expect(fetchMessageFileCached(context, '/a')).rejects.toThrow('Elsewhere');
+  expect(await fetchOpenedFile(context, '/a')).toBe(answer);
+  expect(await fetchMessageFileCached(context, '/a')).toBe(answer);
+
+  const other = messageWith(async () => Promise.reject(new EngineError('Gone', 404)));
+  await expect(fetchOpenedFile(other, '/a')).rejects.toThrow('Gone');
+});
+
+it.each([
+  ['a picture by its kind', { isImage: true }, bytes('application/octet-stream'), 'image'],
+  ['a picture by its type', {}, bytes('image/webp'), 'image'],
+  ['a log without a type', { isText: true }, bytes('application/octet-stream', 200_000), 'text'],
+  ['a text that is too long', { isText: true }, bytes('text/plain', 200_001), 'file'],
+  ['anything else', {}, bytes('application/pdf'), 'file'],
+])('%s', async (_case, known, blob, kind) => {
+  URL.createObjectURL ??= () => 'blob:x';
+  const named = { name: 'n', isImage: false, isText: false, ...known };
+  expect((await filePreview({ blob, filename: 'n' }, named)).kind).toBe(kind);
+});

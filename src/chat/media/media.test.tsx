@@ -1,0 +1,82 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import type { ReactElement } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import type { Message } from '../../engine/records/types';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import type { WorkspaceStore } from '../../shell/stores/types';
+import { AttachmentGallery } from './AttachmentGallery';
+import { MessageAttachments } from './MessageAttachments';
+
+afterEach(cleanup);
+
+const wave = new EngineClient() as unknown as WorkspaceStore;
+const show = (element: ReactElement) => render(<I18nProvider>{element}</I18nProvider>);
+
+const withPictures = (...paths: string[]): Message => ({
+  id: 'm',
+  role: 'bot',
+  kind: 'text',
+  text: '',
+  at: 1,
+  attachments: paths.map((path) => ({ kind: 'image', name: `Name of ${path}`, path })),
+});
+
+const twelve = Array.from({ length: 12 }, (_, index) => `files/p${index + 1}.png`);
+
+it('shows eight of twelve pictures and steps through all of them', () => {
+  const below = vi.fn();
+  window.addEventListener('keydown', below);
+  const { container } = show(<AttachmentGallery message={withPictures(...twelve)} wave={wave} />);
+  const thumbnails = screen.getAllByRole('button');
+  expect(thumbnails).toHaveLength(8);
+  expect(container.textContent).toBe('+4');
+
+  fireEvent.click(thumbnails[7] as HTMLElement);
+  const viewer = screen.getByRole('dialog', { name: 'Name of files/p8.png' });
+  const press = (key: string) => fireEvent.keyDown(viewer, { key });
+  for (let count = 0; count < 5; count += 1) press('ArrowRight');
+  expect(viewer.getAttribute('aria-label')).toBe('Name of files/p1.png');
+  press('ArrowLeft');
+  expect(viewer.textContent).toContain('12 / 12');
+  const link = screen.getByRole('link', { name: 'Download' });
+  expect(link.getAttribute('href')).toBe('/api/attachments/p12.png');
+  press('Escape');
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(below).not.toHaveBeenCalled();
+  window.removeEventListener('keydown', below);
+});
+
+it.each([
+  ['two pictures in the grid', ['a/one.png', 'a/two.jpg'], 2, 0],
+  ['one picture in the list', ['a/one.png'], 0, 1],
+  ['what the grid cannot show in the list', ['a/one.png', 'a/two.jpg', 'a/my plan.png'], 2, 1],
+])('%s', (_case, paths, inGrid, inList) => {
+  stubFetch({});
+  const message = withPictures(...paths);
+  const { container } = show(
+    <>
+      <AttachmentGallery message={message} wave={wave} />
+      <MessageAttachments message={message} threadId="t" wave={wave} skipImagesR12 />
+    </>,
+  );
+  expect(container.querySelectorAll('.gallery-r12 > button')).toHaveLength(inGrid);
+  expect(container.querySelectorAll('.message-attachment')).toHaveLength(inList);
+});
+
+it('never loads a picture from another server', () => {
+  const elsewhere = {
+    attachmentUrl: (path: string) => `https://elsewhere.example/${path}`,
+    downloadMessageFile: () => new Promise(() => {}),
+  } as unknown as WorkspaceStore;
+  const message = withPictures('one.png', 'two.png');
+  const { container } = show(
+    <>
+      <AttachmentGallery message={message} wave={elsewhere} />
+      <MessageAttachments message={message} threadId="t" wave={elsewhere} skipImagesR12 />
+    </>,
+  );
+  expect(container.querySelectorAll('.message-attachment')).toHaveLength(2);
+  expect(container.querySelector('img')).toBeNull();
+});

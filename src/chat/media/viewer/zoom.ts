@@ -1,0 +1,67 @@
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+/** How far a picture is enlarged, and how far its middle stands from the middle of its frame. */
+export interface View extends Point {
+  zoom: number;
+}
+
+/** The frame, and the picture in it at zoom 1. */
+export interface Sizes {
+  frame: Size;
+  picture: Size;
+}
+
+export const maxZoom = 6;
+export const wholePicture: View = { zoom: 1, x: 0, y: 0 };
+
+function keepInside(offset: number, picture: number, frame: number): number {
+  const room = (picture - frame) / 2;
+  return room > 0 ? Math.min(room, Math.max(-room, offset)) : 0;
+}
+
+/** The nearest view whose picture leaves no more of the frame empty than it must. */
+export function fitView({ zoom, x, y }: View, { frame, picture }: Sizes): View {
+  const allowed = Number.isFinite(zoom) ? Math.min(maxZoom, Math.max(1, zoom)) : 1;
+  if (allowed === 1) return wholePicture;
+  return {
+    zoom: allowed,
+    x: keepInside(x, picture.width * allowed, frame.width),
+    y: keepInside(y, picture.height * allowed, frame.height),
+  };
+}
+
+/** What a press on a zoom button leads to. */
+export const stepZoom = (zoom: number, factor: number) => Math.round(zoom * factor * 100) / 100;
+
+export const wheelZoom = (zoom: number, deltaY: number) =>
+  zoom * Math.exp(-Math.min(200, Math.max(-200, deltaY)) / 400);
+
+const middleOf = (points: Point[]): Point => ({
+  x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
+  y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
+});
+
+const spreadOf = ([first, second]: Point[]) =>
+  first && second ? Math.hypot(first.x - second.x, first.y - second.y) || 1 : 1;
+
+/**
+ * Where fingers have taken a picture: one moves it, two also enlarge it around the place between
+ * them. The points are measured from the middle of the frame.
+ */
+export function followFingers(start: View, from: Point[], to: Point[]): View {
+  const factor = spreadOf(to) / spreadOf(from);
+  const [before, now] = [middleOf(from), middleOf(to)];
+  return {
+    zoom: start.zoom * factor,
+    x: now.x - (before.x - start.x) * factor,
+    y: now.y - (before.y - start.y) * factor,
+  };
+}

@@ -1,0 +1,43 @@
+import { Check, CircleAlert, Cog } from 'lucide-react';
+import type { Message } from '../../engine/records/types';
+import { isAuthErrorLine, isQuotaErrorLine } from '../../i18n/botText';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import './notes.css';
+
+interface ActivityMessageProps {
+  message: Message;
+  onConnectAI: () => void;
+}
+
+/** One work step of the bot. A failed sign-in becomes the way to connect a model. */
+export function ActivityMessage({ message, onConnectAI }: ActivityMessageProps) {
+  const { t } = useI18n();
+  const { name = '', failed = false } = message.activity ?? {};
+  if (isAuthErrorLine(name)) {
+    return (
+      <div className="activity-message activity-message--auth">
+        <CircleAlert aria-hidden="true" />
+        <div>
+          <strong>{t('Модель не подключена')}</strong>
+          <small>{t('Подключите провайдера или выберите готовую модель.')}</small>
+        </div>
+        <Button size="sm" onClick={onConnectAI}>
+          {t('Подключить ИИ →')}
+        </Button>
+      </div>
+    );
+  }
+  if (isQuotaErrorLine(name)) return null;
+  const EndIcon = failed ? CircleAlert : Check;
+  return (
+    <div className={failed ? 'activity-message is-failed' : 'activity-message'}>
+      <Cog aria-hidden="true" />
+      <div>
+        <strong>{name || t('Шаг работы')}</strong>
+        <small>{failed ? t('Шаг не выполнен') : t('Действие Tolva')}</small>
+      </div>
+      <EndIcon role="img" aria-label={failed ? t('Ошибка') : t('Готово')} />
+    </div>
+  );
+}

@@ -1,0 +1,50 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../screen/ChatParts';
+import './notes.css';
+
+/** In place of an answer that never came, because the model was not signed in. */
+export function AuthNote() {
+  const { t } = useI18n();
+  const { readiness, exits } = useChat();
+  const isSponsored = useStore(readiness, (state) => state.isSponsored);
+  const sponsorName = useStore(readiness, (state) => state.sponsorName);
+  const sponsorProvider = useStore(readiness, (state) => state.sponsorProvider);
+  const target = useStore(readiness, (state) => state.switchTarget);
+  const isSwitching = useStore(readiness, (state) => state.isSwitching);
+
+  if (isSponsored) {
+    return (
+      <div className="message-auth-note">
+        <strong>{t('Модель спонсора не отвечает')}</strong>
+        <p>
+          {t(
+            'Он работает на подписке {value0}. Попробуйте чуть позже или спросите {value0}. Черновик сохранён.',
+            { value0: sponsorName ?? t('Провайдер спонсора') },
+          )}
+        </p>
+        {sponsorProvider && <small data-iux-sponsor-model>{sponsorProvider}</small>}
+      </div>
+    );
+  }
+  const canSwitch = Boolean(target?.model);
+  const label = canSwitch
+    ? t('Переключить на {value0} →', { value0: target?.name ?? '' })
+    : t('Подключить ИИ →');
+  return (
+    <div className="message-auth-note">
+      <strong>{t('Модель не была подключена')}</strong>
+      <p>
+        {t('Подключите провайдера или выберите готовую модель, затем отправьте сообщение снова.')}
+      </p>
+      <Button
+        size="sm"
+        disabled={isSwitching}
+        onClick={() => (canSwitch ? readiness.switchModel() : exits.get().onConnectAI())}
+      >
+        {isSwitching ? t('Переключаем…') : label}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,12 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { formatDay } from './formatTime';
+
+export function DayLine({ at }: { at: number }) {
+  // Follows a change of language.
+  useI18n();
+  return (
+    <div className="message-day" data-find590-skip>
+      <time dateTime={new Date(at).toISOString().slice(0, 10)}>{formatDay(at, Date.now())}</time>
+    </div>
+  );
+}

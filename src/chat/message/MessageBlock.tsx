@@ -1,0 +1,118 @@
+import { Suspense } from 'react';
+import type { Message } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../screen/ChatParts';
+import { BotMark, useBotName } from './MessageHead';
+import { MessageText } from './MessageText';
+import { MessageTime } from './MessageTime';
+import {
+  BranchSwitcher,
+  EditResendForm,
+  MessageCards,
+  MessageToolRow,
+  ReasoningBlock,
+  ReplyQuote,
+} from './messageParts';
+import { useRowFacts } from './useFacts';
+import './message.css';
+
+/** Nothing to show but words. */
+const isPlainText = ({ text, card, widget, html, secret, signIn, attachments }: Message) =>
+  text !== '' && !card && !widget && !html && !secret && !signIn && !attachments?.length;
+
+function EditForm({ message }: { message: Message }) {
+  const { engine, view, feed } = useChat();
+  const isBusy = useStore(engine, (state) => state.busy);
+  const close = () => view.set({ editingId: null });
+  const submit = async (text: string) => {
+    feed.pin();
+    const isSent = await engine.editAndResendSeq65(message, text);
+    if (isSent) close();
+    return isSent;
+  };
+  return <EditResendForm message={message} busy={isBusy} onCancel={close} onSubmit={submit} />;
+}
+
+function Quote({ message }: { message: Message }) {
+  const { engine } = useChat();
+  const messages = useStore(engine, (state) => state.selectedMessages);
+  return <ReplyQuote message={message} messages={messages} botName={useBotName()} />;
+}
+
+function Versions({ message, versions }: { message: Message; versions: Message[] }) {
+  const { engine } = useChat();
+  const isBusy = useStore(engine, (state) => state.busy);
+  return (
+    <BranchSwitcher
+      versions={versions}
+      currentId={message.id}
+      onSwitch={engine.switchBranchSeq65}
+      disabled={isBusy}
+    />
+  );
+}
+
+interface MessageBlockProps {
+  message?: Message;
+  draftKey?: string;
+  isContinued: boolean;
+}
+
+/**
+ * A message, or the answer that will become one. Both have the same elements in the same places,
+ * so that React keeps them when the one follows the other.
+ */
+export function MessageBlock({ message, draftKey, isContinued }: MessageBlockProps) {
+  const { t } = useI18n();
+  const { view } = useChat();
+  const facts = useRowFacts(message, draftKey);
+  const botName = useBotName();
+  const isEditing = useStore(view, ({ editingId }) => editingId === (message?.id ?? ''));
+  const isUser = message?.role === 'user';
+  const author = isUser ? t('r20a.you_label') : message?.fromName || botName;
+  const className = [
+    'message',
+    isUser ? 'message--user' : 'message--assistant',
+    !message && 'message--streaming',
+    isContinued && 'is-continued',
+    facts.isNewest && 'is-newest',
+  ];
+
+  return (
+    <article
+      id={message && `message-${message.id}`}
+      className={className.filter(Boolean).join(' ')}
+    >
+      {!isUser && <BotMark />}
+      <div className="message-content">
+        <span className="message-author">{author}</span>
+        <Suspense fallback={null}>
+          {message?.replyToId && <Quote message={message} />}
+          {facts.reasoning && <ReasoningBlock entry={facts.reasoning} />}
+        </Suspense>
+        {message && isEditing ? (
+          <Suspense fallback={null}>
+            <EditForm message={message} />
+          </Suspense>
+        ) : (
+          <MessageText message={message} draftKey={draftKey} />
+        )}
+        {message && (
+          <>
+            <Suspense fallback={null}>
+              {!isPlainText(message) && <MessageCards message={message} />}
+            </Suspense>
+            <Suspense fallback={<div className="message-tools-r17c" />}>
+              <MessageToolRow message={message} author={author} facts={facts} />
+            </Suspense>
+            <Suspense fallback={null}>
+              {facts.versions && <Versions message={message} versions={facts.versions} />}
+            </Suspense>
+            <MessageTime at={message.at} workedMs={facts.workedMs} />
+          </>
+        )}
+      </div>
+    </article>
+  );
+}

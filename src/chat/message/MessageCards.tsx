@@ -1,0 +1,85 @@
+import { PanelRightOpen } from 'lucide-react';
+import type { Message } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import { isLiveCard } from '../cards/isLiveCard';
+import { useChat } from '../screen/ChatParts';
+import { sidePanel } from '../sidePanel';
+import {
+  ApprovalCard,
+  AttachmentGallery,
+  MessageAttachments,
+  MessageExtras,
+  ServerCard,
+  UndoChangeCard,
+} from './messageParts';
+
+/** Shows a page or a widget of the message in the panel beside the chat. */
+function OpenBeside({ message }: { message: Message }) {
+  const { t } = useI18n();
+  if (!sidePanel || !(message.html || message.widget)) return null;
+  const open = () =>
+    sidePanel?.showSidePanelPreview(
+      message.html ? { kind: 'html', payload: message.html } : { kind: 'widget', message },
+    );
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      className="open-side577"
+      data-open-side577={message.id}
+      onClick={open}
+    >
+      <PanelRightOpen aria-hidden="true" />
+      {t('Открыть справа')}
+    </Button>
+  );
+}
+
+const hasExtras = ({ widget, html, secret, signIn }: Message) =>
+  Boolean(widget || html || secret || signIn);
+
+/** What a message carries besides its words. */
+export function MessageCards({ message }: { message: Message }) {
+  const { t } = useI18n();
+  const { engine, wave } = useChat();
+  const botId = useStore(engine, (state) => state.selection?.botId) ?? '';
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const { card, text } = message;
+  const hasFiles = Boolean(message.attachments?.length);
+
+  if (!text && !card && !hasExtras(message) && !hasFiles) {
+    return (
+      <p className="message-fallback">
+        {t('Tolva отправил служебную карточку. Её содержимое доступно в основном клиенте.')}
+      </p>
+    );
+  }
+  return (
+    <>
+      {card &&
+        (isLiveCard(card) ? (
+          <ApprovalCard message={message} engine={engine} botId={botId} threadId={threadId} />
+        ) : (
+          <ServerCard
+            message={message}
+            botId={botId}
+            threadId={threadId}
+            onAnswer={engine.answerCard}
+          />
+        ))}
+      {card?.autoApplied && (
+        <UndoChangeCard engine={engine} message={message} threadId={threadId} />
+      )}
+      {hasExtras(message) && <MessageExtras message={message} engine={engine} wave={wave} />}
+      <OpenBeside message={message} />
+      {hasFiles && (
+        <>
+          <AttachmentGallery message={message} wave={wave} />
+          <MessageAttachments message={message} threadId={threadId} wave={wave} skipImagesR12 />
+        </>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,34 @@
+import { BotFace } from '../../bots/avatar/BotFace';
+import { BrandMark } from '../../shell/kit/BrandMark';
+import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../screen/ChatParts';
+import { MessageTime } from './MessageTime';
+
+/** The picture of the bot that is selected, or the product's own without one. */
+export function BotMark({ size = 26 }: { size?: number }) {
+  const { engine } = useChat();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  return (
+    <span className="message-mark">
+      {bot ? <BotFace bot={bot} size={size} /> : <BrandMark small />}
+    </span>
+  );
+}
+
+/** What a bot is called where its messages carry no name of their own. */
+export function useBotName(): string {
+  const { engine } = useChat();
+  return useStore(engine, (state) => state.selectedBot?.name) || 'Tolva';
+}
+
+/** Says whose work follows, where no message does it. */
+export function MessageHead({ fromName, at }: { fromName?: string; at?: number }) {
+  const botName = useBotName();
+  return (
+    <div className="message-head">
+      <BotMark />
+      <span className="message-author">{fromName || botName}</span>
+      {at !== undefined && <MessageTime at={at} />}
+    </div>
+  );
+}

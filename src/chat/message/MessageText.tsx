@@ -1,0 +1,66 @@
+import { Suspense, useMemo } from 'react';
+import { MessageMarkdown } from '../../content';
+import type { Message } from '../../engine/records/types';
+import { isAuthNotice } from '../../i18n/botText';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { FileChip } from '../media/FileChip';
+import { useChat } from '../screen/ChatParts';
+import { AnswerSources, AuthNote, FileThumbs } from './messageParts';
+import { shownText } from './shownText';
+
+interface MessageTextProps {
+  message?: Message;
+  draftKey?: string;
+}
+
+const mayHaveSources = (text: string) => /https?:\/\//.test(text);
+const mayHaveFiles = (text: string) => /\]\(|file:|\.(png|jpe?g|webp|gif)\b/i.test(text);
+
+/** The words of a message, or of an answer that still grows: one place for both. */
+export function MessageText({ message, draftKey }: MessageTextProps) {
+  const { t } = useI18n();
+  const { engine, wave } = useChat();
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const draft = useStore(engine, (state) =>
+    message ? undefined : state.selectedStream.find(({ key }) => key === draftKey),
+  );
+  const files = useMemo(
+    () =>
+      message && {
+        threadId,
+        messageId: message.id,
+        download: wave.downloadMessageFile,
+        attachments: message.attachments ?? [],
+      },
+    [message, threadId, wave],
+  );
+
+  const text = message ? shownText(message) : (draft?.text ?? '');
+  if (!text) return null;
+  const isBot = message?.role === 'bot';
+  if (isBot && isAuthNotice(text)) {
+    return (
+      <Suspense fallback={null}>
+        <AuthNote />
+      </Suspense>
+    );
+  }
+  return (
+    <>
+      <MessageMarkdown
+        text={text}
+        fileCtxSeq55={files}
+        FileChip={FileChip}
+        streamingSeq58={!message}
+      />
+      {!message && (
+        <span className="stream-caret" role="img" aria-label={t('Ответ продолжается')} />
+      )}
+      <Suspense fallback={null}>
+        {files && mayHaveFiles(text) && <FileThumbs context={files} text={text} />}
+        {isBot && mayHaveSources(text) && <AnswerSources text={text} />}
+      </Suspense>
+    </>
+  );
+}

@@ -1,0 +1,70 @@
+import { focusComposer } from '../../composer';
+import type { Message } from '../../engine/records/types';
+import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../screen/ChatParts';
+import { questionOfMessage } from '../split/questionOfMessage';
+import { SecondOpinionButton } from '../split/SecondOpinionButton';
+import { BookmarkButton } from '../tools/bookmarks/BookmarkButton';
+import { isAnswerMessage, isRealUserText } from '../tools/messages/branches';
+import { CopyMessageButton } from '../tools/messages/CopyMessageButton';
+import { MessageMoreMenu } from '../tools/messages/MessageMoreMenu';
+import { MessageReactions } from '../tools/messages/MessageReactions';
+import { MessageTools } from '../tools/messages/MessageTools';
+import { ReplyButton } from '../tools/messages/ReplyButton';
+import type { MessageFacts } from './facts';
+
+interface MessageToolRowProps {
+  message: Message;
+  author: string;
+  facts: MessageFacts;
+}
+
+export function MessageToolRow({ message, author, facts }: MessageToolRowProps) {
+  const { engine, view, feed } = useChat();
+  const botId = useStore(engine, (state) => state.selection?.botId) ?? '';
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const isBusy = useStore(engine, (state) => state.busy);
+  const isEditing = useStore(view, (state) => state.editingId !== null);
+  const isAnswer = message.role === 'bot' && message.text.trim() !== '';
+  const canEdit = isRealUserText(message) && message.text.trim() !== '';
+  const { question, isNewest } = facts;
+  const reply = { message, threadId, author, onPicked: focusComposer };
+
+  return (
+    <div
+      className="message-tools-r12 message-tools-r17c"
+      data-message-tools-r17c={message.id}
+      data-find590-skip
+    >
+      {message.role === 'bot' && (
+        <MessageReactions message={message} engine={engine} threadId={threadId} />
+      )}
+      <ReplyButton {...reply} />
+      <CopyMessageButton message={message} />
+      <MessageMoreMenu {...reply} />
+      {isAnswer && !(isNewest && isBusy) && (
+        <SecondOpinionButton
+          question={questionOfMessage(engine.get().selectedMessages, message.id)}
+          botId={botId}
+          messageId={message.id}
+        />
+      )}
+      {isAnswer && (
+        <BookmarkButton message={message} botId={botId} threadId={threadId} botName={author} />
+      )}
+      <MessageTools
+        message={message}
+        busy={isBusy || isEditing}
+        onEdit={canEdit ? () => view.set({ editingId: message.id }) : undefined}
+        onRegenerate={
+          question &&
+          (() => {
+            feed.pin();
+            engine.regenerateSeq65(question);
+          })
+        }
+        onFork={isAnswerMessage(message) ? () => engine.forkFromMessageSeq65(message) : undefined}
+      />
+    </div>
+  );
+}

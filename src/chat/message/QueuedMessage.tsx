@@ -1,0 +1,79 @@
+import { Check, File } from 'lucide-react';
+import type { OutboxItem } from '../../composer';
+import { MessageMarkdown } from '../../content';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { formatClock } from './formatTime';
+import './message.css';
+import './QueuedMessage.css';
+
+interface QueuedMessageProps {
+  item: OutboxItem;
+  onRetry: (id: number) => void;
+  onCancel: (id: number) => void;
+}
+
+const stateKeys = {
+  sending: 'Отправляем…',
+  failed: 'Не отправлено',
+  queued: '🕒 В очереди',
+};
+
+/** A message that waits on this device until the engine can be reached. */
+export function QueuedMessage({ item, onRetry, onCancel }: QueuedMessageProps) {
+  const { t } = useI18n();
+  const { id, status, text, attachments, lastError, createdAt } = item;
+  const state = t(stateKeys[status]);
+  return (
+    <article className={`message message--user message--queued is-${status}`} aria-label={state}>
+      <div className="message-content">
+        <span className="message-author">{t('r20a.you_label')}</span>
+        {text && <MessageMarkdown text={text} />}
+        {attachments.length > 0 && (
+          <ul className="queued-files">
+            {attachments.map((file) => (
+              <li key={file.uploadId}>
+                <File aria-hidden="true" />
+                {file.name}
+                {file.uploaded && <Check role="img" aria-label={t('Файл загружен')} />}
+              </li>
+            ))}
+          </ul>
+        )}
+        <div className="queued-meta">
+          <span className={`queued-badge queued-badge--${status}`} role="status">
+            {status === 'sending' && <Spinner />}
+            {state}
+          </span>
+          {status !== 'sending' && (
+            <>
+              <Button
+                variant="ghost"
+                size="sm"
+                aria-label={t('Повторить отправку сообщения')}
+                onClick={() => onRetry(id)}
+              >
+                {t('Повторить')}
+              </Button>
+              <Button
+                variant="ghost"
+                size="sm"
+                aria-label={t('Отменить сообщение в очереди')}
+                onClick={() => onCancel(id)}
+              >
+                {t('Отменить')}
+              </Button>
+            </>
+          )}
+          <time dateTime={new Date(createdAt).toISOString()}>{formatClock(createdAt)}</time>
+        </div>
+        {status === 'failed' && lastError && (
+          <p className="queued-error" role="alert">
+            {lastError}
+          </p>
+        )}
+      </div>
+    </article>
+  );
+}

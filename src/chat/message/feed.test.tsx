@@ -1,0 +1,85 @@
+import { act, cleanup, screen, waitFor } from '@testing-library/react';
+import { memo, Profiler } from 'react';
+import { afterEach, expect, it } from 'vitest';
+import { makeMessage, piece, runtime } from '../../shell/engineState/testEngine';
+import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../screen/ChatParts';
+import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
+import { ChatMessageItem } from './ChatMessageItem';
+import type { FeedRow } from './feedRows';
+import { useFeedRows } from './useFeedRows';
+
+afterEach(cleanup);
+
+const question = makeMessage('m1', 1, { role: 'user', text: 'How long?', sendId: 's1' });
+
+const drawn: string[] = [];
+
+const WatchedRow = memo(function WatchedRow({ id, ...row }: Omit<FeedRow, 'key'> & { id: string }) {
+  return (
+    <Profiler id={id} onRender={(name) => drawn.push(name)}>
+      <ChatMessageItem {...row} />
+    </Profiler>
+  );
+});
+
+function Rows() {
+  const { engine } = useChat();
+  const messages = useStore(engine, (state) => state.selectedMessages);
+  return useFeedRows(messages).map(({ key, ...row }) => <WatchedRow key={key} id={key} {...row} />);
+}
+
+async function showFeed() {
+  const test = await engineWith([question, makeMessage('m2', 2, { text: 'Long ago' })]);
+  const { container } = renderInChat(<Rows />, chatPartsFor(test));
+  // The tools come a moment after the words.
+  await waitFor(
+    () => expect(container.querySelectorAll('[data-message-tools-r17c]')).toHaveLength(2),
+    { timeout: 4000 },
+  );
+  const tell = (...frames: Parameters<typeof test.page.tell>) =>
+    act(async () => {
+      test.page.tell(...frames);
+      test.page.drawFrame();
+    });
+  drawn.length = 0;
+  return { tell };
+}
+
+it('draws only the row that grows', async () => {
+  const { tell } = await showFeed();
+  await tell(runtime('turn.started'), piece('One'));
+  drawn.length = 0;
+  await tell(piece(' word'));
+  await tell(piece(' more'));
+  expect(screen.getByText('One word more')).toBeTruthy();
+  expect(new Set(drawn)).toEqual(new Set(['i1']));
+});
+
+it('leaves the other rows alone when a message arrives', async () => {
+  const { tell } = await showFeed();
+  const message = makeMessage('m3', 3, { text: 'And now' });
+  await tell({ type: 'message', threadId: 'a-main', message, patch: false });
+  // The one before loses the tools that always stand under the newest.
+  expect(new Set(drawn)).toEqual(new Set(['m2', 'm3']));
+});
+
+it('keeps the elements of an answer when it is finished', async () => {
+  const { tell } = await showFeed();
+  await tell(runtime('turn.started'), piece('Two days'));
+  const growing = screen.getByText('Two days');
+  expect(screen.getByRole('img', { name: 'Response continues' })).toBeTruthy();
+
+  const message = makeMessage('m3', 3, { text: 'Two days', itemId: 'i1', turnId: 't1' });
+  await tell({ type: 'message', threadId: 'a-main', message, patch: false });
+  await tell(runtime('turn.completed'));
+  expect(screen.getByText('Two days')).toBe(growing);
+  expect(growing.closest('article')?.id).toBe('message-m3');
+  expect(screen.queryByRole('img', { name: 'Response continues' })).toBeNull();
+});
+
+it('shows no draft that is a digest', async () => {
+  const { tell } = await showFeed();
+  await tell(runtime('turn.started'), piece('  [DIGEST] read two files'));
+  expect(screen.queryByText(/two files/)).toBeNull();
+});

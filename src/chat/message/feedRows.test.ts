@@ -1,0 +1,103 @@
+import { describe, expect, it } from 'vitest';
+import type { Message } from '../../engine/records/types';
+import { makeMessage } from '../../shell/engineState/testEngine';
+import type { ToolActivityMode } from '../activity/toolMode';
+import { chooseRenderer } from './chooseRenderer';
+import { feedRows } from './feedRows';
+
+const day = (date: number, hour: number) => new Date(2026, 4, date, hour).getTime();
+const step = (id: string, at: number, name = 'Read a file') =>
+  makeMessage(id, at, { kind: 'activity', text: '', activity: { name, failed: false } });
+const ask = makeMessage('ask', day(1, 9), { role: 'user', sendId: 'send-1' });
+const answer = makeMessage('answer', day(1, 10), { itemId: 'item-1' });
+
+function rowsOf(thread: Message[], mode: ToolActivityMode = 'compact', messages = thread) {
+  return feedRows({ messages, thread, draftKeys: ['item-1', 'item-2'], mode, now: day(2, 8) });
+}
+
+it('gives a message the key that its draft had, and each row a key of its own', () => {
+  const repeated = makeMessage('again', day(1, 11), { itemId: 'item-1' });
+  expect(rowsOf([ask, answer, repeated]).map((row) => row.key)).toEqual([
+    'send-1',
+    'item-1',
+    'again',
+    'item-2',
+  ]);
+});
+
+it('names the day and the author once', () => {
+  const steps = [step('s1', day(1, 9)), step('s2', day(1, 9))];
+  const rows = rowsOf([ask, ...steps, answer]);
+  expect(rows.map(({ key, startsDay, isContinued }) => [key, startsDay, isContinued])).toEqual([
+    ['send-1', day(1, 9), false],
+    ['s1', undefined, false],
+    ['item-1', undefined, true],
+    ['item-2', day(2, 8), false],
+  ]);
+});
+
+it('lets a bot go on after the sign of a hand-over', () => {
+  const sent = makeMessage('sent', day(1, 9), {
+    threadRef: { botId: 'b', threadId: 't', title: 'Mira' },
+    roomRequest: { id: 'r', phase: 'request' },
+  });
+  const rows = rowsOf([ask, step('s1', day(1, 9)), sent, answer]);
+  expect(rows.map(({ as }) => as)).toEqual(['message', 'run', 'handoff', 'message', 'message']);
+  expect(rows[3]?.isContinued).toBe(true);
+});
+
+it('keeps a stopped answer where it stood, whatever comes after it', () => {
+  const partial = { id: 'half', threadId: 't', text: 'Half', at: day(1, 9), afterId: 's1' };
+  const thread = [ask, step('s1', day(1, 9)), { ...ask, id: 'next', sendId: 'send-2' }, answer];
+  const at = { draftKeys: [], stopped: [partial], now: day(1, 11) };
+  for (const mode of ['compact', 'hidden'] as const) {
+    const keys = feedRows({ messages: thread, thread, mode, ...at }).map(({ key }) => key);
+    expect(keys.filter((key) => key !== 's1')).toEqual(['send-1', 'half', 'send-2', 'item-1']);
+  }
+  // Another version of the question has another answer.
+  expect(feedRows({ messages: [ask], thread: [ask], mode: 'hidden', ...at })).toHaveLength(1);
+});
+
+it('shows nothing for steps whose run begins above the page', () => {
+  const thread = [step('s1', 1), step('s2', 2), answer];
+  expect(rowsOf(thread, 'compact', thread.slice(1)).map((row) => row.key)).toEqual([
+    'item-1',
+    'item-2',
+  ]);
+});
+
+describe('how a message is drawn', () => {
+  const authFailure = 'Error: you are not logged in. Please sign in again.';
+  const quota = 'Error: rate limit exceeded. Try again in 5 minutes.';
+  const digest = { durationMs: 5, tools: [] };
+  it.each<[string, Message, unknown, unknown, unknown]>([
+    ['a step', step('s', 1), 'run', null, 'step'],
+    ['a failed sign-in', step('s', 1, authFailure), 'step', 'step', 'step'],
+    ['a spent quota', step('s', 1, quota), null, null, null],
+    ['an answer', answer, 'message', 'message', 'message'],
+    ['a screen', makeMessage('m', 1, { kind: 'screen' }), 'screen', 'screen', 'screen'],
+    ['a quota notice', makeMessage('m', 1, { text: quota }), 'quota', 'quota', 'quota'],
+    ['a digest text', makeMessage('m', 1, { text: ' [Digest] x' }), null, null, null],
+    [
+      'a digest that tells of a failed sign-in',
+      makeMessage('m', 1, { kind: 'digest', digest, text: authFailure }),
+      'message',
+      'message',
+      'message',
+    ],
+    ['a turn digest', makeMessage('m', 1, { kind: 'digest', digest }), 'agent', 'agent', 'agent'],
+    [
+      'a turn that changed a file',
+      makeMessage('m', 1, {
+        digest: { ...digest, files: { changed: ['a.md'], added: [], deleted: [] } },
+      }),
+      'agent-with-changes',
+      'agent-with-changes',
+      'agent-with-changes',
+    ],
+  ])('%s', (_name, message, compact, hidden, detailed) => {
+    const modes: ToolActivityMode[] = ['compact', 'hidden', 'detailed'];
+    const drawn = modes.map((mode) => chooseRenderer(message, mode));
+    expect(drawn).toEqual([compact, hidden, detailed]);
+  });
+});

@@ -1,0 +1,97 @@
+import type { Message } from '../../engine/records/types';
+import type { StoppedPartial } from '../../shell/engineState/types';
+import { groupConsecutive } from '../activity/groupConsecutive';
+import type { ToolActivityMode } from '../activity/toolMode';
+import { chooseRenderer, isFoldedStep, type MessageRenderer } from './chooseRenderer';
+
+/** One line of the feed: a message, an answer that still grows, or one that was stopped. */
+export interface FeedRow {
+  /** Stays the same when the finished message takes the place of the draft. */
+  key: string;
+  as: MessageRenderer | 'stopped';
+  message?: Message;
+  draftKey?: string;
+  partial?: StoppedPartial;
+  /** The time of a row that is the first of its day. */
+  startsDay?: number;
+  /** The row above is by the same author, whose name need not be repeated. */
+  isContinued: boolean;
+}
+
+const runsOf = new WeakMap<Message[], Map<string, Message[] | null>>();
+
+/** The runs of tool steps of a whole thread, counted once for each change of its messages. */
+export function stepRuns(messages: Message[]): Map<string, Message[] | null> {
+  const known = runsOf.get(messages);
+  if (known) return known;
+  const runs = groupConsecutive(messages, isFoldedStep);
+  runsOf.set(messages, runs);
+  return runs;
+}
+
+const dayOf = (at: number) => new Date(at).toDateString();
+
+const authorOf = (message?: Message) =>
+  message?.role === 'user' ? 'user' : `bot:${message?.fromName ?? ''}`;
+
+const withOwnHead: FeedRow['as'][] = ['agent', 'agent-with-changes'];
+
+interface FeedRowsInput {
+  /** The messages that stand in the page. */
+  messages: Message[];
+  /** All messages of the thread. */
+  thread: Message[];
+  draftKeys: string[];
+  stopped?: StoppedPartial[];
+  mode: ToolActivityMode;
+  now: number;
+}
+
+export function feedRows(input: FeedRowsInput): FeedRow[] {
+  const { messages, thread, draftKeys, stopped = [], mode, now } = input;
+  const runs = stepRuns(thread);
+  const keys = new Set<string>();
+  const rows: FeedRow[] = [];
+  let day = '';
+  let author = '';
+
+  const add = (as: FeedRow['as'], key: string, at: number, entry: Partial<FeedRow>) => {
+    const isNewDay = dayOf(at) !== day;
+    const by = withOwnHead.includes(as) ? '' : authorOf(entry.message);
+    rows.push({
+      key,
+      as,
+      ...entry,
+      ...(isNewDay && { startsDay: at }),
+      isContinued: by !== '' && by === author && !isNewDay,
+    });
+    keys.add(key);
+    day = dayOf(at);
+    // The small sign of a hand-over does not interrupt the one who speaks.
+    if (as !== 'handoff') author = by;
+  };
+
+  const addMessage = (message: Message) => {
+    const as = chooseRenderer(message, mode);
+    if (as === null || (as === 'run' && !runs.get(message.id))) return;
+    const { id, at, itemId, sendId } = message;
+    const key = (message.role === 'user' ? sendId : itemId) ?? id;
+    add(as, keys.has(key) ? id : key, at, { message });
+  };
+
+  const addStopped = (afterId?: string) => {
+    for (const partial of stopped) {
+      if (partial.afterId === afterId) add('stopped', partial.id, partial.at, { partial });
+    }
+  };
+
+  addStopped();
+  for (const message of messages) {
+    addMessage(message);
+    addStopped(message.id);
+  }
+  for (const draftKey of draftKeys) {
+    if (!keys.has(draftKey)) add('message', draftKey, now, { draftKey });
+  }
+  return rows;
+}

@@ -1,0 +1,90 @@
+import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import type { OutboxItem } from '../../composer';
+import { makeMessage } from '../../shell/engineState/testEngine';
+import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
+import { ActivityMessage } from './ActivityMessage';
+import { ChatMessageItem } from './ChatMessageItem';
+import { formatDay } from './formatTime';
+import { QueuedMessage } from './QueuedMessage';
+
+afterEach(cleanup);
+
+const step = (name: string, failed = false) =>
+  makeMessage('m', 1, { kind: 'activity', activity: { name, failed } });
+
+it('turns a failed sign-in into the way to connect a model', async () => {
+  const onConnectAI = vi.fn();
+  const message = step('Error: you are not logged in. Please sign in again.', true);
+  const parts = chatPartsFor(await engineWith([]));
+  renderInChat(<ActivityMessage message={message} onConnectAI={onConnectAI} />, parts);
+  fireEvent.click(screen.getByRole('button', { name: 'Connect AI →' }));
+  expect(onConnectAI).toHaveBeenCalledOnce();
+});
+
+const item: OutboxItem = {
+  id: 7,
+  sendId: 's7',
+  botId: 'a',
+  threadId: 'a-main',
+  text: 'On my way',
+  createdAt: 1,
+  status: 'failed',
+  attempts: 3,
+  nextAttemptAt: 0,
+  lastError: 'The file is too large.',
+  attachments: ['plan.pdf', 'photo.png'].map((name, at) => ({
+    uploadId: name,
+    name,
+    type: '',
+    size: 1,
+    lastModified: 0,
+    blob: new Blob(),
+    ...(at === 0 && { uploaded: { kind: 'file', name, path: name } }),
+  })),
+};
+
+it('offers to retry or cancel what waits, but not what is on its way', async () => {
+  const parts = chatPartsFor(await engineWith([]));
+  const [onRetry, onCancel] = [vi.fn(), vi.fn()];
+  const show = (status: OutboxItem['status']) => (
+    <QueuedMessage item={{ ...item, status }} onRetry={onRetry} onCancel={onCancel} />
+  );
+  renderInChat(show('failed'), parts);
+  expect(screen.getByRole('alert').textContent).toBe('The file is too large.');
+  expect(screen.getAllByRole('img', { name: 'File uploaded' })).toHaveLength(1);
+  fireEvent.click(screen.getByRole('button', { name: 'Retry sending message' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel queued message' }));
+  expect([onRetry.mock.calls, onCancel.mock.calls]).toEqual([[[7]], [[7]]]);
+
+  cleanup();
+  renderInChat(show('sending'), parts);
+  expect(screen.getByRole('status').textContent).toBe('Sending…');
+  expect(screen.queryByRole('button')).toBeNull();
+});
+
+it('says of a message with nothing to show where its contents are', async () => {
+  const message = makeMessage('m', 1, { text: '' });
+  const parts = chatPartsFor(await engineWith([message]));
+  renderInChat(<ChatMessageItem as="message" message={message} isContinued={false} />, parts);
+  expect(await screen.findByText(/sent a service card/)).toBeTruthy();
+});
+
+it('offers the way to a model in place of an answer that never came', async () => {
+  const message = makeMessage('m', 1, { text: 'Error: you are not logged in. Sign in again.' });
+  const parts = chatPartsFor(await engineWith([message]));
+  renderInChat(<ChatMessageItem as="message" message={message} isContinued={false} />, parts);
+  expect(await screen.findByText('No model was connected')).toBeTruthy();
+  expect(screen.queryByText(/not logged in/)).toBeNull();
+});
+
+it.each([
+  [2026, 4, 20, 'Today'],
+  [2026, 4, 19, 'Yesterday'],
+  [2026, 4, 14, 'Thursday, May 14'],
+  [2026, 0, 2, 'January 2'],
+  [2025, 11, 31, 'December 31, 2025'],
+])('names the day %i-%i-%i', (year, month, date, name) => {
+  const now = new Date(2026, 4, 20, 0, 5).getTime();
+  expect(formatDay(new Date(year, month, date, 23, 59).getTime(), now)).toBe(name);
+});

@@ -1,0 +1,17 @@
+import { Suspense } from 'react';
+import { lazyNamed } from '../lazyNamed';
+
+const FirstModel = lazyNamed(() => import('./FirstModel'), 'FirstModel');
+
+export interface ModelOnboardingProps {
+  onConnectAI: () => void;
+}
+
+/** In place of an empty conversation that no model could answer. */
+export function ModelOnboarding({ onConnectAI }: ModelOnboardingProps) {
+  return (
+    <Suspense fallback={null}>
+      <FirstModel onConnectAI={onConnectAI} />
+    </Suspense>
+  );
+}

@@ -1,0 +1,71 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { createStore } from '../../engine/store';
+import { makeInstance } from '../../models/testing/makeInstance';
+import { connectedEngine, makeBot, makeMessage, settle } from '../../shell/engineState/testEngine';
+import { followModels } from './followModels';
+import type { ReadinessValues } from './types';
+
+beforeEach(() => localStorage.clear());
+
+const quota = 'Error: usage limit reached, try again in 5 minutes';
+
+async function open(model: string, shared?: Record<string, unknown>) {
+  const bot = makeBot('a', {
+    isDefault: true,
+    shared,
+    modelSelection: { instanceId: 'one', model },
+  });
+  const bots = [bot];
+  const { engine } = await connectedEngine(({ calls }) => {
+    calls.getBots.mockImplementation(async () => [...bots]);
+    calls.getInstances.mockResolvedValue([makeInstance('one'), makeInstance('two')] as never);
+    const messages = [makeMessage('n', 1, { text: quota })];
+    calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: null });
+  });
+  const saveModel = vi.spyOn(engine, 'saveModel').mockResolvedValue(false);
+  const state = createStore({ isSwitching: false } as ReadinessValues);
+  const models = followModels(engine, state);
+  await settle();
+  const choose = async (instanceId: string) => {
+    bots[0] = { ...bot, modelSelection: { instanceId, model: 'sonnet' } };
+    await engine.refreshBots();
+  };
+  return { engine, saveModel, state, models, choose };
+}
+
+it('tries a repair once, also when it fails', async () => {
+  const { engine, saveModel } = await open('gone');
+  await engine.refreshInstances();
+  await engine.refreshBots();
+  expect(saveModel.mock.calls).toEqual([['a', 'a-main', { instanceId: 'one', model: 'sonnet' }]]);
+});
+
+it('takes the quota notice away with the model it was about', async () => {
+  const { state, models, choose } = await open('sonnet');
+  expect(state.get().quota?.text).toBe(quota);
+  await choose('two');
+  expect(state.get().quota).toBeNull();
+  await choose('one');
+  expect(state.get().quota?.text).toBe(quota);
+  models.dismissQuota();
+  expect(state.get().quota).toBeNull();
+});
+
+it('switches once at a time, and tells what it has done', async () => {
+  const { engine, saveModel, state, models } = await open('sonnet');
+  saveModel.mockResolvedValue(true);
+  await Promise.all([models.switchModel(), models.switchModel()]);
+  expect(saveModel.mock.calls).toEqual([['a', 'a-main', { instanceId: 'two', model: 'sonnet' }]]);
+  expect(engine.get().notice).toBe('Bot switched to two · sonnet');
+  expect(state.get().isSwitching).toBe(false);
+});
+
+it('takes a shared bot off its sponsor when the user has asked for a model of his own', async () => {
+  const { state, models, choose } = await open('sonnet', { sponsor_instance_id: 'one' });
+  await choose('two');
+  expect(state.get().isSponsored).toBe(true);
+  await choose('one');
+  models.requestOwnModel(true);
+  await choose('two');
+  expect(state.get().isSponsored).toBe(false);
+});

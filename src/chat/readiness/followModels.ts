@@ -1,0 +1,132 @@
+import type { ProviderInstance } from '../../engine/records/providerTypes';
+import type { Store } from '../../engine/store';
+import { isAuthErrorLine } from '../../i18n/botText';
+import { translate } from '../../i18n/translate';
+import { leasesCheck } from '../../sharing/leasesCheck';
+import { sharedBotOf, upsertSharedBot } from '../../sharing/sharedBots';
+import { sameJson } from '../../shell/engineState/sameJson';
+import type { EngineState, EngineValues } from '../../shell/engineState/types';
+import { isMoveToOwnModel } from './isMoveToOwnModel';
+import { findModelRepair, repairKey } from './modelRepair';
+import { createQuotaMemory, findQuotaNotice } from './quotaNotice';
+import { modelNameOf, readModels, selectionOf } from './readModels';
+import type { Readiness, ReadinessValues } from './types';
+
+const sources = [
+  'authPhase',
+  'loading',
+  'instances',
+  'sectionErrors',
+  'selection',
+  'selectedBot',
+  'selectedTask',
+  'selectedMessages',
+  'sendErrorRaw',
+] as const satisfies (keyof EngineValues)[];
+
+export interface ModelFollower
+  extends Pick<Readiness, 'switchModel' | 'dismissQuota' | 'requestOwnModel'> {
+  /** Reads everything anew, for instance in another language. */
+  refresh(): void;
+  stop(): void;
+}
+
+/** Keeps the readiness of the chat true, and the bot on a model that can answer. */
+export function followModels(engine: EngineState, state: Store<ReadinessValues>): ModelFollower {
+  const triedRepairs = new Set<string>();
+  const quotas = createQuotaMemory();
+  let last: EngineValues | null = null;
+  let unreadList: ProviderInstance[] | null = null;
+  let lastModel: { botId: string; instanceId: string } | null = null;
+  let wantsOwnModel = false;
+
+  /** Notes when a shared bot has moved to an account of the user's own. */
+  function followOwnModel(now: EngineValues): void {
+    const { selectedBot, instances } = now;
+    const instanceId = selectionOf(now)?.instanceId;
+    const before = lastModel;
+    lastModel = selectedBot && instanceId ? { botId: selectedBot.id, instanceId } : null;
+    if (!lastModel || before?.botId !== lastModel.botId) {
+      wantsOwnModel = false;
+      return;
+    }
+    const shared = selectedBot && sharedBotOf(selectedBot);
+    const { botId, instanceId: to } = lastModel;
+    const isMove =
+      shared && isMoveToOwnModel({ shared, from: before.instanceId, to, wantsOwnModel, instances });
+    if (isMove) upsertSharedBot({ botId, ownInstanceId: to });
+  }
+
+  async function repair(now: EngineValues): Promise<void> {
+    const wanted = findModelRepair(now, leasesCheck.get().state);
+    if (!wanted || triedRepairs.has(repairKey(wanted))) return;
+    triedRepairs.add(repairKey(wanted));
+    const { botId, threadId, selection, label } = wanted;
+    if (!(await engine.saveModel(botId, threadId, selection))) return;
+    engine.setNotice(translate('Выбрана рабочая модель: {value0}', { value0: label }));
+  }
+
+  function refresh(): void {
+    const now = engine.get();
+    last = now;
+    followOwnModel(now);
+    // Once the engine is there, the list that it sends takes the place of this one.
+    if (now.authPhase !== 'connected') unreadList = now.instances;
+    const models = readModels(now, now.instances !== unreadList);
+    const { instanceId, model } = selectionOf(now) ?? {};
+    const notice = findQuotaNotice(now.selectedMessages, now.sendErrorRaw);
+    const current = quotas.filter(notice, `${instanceId}/${model}`);
+    const quota = models.isSponsored ? null : current;
+    state.set((old) => ({
+      ...models,
+      switchTarget: sameJson(old.switchTarget, models.switchTarget)
+        ? old.switchTarget
+        : models.switchTarget,
+      quota: sameJson(old.quota, quota) ? old.quota : quota,
+    }));
+    if (models.check === 'ready' && !models.isSponsored) void repair(now);
+  }
+
+  const stops = [
+    engine.subscribe(() => {
+      const now = engine.get();
+      if (sources.some((name) => now[name] !== last?.[name])) refresh();
+    }),
+    leasesCheck.subscribe(refresh),
+  ];
+  refresh();
+
+  return {
+    refresh,
+    stop() {
+      for (const stop of stops) stop();
+    },
+
+    async switchModel() {
+      const { switchTarget, isSwitching, isSponsored } = state.get();
+      const { selection, instances, sendErrorRaw } = engine.get();
+      if (!switchTarget?.model || !selection || isSwitching || isSponsored) return;
+      const { instanceId, model, name } = switchTarget;
+      state.set({ isSwitching: true });
+      const { botId, threadId } = selection;
+      const isSaved = await engine.saveModel(botId, threadId, { instanceId, model });
+      state.set({ isSwitching: false });
+      if (!isSaved) return;
+      // What was said about the old model no longer holds.
+      if (isAuthErrorLine(sendErrorRaw)) engine.clearSendError();
+      const instance = instances.find((one) => one.instanceId === instanceId);
+      const values = { value0: name, value1: modelNameOf(instance, model) };
+      engine.setNotice(translate('Бот переключён на {value0} · {value1}', values));
+    },
+
+    dismissQuota() {
+      const { quota } = state.get();
+      if (quota) quotas.dismiss(quota.key);
+      refresh();
+    },
+
+    requestOwnModel(isWanted) {
+      wantsOwnModel = isWanted;
+    },
+  };
+}

@@ -1,0 +1,189 @@
+import { expect, it } from 'vitest';
+import type { ModelOption, ProviderInstance } from '../../engine/records/providerTypes';
+import type { ModelSelection } from '../../engine/records/types';
+import { makeInstance } from '../../models/testing/makeInstance';
+import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
+import { isMoveToOwnModel } from './isMoveToOwnModel';
+import { findModelRepair, repairKey } from './modelRepair';
+import { createQuotaMemory, findQuotaNotice } from './quotaNotice';
+import { type ModelSources, readModels } from './readModels';
+
+const claude = makeInstance('claude', 'Claude');
+const signedOut = makeInstance('codex', 'Codex', { authenticated: false });
+const free = makeInstance('pool', 'Pool', { freeFallback: true });
+
+interface State extends ModelSources {
+  selection: { botId: string; threadId: string };
+}
+
+function stateWith(
+  instances: ProviderInstance[],
+  {
+    bot,
+    thread,
+    ...values
+  }: Partial<State> & { bot?: ModelSelection; thread?: ModelSelection } = {},
+): State {
+  return {
+    authPhase: 'connected',
+    loading: false,
+    instances,
+    sectionErrors: {},
+    selectedBot: makeBot('a', { modelSelection: bot }),
+    selectedTask: makeThread('a-2', { modelSelection: thread }),
+    selection: { botId: 'a', threadId: 'a-2' },
+    ...values,
+  };
+}
+
+it.each<[string, ProviderInstance[], Partial<State>, object]>([
+  ['one account is ready', [signedOut, claude], {}, { check: 'ready', hasNoModel: false }],
+  ['none is ready', [signedOut], {}, { check: 'none', hasNoModel: true, needsProvider: true }],
+  ['only the free pool is', [free], {}, { check: 'ready', hasNoModel: false, needsProvider: true }],
+  ['they are being read', [], { loading: true }, { check: 'checking', hasNoModel: false }],
+  ['the engine is away', [], { authPhase: 'offline' }, { check: 'unknown', hasNoModel: false }],
+  [
+    'they cannot be read',
+    [],
+    { sectionErrors: { instances: 'no' } },
+    { check: 'unknown', hasNoModel: false },
+  ],
+])('knows the models when %s', (_, instances, values, expected) => {
+  expect(readModels(stateWith(instances, values))).toMatchObject(expected);
+});
+
+it('does not take an unread list for an empty one', () => {
+  expect(readModels(stateWith([]), false)).toMatchObject({ check: 'checking', hasNoModel: false });
+  expect(readModels(stateWith([claude]), false).check).toBe('ready');
+});
+
+it('names the model, and the account where there are two of its kind', () => {
+  const labelled = { default: 'm', options: [{ id: 'm', label: 'Sonnet' }] };
+  const one = makeInstance('one', 'Claude', { models: labelled });
+  const two = makeInstance('two', 'Claude Work', { models: labelled });
+  const bot = { instanceId: 'one', model: 'm' };
+  const labelsOf = (...args: Parameters<typeof stateWith>) => {
+    const { headerLabel, composerLabel } = readModels(stateWith(...args));
+    return [headerLabel, composerLabel];
+  };
+  expect(labelsOf([one], { bot })).toEqual(['Claude · Sonnet', 'Sonnet']);
+  expect(labelsOf([one, two], { bot, thread: { instanceId: 'two', model: 'new' } })).toEqual([
+    'Claude Work · new',
+    'Claude Work · new',
+  ]);
+  expect(labelsOf([one])).toEqual(['No model selected', 'Choose model']);
+  expect(labelsOf([signedOut], { bot })).toEqual(['No model connected', 'Choose model']);
+});
+
+it('offers to switch only to another account of the user that can answer', () => {
+  const bot = { instanceId: 'claude', model: 'sonnet' };
+  const targetOf = (...instances: ProviderInstance[]) =>
+    readModels(stateWith(instances, { bot })).switchTarget?.instanceId;
+  expect(targetOf(claude, signedOut, free, makeInstance('spare'))).toBe('spare');
+  expect(targetOf(claude, signedOut, free)).toBeUndefined();
+});
+
+it('leaves a shared bot to its sponsor, whatever the user has', () => {
+  const selectedBot = makeBot('a', { shared: { provider_label: 'Claude' } });
+  expect(readModels(stateWith([], { selectedBot }))).toMatchObject({
+    isSponsored: true,
+    hasNoModel: false,
+    needsProvider: false,
+    headerLabel: "Sponsor's model",
+    sponsorProvider: 'Provider by Claude',
+  });
+});
+
+const option = (values: Partial<ModelOption>) => ({ id: 'm', label: 'M', ...values });
+const own = makeInstance('own', 'Own', {
+  models: { default: 'gone', options: [option({ efforts: ['low'] }), option({ id: 'n' })] },
+});
+const choice = (instanceId: string, model: string, values: Partial<ModelSelection> = {}) => ({
+  instanceId,
+  model,
+  ...values,
+});
+
+it.each<[string, ModelSelection | undefined, ModelSelection | null]>([
+  ['a model that answers', choice('own', 'm', { effort: 'low' }), null],
+  ['a model that is gone', choice('own', 'old', { effort: 'low' }), choice('own', 'm')],
+  ['an effort that is gone', choice('own', 'm', { effort: 'high' }), choice('own', 'm')],
+  ['an account that is signed out', choice('codex', 'x'), choice('own', 'm')],
+  ['an account that is gone', choice('nowhere', 'm', { effort: 'low' }), choice('own', 'm')],
+  ['no choice at all', undefined, choice('own', 'm')],
+])('repairs %s', (_, bot, expected) => {
+  const repair = findModelRepair(stateWith([free, signedOut, own], { bot }), 'ok');
+  expect(repair?.selection ?? null).toEqual(expected);
+});
+
+it('repairs a thread where it has its own choice, else the main thread', () => {
+  const broken = choice('own', 'old');
+  const repairOf = (values: Parameters<typeof stateWith>[1]) =>
+    findModelRepair(stateWith([own], values), 'ok');
+  expect(repairOf({ bot: broken })?.threadId).toBe('a-main');
+  const ofThread = repairOf({ bot: choice('own', 'm'), thread: broken });
+  expect(ofThread?.threadId).toBe('a-2');
+  expect(ofThread && repairKey(ofThread)).toBe('a:a-2:own:m::');
+});
+
+it('waits for the leases before it takes a bot off an account it does not know', () => {
+  const state = stateWith([own], { bot: choice('sponsor:x', 'm') });
+  const isRepaired = (leases: Parameters<typeof findModelRepair>[1]) =>
+    findModelRepair(state, leases) !== null;
+  expect([isRepaired('unknown'), isRepaired('pending'), isRepaired('failed')]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  expect(isRepaired('ok')).toBe(true);
+});
+
+const quota = 'Error: usage limit reached, try again in 5 minutes';
+
+it('finds the news of a used-up quota since the last question', () => {
+  const user = makeMessage('u', 1, { role: 'user', text: 'Hi' });
+  const notice = makeMessage('n', 2, { text: quota });
+  const step = makeMessage('s', 3, { kind: 'activity', activity: { name: quota, failed: true } });
+  const keyOf = (...args: Parameters<typeof findQuotaNotice>) => findQuotaNotice(...args)?.key;
+  expect(keyOf([user, notice], null)).toBe('msg:n');
+  expect(keyOf([user, notice, step], null)).toBe('msg:s');
+  expect(keyOf([notice, user], null)).toBeUndefined();
+  expect(keyOf([user, makeMessage('t', 2, { text: `On limits: ${quota}` })], null)).toBeUndefined();
+  expect(keyOf([], quota)).toBe(`send:${quota}`);
+  expect(keyOf([], 'Error: you are signed out')).toBeUndefined();
+});
+
+it('shows a quota notice only with its model, and no more once it was hidden', () => {
+  const memory = createQuotaMemory();
+  const isShown = (key: string, model: string) =>
+    memory.filter({ key, text: quota }, model) !== null;
+  expect(isShown('a', 'claude/opus')).toBe(true);
+  expect(isShown('a', 'codex/gpt')).toBe(false);
+  expect(isShown('a', 'claude/opus')).toBe(true);
+  memory.dismiss('a');
+  expect(isShown('b', 'claude/opus')).toBe(true);
+  memory.dismiss('b');
+  expect([isShown('a', 'claude/opus'), isShown('b', 'claude/opus')]).toEqual([false, false]);
+});
+
+it('shows the same refusal again when another message meets it', () => {
+  const memory = createQuotaMemory();
+  const refusal = { key: `send:${quota}`, text: quota };
+  memory.filter(refusal, 'claude/opus');
+  memory.dismiss(refusal.key);
+  expect(memory.filter(refusal, 'claude/opus')).toBeNull();
+  memory.filter(null, 'claude/opus');
+  expect(memory.filter(refusal, 'codex/gpt')).toBe(refusal);
+});
+
+it.each([
+  [{ from: 'sponsor:x', to: 'own', wantsOwnModel: true }, true],
+  [{ from: 'sponsor:x', to: 'own', wantsOwnModel: false }, false],
+  [{ from: 'claude', to: 'own', wantsOwnModel: false }, true],
+  [{ from: 'claude', to: 'sponsor:x', wantsOwnModel: true }, false],
+  [{ from: 'claude', to: 'unknown', wantsOwnModel: true }, false],
+])('sees in %j a move to an own model: %s', (move, expected) => {
+  const shared = { sponsorInstanceId: 'sponsor:x', ownInstanceId: 'claude' };
+  const record = { ...shared, sponsor: null, provider: null, modelLabel: null };
+  expect(isMoveToOwnModel({ shared: record, instances: [claude, own], ...move })).toBe(expected);
+});

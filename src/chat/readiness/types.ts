@@ -1,0 +1,39 @@
+export interface QuotaNotice {
+  key: string;
+  text: string;
+}
+
+/** What the chat knows about the bot's way to answer. */
+export interface ReadinessValues {
+  check: 'unknown' | 'checking' | 'ready' | 'none';
+  /** The bot answers on the subscription of the person who shared it. */
+  isSponsored: boolean;
+  sponsorName: string | null;
+  sponsorProvider: string | null;
+  hasNoModel: boolean;
+  /** No own model is ready, whatever the bot can answer on. */
+  needsProvider: boolean;
+  headerLabel: string;
+  composerLabel: string;
+  switchTarget: { instanceId: string; model: string | null; name: string } | null;
+  isSwitching: boolean;
+  /** The bot answers on an account of the user's own, which Tolva does not limit. */
+  isOnOwnAccount: boolean;
+  isStarterBlocked: boolean;
+  /** The free allowance of a new workspace, when it has one. */
+  starter: { status: unknown; phase: string } | null;
+  quota: QuotaNotice | null;
+}
+
+/** Read it with `useStore(readiness, (state) => state.hasNoModel)`. The object never changes. */
+export interface Readiness {
+  get(): ReadinessValues;
+  subscribe(listener: () => void): () => void;
+  /** Moves the thread to the switch target. */
+  switchModel(): Promise<void>;
+  dismissQuota(): void;
+  /** Takes over the allowance of an account that the user has just signed in to. */
+  signedInToStarter(status: unknown): void;
+  /** The user wants to move a shared bot to a model of his own, or has stopped choosing one. */
+  requestOwnModel(isWanted: boolean): void;
+}

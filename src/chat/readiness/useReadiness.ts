@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react';
+import { createStore } from '../../engine/store';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import type { ModelFollower } from './followModels';
+import type { Readiness, ReadinessValues } from './types';
+
+/** Until something else is known, messages go out. */
+const unchecked: ReadinessValues = {
+  check: 'checking',
+  isSponsored: false,
+  sponsorName: null,
+  sponsorProvider: null,
+  hasNoModel: false,
+  needsProvider: false,
+  headerLabel: '',
+  composerLabel: '',
+  switchTarget: null,
+  isSwitching: false,
+  isOnOwnAccount: false,
+  isStarterBlocked: false,
+  starter: null,
+  quota: null,
+};
+
+export function useReadiness(engine: EngineState): Readiness {
+  const { t } = useI18n();
+  const [{ state, own, readiness }] = useState(() => {
+    const state = createStore(unchecked);
+    const own: { models: ModelFollower | null } = { models: null };
+    const readiness: Readiness = {
+      get: state.get,
+      subscribe: state.subscribe,
+      switchModel: async () => own.models?.switchModel(),
+      dismissQuota: () => own.models?.dismissQuota(),
+      signedInToStarter: () => {},
+      requestOwnModel: (isWanted) => own.models?.requestOwnModel(isWanted),
+    };
+    return { state, own, readiness };
+  });
+
+  useEffect(() => {
+    let isOver = false;
+    // The conversation can be read, and written in, before its models are known.
+    import('./followModels').then(({ followModels }) => {
+      if (!isOver) own.models = followModels(engine, state);
+    });
+    return () => {
+      isOver = true;
+      own.models?.stop();
+      own.models = null;
+    };
+  }, [engine, state, own]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the labels follow the language
+  useEffect(() => own.models?.refresh(), [own, t]);
+  return readiness;
+}

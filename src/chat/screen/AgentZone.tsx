@@ -1,0 +1,42 @@
+import { useStore } from '../../shell/kit/useStore';
+import { DelegationPills } from '../activity/delegation/DelegationPills';
+import { CookingSteps } from '../activity/turns/CookingSteps';
+import { useChatToolMode } from '../message';
+import { sidePanel } from '../sidePanel';
+import { useChat } from './ChatParts';
+import { useTeammates } from './Teammates';
+
+/** What the bot and its team do right now, above the text field. */
+export function AgentZone() {
+  const { engine, view } = useChat();
+  const exchanges = useStore(view, (state) => state.exchanges);
+  const mode = useChatToolMode();
+  const bots = useStore(engine, (state) => state.bots);
+  const selectedBot = useStore(engine, (state) => state.selectedBot);
+  const steps = useStore(engine, (state) => state.selectedToolSteps);
+  const stepsByThread = useStore(engine, (state) => state.toolStepsByThread);
+  const activityByThread = useStore(engine, (state) => state.liveActivityByThread);
+  const isBusy = useStore(engine, (state) => state.busy);
+  const teammates = useTeammates();
+  const hasPills = exchanges.length > 0 || teammates.length > 0;
+  return (
+    <div className="agent-zone-r17f" data-has-pills={hasPills || undefined}>
+      <DelegationPills
+        exchanges={exchanges}
+        bots={bots}
+        selectedBot={selectedBot}
+        teammates={teammates}
+        stepsByThread={stepsByThread}
+        activityByThread={activityByThread}
+        onOpenThread={engine.selectThread}
+      />
+      {mode !== 'hidden' && (
+        <CookingSteps
+          steps={steps}
+          busy={isBusy}
+          onOpenActivity={sidePanel?.openSidePanelActivity}
+        />
+      )}
+    </div>
+  );
+}

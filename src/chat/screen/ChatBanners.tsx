@@ -1,0 +1,203 @@
+import { CircleAlert, CloudOff, RefreshCw } from 'lucide-react';
+import { type ReactNode, Suspense, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { slots } from '../slots';
+import { useChat } from './ChatParts';
+import { Teammates } from './Teammates';
+import { useLasting } from './useLasting';
+import './ChatBanners.css';
+
+interface BannerProps {
+  className: string;
+  icon: ReactNode;
+  children: ReactNode;
+  actions?: ReactNode;
+  role?: 'status' | 'alert';
+}
+
+function Banner({ className, icon, children, actions, role = 'status', ...rest }: BannerProps) {
+  return (
+    <div className={`chat-banner ${className}`} role={role} {...rest}>
+      {icon}
+      <div className="chat-banner__text">{children}</div>
+      {actions}
+    </div>
+  );
+}
+
+function OutboxBanner() {
+  const { t } = useI18n();
+  const { engine, outbox } = useChat();
+  const isPhaseOffline = useStore(engine, (state) => state.authPhase === 'offline');
+  const isOffline = useStore(outbox, (state) => state.offline);
+  const isReconnecting = useStore(outbox, (state) => state.localReconnecting);
+  const count = useStore(outbox, (state) => state.queuedCount);
+  const pending = useStore(outbox, (state) => state.pendingCount);
+  // A connection that comes back at once needs no banner.
+  const isShown = useLasting(isOffline || count > 0, 600);
+  if (!isShown) return null;
+
+  const offlineText = isReconnecting
+    ? t('Переподключаемся к локальной Tolva…')
+    : t('Нет сети — сообщения уйдут сами, когда связь вернётся');
+  const syncText =
+    pending > 0 ? t('Отправляем сообщения из очереди…') : t('Часть сообщений ещё не отправлена');
+  return (
+    <Banner
+      className={`outbox-banner ${isOffline ? 'is-offline' : 'is-syncing'}`}
+      data-outbox-local574={isReconnecting ? 'reconnecting' : undefined}
+      icon={isOffline && !isReconnecting ? <CloudOff aria-hidden="true" /> : <Spinner />}
+      actions={
+        isPhaseOffline ? (
+          <Button variant="ghost" size="sm" onClick={engine.checkSession}>
+            {t('Подключиться снова')}
+          </Button>
+        ) : (
+          isOffline && (
+            <Button variant="ghost" size="sm" onClick={engine.refreshAll}>
+              {t('Обновить данные')}
+            </Button>
+          )
+        )
+      }
+    >
+      {isOffline ? offlineText : syncText}
+      {count > 0 && (
+        <span
+          className="outbox-banner__count"
+          role="img"
+          aria-label={t('В очереди: {value0}', { value0: count })}
+        >
+          {count > 99 ? '99+' : count}
+        </span>
+      )}
+    </Banner>
+  );
+}
+
+function ConnectionBanner() {
+  const { t } = useI18n();
+  const { engine, outbox } = useChat();
+  const isOffline = useStore(outbox, (state) => state.offline);
+  const isOpening = useStore(engine, (state) => state.livePhase === 'opening');
+  if (!useLasting(isOpening && !isOffline, 1500)) return null;
+  return (
+    <Banner
+      className="connection-banner"
+      icon={<Spinner />}
+      actions={
+        <Button variant="ghost" size="sm" onClick={engine.refreshAll}>
+          {t('Обновить данные')}
+        </Button>
+      }
+    >
+      {t('Восстанавливаем живое соединение и проверяем новые сообщения.')}
+    </Banner>
+  );
+}
+
+function CoreError() {
+  const { t } = useI18n();
+  const { engine } = useChat();
+  const error = useStore(engine, (state) => state.coreError);
+  if (!error) return null;
+  return (
+    <Banner
+      className="inline-error"
+      role="alert"
+      icon={<CircleAlert aria-hidden="true" />}
+      actions={
+        <Button size="sm" onClick={engine.refreshAll}>
+          {t('Повторить')}
+        </Button>
+      }
+    >
+      {error}
+    </Banner>
+  );
+}
+
+function ModelBanners() {
+  const { t } = useI18n();
+  const { engine, readiness, exits } = useChat();
+  const [isDismissed, setIsDismissed] = useState(false);
+  const isUnchecked = useStore(readiness, (state) => state.check === 'unknown');
+  const hasFailed = useStore(
+    engine,
+    (state) => state.authPhase === 'connected' && Boolean(state.sectionErrors.instances),
+  );
+  const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
+  const needsProvider = useStore(readiness, (state) => state.needsProvider);
+  const isEmpty = useStore(engine, (state) => state.selectedMessages.length === 0);
+  return (
+    <>
+      {isUnchecked && hasFailed && (
+        <Banner
+          className="model-check-error-825"
+          data-model-check="error"
+          icon={<CircleAlert aria-hidden="true" />}
+          actions={
+            <Button variant="ghost" size="sm" onClick={engine.refreshInstances}>
+              <RefreshCw aria-hidden="true" />
+              {t('Проверить снова')}
+            </Button>
+          }
+        >
+          {t(
+            'Не удалось проверить модели. Отправка доступна; повторите проверку, если ответ не придёт.',
+          )}
+        </Banner>
+      )}
+      {needsProvider && !isDismissed && !(hasNoModel && isEmpty) && (
+        <Banner
+          className="provider-onboarding"
+          icon={<CircleAlert aria-hidden="true" />}
+          actions={
+            <>
+              <Button size="sm" onClick={() => exits.get().onConnectAI()}>
+                {t('Подключить ИИ')}
+              </Button>
+              <Button variant="ghost" size="sm" onClick={() => setIsDismissed(true)}>
+                {t('seq73.pk_later')}
+              </Button>
+            </>
+          }
+        >
+          <strong>{t('Подключите ИИ, чтобы получить ответ')}</strong>
+          <span>{t('Можно использовать имеющуюся подписку или добавить API-ключ.')}</span>
+        </Banner>
+      )}
+    </>
+  );
+}
+
+function LaterBanners() {
+  const { engine } = useChat();
+  const newDevice = useStore(engine, (state) => state.devices.find((device) => device.isNew));
+  const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
+  return (
+    <Suspense fallback={null}>
+      {newDevice && slots.NewDeviceCardSlot && (
+        <slots.NewDeviceCardSlot engine={engine} device={newDevice} slot="chat" priority={1} />
+      )}
+      {slots.OfflineUpgradeBanner && <slots.OfflineUpgradeBanner show={isOffline} />}
+    </Suspense>
+  );
+}
+
+/** What the user should know, between header and conversation. */
+export function ChatBanners() {
+  return (
+    <div className="chat-banners">
+      <LaterBanners />
+      <Teammates />
+      <OutboxBanner />
+      <ConnectionBanner />
+      <CoreError />
+      <ModelBanners />
+    </div>
+  );
+}

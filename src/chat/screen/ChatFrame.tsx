@@ -1,0 +1,51 @@
+import { type ReactNode, useMemo } from 'react';
+import { spreadEyeFamilies } from '../../bots/eye/model/looks';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { useIsEmptyThread } from '../feed/FeedStart';
+import { useChatAccent } from '../tools/prefs';
+import { useChat } from './ChatParts';
+import { DropZone, useFileDrop } from './DropZone';
+import './ChatFrame.css';
+
+/** The family that tells the selected bot apart from its neighbours in the list. */
+function useDistinctFamily(): string | undefined {
+  const { engine } = useChat();
+  const bots = useStore(engine, (state) => state.bots);
+  const botId = useStore(engine, (state) => state.selectedBot?.id);
+  return useMemo(() => {
+    const seeds = bots.map((bot) => bot.id || bot.name);
+    return spreadEyeFamilies(seeds, 1)[bots.findIndex((bot) => bot.id === botId)];
+  }, [bots, botId]);
+}
+
+/** The chat's own element: its accent, its states, and files that are dropped on it. */
+export function ChatFrame({ children }: { children: ReactNode }) {
+  const { t } = useI18n();
+  const { engine, outbox, readiness, attachments } = useChat();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const isLoading = useStore(engine, (state) => state.loading);
+  const hasOutboxBanner = useStore(outbox, (state) => state.offline || state.queuedCount > 0);
+  const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
+  const isEmpty = useIsEmptyThread();
+  const accent = useChatAccent(bot, useDistinctFamily());
+  const drop = useFileDrop(attachments.attach);
+  const className = [
+    'chat-screen',
+    hasOutboxBanner && 'has-outbox-banner',
+    hasNoModel && isEmpty && !isLoading && 'is-model-onboarding-825',
+  ];
+  return (
+    <section
+      className={className.filter(Boolean).join(' ')}
+      aria-label={t('Чат с Tolva')}
+      data-chat-accent={accent.preference}
+      data-chat-accent-family={accent.preference === 'bot' ? accent.family : 'gold'}
+      style={accent.style}
+      {...drop.handlers}
+    >
+      {drop.isDragged && <DropZone />}
+      {children}
+    </section>
+  );
+}

@@ -1,0 +1,92 @@
+import { Menu, SquarePen } from 'lucide-react';
+import { Suspense } from 'react';
+import { BotFace } from '../../bots/avatar/BotFace';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useMobileV4 } from '../../shell/device/useMobileV4';
+import { IconButton } from '../../shell/kit/IconButton';
+import { useStore } from '../../shell/kit/useStore';
+import { lazyNamed } from '../lazyNamed';
+import { BotPill } from './BotPill';
+import { useChat } from './ChatParts';
+import './ChatHeader.css';
+
+const HeaderTools = lazyNamed(() => import('./HeaderTools'), 'HeaderTools');
+const MobileChatHead = lazyNamed(() => import('../threads/MobileChatHead'), 'MobileChatHead');
+
+const send = (name: string) => () => window.dispatchEvent(new Event(name));
+
+function DrawerButton() {
+  const { t } = useI18n();
+  const { wave } = useChat();
+  const hasNews = useStore(wave, (state) => state.inboxCount > 0);
+  return (
+    <IconButton
+      className="chat-mobile-tools chat-mobile-menu566"
+      data-mobile-menu566
+      data-seq61-menu-dot={hasNews || undefined}
+      label={t('Боты и диалоги')}
+      onClick={send('tolva:open-mobile-drawer566')}
+    >
+      <Menu aria-hidden="true" />
+      {hasNews && (
+        <span
+          className="chat-menu-dot"
+          role="img"
+          aria-label={t('Меню · есть новое во Входящих')}
+        />
+      )}
+    </IconButton>
+  );
+}
+
+export function ChatHeader() {
+  const { t } = useI18n();
+  const { engine, exits } = useChat();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const isMobileV4 = useMobileV4();
+  const { onOpenProfile, onOpenTools } = exits.get();
+
+  return (
+    <header
+      className="chat-heading chat-heading--floating chat-heading--566 chat-heading--r17e"
+      data-chat-head-r17e="flat"
+    >
+      <DrawerButton />
+      {bot && (
+        <button
+          type="button"
+          className="chat-bot-profile-trigger-463"
+          aria-label={t('Открыть профиль {value0}', { value0: bot.name })}
+          title={t('Профиль бота')}
+          disabled={!onOpenProfile}
+          onClick={onOpenProfile}
+        >
+          <BotFace bot={bot} size={28} />
+        </button>
+      )}
+      <BotPill />
+      <div className="chat-heading__actions">
+        <Suspense fallback={null}>
+          <HeaderTools />
+        </Suspense>
+        <IconButton
+          className="chat-mobile-tools chat-mobile-new566"
+          data-mobile-new-chat566
+          label={t('+ Новый чат')}
+          onClick={send('tolva:start-fresh')}
+        >
+          <SquarePen aria-hidden="true" />
+        </IconButton>
+        {isMobileV4 && (
+          <Suspense fallback={null}>
+            <MobileChatHead
+              engine={engine}
+              onOpenProfile={onOpenProfile}
+              onOpenFiles={onOpenTools}
+            />
+          </Suspense>
+        )}
+      </div>
+    </header>
+  );
+}

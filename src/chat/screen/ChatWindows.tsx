@@ -1,0 +1,108 @@
+import { Suspense } from 'react';
+import { attachMarked } from '../../composer/markup/attachMarked';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { lazyNamed } from '../lazyNamed';
+import { QuotaIndicator } from '../readiness/QuotaIndicator';
+import { slots } from '../slots';
+import { useChat } from './ChatParts';
+
+const ImageMarkupSeq69 = lazyNamed(
+  () => import('../../composer/markup/ImageMarkupSeq69'),
+  'ImageMarkupSeq69',
+);
+const TeachTaskModal = lazyNamed(
+  () => import('../../composer/plus/TeachTaskModal'),
+  'TeachTaskModal',
+);
+
+function Markup() {
+  const { composer, view, attachments } = useChat();
+  const markup = useStore(view, (state) => state.markup);
+  if (!markup) return null;
+  const close = () => view.set({ markup: null });
+  const finish = (file: File) => {
+    close();
+    void attachMarked({ composer, attachments }, markup, file);
+  };
+  return <ImageMarkupSeq69 file={markup.file} onCancel={close} onDone={finish} />;
+}
+
+function Teach() {
+  const { t } = useI18n();
+  const { engine, wave, view } = useChat();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const isOpen = useStore(view, (state) => state.isTeachOpen);
+  if (!isOpen || !bot) return null;
+  const close = () => view.set({ isTeachOpen: false });
+  return (
+    <TeachTaskModal
+      botId={bot.id}
+      botName={bot.name}
+      wave={wave}
+      onClose={close}
+      onSaved={() => {
+        close();
+        engine.setNotice(t('Изменения сохранены'));
+      }}
+    />
+  );
+}
+
+function Models() {
+  const { engine, readiness, view, exits } = useChat();
+  const isSponsored = useStore(readiness, (state) => state.isSponsored);
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const thread = useStore(engine, (state) => state.selectedTask);
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const sheet = useStore(view, (state) => state.modelSheet);
+  const isFailoverOpen = useStore(view, (state) => state.isFailoverOpen);
+  if (!bot) return null;
+  const { onConnectAI, onOpenSettings } = exits.get();
+  const closeAll = () => {
+    view.set({ modelSheet: null, isFailoverOpen: false });
+    readiness.requestOwnModel(false);
+  };
+  const editAll = () => view.set({ modelSheet: null, isFailoverOpen: true });
+  const closeThen = (go: () => void) => () => {
+    closeAll();
+    go();
+  };
+  return (
+    <>
+      {isFailoverOpen && slots.ModelFailoverModal && (
+        <slots.ModelFailoverModal
+          engine={engine}
+          bot={bot}
+          onClose={closeAll}
+          onConnectAI={closeThen(onConnectAI)}
+          onOpenBotSettings={closeThen(() => onOpenSettings('ai'))}
+        />
+      )}
+      {sheet && slots.MobileModelSheet && (
+        <slots.MobileModelSheet
+          engine={engine}
+          bot={bot}
+          threadId={threadId}
+          selection={thread?.modelSelection ?? bot.modelSelection ?? null}
+          initialView={sheet}
+          onClose={closeAll}
+          onConnectAI={closeThen(onConnectAI)}
+          onEditAll={isSponsored ? undefined : editAll}
+          quota586={<QuotaIndicator />}
+        />
+      )}
+    </>
+  );
+}
+
+/** The windows that open over the chat. */
+export function ChatWindows() {
+  return (
+    <Suspense fallback={null}>
+      <Markup />
+      <Teach />
+      <Models />
+    </Suspense>
+  );
+}

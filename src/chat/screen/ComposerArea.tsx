@@ -1,0 +1,91 @@
+import { ChevronDown, Sparkles } from 'lucide-react';
+import { Suspense } from 'react';
+import { ComposerForm } from '../../composer';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { JumpButton } from '../feed/JumpButton';
+import { lazyNamed } from '../lazyNamed';
+import { QuotaIndicator } from '../readiness/QuotaIndicator';
+import { slots } from '../slots';
+import { useGeneralPref } from '../tools/prefs';
+import { useChat } from './ChatParts';
+import { openModelSheet } from './modelDialog';
+import './ComposerArea.css';
+
+const ComposerNotes = lazyNamed(() => import('./ComposerNotes'), 'ComposerNotes');
+const ContextMeter = lazyNamed(() => import('../tools/context/ContextMeter'), 'ContextMeter');
+
+/** What the composer knows of model and context: the start of its bottom row. */
+function ComposerTools() {
+  const { t } = useI18n();
+  const chat = useChat();
+  const { engine, readiness } = chat;
+  const label = useStore(readiness, (state) => state.composerLabel);
+  const modelLabel = useStore(readiness, (state) => state.headerLabel);
+  const isStarterBlocked = useStore(readiness, (state) => state.isStarterBlocked);
+  const starter = useStore(readiness, (state) => state.starter);
+  return (
+    <>
+      <button
+        type="button"
+        className="composer-model-r20b"
+        data-r20b-model-pill
+        aria-label={`${t('Модель')}: ${label}`}
+        title={modelLabel}
+        onClick={() => openModelSheet(chat)}
+      >
+        <Sparkles aria-hidden="true" />
+        <span>{label}</span>
+        <ChevronDown aria-hidden="true" />
+      </button>
+      <Suspense fallback={null}>
+        <ContextMeter engine={engine} />
+        {isStarterBlocked && starter && slots.StarterPill && (
+          <span className="composer-starter586">
+            <slots.StarterPill {...starter} />
+          </span>
+        )}
+      </Suspense>
+    </>
+  );
+}
+
+/** Everything from the feed's end to the window's. */
+export function ComposerArea() {
+  const { t } = useI18n();
+  const chat = useChat();
+  const { readiness, view, attachments, sending, feed, exits } = chat;
+  const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
+  const isStarterBlocked = useStore(readiness, (state) => state.isStarterBlocked);
+  const isReadOnly = useStore(view, (state) => state.isReadOnly);
+  const sendsWithModifier = useGeneralPref('sendWithModEnter');
+  const { onOpenApps, onOpenSkills } = exits.get();
+
+  return (
+    <div className="composer-wrap" data-r19-readonly={isReadOnly || undefined}>
+      <JumpButton feed={feed} />
+      <Suspense fallback={null}>
+        <ComposerNotes />
+      </Suspense>
+      <ComposerForm
+        parts={chat}
+        attachments={attachments}
+        sending={sending}
+        sendsWithModifier={sendsWithModifier}
+        hasNoModel={hasNoModel}
+        isStarterBlocked={isStarterBlocked}
+        tools={<ComposerTools />}
+        quota={<QuotaIndicator />}
+        onOpenApps={onOpenApps}
+        onOpenSkills={onOpenSkills}
+        onTeach={() => view.set({ isTeachOpen: true })}
+        onMarkUp={(markup) => view.set({ markup })}
+      />
+      <p className="composer-note composer-note--ai831" data-ai-disclaimer>
+        {t(
+          'Tolva — ИИ-ассистент и может ошибаться. Проверяйте важные решения перед подтверждением.',
+        )}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,88 @@
+import { Suspense } from 'react';
+import { isAuthErrorLine, isQuotaErrorLine } from '../../i18n/botText';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { ProviderQuotaBanner } from '../message/messageParts';
+import { useChat } from './ChatParts';
+import { openModelSheet } from './modelDialog';
+
+/** The bot's model is not signed in: the ways to another one. */
+function SignInError() {
+  const { t } = useI18n();
+  const { readiness, exits } = useChat();
+  const isSponsored = useStore(readiness, (state) => state.isSponsored);
+  const sponsorName = useStore(readiness, (state) => state.sponsorName);
+  const sponsorProvider = useStore(readiness, (state) => state.sponsorProvider);
+  const target = useStore(readiness, (state) => state.switchTarget);
+  const isSwitching = useStore(readiness, (state) => state.isSwitching);
+  if (isSponsored) {
+    return (
+      <div className="model-connect-error" role="alert">
+        <strong>{t('Модель спонсора не отвечает')}</strong>
+        <p>
+          {t(
+            'Он работает на подписке {value0}. Попробуйте чуть позже или спросите {value0}. Черновик сохранён.',
+            { value0: sponsorName ?? t('Провайдер спонсора') },
+          )}
+        </p>
+        {sponsorProvider && <small>{sponsorProvider}</small>}
+      </div>
+    );
+  }
+  return (
+    <div className="model-connect-error" role="alert">
+      <strong>{t('Модель не подключена')}</strong>
+      <p>{t('Войдите у провайдера или выберите другую готовую модель. Черновик сохранён.')}</p>
+      {target ? (
+        <Button size="sm" disabled={isSwitching} onClick={readiness.switchModel}>
+          {isSwitching && <Spinner />}
+          {t('Переключить на {value0}', { value0: target.name })}
+        </Button>
+      ) : (
+        <Button size="sm" onClick={() => exits.get().onConnectAI()}>
+          {t('Подключить ИИ →')}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+/** Why the last message did not go out. The draft is still there in every case. */
+export function ComposerErrors() {
+  const { t } = useI18n();
+  const chat = useChat();
+  const { engine, composer, readiness } = chat;
+  const sendError = useStore(engine, (state) => state.sendError);
+  const raw = useStore(engine, (state) => state.sendErrorRaw);
+  const queueError = useStore(composer, (state) => state.queueError);
+  const quota = useStore(readiness, (state) => state.quota);
+  const isSignIn = sendError !== null && isAuthErrorLine(raw);
+  const isOther = sendError !== null && !isSignIn && !isQuotaErrorLine(raw);
+  return (
+    <>
+      <Suspense fallback={null}>
+        {quota && (
+          <ProviderQuotaBanner
+            text={quota.text}
+            place="banner"
+            onPickModel={() => openModelSheet(chat, 'model')}
+            onDismiss={readiness.dismissQuota}
+          />
+        )}
+      </Suspense>
+      {isSignIn && <SignInError />}
+      {isOther && (
+        <p className="composer-error" role="alert">
+          {sendError} {t('Черновик сохранён.')}
+        </p>
+      )}
+      {queueError && (
+        <p className="composer-error" role="alert">
+          {queueError}
+        </p>
+      )}
+    </>
+  );
+}

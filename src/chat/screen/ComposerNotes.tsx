@@ -1,0 +1,86 @@
+import { Suspense } from 'react';
+import { focusComposer, setDraft } from '../../composer';
+import { FollowUpQueueList } from '../../composer/queue/FollowUpQueueList';
+import { useStore } from '../../shell/kit/useStore';
+import { slots } from '../slots';
+import { ReplyBar } from '../tools/messages/ReplyBar';
+import { SuggestedReplies } from '../tools/messages/SuggestedReplies';
+import { AgentZone } from './AgentZone';
+import { useChat } from './ChatParts';
+import { ComposerErrors } from './ComposerErrors';
+import { ContextChips } from './ContextChips';
+import { RentedDock } from './RentedDock';
+
+function Suggestions({ botId, threadId }: { botId: string; threadId: string }) {
+  const { engine, composer } = useChat();
+  const messages = useStore(engine, (state) => state.selectedMessages);
+  const isBusy = useStore(engine, (state) => state.busy);
+  const pick = (text: string) => {
+    setDraft(composer, threadId, text);
+    focusComposer();
+  };
+  return (
+    <SuggestedReplies
+      engine={engine}
+      botId={botId}
+      threadId={threadId}
+      messages={messages}
+      busy={isBusy}
+      onPick={pick}
+    />
+  );
+}
+
+function StarterChoice() {
+  const { readiness, exits } = useChat();
+  const isBlocked = useStore(readiness, (state) => state.isStarterBlocked);
+  const starter = useStore(readiness, (state) => state.starter);
+  if (!isBlocked || !starter || !slots.StarterChoiceCard) return null;
+  return (
+    <Suspense fallback={null}>
+      <slots.StarterChoiceCard
+        {...starter}
+        onSignedIn={readiness.signedInToStarter}
+        onByo={exits.get().onConnectAI}
+      />
+    </Suspense>
+  );
+}
+
+function FollowUps() {
+  const { engine, sending } = useChat();
+  const items = useStore(engine, (state) => state.selectedQueued579);
+  const engineSteers = useStore(engine, (state) => state.engineSteers579);
+  return (
+    <FollowUpQueueList
+      items={items}
+      engineSteers={engineSteers}
+      onSteer={engine.steer579}
+      onEdit={sending.editQueued}
+      onRemove={engine.unqueue579}
+    />
+  );
+}
+
+/** What stands between the feed and the text field, when there is something to say. */
+export function ComposerNotes() {
+  const { engine } = useChat();
+  const botId = useStore(engine, (state) => state.selection?.botId);
+  const threadId = useStore(engine, (state) => state.selection?.threadId);
+  return (
+    <>
+      <AgentZone />
+      <ComposerErrors />
+      <StarterChoice />
+      {botId && threadId && (
+        <>
+          <Suggestions botId={botId} threadId={threadId} />
+          <ReplyBar threadId={threadId} />
+          <RentedDock botId={botId} />
+        </>
+      )}
+      <FollowUps />
+      {threadId && <ContextChips threadId={threadId} />}
+    </>
+  );
+}

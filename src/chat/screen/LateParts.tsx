@@ -1,0 +1,45 @@
+import { useEffect } from 'react';
+import { useStore } from '../../shell/kit/useStore';
+import { useDelegationJobs } from '../activity/delegation/useDelegationJobs';
+import { lazyNamed } from '../lazyNamed';
+import { askAbout } from './askAbout';
+import { useChat } from './ChatParts';
+
+const ChatFindBar = lazyNamed(() => import('../tools/find/ChatFindBar'), 'ChatFindBar');
+const ChatImageLightbox = lazyNamed(
+  () => import('../media/ChatImageLightbox'),
+  'ChatImageLightbox',
+);
+const AskPill = lazyNamed(() => import('../tools/messages/AskPill'), 'AskPill');
+const TocRail = lazyNamed(() => import('../tools/outline/TocRail'), 'TocRail');
+
+/** Follows the work of other bots for as long as the chat is on screen. */
+export function Delegation() {
+  const { engine, view } = useChat();
+  const exchanges = useDelegationJobs(engine);
+  useEffect(() => view.set({ exchanges }), [view, exchanges]);
+  return null;
+}
+
+export function FindAndLightbox() {
+  const { engine, feed } = useChat();
+  const messages = useStore(engine, (state) => state.selectedMessages);
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  return (
+    <>
+      <ChatFindBar messages={messages} threadId={threadId} />
+      <ChatImageLightbox feedRef={feed.ref} />
+    </>
+  );
+}
+
+export function AskAboutSelection() {
+  const chat = useChat();
+  return <AskPill feedRef={chat.feed.ref} onAsk={(asked) => askAbout(chat, asked)} />;
+}
+
+export function Contents() {
+  const { engine, feed } = useChat();
+  const messages = useStore(engine, (state) => state.selectedMessages);
+  return <TocRail messages={messages} feedRef={feed.ref} />;
+}

@@ -1,0 +1,78 @@
+import { Activity, Columns2, MonitorPlay } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { SPLIT_MIN_VIEWPORT } from '../../content/canvas/openCanvas';
+import { useI18n } from '../../i18n/I18nProvider';
+import { IconButton } from '../../shell/kit/IconButton';
+import { useStore } from '../../shell/kit/useStore';
+import type { sidePanel } from '../sidePanel';
+import { useWindowWidth } from '../split/useWindowWidth';
+import { useChat } from './ChatParts';
+
+/** How the panel beside the chat is shown from here. */
+export function PanelButtons({ panel }: { panel: NonNullable<typeof sidePanel> }) {
+  const { t } = useI18n();
+  const { engine, exits } = useChat();
+  const hasBot = useStore(engine, (state) => state.selectedBot !== null);
+  const tab = useStore(panel.state, (state) => (state.open ? state.tab : ''));
+  const badge = useStore(panel.state, (state) => state.badge);
+  return (
+    <>
+      <IconButton
+        className="chat-live577"
+        data-chat-live577
+        data-fold="2"
+        label={badge > 0 ? t('Экран бота · есть новая активность') : t('Экран бота')}
+        aria-pressed={tab === 'live'}
+        onClick={() => exits.get().onOpenLiveScreen?.()}
+      >
+        <MonitorPlay aria-hidden="true" />
+        {badge > 0 && <span data-live-badge577>{badge > 9 ? '9+' : badge}</span>}
+      </IconButton>
+      {hasBot && (
+        <IconButton
+          className="chat-activity579"
+          data-chat-activity579
+          data-fold="4"
+          label={t('Активность чата')}
+          aria-pressed={tab === 'activity'}
+          onClick={panel.openSidePanelActivity}
+        >
+          <Activity aria-hidden="true" />
+        </IconButton>
+      )}
+    </>
+  );
+}
+
+/** Null while the window has no room for a second chat. */
+function useSplitState(): boolean | null {
+  const hasRoom = useWindowWidth() >= SPLIT_MIN_VIEWPORT;
+  const [isSplit, setIsSplit] = useState(() =>
+    document.documentElement.hasAttribute('data-split-seq70'),
+  );
+  useEffect(() => {
+    const follow = (event: Event) =>
+      setIsSplit(Boolean((event as CustomEvent<{ open?: boolean } | null>).detail?.open));
+    window.addEventListener('tolva:split-state-seq70', follow);
+    return () => window.removeEventListener('tolva:split-state-seq70', follow);
+  }, []);
+  return hasRoom ? isSplit : null;
+}
+
+export function SplitButton() {
+  const { t } = useI18n();
+  const isSplit = useSplitState();
+  if (isSplit === null) return null;
+  return (
+    <IconButton
+      className="chat-split-seq70 split-toggle-seq70"
+      data-split-toggle-seq70
+      data-fold="2"
+      label={isSplit ? t('Закрыть разделение экрана') : t('Разделить экран')}
+      aria-pressed={isSplit}
+      onClick={() => window.dispatchEvent(new CustomEvent('tolva:split-toggle-seq70'))}
+    >
+      <Columns2 aria-hidden="true" />
+    </IconButton>
+  );
+}

@@ -1,0 +1,44 @@
+import type { Message } from '../../engine/records/types';
+import type { EngineState } from '../../shell/engineState/types';
+import { isFoldedStep } from '../message/chooseRenderer';
+
+const longestAnnouncement = 500;
+
+/** The words of an answer without the signs of its markup. */
+function readable(text: string): string {
+  const words = text
+    .replace(/```[\s\S]*?(```|$)/g, ' ')
+    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/[*_`#>|~]+/g, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return words.length > longestAnnouncement ? `${words.slice(0, longestAnnouncement)}…` : words;
+}
+
+const isAnswer = (message: Message) =>
+  message.role === 'bot' && message.text.trim() !== '' && !isFoldedStep(message);
+
+/**
+ * Tells each answer once, when it is finished, to those who hear the page. What stood in the thread
+ * when it was opened is not told.
+ */
+export function announceAnswers(engine: EngineState, announce: (text: string) => void): () => void {
+  let threadId: string | undefined;
+  let messages: Message[] = [];
+
+  const follow = () => {
+    const state = engine.get();
+    if (state.selectedMessages === messages) return;
+    const isOtherThread = state.selection?.threadId !== threadId;
+    const newest = messages.at(-1);
+    const known = new Set(messages.map((message) => message.id));
+    messages = state.selectedMessages;
+    threadId = state.selection?.threadId;
+    if (isOtherThread || !newest) return;
+    // Older pages load too: they are no news.
+    const answer = messages.findLast(isAnswer);
+    if (answer && !known.has(answer.id) && answer.at >= newest.at) announce(readable(answer.text));
+  };
+  follow();
+  return engine.subscribe(follow);
+}

@@ -1,0 +1,21 @@
+import { focusComposer, setDraft } from '../../composer';
+import { setReplyTo } from '../../engine/replyTarget';
+import type { AskedText } from '../tools/messages/AskPill';
+import type { ChatParts } from './ChatParts';
+import { prependQuote, quoteReply } from './drafts';
+
+/** Puts a text that the user marked in front of the draft, and answers its message. */
+export function askAbout(
+  { engine, composer }: Pick<ChatParts, 'engine' | 'composer'>,
+  { text, messageId, author }: AskedText,
+): void {
+  const { selection, selectedBot } = engine.get();
+  if (!selection) return;
+  const { threadId } = selection;
+  if (messageId) {
+    setReplyTo({ threadId, messageId, author: author || selectedBot?.name || 'Tolva', text });
+  }
+  const draft = composer.get().drafts[threadId] ?? '';
+  setDraft(composer, threadId, prependQuote(draft, quoteReply(text)));
+  focusComposer();
+}

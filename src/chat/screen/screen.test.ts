@@ -1,0 +1,159 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createComposerState, setDraft } from '../../composer';
+import { getReplyTo, setReplyTo } from '../../engine/replyTarget';
+import { connectedEngine, makeMessage } from '../../shell/engineState/testEngine';
+import { chatPartsFor, engineWith } from '../testing/testChat';
+import { announceAnswers } from './announceAnswers';
+import { askAbout } from './askAbout';
+import { listenToChatEvents } from './chatEvents';
+import { draftKey, quoteReply, readDraft } from './drafts';
+import { keepDrafts } from './keepDrafts';
+import { threadAddress } from './shareThread';
+import { busyTeammates } from './teammates';
+import { threadLine } from './threadLine';
+
+beforeEach(() => {
+  window.localStorage.clear();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  setReplyTo(null);
+});
+
+describe('drafts', () => {
+  const stored = () => Object.values({ ...window.localStorage }).map((text) => JSON.parse(text).v);
+
+  async function openChat() {
+    const { engine } = await connectedEngine();
+    const composer = createComposerState();
+    return { engine, composer, stop: keepDrafts(engine, composer) };
+  }
+
+  it('come back after a reload, each in its own thread', async () => {
+    const first = await openChat();
+    setDraft(first.composer, 'a-main', 'half a thou');
+    vi.advanceTimersByTime(299);
+    expect(stored()).toEqual([]);
+    vi.advanceTimersByTime(1);
+    expect(stored()).toEqual(['half a thou']);
+    setDraft(first.composer, 'a-main', 'half a thought');
+    // Leaving the thread and leaving the page write at once.
+    first.engine.selectThread('b', 'b-main');
+    setDraft(first.composer, 'b-main', 'for the other');
+    window.dispatchEvent(new Event('pagehide'));
+    first.stop();
+
+    const second = await openChat();
+    expect(second.composer.get().drafts).toEqual({ 'a-main': 'half a thought' });
+    second.engine.selectThread('b', 'b-main');
+    expect(second.composer.get().drafts['b-main']).toBe('for the other');
+    second.stop();
+  });
+
+  it('are kept for a thread that is not open, too', async () => {
+    const { composer, stop } = await openChat();
+    setDraft(composer, 'b-main', 'came back from the queue');
+    setDraft(composer, 'a-main', 'and one for here');
+    vi.advanceTimersByTime(300);
+    expect(stored().sort()).toEqual(['and one for here', 'came back from the queue']);
+    stop();
+  });
+
+  it('do not come back once they were sent', async () => {
+    const { composer, stop } = await openChat();
+    setDraft(composer, 'a-main', 'send me');
+    vi.advanceTimersByTime(300);
+    setDraft(composer, 'a-main', '');
+    expect(stored()).toEqual([]);
+    stop();
+  });
+});
+
+it('writes what other screens ask for into the thread that is open then', async () => {
+  const test = await connectedEngine();
+  const parts = chatPartsFor(test);
+  const stop = listenToChatEvents(parts);
+  const send = (name: string, detail: unknown) =>
+    window.dispatchEvent(new CustomEvent(name, { detail }));
+  setDraft(parts.composer, 'a-main', 'My list:  ');
+  send('tolva:composer-insert-seq70', { text: 'milk' });
+  test.engine.selectThread('b', 'b-main');
+  send('tolva:suggest-prompt', 'Plan my week');
+  send('tolva:canvas-context-seq77', { context: '{"x":1}', artifactTitle: 'Sum', summary: 'x: 1' });
+  expect(parts.composer.get().drafts).toEqual({
+    'a-main': 'My list:\n\nmilk',
+    'b-main': 'Plan my week',
+  });
+  expect(parts.composer.get().canvasContexts['b-main']?.summary).toBe('x: 1');
+  send('tolva:canvas-context-seq77', { context: '', artifactTitle: 'Sum', summary: '' });
+  expect(parts.composer.get().canvasContexts).toEqual({});
+  stop();
+  send('tolva:suggest-prompt', 'too late');
+  expect(parts.composer.get().drafts['b-main']).toBe('Plan my week');
+});
+
+it('quotes a marked text before the draft and answers its message', async () => {
+  const parts = chatPartsFor(await connectedEngine());
+  setDraft(parts.composer, 'a-main', 'why?');
+  const asked = { text: 'It rains', messageId: 'm1' };
+  askAbout(parts, asked);
+  askAbout(parts, asked);
+  expect(parts.composer.get().drafts['a-main']).toBe('> It rains\n\nwhy?');
+  expect(getReplyTo()).toMatchObject({ threadId: 'a-main', messageId: 'm1', author: 'a' });
+});
+
+it.each([
+  [' \r\n\t', ''],
+  ['one  \r\n\n\n\n two\u00a0', '> one\n>\n>  two\n\n'],
+  ['x'.repeat(1300), `> ${'x'.repeat(1199)}…\n\n`],
+])('quotes %j', (text, quote) => expect(quoteReply(text)).toBe(quote));
+
+it('reads a foreign value in the place of a draft as none', () => {
+  const key = draftKey('', 'bot/thread');
+  expect(key).toBe('tolva.draft.v1.anon.bot%2Fthread');
+  for (const foreign of ['7', '{"v":7}', '{']) {
+    window.localStorage.setItem(key, foreign);
+    expect(readDraft(key)).toBe('');
+  }
+});
+
+it('announces each finished answer once, and nothing that stood there before', async () => {
+  const { engine, page } = await engineWith([makeMessage('old', 1)]);
+  const announce = vi.fn();
+  const stop = announceAnswers(engine, announce);
+  const message = makeMessage('new', 2, { text: '**Done.** See [the plan](https://x.example)' });
+  const frame = { type: 'message', threadId: 'a-main', message, patch: false } as const;
+  page.tell(frame, frame);
+  engine.selectThread('b', 'b-main');
+  engine.selectThread('a', 'a-main');
+  expect(announce.mock.calls).toEqual([['Done. See the plan']]);
+  stop();
+});
+
+it('says which thread is open', async () => {
+  const { bots } = await connectedEngine();
+  const bot = bots[0] ?? null;
+  const line = (threadId: string, title: string, shared = false) =>
+    threadLine(bot && { ...bot, shared: shared ? {} : null }, { threadId, title });
+  expect(threadLine(bot, null)).toBe('Main chat');
+  expect(line('a-main', 'Main')).toBe('Main chat');
+  expect(line('a-2', 'Taxes')).toBe('Taxes');
+  expect(line('a-2', '')).toBe('Main chat');
+  expect(line('a-main', 'Main', true)).toBeNull();
+});
+
+it('names up to four other bots at work', async () => {
+  const { bots } = await connectedEngine();
+  const [bot] = bots;
+  if (!bot) throw new Error('no bot');
+  const many = ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => ({ ...bot, id, busy: id !== 'c' }));
+  expect(busyTeammates(many, 'a').map(({ id }) => id)).toEqual(['b', 'd', 'e', 'f']);
+});
+
+it('makes the address of a thread', () => {
+  const page = { origin: 'https://tolva.example', pathname: '/app' };
+  const selection = { botId: 'a b', threadId: 't&1' };
+  expect(threadAddress(page, selection)).toBe('https://tolva.example/app?bot=a+b&thread=t%261');
+  expect(threadAddress(page, null)).toBe('https://tolva.example/app');
+});

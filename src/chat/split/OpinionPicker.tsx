@@ -1,0 +1,104 @@
+import { X } from 'lucide-react';
+import { useState } from 'react';
+import { BotFace } from '../../bots/avatar/BotFace';
+import type { Bot } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import { IconButton } from '../../shell/kit/IconButton';
+import { SheetLayer } from '../../shell/kit/SheetLayer';
+import { useStore } from '../../shell/kit/useStore';
+import { createAsking } from './askSecondBot';
+import { opinionBotOrder, quoteQuestion, secondOpinionRequest } from './opinion';
+import type { SplitTarget } from './targets';
+import './OpinionPicker.css';
+
+/** A question whose answer is to be compared with another one. */
+export interface SecondOpinion {
+  question: string;
+  /** The bot that has answered. */
+  botId: string;
+  messageId: string;
+}
+
+interface OpinionPickerProps {
+  engine: EngineState;
+  opinion: SecondOpinion;
+  /** Shows the new thread beside the chat. */
+  onBeside: (target: SplitTarget) => void;
+  onClose: () => void;
+}
+
+export function OpinionPicker({ engine, opinion, onBeside, onClose }: OpinionPickerProps) {
+  const { t, language } = useI18n();
+  const bots = useStore(engine, (state) => state.bots);
+  const [ask] = useState(() => createAsking(engine, opinion.question.trim()));
+  const [sending, setSending] = useState<'running' | 'failed' | null>(null);
+  const isSending = sending === 'running';
+  const close = () => {
+    if (!isSending) onClose();
+  };
+
+  const choose = async (bot: Bot) => {
+    const request = secondOpinionRequest(window.innerWidth, bot.id, opinion.question, language);
+    if (!request) return;
+    setSending('running');
+    try {
+      const target = await ask(bot, request.title);
+      const refresh = engine.refreshBots();
+      if (request.mode === 'split') {
+        refresh.catch(() => {});
+        onBeside(target);
+      } else {
+        await refresh;
+        engine.selectThread(target.botId, target.threadId);
+      }
+      onClose();
+    } catch {
+      setSending('failed');
+    }
+  };
+
+  return (
+    <SheetLayer label={t('Второе мнение')} className="opinion-seq70" onClose={close}>
+      <div data-opinion-picker-seq70="">
+        <header className="opinion-seq70__head">
+          <h2>{t('Кто ответит?')}</h2>
+          <IconButton label={t('Закрыть')} disabled={isSending} onClick={close}>
+            <X aria-hidden="true" />
+          </IconButton>
+        </header>
+        <p className="opinion-seq70__hint">
+          {t(
+            'Тот же вопрос уйдёт выбранному боту в новом чате, и ответы можно будет сравнить рядом.',
+          )}
+        </p>
+        <blockquote className="opinion-seq70__question">
+          {quoteQuestion(opinion.question)}
+        </blockquote>
+        <div className="opinion-seq70__bots">
+          {opinionBotOrder(bots, opinion.botId).map((bot) => (
+            <button
+              key={bot.id}
+              type="button"
+              data-opinion-bot-seq70={bot.id}
+              disabled={isSending}
+              onClick={() => choose(bot)}
+            >
+              <BotFace bot={bot} size={32} />
+              <span>{bot.name}</span>
+              {bot.id === opinion.botId && <small>{t('Тот же бот')}</small>}
+            </button>
+          ))}
+        </div>
+        <p className="opinion-seq70__status" role="status">
+          {isSending && t('Отправляем…')}
+        </p>
+        {sending === 'failed' && (
+          <p className="form-error" role="alert">
+            {t('Не отправилось. Попробуйте ещё раз.')}
+          </p>
+        )}
+      </div>
+    </SheetLayer>
+  );
+}

@@ -1,0 +1,79 @@
+import { ArrowUp } from 'lucide-react';
+import { useRef } from 'react';
+import { enterAction } from '../../composer/enterKey';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { useGeneralPref } from '../tools/prefs';
+import { paneWriting, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneWriting';
+import type { SplitTarget } from './targets';
+import '../../composer/ComposerForm.css';
+
+interface PaneComposerProps {
+  engine: EngineState;
+  target: SplitTarget;
+  onSend: () => void;
+}
+
+export function PaneComposer({ engine, target, onSend }: PaneComposerProps) {
+  const { t } = useI18n();
+  const { threadId } = target;
+  const sendsWithModifier = useGeneralPref('sendWithModEnter');
+  const draft = useStore(paneWriting, () => readSplitDraft(threadId));
+  const sending = useStore(paneWriting, ({ sendings }) => sendings[threadId]?.state);
+  const isComposing = useRef(false);
+  const isEmpty = draft.trim() === '';
+  const label = t('Напишите в этот чат…');
+
+  const send = () => {
+    onSend();
+    void sendSplitDraft(engine, target);
+  };
+  return (
+    <form
+      className="split-pane-seq70__composer"
+      onSubmit={(event) => {
+        event.preventDefault();
+        send();
+      }}
+    >
+      {sending === 'failed' && (
+        <p className="form-error" role="alert">
+          {t('Не отправилось. Попробуйте ещё раз.')}
+        </p>
+      )}
+      <div className="composer">
+        <textarea
+          rows={2}
+          aria-label={label}
+          placeholder={label}
+          value={draft}
+          onChange={(event) => writeSplitDraft(threadId, event.target.value)}
+          onCompositionStart={() => {
+            isComposing.current = true;
+          }}
+          onCompositionEnd={() => {
+            isComposing.current = false;
+          }}
+          onKeyDown={(event) => {
+            const state = { isEmpty, isComposing: isComposing.current, sendsWithModifier };
+            const action = enterAction(event, state);
+            if (action === 'leave') return;
+            event.preventDefault();
+            if (action === 'send') send();
+          }}
+        />
+        <button
+          type="submit"
+          className="composer-send"
+          aria-label={t('Отправить в этот чат')}
+          title={t('Отправить в этот чат')}
+          disabled={isEmpty || sending === 'running'}
+        >
+          {sending === 'running' ? <Spinner /> : <ArrowUp aria-hidden="true" />}
+        </button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,89 @@
+import { type RefObject, useEffect, useMemo, useRef } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { UnavailableState } from '../../shell/kit/UnavailableState';
+import { useStore } from '../../shell/kit/useStore';
+import { PaneMessage } from './PaneMessage';
+import type { PaneParts } from './paneParts';
+import { draftKeysOf, MOST_PANE_MESSAGES, paneRows } from './paneRows';
+import { type EndFollower, stickToEnd } from './stickToEnd';
+
+/** What stands in place of messages. */
+function NoMessages({ parts: { view, target } }: { parts: PaneParts }) {
+  const { t } = useI18n();
+  const isLoading = useStore(view, (state) => state.selectedLoading || state.loading);
+  const isRead = useStore(view, (state) => state.threadsSeq70[target.threadId] !== undefined);
+  if (isLoading) return <Skeleton label={t('Загружаем чат…')} />;
+  if (isRead) {
+    return (
+      <p className="split-pane-seq70__empty">{t('Пока пусто — отправьте первое сообщение.')}</p>
+    );
+  }
+  return (
+    <UnavailableState
+      description={t('Чат не загрузился. Проверьте связь и повторите.')}
+      onRetry={() => void view.loadThread(target.botId, target.threadId)}
+    />
+  );
+}
+
+function ReplyingNote({ parts: { view } }: { parts: PaneParts }) {
+  const { t } = useI18n();
+  const isWaiting = useStore(
+    view,
+    (state) => state.busy && !state.selectedStream.some(({ text, done }) => text && !done),
+  );
+  return (
+    <p className="split-pane-seq70__replying" role="status">
+      {isWaiting && <span>{t('Бот отвечает…')}</span>}
+    </p>
+  );
+}
+
+interface PaneFeedProps {
+  parts: PaneParts;
+  isSameChat: boolean;
+  follower: RefObject<EndFollower | null>;
+}
+
+export function PaneFeed({ parts, isSameChat, follower }: PaneFeedProps) {
+  const { t } = useI18n();
+  const { view, target } = parts;
+  const feed = useRef<HTMLDivElement>(null);
+  const messages = useStore(view, (state) => state.selectedMessages);
+  const hasEarlier = useStore(view, (state) => state.selectedHasEarlier);
+  const drafts = useStore(view, (state) => draftKeysOf(state.selectedStream));
+  const rows = useMemo(() => paneRows(messages, drafts, Date.now()), [messages, drafts]);
+
+  useEffect(() => {
+    if (!feed.current) return;
+    const following = stickToEnd(feed.current);
+    follower.current = following;
+    return following.stop;
+  }, [follower]);
+
+  const isCut = hasEarlier || messages.length > MOST_PANE_MESSAGES;
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a long chat has to scroll by keyboard
+    <div ref={feed} className="split-pane-seq70__feed" tabIndex={0}>
+      <div className="split-pane-seq70__column">
+        {isCut && !isSameChat && (
+          <Button
+            variant="ghost"
+            size="sm"
+            className="split-pane-seq70__whole"
+            onClick={() => view.selectThread(target.botId, target.threadId)}
+          >
+            {t('Открыть весь чат слева')}
+          </Button>
+        )}
+        {rows.length === 0 && <NoMessages parts={parts} />}
+        {rows.map(({ key, as: _as, ...row }) => (
+          <PaneMessage key={key} parts={parts} {...row} />
+        ))}
+        <ReplyingNote parts={parts} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,116 @@
+import { memo, Suspense, useMemo } from 'react';
+import { BotFace } from '../../bots/avatar/BotFace';
+import { MessageMarkdown } from '../../content';
+import { OpenInCanvasButton } from '../../content/canvas/OpenInCanvasButton';
+import type { Message } from '../../engine/records/types';
+import { isAuthNotice } from '../../i18n/botText';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { FileChip } from '../media/FileChip';
+import { DayLine } from '../message/DayLine';
+import type { FeedRow } from '../message/feedRows';
+import { MessageTime } from '../message/MessageTime';
+import { PaneCards } from './PaneCards';
+import type { PaneParts } from './paneParts';
+import '../message/message.css';
+import '../message/notes.css';
+
+function AuthNote() {
+  const { t } = useI18n();
+  return (
+    <div className="message-auth-note">
+      <strong>{t('Модель не была подключена')}</strong>
+      <p>
+        {t('Подключите провайдера или выберите готовую модель, затем отправьте сообщение снова.')}
+      </p>
+    </div>
+  );
+}
+
+interface PaneTextProps {
+  parts: PaneParts;
+  message?: Message | undefined;
+  draftKey?: string | undefined;
+}
+
+/** The words of a message, or of an answer that still grows. */
+function PaneText({ parts: { view, wave, target }, message, draftKey }: PaneTextProps) {
+  const draft = useStore(view, (state) =>
+    message ? undefined : state.selectedStream.find(({ key }) => key === draftKey)?.text,
+  );
+  const files = useMemo(
+    () =>
+      message && {
+        threadId: target.threadId,
+        messageId: message.id,
+        download: wave.downloadMessageFile,
+        attachments: message.attachments ?? [],
+      },
+    [message, target, wave],
+  );
+  const text = message?.text ?? draft ?? '';
+  if (!text.trim()) return null;
+  if (message?.role === 'bot' && isAuthNotice(text)) return <AuthNote />;
+  return (
+    <MessageMarkdown
+      text={text}
+      fileCtxSeq55={files}
+      FileChip={FileChip}
+      streamingSeq58={!message}
+    />
+  );
+}
+
+function HtmlPage({ message: { id, html } }: { message: Message }) {
+  const { t } = useI18n();
+  if (!html) return null;
+  return (
+    <div className="split-pane-seq70__page">
+      <strong>{html.title || t('HTML-страница')}</strong>
+      <OpenInCanvasButton kind="html" code={html.html} title={html.title} messageId={id} />
+    </div>
+  );
+}
+
+interface PaneMessageProps extends Omit<FeedRow, 'key' | 'as'> {
+  parts: PaneParts;
+}
+
+/** A message of the second chat, in the look of the first. */
+export const PaneMessage = memo(function PaneMessage(props: PaneMessageProps) {
+  const { parts, message, draftKey, startsDay, isContinued } = props;
+  const { t } = useI18n();
+  const bot = useStore(parts.view, (state) => state.selectedBot);
+  const isUser = message?.role === 'user';
+  const className = `message message--${isUser ? 'user' : 'assistant'}`;
+  return (
+    <>
+      {startsDay !== undefined && <DayLine at={startsDay} />}
+      <article
+        id={message && `split70-message-${message.id}`}
+        className={isContinued ? `${className} is-continued` : className}
+      >
+        {!isUser && bot && (
+          <span className="message-mark">
+            <BotFace bot={bot} size={26} />
+          </span>
+        )}
+        <div className="message-content">
+          <span className="message-author">
+            {isUser ? t('r20a.you_label') : message?.fromName || bot?.name}
+          </span>
+          <PaneText parts={parts} message={message} draftKey={draftKey} />
+          {message && (
+            <>
+              <HtmlPage message={message} />
+              <Suspense fallback={null}>
+                <PaneCards parts={parts} message={message} />
+              </Suspense>
+              <MessageTime at={message.at} />
+            </>
+          )}
+        </div>
+      </article>
+    </>
+  );
+});

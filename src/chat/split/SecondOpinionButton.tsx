@@ -1,0 +1,33 @@
+import { Scale } from 'lucide-react';
+import { SECOND_OPINION_EVENT } from '../../content/canvas/openCanvas';
+import { useI18n } from '../../i18n/I18nProvider';
+import './SecondOpinionButton.css';
+
+export interface SecondOpinionButtonProps {
+  question: string | undefined;
+  botId: string;
+  messageId: string;
+}
+
+/** Offers the question behind an answer to another bot. */
+export function SecondOpinionButton({ question, botId, messageId }: SecondOpinionButtonProps) {
+  const { t } = useI18n();
+  if (!question) return null;
+  const open = () => {
+    const detail = { question, botId, messageId };
+    window.dispatchEvent(new CustomEvent(SECOND_OPINION_EVENT, { detail }));
+  };
+  return (
+    <button
+      type="button"
+      className="msg-r17c__btn second-opinion-seq70"
+      data-second-opinion-seq70={messageId}
+      title={t('Спросить другого бота')}
+      aria-label={t('Второе мнение')}
+      onClick={open}
+    >
+      <Scale aria-hidden="true" />
+      <span>{t('Второе мнение')}</span>
+    </button>
+  );
+}

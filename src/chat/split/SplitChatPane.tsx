@@ -1,0 +1,105 @@
+import { X } from 'lucide-react';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { BotFace } from '../../bots/avatar/BotFace';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import { IconButton } from '../../shell/kit/IconButton';
+import { useStore } from '../../shell/kit/useStore';
+import { createWorkspaceStore } from '../../shell/stores/workspaceStore';
+import { Announcer } from '../screen/Announcer';
+import { engineAt } from './engineAt';
+import { keepLoaded } from './keepLoaded';
+import { PaneComposer } from './PaneComposer';
+import { PaneFeed } from './PaneFeed';
+import type { PaneParts } from './paneParts';
+import type { EndFollower } from './stickToEnd';
+import {
+  parseSplitOptionValue,
+  type SplitTarget,
+  splitOptionValue,
+  splitThreadOptions,
+} from './targets';
+import './SplitChatPane.css';
+
+function ThreadPicker({
+  parts,
+  onTarget,
+}: {
+  parts: PaneParts;
+  onTarget: (to: SplitTarget) => void;
+}) {
+  const { t } = useI18n();
+  const { view, target } = parts;
+  const bots = useStore(view, (state) => state.bots);
+  const botName = useStore(view, (state) => state.selectedBot?.name) || '…';
+  const title = useStore(view, (state) => state.selectedTask?.title) || t('Второй чат');
+  const value = splitOptionValue(target);
+  const options = splitThreadOptions(bots, t('Основной'));
+  const isListed = options.some((option) => option.value === value);
+  return (
+    <select
+      className="split-pane-seq70__picker"
+      aria-label={t('Выберите бота и чат')}
+      value={value}
+      onChange={(event) => {
+        const next = parseSplitOptionValue(event.target.value);
+        if (next) onTarget(next);
+      }}
+    >
+      {!isListed && <option value={value}>{`${botName} · ${title}`}</option>}
+      {options.map((option) => (
+        <option key={option.value} value={option.value}>
+          {option.label}
+        </option>
+      ))}
+    </select>
+  );
+}
+
+interface SplitChatPaneProps {
+  engine: EngineState;
+  target: SplitTarget;
+  onTarget: (target: SplitTarget) => void;
+  onClose: () => void;
+  isSameChat: boolean;
+}
+
+/** A second chat to read and to write in. */
+export function SplitChatPane(props: SplitChatPaneProps) {
+  const { engine, target, onTarget, onClose, isSameChat } = props;
+  const { t } = useI18n();
+  const { botId, threadId } = target;
+  const [wave] = useState(() => createWorkspaceStore(engine, engine.api));
+  const parts = useMemo<PaneParts>(() => {
+    const of = { botId, threadId };
+    return { view: engineAt(engine, of), wave, target: of };
+  }, [engine, wave, botId, threadId]);
+  const bot = useStore(parts.view, (state) => state.selectedBot);
+  const follower = useRef<EndFollower>(null);
+  useEffect(() => keepLoaded(parts.view, parts.target), [parts]);
+
+  return (
+    <section
+      className="split-pane-seq70"
+      aria-label={t('Второй чат')}
+      data-split-pane-seq70=""
+      data-pane-thread-seq70={threadId}
+    >
+      <header className="split-pane-seq70__head">
+        {bot && <BotFace bot={bot} size={28} />}
+        <ThreadPicker parts={parts} onTarget={onTarget} />
+        <IconButton label={t('Закрыть разделение экрана')} onClick={onClose}>
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      {isSameChat && (
+        <p className="split-pane-seq70__note" role="note">
+          {t('Тот же чат, что и слева')}
+        </p>
+      )}
+      <PaneFeed key={threadId} parts={parts} isSameChat={isSameChat} follower={follower} />
+      <PaneComposer engine={engine} target={parts.target} onSend={() => follower.current?.pin()} />
+      {!isSameChat && <Announcer engine={parts.view} />}
+    </section>
+  );
+}

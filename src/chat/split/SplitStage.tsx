@@ -1,0 +1,127 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  CANVAS_OPEN_EVENT,
+  SECOND_OPINION_EVENT,
+  SPLIT_MIN_VIEWPORT,
+  SPLIT_STATE_EVENT,
+  SPLIT_TOGGLE_EVENT,
+} from '../../content/canvas/openCanvas';
+import { deviceStorage } from '../../engine/deviceStorage';
+import { translate } from '../../i18n/translate';
+import type { EngineState } from '../../shell/engineState/types';
+import { useOnDemand } from './useOnDemand';
+import { useWindowWidth } from './useWindowWidth';
+import './SplitStage.css';
+
+const openKey = 'tolva.split70.open';
+const loadColumns = () => import('./StageColumns');
+
+export const LIBRARY_EVENT = 'tolva:canvas-library-seq78';
+
+/** What the chat wants to see beside it: a window event as it came. */
+export type StageRequest = CustomEvent<Record<string, unknown> | null>;
+
+export interface ChatColumn {
+  mode: 'single' | 'split' | 'canvas';
+  isHidden: boolean;
+  isDragging: boolean;
+  /** In percent of the stage; null takes what the others leave. */
+  share: number | null;
+}
+const wholeStage: ChatColumn = { mode: 'single', isHidden: false, isDragging: false, share: null };
+
+/** Whether the user wants a second chat. The wish outlives a window that is too narrow for it. */
+function useSplitWish() {
+  const [isWanted, setIsWanted] = useState(() => deviceStorage.read(openKey) === '1');
+  useEffect(() => {
+    if (isWanted) deviceStorage.write(openKey, '1');
+    else deviceStorage.remove(openKey);
+  }, [isWanted]);
+  useEffect(() => {
+    const toggle = (event: Event) => {
+      const open = (event as StageRequest).detail?.open;
+      setIsWanted((was) => (typeof open === 'boolean' ? open : !was));
+    };
+    window.addEventListener(SPLIT_TOGGLE_EVENT, toggle);
+    return () => window.removeEventListener(SPLIT_TOGGLE_EVENT, toggle);
+  }, []);
+  return [isWanted, setIsWanted] as const;
+}
+
+function useRequest() {
+  const [request, setRequest] = useState<StageRequest | null>(null);
+  useEffect(() => {
+    const take = (event: Event) => setRequest(event as StageRequest);
+    const events = [CANVAS_OPEN_EVENT, SECOND_OPINION_EVENT, LIBRARY_EVENT];
+    for (const name of events) window.addEventListener(name, take);
+    return () => {
+      for (const name of events) window.removeEventListener(name, take);
+    };
+  }, []);
+  return [request, setRequest] as const;
+}
+
+function tellState(open: boolean): () => void {
+  const root = document.documentElement;
+  root.toggleAttribute('data-split-seq70', open);
+  window.dispatchEvent(new CustomEvent(SPLIT_STATE_EVENT, { detail: { open } }));
+  return () => root.removeAttribute('data-split-seq70');
+}
+
+interface SplitStageProps {
+  engine: EngineState;
+  /** The chat. */
+  children: ReactNode;
+}
+
+/**
+ * The place of the chat, and of a second chat or the canvas beside it. Everything but the chat is
+ * loaded when it is first wanted.
+ */
+export function SplitStage({ engine, children }: SplitStageProps) {
+  const stage = useRef<HTMLDivElement>(null);
+  const [isWanted, setIsWanted] = useSplitWish();
+  const [request, setRequest] = useRequest();
+  const [chat, setChat] = useState(wholeStage);
+  const isSplit = useWindowWidth() >= SPLIT_MIN_VIEWPORT && isWanted;
+  useEffect(() => tellState(isSplit), [isSplit]);
+
+  const tellFailure = () =>
+    engine.setNotice(translate('Не открылось. Проверьте связь и повторите.'));
+  const columns = useOnDemand(loadColumns, request ?? isSplit, () => {
+    setRequest(null);
+    tellFailure();
+  });
+
+  const className = [
+    'split-stage-seq70',
+    chat.mode !== 'single' && `split-stage-seq70--${chat.mode}`,
+    chat.isDragging && 'split-stage-seq70--dragging',
+  ];
+  return (
+    <div
+      ref={stage}
+      className={className.filter(Boolean).join(' ')}
+      data-split-stage-seq70={chat.mode}
+    >
+      <div
+        className="split-stage-seq70__main"
+        hidden={chat.isHidden}
+        style={chat.share === null ? undefined : { flex: `0 0 ${chat.share}%` }}
+      >
+        {children}
+      </div>
+      {columns && (
+        <columns.StageColumns
+          engine={engine}
+          stage={stage}
+          isSplit={isSplit}
+          request={request}
+          onSplit={setIsWanted}
+          onChatColumn={setChat}
+          onFailure={tellFailure}
+        />
+      )}
+    </div>
+  );
+}

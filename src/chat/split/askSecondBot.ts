@@ -1,0 +1,30 @@
+import { newId } from '../../engine/client/core';
+import type { Bot } from '../../engine/records/types';
+import { mainThreadOf } from '../../shell/engineState/bots';
+import type { EngineState } from '../../shell/engineState/types';
+import type { SplitTarget } from './targets';
+
+/**
+ * Puts one question to other bots, each in a new thread. Trying again after a failure goes on with
+ * the same thread and send id, so that no bot is asked twice.
+ */
+export function createAsking({ api, mergeThreadSeq70 }: EngineState, question: string) {
+  const threads = new Map<string, string>();
+  const sendIds = new Map<string, string>();
+
+  async function openThread(bot: Bot, title: string): Promise<string> {
+    const threadId =
+      threads.get(bot.id) ?? (await api.createThread(bot.id, title).catch(() => null));
+    if (threadId) threads.set(bot.id, threadId);
+    return threadId ?? mainThreadOf(bot);
+  }
+
+  return async function ask(bot: Bot, title: string): Promise<SplitTarget> {
+    const threadId = await openThread(bot, title);
+    const sendId = sendIds.get(threadId) ?? newId();
+    sendIds.set(threadId, sendId);
+    const { message } = await api.sendMessage(bot.id, threadId, question, sendId);
+    if (message) mergeThreadSeq70(threadId, [message]);
+    return { botId: bot.id, threadId };
+  };
+}

@@ -1,0 +1,47 @@
+import type { Bot } from '../../engine/records/types';
+import { replaceAttachmentTags } from '../../i18n/botText';
+import type { Language } from '../../i18n/translate';
+import { wordsOf } from '../tools/messages/edit/fileMarkers';
+import { opinionMode } from './layout';
+
+export interface SecondOpinionRequest {
+  mode: 'split' | 'sheet';
+  botId: string;
+  question: string;
+  title: string;
+}
+
+const cut = (text: string, length: number) =>
+  text.length > length ? `${text.slice(0, length - 1)}…` : text;
+
+/** A question as it is read, for it is sent with the tags of its files. */
+export const quoteQuestion = (question: string): string =>
+  cut(replaceAttachmentTags(question).trim(), 220);
+
+/** The bot that has answered comes last. */
+export const opinionBotOrder = (bots: Bot[], askingBotId: string): Bot[] => [
+  ...bots.filter(({ id }) => id !== askingBotId),
+  ...bots.filter(({ id }) => id === askingBotId),
+];
+
+export function secondOpinionTitle(question: string, language: Language): string {
+  const shown = replaceAttachmentTags(question);
+  const words = (wordsOf(shown) || shown).replace(/\s+/g, ' ').trim();
+  return (language === 'ru' ? 'Второе мнение: ' : 'Second opinion: ') + cut(words, 48);
+}
+
+export function secondOpinionRequest(
+  viewport: number,
+  botId: string,
+  question: string,
+  language: Language,
+): SecondOpinionRequest | null {
+  const text = question.trim();
+  if (!text || !botId) return null;
+  return {
+    mode: opinionMode(viewport),
+    botId,
+    question: text,
+    title: secondOpinionTitle(text, language),
+  };
+}

@@ -1,0 +1,111 @@
+import { beforeEach, expect, it } from 'vitest';
+import { EngineError } from '../../engine/errors';
+import type { Message } from '../../engine/records/types';
+import {
+  connectedEngine,
+  makeMessage,
+  piece,
+  runtime,
+  settle,
+  type TestEngine,
+} from '../../shell/engineState/testEngine';
+import { createAsking } from './askSecondBot';
+import { engineAt } from './engineAt';
+import { keepLoaded } from './keepLoaded';
+import { paneWriting, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneWriting';
+
+const target = { botId: 'b', threadId: 'b-2' };
+let test: TestEngine;
+beforeEach(async () => {
+  localStorage.clear();
+  paneWriting.set({ drafts: {}, sendings: {} });
+  test = await connectedEngine();
+});
+
+it('shows another thread as if it were selected', async () => {
+  const { engine, page } = test;
+  const view = engineAt(engine, target);
+  engine.mergeThreadSeq70('b-2', [makeMessage('m1', 1)]);
+  const ofPane = { threadId: 'b-2', itemId: 'i2' };
+  page.tell(runtime('turn.started', ofPane), piece('<attached-file name="a.txt"/> done', ofPane));
+  const { selectedMessages, selectedStream, selectedBot, busy } = view.get();
+  expect([selectedBot?.id, busy, selectedMessages[0]?.id]).toEqual(['b', true, 'm1']);
+  expect(selectedStream[0]?.text).toBe('⟦📎 a.txt⟧ done');
+  expect(engine.get()).toMatchObject({ selection: { threadId: 'a-main' }, busy: false });
+  expect(view.get()).toBe(view.get());
+});
+
+it('loads the thread of the pane again after a turn and after a cut stream', async () => {
+  const { engine, calls, page } = test;
+  const stop = keepLoaded(engineAt(engine, target), target);
+  await settle();
+  const loads = () => calls.getThread.mock.calls.filter(([threadId]) => threadId === 'b-2').length;
+  expect(loads()).toBe(1);
+  page.tell(runtime('turn.started', { threadId: 'b-2' }));
+  await settle();
+  expect(loads()).toBe(1);
+  page.tell(runtime('turn.completed', { threadId: 'b-2' }));
+  await settle();
+  expect(loads()).toBe(2);
+  page.stream?.onPhase('retrying');
+  page.stream?.onPhase('open');
+  await settle();
+  expect(loads()).toBe(3);
+  stop();
+  page.stream?.onPhase('retrying');
+  page.stream?.onPhase('open');
+  await settle();
+  expect(loads()).toBe(3);
+});
+
+it('clears what was sent, in its own thread, and keeps what was typed meanwhile', async () => {
+  const { engine, calls } = test;
+  let answer = (_message: { message: Message }) => {};
+  calls.sendMessage.mockReturnValue(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  writeSplitDraft('b-2', 'hello');
+  writeSplitDraft('b-main', 'for later');
+  const sent = sendSplitDraft(engine, target);
+  void sendSplitDraft(engine, target);
+  writeSplitDraft('b-2', 'hello and more');
+  answer({ message: makeMessage('m1', 1, { role: 'user', text: 'hello' }) });
+  await sent;
+  expect(calls.sendMessage).toHaveBeenCalledOnce();
+  expect([readSplitDraft('b-2'), readSplitDraft('b-main')]).toEqual(['and more', 'for later']);
+  expect(localStorage.getItem('tolva.split70.draft.b-2')).toBe('and more');
+  expect(engine.get().threadsSeq70['b-2']?.map(({ id }) => id)).toEqual(['m1']);
+});
+
+it('keeps a refused text and sends it again under the same id, a changed one under another', async () => {
+  const { engine, calls } = test;
+  calls.sendMessage.mockRejectedValue(new EngineError('down', 503));
+  writeSplitDraft('b-2', 'hello');
+  await sendSplitDraft(engine, target);
+  expect(paneWriting.get().sendings['b-2']?.state).toBe('failed');
+  expect(readSplitDraft('b-2')).toBe('hello');
+  await sendSplitDraft(engine, target);
+  writeSplitDraft('b-2', 'hello!');
+  await sendSplitDraft(engine, target);
+  const [first, again, changed] = calls.sendMessage.mock.calls.map((call) => call[3]);
+  expect(again).toBe(first);
+  expect(changed).not.toBe(first);
+});
+
+it('asks a second bot once, however often the answer gets lost', async () => {
+  const { engine, calls, bots } = test;
+  const [, bot] = bots;
+  if (!bot) throw new Error('no bot');
+  const ask = createAsking(engine, 'why?');
+  calls.createThread.mockRejectedValueOnce(new EngineError('down', 0)).mockResolvedValue('new');
+  calls.sendMessage.mockRejectedValue(new EngineError('down', 0));
+  for (let attempt = 0; attempt < 3; attempt += 1) await ask(bot, 'Title').catch(() => {});
+  calls.sendMessage.mockResolvedValue({ ok: true, threadId: 'new' });
+  expect(await ask(bot, 'Title')).toEqual({ botId: 'b', threadId: 'new' });
+  expect(calls.createThread).toHaveBeenCalledTimes(2);
+  const sends = calls.sendMessage.mock.calls.map(([, threadId, , sendId]) => [threadId, sendId]);
+  expect(sends.map(([threadId]) => threadId)).toEqual(['b-main', 'new', 'new', 'new']);
+  expect(new Set(sends.map(([, sendId]) => sendId)).size).toBe(2);
+});

@@ -1,0 +1,137 @@
+import { expect, it } from 'vitest';
+import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
+import { clampSplitRatio, layOutStage } from './layout';
+import { opinionBotOrder, quoteQuestion, secondOpinionRequest } from './opinion';
+import { isFeedMessage } from './paneRows';
+import { questionOfMessage } from './questionOfMessage';
+import {
+  defaultSplitTarget,
+  parseSplitOptionValue,
+  parseStoredSplitTarget,
+  splitOptionValue,
+  splitThreadOptions,
+} from './targets';
+
+it.each([
+  [0.9, 700, 0.5],
+  [0.9, 1000, 0.62],
+  [0, 1000, 0.38],
+  [0.45, 1000, 0.45],
+  [Number.NaN, 1000, 0.5],
+])('a chat that wants %f of %i px gets %f', (ratio, width, share) => {
+  expect(clampSplitRatio(ratio, width)).toBeCloseTo(share);
+});
+
+const wide = {
+  viewport: 1200,
+  stageWidth: 900,
+  isSplit: true,
+  isCanvasOpen: false,
+  isCanvasExpanded: false,
+  ratio: 0.5,
+  canvasWidth: null,
+};
+
+it.each([
+  ['two chats', {}, { mode: 'split', isCanvasSheet: false }],
+  [
+    'the canvas in place of the second',
+    { isCanvasOpen: true },
+    { mode: 'canvas', canvasWidth: 432 },
+  ],
+  [
+    'no wider canvas than the chat can spare',
+    { isCanvasOpen: true, canvasWidth: 800 },
+    { canvasWidth: 540 },
+  ],
+  ['the canvas alone', { isCanvasOpen: true, isCanvasExpanded: true }, { isChatHidden: true }],
+  [
+    'the canvas as a sheet',
+    { viewport: 1023, isSplit: false, isCanvasOpen: true, isCanvasExpanded: true },
+    { mode: 'single', isCanvasSheet: true, isChatHidden: false },
+  ],
+])('shows %s', (_name, facts, layout) => {
+  expect(layOutStage({ ...wide, ...facts })).toMatchObject(layout);
+});
+
+const threads = [
+  makeThread('a-old', { archivedAt: 1 }),
+  makeThread('a-2'),
+  makeThread('a-3', { updatedAt: 9 }),
+];
+const a = makeBot('a', { tasks: threads });
+const b = makeBot('b');
+
+it.each([
+  ['another bot', [a, b], 'a-main', 'b-main'],
+  ['another thread of the only bot', [a], 'a-main', 'a-2'],
+  ['a thread that is not selected', [a], 'a-2', 'a-3'],
+  ['the only thread', [b], 'b-main', 'b-main'],
+])('begins with %s', (_name, bots, selected, threadId) => {
+  const selection = { botId: bots[0]?.id ?? '', threadId: selected };
+  expect(defaultSplitTarget(bots, selection)?.threadId).toBe(threadId);
+});
+
+it.each([
+  ['{"botId":"a","threadId":"a-2"}', 'a-2'],
+  ['{"botId":"a","threadId":"gone"}', 'a-main'],
+  ['{"botId":"gone","threadId":"a-2"}', undefined],
+  ['{"botId":"a"}', undefined],
+  ['null', undefined],
+  ['{', undefined],
+  [null, undefined],
+])('stored %s leads to %s', (stored, threadId) => {
+  expect(parseStoredSplitTarget(stored, [a, b])?.threadId).toBe(threadId);
+});
+
+it('offers the main chat of each bot, then its threads, the newest first', () => {
+  const options = splitThreadOptions([a, b], 'Main');
+  expect(options.map(({ label }) => label)).toEqual(['a · Main', 'a · a-3', 'a · a-2', 'b · Main']);
+  const last = { botId: 'b', threadId: 'b-main' };
+  expect(parseSplitOptionValue(splitOptionValue(last))).toEqual(last);
+  expect(parseSplitOptionValue('::b-main')).toBeNull();
+});
+
+const file = '<attached-file path="/x/1" name="plan.txt"></attached-file>';
+const messages = [
+  makeMessage('q1', 1, { role: 'user', text: 'plan ⟦📎 plan.txt⟧', rawText: `plan ${file}` }),
+  makeMessage('q2', 2, { role: 'user', text: 'second' }),
+  makeMessage('blank', 3, { role: 'user', text: ' ' }),
+  makeMessage('answer', 4),
+  makeMessage('branch', 5, { parentId: 'q1' }),
+];
+
+it.each([
+  ['answer', 'second'],
+  ['branch', `plan ${file}`],
+  ['q1', undefined],
+  ['gone', undefined],
+])('%s answers %s', (id, question) => {
+  expect(questionOfMessage(messages, id)).toBe(question);
+});
+
+it('sends the question as it was and names the thread after its words', () => {
+  const question = ` compare\n  both ${file} `;
+  expect(secondOpinionRequest(900, 'b', question, 'en')).toEqual({
+    mode: 'sheet',
+    botId: 'b',
+    question: question.trim(),
+    title: 'Second opinion: compare both',
+  });
+  expect(quoteQuestion(question)).toBe('compare\n  both ⟦📎 plan.txt⟧');
+  const long = secondOpinionRequest(1100, 'b', 'x'.repeat(60), 'ru');
+  expect(long).toMatchObject({ mode: 'split', title: `Второе мнение: ${'x'.repeat(47)}…` });
+  expect(secondOpinionRequest(1100, 'b', ' ', 'en')).toBeNull();
+  expect(opinionBotOrder([a, b], 'a').map(({ id }) => id)).toEqual(['b', 'a']);
+});
+
+it.each([
+  [{}, true],
+  [{ text: '' }, false],
+  [{ text: '', html: { html: '<p>' } }, true],
+  [{ text: '', card: { title: 'May I?', subtitle: '', options: [] } }, true],
+  [{ kind: 'activity' }, false],
+  [{ helperIntro: true as const }, false],
+])('whether the pane shows %j: %s', (values, isShown) => {
+  expect(isFeedMessage(makeMessage('m', 1, values))).toBe(isShown);
+});

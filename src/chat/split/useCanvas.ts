@@ -1,0 +1,30 @@
+import { useEffect, useReducer } from 'react';
+import type { CanvasOpenRequest } from '../../content/canvas/artifacts';
+import { canvasReducer, initialCanvasState } from '../../content/canvas/panelState';
+import type { EngineState } from '../../shell/engineState/types';
+import { useStore } from '../../shell/kit/useStore';
+import { versionsToOpen, versionsToSync } from './canvasVersions';
+import { isOtherThread, type SplitTarget } from './targets';
+
+/** The canvas of the selected thread. */
+export function useCanvas(engine: EngineState, target: SplitTarget | null) {
+  const [canvas, dispatch] = useReducer(canvasReducer, initialCanvasState);
+  const threadId = useStore(engine, (state) => state.selection?.threadId);
+  const messages = useStore(engine, (state) => (canvas.open ? state.selectedMessages : null));
+
+  useEffect(() => {
+    const artifacts = messages && versionsToSync(messages, canvas);
+    if (artifacts) dispatch({ type: 'sync', artifacts });
+  }, [messages, canvas]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is open belongs to one thread
+  useEffect(() => () => dispatch({ type: 'close' }), [threadId]);
+
+  const open = (request: CanvasOpenRequest) => {
+    const { selection, selectedMessages, threadsSeq70 } = engine.get();
+    const besides = isOtherThread(selection, target) ? threadsSeq70[target?.threadId ?? ''] : null;
+    const versions = versionsToOpen([...selectedMessages, ...(besides ?? [])], request);
+    if (versions) dispatch({ type: 'open', ...versions, tab: request.tab });
+  };
+  return { canvas, dispatch, open };
+}

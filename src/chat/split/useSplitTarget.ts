@@ -1,0 +1,25 @@
+import { useEffect, useState } from 'react';
+import { deviceStorage } from '../../engine/deviceStorage';
+import type { EngineState } from '../../shell/engineState/types';
+import { useStore } from '../../shell/kit/useStore';
+import { defaultSplitTarget, parseStoredSplitTarget, type SplitTarget } from './targets';
+
+const paneKey = 'tolva.split70.pane';
+
+/** The thread of the second pane: the last one, as long as its bot is there. */
+export function useSplitTarget(engine: EngineState) {
+  const bots = useStore(engine, (state) => state.bots);
+  const selection = useStore(engine, (state) => state.selection);
+  const [chosen, setTarget] = useState<SplitTarget | null>(null);
+  let target = chosen;
+  if (bots.length > 0 && !bots.some(({ id }) => id === chosen?.botId)) {
+    target =
+      parseStoredSplitTarget(deviceStorage.read(paneKey), bots) ??
+      defaultSplitTarget(bots, selection);
+    setTarget(target);
+  }
+  useEffect(() => {
+    if (target) deviceStorage.write(paneKey, JSON.stringify(target));
+  }, [target]);
+  return [target, setTarget] as const;
+}

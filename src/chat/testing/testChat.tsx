@@ -1,0 +1,65 @@
+import { render } from '@testing-library/react';
+import type { ReactElement } from 'react';
+import { createComposerState } from '../../composer';
+import { createStore } from '../../engine/store';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { connectedEngine, type TestEngine } from '../../shell/engineState/testEngine';
+import type { WorkspaceStore } from '../../shell/stores/types';
+import { createFeedControl } from '../feed/feedControl';
+import type { Readiness } from '../readiness/types';
+import { ChatContext, type ChatParts, type ChatView } from '../screen/ChatParts';
+
+const never = () => Promise.reject(new Error('not in this test'));
+
+/** The parts of a chat around a test engine; a test replaces those that it looks at. */
+export function chatPartsFor(
+  { engine }: Pick<TestEngine, 'engine'>,
+  replaced: Partial<ChatParts> = {},
+): ChatParts {
+  const outbox = { items: [], offline: false, queuedCount: 0, pendingCount: 0 };
+  const readiness = {
+    ...createStore({ check: 'ready', hasNoModel: false, switchTarget: null, quota: null }),
+  };
+  return {
+    engine,
+    wave: {
+      get: () => ({ inboxCount: 0 }),
+      subscribe: () => () => {},
+    } as unknown as WorkspaceStore,
+    outbox: { ...createStore(outbox), retry: never } as unknown as ChatParts['outbox'],
+    composer: createComposerState(),
+    readGate: () => ({ hasNoModel: false, isStarterBlocked: false }),
+    pinFeed: () => {},
+    feed: createFeedControl(),
+    readiness: readiness as unknown as Readiness,
+    view: createStore<ChatView>({
+      editingId: null,
+      isReadOnly: false,
+      modelSheet: null,
+      isFailoverOpen: false,
+      isTeachOpen: false,
+      markup: null,
+      exchanges: [],
+    }),
+    attachments: { attach: async () => false, remove: () => {}, pasteFromClipboard: never },
+    sending: { submit: never, quickSend: async () => true, editQueued: never },
+    exits: { get: () => ({ onConnectAI: () => {}, onOpenSettings: () => {} }) },
+    ...replaced,
+  };
+}
+
+export const renderInChat = (element: ReactElement, parts: ChatParts) =>
+  render(
+    <I18nProvider>
+      <ChatContext value={parts}>{element}</ChatContext>
+    </I18nProvider>,
+  );
+
+/** A connected engine whose selected thread holds these messages. */
+export async function engineWith(
+  messages: Awaited<ReturnType<TestEngine['calls']['getThread']>>['messages'],
+): Promise<TestEngine> {
+  return connectedEngine(({ calls }) => {
+    calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: null });
+  });
+}

@@ -1,0 +1,82 @@
+import { Ellipsis } from 'lucide-react';
+import { Suspense, useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import { IconButton } from '../../shell/kit/IconButton';
+import { lazyNamed } from '../lazyNamed';
+import { useOutsideClick } from '../tools/prefs/useOutsideClick';
+import './ConversationMenu.css';
+
+const dialogs = () => import('./menu/dialogs');
+const ConversationEntries = lazyNamed(
+  () => import('./menu/ConversationEntries'),
+  'ConversationEntries',
+);
+const FindDialog = lazyNamed(dialogs, 'FindDialog');
+const InspectorDialog = lazyNamed(dialogs, 'InspectorDialog');
+const MarkdownExportModal = lazyNamed(dialogs, 'MarkdownExportModal');
+
+export interface ConversationMenuProps {
+  engine: EngineState;
+  onOpenProfile?: () => void;
+  onOpenSettings: (tab?: string) => void;
+  onOpenTools?: () => void;
+  onOpenApps?: () => void;
+  onOpenInbox?: () => void;
+  inboxCount?: number;
+}
+
+/** What is open: the menu itself, or a window that was opened from it. */
+export type MenuView = 'menu' | 'find' | 'inspector' | 'export';
+
+/** Everything that concerns the open conversation and has no place of its own in the header. */
+export function ConversationMenu(props: ConversationMenuProps) {
+  const { t } = useI18n();
+  const { engine, onOpenTools } = props;
+  const [view, setView] = useState<MenuView | null>(null);
+  const block = useRef<HTMLDivElement>(null);
+  const trigger = useRef<HTMLButtonElement>(null);
+  const close = () => setView(null);
+  const isOpen = view === 'menu';
+  useOutsideClick(isOpen, block, close);
+
+  useEffect(() => {
+    const openMenu = () => setView('menu');
+    const find = () => setView('find');
+    window.addEventListener('tolva:open-conversation-menu', openMenu);
+    window.addEventListener('tolva:find-conversation', find);
+    return () => {
+      window.removeEventListener('tolva:open-conversation-menu', openMenu);
+      window.removeEventListener('tolva:find-conversation', find);
+    };
+  }, []);
+
+  const label = t('Меню диалога');
+  // Phones have no room for the button: there the menu hangs from the header's tools.
+  const anchor = () =>
+    trigger.current?.getClientRects().length ? trigger.current : block.current?.parentElement;
+  return (
+    <div ref={block} className="conversation-menu-463">
+      <IconButton
+        ref={trigger}
+        className="conversation-menu-trigger-463"
+        label={label}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setView(isOpen ? null : 'menu')}
+      >
+        <Ellipsis aria-hidden="true" />
+      </IconButton>
+      <Suspense fallback={null}>
+        {isOpen && (
+          <ConversationEntries {...props} label={label} anchor={anchor} onView={setView} />
+        )}
+        {view === 'find' && <FindDialog engine={engine} onClose={close} />}
+        {view === 'inspector' && (
+          <InspectorDialog engine={engine} onOpenTools={onOpenTools} onClose={close} />
+        )}
+        {view === 'export' && <MarkdownExportModal engine={engine} onClose={close} />}
+      </Suspense>
+    </div>
+  );
+}

@@ -1,0 +1,121 @@
+import { EllipsisVertical, MessagesSquare } from 'lucide-react';
+import { Suspense, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import { IconButton } from '../../shell/kit/IconButton';
+import { useStore } from '../../shell/kit/useStore';
+import { lazyNamed } from '../lazyNamed';
+import { useOutsideClick } from '../tools/prefs/useOutsideClick';
+import { MenuEntry, MenuLine, MenuPopover } from './menu/MenuPopover';
+import { type HeadEntry, listHeadEntries } from './phone/headEntries';
+import { PhoneSheet } from './phone/PhoneSheet';
+import { slots } from './slots';
+import './MobileChatHead.css';
+
+const MobileThreadsSheet = lazyNamed(
+  () => import('./phone/MobileThreadsSheet'),
+  'MobileThreadsSheet',
+);
+
+export interface MobileChatHeadProps {
+  engine: EngineState;
+  onOpenProfile?: () => void;
+  onOpenFiles?: () => void;
+}
+
+type View = 'menu' | 'threads' | 'archive';
+
+interface HeadMenuProps {
+  groups: [HeadEntry[], HeadEntry[]];
+  anchor: () => Element | null;
+  onClose: () => void;
+}
+
+function HeadMenu({ groups: [tools, ways], anchor, onClose }: HeadMenuProps) {
+  const { t } = useI18n();
+  const draw = ({ key, label, icon: Icon, act }: HeadEntry) => (
+    <MenuEntry
+      key={key}
+      className="mv4-cmenu__item"
+      icon={<Icon aria-hidden="true" />}
+      label={t(label)}
+      marks={{ 'data-mv4-cmenu-item': key }}
+      onClick={() => {
+        onClose();
+        // What opens next must find the menu gone.
+        setTimeout(act);
+      }}
+    />
+  );
+  return (
+    <MenuPopover
+      className="mv4-cmenu"
+      label={t('mv4.menu')}
+      marks={{ 'data-mv4-cmenu': '' }}
+      anchor={anchor}
+      onClose={onClose}
+    >
+      {tools.map(draw)}
+      <MenuLine />
+      {ways.map(draw)}
+    </MenuPopover>
+  );
+}
+
+/** The ways to the bot's threads and to the chat's tools where the header has no room for them. */
+export function MobileChatHead({ engine, onOpenProfile, onOpenFiles }: MobileChatHeadProps) {
+  const { t } = useI18n();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const [view, setView] = useState<View | null>(null);
+  const head = useRef<HTMLDivElement>(null);
+  const trigger = useRef<HTMLButtonElement>(null);
+  const close = () => setView(null);
+  const isMenu = view === 'menu';
+  useOutsideClick(isMenu, head, close);
+  if (!bot) return null;
+
+  const { ArchiveBotControl } = slots;
+  const onArchive = ArchiveBotControl ? () => setView('archive') : undefined;
+  return (
+    <div ref={head} className="mv4-chat-head" data-mv4-chat-head>
+      <IconButton
+        className="mv4-ci mv4-ci--tasks"
+        data-mv4-tasks
+        label={t('mv4.tasks')}
+        onClick={() => setView('threads')}
+      >
+        <MessagesSquare aria-hidden="true" />
+      </IconButton>
+      <IconButton
+        ref={trigger}
+        className={`mv4-ci mv4-ci--more${isMenu ? ' is-open' : ''}`}
+        data-mv4-more
+        label={t('Меню диалога')}
+        aria-haspopup="menu"
+        aria-expanded={isMenu}
+        onClick={() => setView(isMenu ? null : 'menu')}
+      >
+        <EllipsisVertical aria-hidden="true" />
+      </IconButton>
+      {isMenu && (
+        <HeadMenu
+          groups={listHeadEntries({ onOpenProfile, onOpenFiles, onArchive })}
+          anchor={() => trigger.current}
+          onClose={close}
+        />
+      )}
+      {view === 'threads' && (
+        <Suspense fallback={null}>
+          <MobileThreadsSheet engine={engine} onClose={close} />
+        </Suspense>
+      )}
+      {view === 'archive' && ArchiveBotControl && (
+        <PhoneSheet title={t('mv4.archive')} mark="data-mv4-archive-sheet" onClose={close}>
+          <Suspense fallback={null}>
+            <ArchiveBotControl engine={engine} bot={bot} onArchived={close} />
+          </Suspense>
+        </PhoneSheet>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import { connectedEngine } from '../../../shell/engineState/testEngine';
+import { MarkdownExportModal } from './MarkdownExportModal';
+import { exportFileName } from './useExport';
+
+afterEach(cleanup);
+
+async function show(exportThreadMarkdown: ReturnType<typeof vi.fn>) {
+  const { engine } = await connectedEngine();
+  Object.assign(engine.api, { exportThreadMarkdown });
+  const element = <MarkdownExportModal engine={engine} onClose={() => {}} />;
+  render(<I18nProvider>{element}</I18nProvider>);
+  const field = screen.getByRole<HTMLInputElement>('spinbutton', { hidden: true });
+  const type = (value: string) => fireEvent.change(field, { target: { value } });
+  const press = (name: string) => fireEvent.click(screen.getByText(name));
+  return { field, type, press };
+}
+
+it('exports the chosen days, or everything', async () => {
+  const call = vi.fn(async () => ({ blob: { text: async () => '# Hello' }, filename: 'a.md' }));
+  const writeText = vi.fn(async () => {});
+  vi.stubGlobal('navigator', { clipboard: { writeText } });
+  const { field, type, press } = await show(call);
+  expect(field.value).toBe('7');
+  for (const [typed, days] of [
+    ['500', '365'],
+    ['', '1'],
+    ['12', '12'],
+  ] as const) {
+    type(typed);
+    expect(field.value).toBe(days);
+  }
+  press('Copy .md');
+  await screen.findByText('Markdown copied');
+  expect(call).toHaveBeenLastCalledWith('a-main', 12);
+  expect(writeText).toHaveBeenCalledWith('# Hello');
+
+  fireEvent.click(screen.getByLabelText('Whole conversation'));
+  expect(screen.queryByText('Markdown copied')).toBeNull();
+  expect([field.value, field.disabled]).toEqual(['365', true]);
+  press('Copy .md');
+  await screen.findByText('Markdown copied');
+  expect(call).toHaveBeenLastCalledWith('a-main', 'all');
+});
+
+it('tells of a failure, and of a clipboard that refuses', async () => {
+  const call = vi
+    .fn()
+    .mockRejectedValueOnce(new EngineError('Engine unreachable', 0))
+    .mockResolvedValue({ blob: { text: async () => 'x' }, filename: '' });
+  vi.stubGlobal('navigator', {});
+  const { press } = await show(call);
+  press('Copy .md');
+  expect((await screen.findByRole('alert', { hidden: true })).textContent).toMatch(/connection/);
+  press('Copy .md');
+  await screen.findByText('Clipboard is unavailable. Use Download .md instead.');
+});
+
+it('saves only Markdown files under their own names', () => {
+  expect(['Ada, Main.md', 'notes.txt', 'tolva-file'].map(exportFileName)).toEqual([
+    'Ada, Main.md',
+    'tolva-conversation.md',
+    'tolva-conversation.md',
+  ]);
+});

@@ -1,0 +1,143 @@
+import { Check, Copy, Download, type LucideIcon } from 'lucide-react';
+import { useId, useRef, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { AppModal } from '../../../shell/kit/AppModal';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useStore } from '../../../shell/kit/useStore';
+import { useThreadName } from '../menu/useThreadName';
+import { MAX_DAYS, PERIODS, type Period, periodLabel, presetLabel, readDays } from './period';
+import { type ExportAction, useExport } from './useExport';
+import '../../../shell/kit/Field.css';
+import './MarkdownExportModal.css';
+
+interface PeriodProps {
+  period: Period;
+  onChange: (period: Period) => void;
+}
+
+function Presets({ period, onChange }: PeriodProps) {
+  const { t } = useI18n();
+  const name = useId();
+  return (
+    <div
+      className="markdown-export-463__presets"
+      role="radiogroup"
+      aria-label={t('Количество дней')}
+    >
+      {PERIODS.map((preset) => (
+        <label key={preset}>
+          <input
+            type="radio"
+            name={name}
+            checked={preset === period}
+            onChange={() => onChange(preset)}
+          />
+          {presetLabel(preset)}
+        </label>
+      ))}
+    </div>
+  );
+}
+
+/** Any number of days, by hand. */
+function Roller({ period, onChange }: PeriodProps) {
+  const { t } = useI18n();
+  const field = useRef<HTMLInputElement>(null);
+  const isAll = period === 'all';
+  const label = t('Количество дней');
+  const range = { min: 1, max: MAX_DAYS, value: isAll ? MAX_DAYS : period, disabled: isAll };
+  return (
+    <div className={`markdown-export-463__roller${isAll ? ' is-disabled' : ''}`}>
+      <div>
+        <span>{label}</span>
+        <output>{periodLabel(period)}</output>
+      </div>
+      <div>
+        <input
+          {...range}
+          type="range"
+          step={1}
+          aria-label={label}
+          aria-valuetext={periodLabel(period)}
+          onChange={(event) => onChange(readDays(event.target.value))}
+        />
+        <input
+          {...range}
+          ref={field}
+          type="number"
+          className="text-input"
+          inputMode="numeric"
+          aria-label={label}
+          onChange={(event) => {
+            onChange(readDays(event.target.value));
+            // What is typed next replaces the number that took the place of an empty field.
+            if (event.target.value === '') setTimeout(() => field.current?.select());
+          }}
+        />
+      </div>
+      <div aria-hidden="true">
+        <span>{1}</span>
+        <span>{MAX_DAYS}</span>
+      </div>
+    </div>
+  );
+}
+
+export interface MarkdownExportModalProps {
+  engine: EngineState;
+  onClose: () => void;
+}
+
+/** Copies the conversation as Markdown, or saves it as a file. */
+export function MarkdownExportModal({ engine, onClose }: MarkdownExportModalProps) {
+  const { t } = useI18n();
+  const hasThread = useStore(engine, (state) => state.selection !== null);
+  const name = useThreadName(engine);
+  const [period, setPeriod] = useState<Period>(7);
+  const { running, error, success, clearSuccess, run } = useExport(engine);
+  const change = (next: Period) => {
+    setPeriod(next);
+    clearSuccess();
+  };
+  const button = (action: ExportAction, Icon: LucideIcon, label: string) => (
+    <Button
+      variant={action === 'download' ? 'primary' : 'secondary'}
+      disabled={!hasThread || running !== null}
+      onClick={() => run(action, period)}
+    >
+      {running === action ? <Spinner /> : <Icon aria-hidden="true" />}
+      {label}
+    </Button>
+  );
+  return (
+    <AppModal
+      title={t('Экспорт диалога')}
+      eyebrow={name}
+      className="markdown-export-463"
+      onClose={onClose}
+    >
+      <p className="markdown-export-463__about">
+        {t('Выберите период. Движок подготовит Markdown с отметками времени и без секретов.')}
+      </p>
+      <Presets period={period} onChange={change} />
+      <Roller period={period} onChange={change} />
+      {error && (
+        <p className="form-error" role="alert">
+          {error}
+        </p>
+      )}
+      {success && (
+        <p className="markdown-export-463__success" role="status">
+          <Check aria-hidden="true" />
+          {success}
+        </p>
+      )}
+      <footer className="dialog-actions">
+        {button('copy', Copy, t('Копировать .md'))}
+        {button('download', Download, t('Скачать .md'))}
+      </footer>
+    </AppModal>
+  );
+}

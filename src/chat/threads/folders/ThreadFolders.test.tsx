@@ -1,0 +1,79 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
+import type { EngineState } from '../../../shell/engineState/types';
+import { ThreadFolders } from './ThreadFolders';
+
+beforeEach(() => window.localStorage.clear());
+afterEach(cleanup);
+
+const bot = makeBot('ada', {
+  projects: [
+    { id: 'travel', name: 'Travel', emoji: '🚂' },
+    { id: 'home', name: 'Home', emoji: '' },
+  ],
+});
+const tasks = [
+  makeThread('Lisbon', { projectId: 'travel' }),
+  makeThread('Lost', { projectId: 'gone' }),
+  makeThread('Loose'),
+];
+
+function show(send590 = vi.fn(async () => ({ ok: true, status: 200, body: {} }))) {
+  const refreshBots = vi.fn(async () => []);
+  const engine = { api: { send590 }, refreshBots } as unknown as EngineState;
+  const element = (
+    <I18nProvider>
+      <ThreadFolders
+        engine={engine}
+        bot={bot}
+        tasks={tasks}
+        listsLoose={false}
+        renderThread={({ threadId }) => <span>{threadId}</span>}
+      />
+    </I18nProvider>
+  );
+  return { ...render(element), send590, refreshBots };
+}
+
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+
+it('moves a thread that is in no folder, and closes a folder for good', async () => {
+  const { send590, refreshBots, unmount } = show();
+  press('Move a conversation into folder Travel');
+  const picker = screen.getByLabelText('Which conversation to move');
+  const offered = [...picker.querySelectorAll('option')].map(({ textContent }) => textContent);
+  expect(offered).toEqual(['Choose a conversation…', 'Lost', 'Loose']);
+  fireEvent.change(picker, { target: { value: 'Lost' } });
+  await screen.findByText('Conversation moved to folder');
+  expect(send590).toHaveBeenCalledWith('/api/bots/ada/tasks/Lost', {
+    method: 'PATCH',
+    body: '{"projectId":"travel"}',
+  });
+  expect(refreshBots).toHaveBeenCalledOnce();
+
+  fireEvent.click(screen.getByText('🚂 Travel'));
+  expect(screen.queryByText('Lisbon')).toBeNull();
+  unmount();
+  show();
+  expect(screen.queryByText('Lisbon')).toBeNull();
+  expect(screen.getByText(/^Empty/)).toBeTruthy();
+});
+
+it('keeps a name that could not be stored', async () => {
+  const offline = vi.fn(async () => {
+    throw new EngineError('Engine unreachable', 0, 'offline_mode');
+  });
+  show(offline as never);
+  press('New folder');
+  const field = screen.getByLabelText<HTMLInputElement>('Folder name');
+  const create = screen.getByRole<HTMLButtonElement>('button', { name: 'Create' });
+  fireEvent.change(field, { target: { value: '   ' } });
+  expect(create.disabled).toBe(true);
+  fireEvent.change(field, { target: { value: 'Garden' } });
+  fireEvent.click(create);
+  expect((await screen.findByRole('alert')).textContent).toBe("Didn't work: offline");
+  expect([field.value, field.isConnected, create.disabled]).toEqual(['Garden', true, false]);
+});

@@ -1,0 +1,127 @@
+import { Folder as FolderIcon, Plus } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import {
+  botFolders,
+  loadCollapsedFolders,
+  saveCollapsedFolders,
+} from '../../../engine/data/folders';
+import type { Bot, Thread } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { Folder } from './Folder';
+import { FolderNameForm } from './FolderNameForm';
+import { placeInFolders } from './placeInFolders';
+import { type OnMoved, useFolderActions } from './useFolderActions';
+import './ThreadFolders.css';
+
+export interface ThreadFoldersProps {
+  engine: EngineState;
+  bot: Bot;
+  /** Without those of automations. */
+  tasks: Thread[];
+  renderThread: (thread: Thread) => ReactNode;
+  onMoved?: OnMoved;
+  /** Whether the threads in no folder stand below the folders. */
+  listsLoose?: boolean;
+}
+
+function useCollapsedFolders() {
+  const [collapsed, setCollapsed] = useState(loadCollapsedFolders);
+  const toggle = (id: string) => {
+    const next = new Set(collapsed);
+    if (!next.delete(id)) next.add(id);
+    setCollapsed(next);
+    saveCollapsedFolders(next);
+  };
+  return { collapsed, toggle };
+}
+
+function BotFolders({
+  engine,
+  bot,
+  tasks,
+  renderThread,
+  onMoved,
+  listsLoose = true,
+}: ThreadFoldersProps) {
+  const { t } = useI18n();
+  const { collapsed, toggle } = useCollapsedFolders();
+  /** The folder that gets a name now: a new one, or an existing one by its id. */
+  const [naming, setNaming] = useState<{ id: string | null } | null>(null);
+  const actions = useFolderActions(engine, bot.id, onMoved);
+  const { isSaving, told } = actions;
+  const folders = botFolders(bot);
+  const { inside, loose } = placeInFolders(tasks, folders);
+  const isCreating = naming?.id === null;
+  return (
+    <section className="folders590" data-folders590="" aria-label={t('Папки')}>
+      <header>
+        <FolderIcon size={15} aria-hidden="true" />
+        <h3>{t('Папки')}</h3>
+        <span className="folders590__count">{folders.length}</span>
+        <IconButton
+          data-folders590-new=""
+          label={t('Новая папка')}
+          aria-expanded={isCreating}
+          onClick={() => setNaming(isCreating ? null : { id: null })}
+        >
+          <Plus size={16} aria-hidden="true" />
+        </IconButton>
+      </header>
+      {isCreating && (
+        <FolderNameForm
+          id="tolva-folder-title"
+          label={t('Название папки')}
+          submit={t('Создать')}
+          isSaving={isSaving}
+          onSubmit={actions.create}
+          onClose={() => setNaming(null)}
+          marks={{
+            field: { 'data-folders590-name': '' },
+            button: { 'data-folders590-create': '' },
+          }}
+        />
+      )}
+      {folders.length > 0 && (
+        <ul>
+          {folders.map((folder) => (
+            <Folder
+              key={folder.id}
+              folder={folder}
+              threads={inside.get(folder.id) ?? []}
+              loose={loose}
+              isOpen={!collapsed.has(folder.id)}
+              isRenaming={naming?.id === folder.id}
+              actions={actions}
+              onToggle={() => toggle(folder.id)}
+              onRename={(isOpen) => setNaming(isOpen ? { id: folder.id } : null)}
+              renderThread={renderThread}
+            />
+          ))}
+        </ul>
+      )}
+      {told && (
+        <p
+          className={`mem590-status mem590-status--${told.tone}`}
+          role={told.tone === 'danger' ? 'alert' : 'status'}
+          data-folders590-msg=""
+        >
+          {told.text}
+        </p>
+      )}
+      {listsLoose && loose.length > 0 && (
+        <div className="folders590__loose">
+          <h3>{t('Диалоги')}</h3>
+          {loose.map(renderThread)}
+        </div>
+      )}
+    </section>
+  );
+}
+
+/** A bot's folders, with the ways to make one and to move threads in and out. */
+export const ThreadFolders = (props: ThreadFoldersProps) => (
+  // What was begun for one bot is not finished for the next.
+  <BotFolders key={props.bot.id} {...props} />
+);

@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import type { ApiResult } from '../../../engine/callApi';
+import { offlineAsFailure } from '../../../engine/data/callFeatureApi';
+import { createBotFolder, moveThreadToFolder, renameBotFolder } from '../../../engine/data/folders';
+import { translate } from '../../../i18n/translate';
+import type { EngineState } from '../../../shell/engineState/types';
+
+interface Told {
+  tone: 'success' | 'danger';
+  text: string;
+}
+
+/** Told when a thread was put into a folder, or taken out of it. */
+export type OnMoved = (threadId: string, folderId: string | null) => void;
+
+/** Changes a bot's folders on the engine; the lists follow the bots that are read anew. */
+export function useFolderActions(engine: EngineState, botId: string, onMoved?: OnMoved) {
+  const [isSaving, setIsSaving] = useState(false);
+  const [told, setTold] = useState<Told | null>(null);
+
+  async function run(call: Promise<ApiResult<unknown>>, success: string): Promise<boolean> {
+    setIsSaving(true);
+    setTold(null);
+    const result = await offlineAsFailure(call);
+    setIsSaving(false);
+    if (!result.ok) {
+      const value0 = result.error.slice(0, 160);
+      setTold({ tone: 'danger', text: translate('Не получилось: {value0}', { value0 }) });
+      return false;
+    }
+    setTold({ tone: 'success', text: success });
+    // The change is stored; a list that cannot be read now comes with the next event.
+    engine.refreshBots().catch(() => {});
+    return true;
+  }
+
+  return {
+    isSaving,
+    told,
+    create: (name: string) =>
+      run(createBotFolder(engine.api, botId, name), translate('Папка создана')),
+    rename: (folderId: string, name: string) =>
+      run(renameBotFolder(engine.api, botId, folderId, name), translate('Папка переименована')),
+    async move(threadId: string, folderId: string | null): Promise<void> {
+      const success = folderId
+        ? translate('Диалог перемещён в папку')
+        : translate('Диалог убран из папки');
+      const call = moveThreadToFolder(engine.api, botId, threadId, folderId);
+      if (await run(call, success)) onMoved?.(threadId, folderId);
+    },
+  };
+}
+
+export type FolderActions = ReturnType<typeof useFolderActions>;

@@ -1,0 +1,85 @@
+import { cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import type { InboxItem } from '../../../engine/records/workspaceTypes';
+import { createStore } from '../../../engine/store';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import { makeBot } from '../../../shell/engineState/testEngine';
+import type { EngineState } from '../../../shell/engineState/types';
+import { fakeEngine } from '../../../shell/stores/testing/fakes';
+import type { WorkspaceStore, WorkspaceValues } from '../../../shell/stores/types';
+import { InboxModal } from './InboxModal';
+
+afterEach(cleanup);
+
+const item = (id: string, at: number, values: Partial<InboxItem> = {}): InboxItem => ({
+  id,
+  kind: 'message',
+  title: id,
+  text: '',
+  at,
+  read: false,
+  done: false,
+  origin: { botId: 'ada', threadId: 't' },
+  ...values,
+});
+
+function show(inbox: InboxItem[], isThere = true) {
+  const steps: string[] = [];
+  const note = async (name: string) => void steps.push(name);
+  const store = createStore({ inbox, inboxCount: 1, inboxError: null } as WorkspaceValues);
+  const wave = {
+    get: store.get,
+    subscribe: store.subscribe,
+    markInbox: (id: string, action: string) => note(`${id} ${action}`),
+    markAllInboxRead: () => note('all read'),
+  } as unknown as WorkspaceStore;
+  const engine = {
+    ...fakeEngine({ bots: [makeBot('ada', { name: 'Ada' })] }).state,
+    openSearchResult: vi.fn(async () => isThere),
+  } as unknown as EngineState;
+  const element = <InboxModal engine={engine} wave={wave} onClose={() => steps.push('closed')} />;
+  render(<I18nProvider>{element}</I18nProvider>);
+  return { steps, set: store.set };
+}
+
+const row = (title: string) => screen.getByText(title).closest('li') as HTMLElement;
+const buttons = (title: string) =>
+  [...row(title).querySelectorAll('button')].map(({ textContent }) => textContent);
+const press = (title: string, name: string) => fireEvent.click(within(row(title)).getByText(name));
+
+it('lists what is open, the newest first, and the rest on demand', () => {
+  const { set } = show([
+    item('Old', 1, { read: true }),
+    item('Finished', 2, { done: true, read: true }),
+    item('Question', 3, { origin: undefined }),
+    item('Elsewhere', 0, { origin: { botId: 'gone', threadId: 't' } }),
+  ]);
+  const titles = () => screen.getAllByRole('heading', { level: 3, hidden: true }).length;
+  expect(document.querySelector('.inbox-row')?.textContent).toContain('Question');
+  expect(titles()).toBe(3);
+  expect(buttons('Question')).toEqual(['Read', 'Done']);
+  expect(row('Old').textContent).toContain(' · Ada');
+  expect(row('Elsewhere').textContent).toContain(' · Bot');
+  fireEvent.click(screen.getByText('All, including completed'));
+  expect(titles()).toBe(4);
+
+  set({ inboxCount: 0 });
+  const readAll = screen.getByText('Read all').closest('button');
+  return vi.waitFor(() => expect(readAll?.disabled).toBe(true));
+});
+
+it('marks an unread entry before it leaves for its thread', async () => {
+  const { steps } = show([item('Question', 2), item('Seen', 1, { read: true })]);
+  press('Question', 'Open');
+  expect(row('Seen').querySelector('button')?.disabled).toBe(true);
+  await vi.waitFor(() => expect(steps).toEqual(['Question read', 'closed']));
+  press('Seen', 'Open');
+  await vi.waitFor(() => expect(steps).toEqual(['Question read', 'closed', 'closed']));
+});
+
+it('stays open when the thread is gone', async () => {
+  const { steps } = show([item('Question', 2)], false);
+  press('Question', 'Open');
+  await screen.findByText('This bot or thread is no longer available');
+  expect(steps).toEqual([]);
+});

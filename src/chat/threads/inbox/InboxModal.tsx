@@ -1,0 +1,102 @@
+import { Bell, CheckCheck, RefreshCw } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import type { InboxItem } from '../../../engine/records/workspaceTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { AppModal } from '../../../shell/kit/AppModal';
+import { Button } from '../../../shell/kit/Button';
+import { EmptyState } from '../../../shell/kit/EmptyState';
+import { UnavailableState } from '../../../shell/kit/UnavailableState';
+import { useStore } from '../../../shell/kit/useStore';
+import type { WorkspaceStore } from '../../../shell/stores/types';
+import { InboxRow } from './InboxRow';
+import { useInboxActions } from './useInboxActions';
+import { useSteadyFocus } from './useSteadyFocus';
+import './InboxModal.css';
+
+export interface InboxModalProps {
+  engine: EngineState;
+  wave: WorkspaceStore;
+  onClose: () => void;
+}
+
+/** The newest first; what is done only on demand. */
+export const listInbox = (inbox: InboxItem[], showsDone: boolean): InboxItem[] =>
+  inbox.filter((item) => showsDone || !item.done).sort((one, other) => other.at - one.at);
+
+/** What the bots wait for, or want the user to see. */
+export function InboxModal({ engine, wave, onClose }: InboxModalProps) {
+  const { t } = useI18n();
+  const inbox = useStore(wave, (state) => state.inbox);
+  const count = useStore(wave, (state) => state.inboxCount);
+  const loadError = useStore(wave, (state) => state.inboxError);
+  const [showsDone, setShowsDone] = useState(false);
+  const actions = useInboxActions(engine, wave, onClose);
+  const feed = useSteadyFocus(actions.running !== null);
+  const items = useMemo(() => listInbox(inbox, showsDone), [inbox, showsDone]);
+
+  const filter = (isDoneShown: boolean, label: string) => (
+    <button
+      type="button"
+      className={showsDone === isDoneShown ? 'is-active' : undefined}
+      aria-pressed={showsDone === isDoneShown}
+      onClick={() => setShowsDone(isDoneShown)}
+    >
+      {label}
+    </button>
+  );
+  return (
+    <AppModal
+      title={t('Ждёт вашего ответа')}
+      eyebrow={t('Входящие · непрочитанных: {value0}', { value0: count })}
+      className="inbox-modal"
+      onClose={onClose}
+    >
+      <div className="inbox-toolbar">
+        <div className="inbox-toolbar__filter">
+          {filter(false, t('Активные'))}
+          {filter(true, t('Все, включая завершённые'))}
+        </div>
+        <Button variant="ghost" size="sm" onClick={() => wave.loadInbox()}>
+          <RefreshCw size={14} aria-hidden="true" />
+          {t('Обновить')}
+        </Button>
+        <Button
+          variant="ghost"
+          size="sm"
+          disabled={count === 0 || actions.running !== null}
+          onClick={actions.readAll}
+        >
+          <CheckCheck size={14} aria-hidden="true" />
+          {t('Прочитать всё')}
+        </Button>
+      </div>
+      <div ref={feed} className="inbox-feed" tabIndex={-1}>
+        {loadError ? (
+          <UnavailableState description={loadError} onRetry={() => wave.loadInbox()} />
+        ) : items.length === 0 ? (
+          <EmptyState
+            icon={<Bell />}
+            title={t('Сейчас вас ничего не ждёт')}
+            description={
+              showsDone
+                ? t('Записей Inbox пока нет.')
+                : t('Здесь появятся новые вопросы, подтверждения и ответы ботов.')
+            }
+          />
+        ) : (
+          <ul>
+            {items.map((item) => (
+              <InboxRow key={item.id} engine={engine} item={item} actions={actions} />
+            ))}
+          </ul>
+        )}
+      </div>
+      {actions.error && (
+        <p className="form-error" role="alert">
+          {actions.error}
+        </p>
+      )}
+    </AppModal>
+  );
+}

@@ -1,0 +1,70 @@
+import { ArrowRight, Bell, Check } from 'lucide-react';
+import type { InboxItem } from '../../../engine/records/workspaceTypes';
+import { formatDateTime } from '../../../engine/storageFormat';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { Button } from '../../../shell/kit/Button';
+import { Pill } from '../../../shell/kit/Pill';
+import { useStore } from '../../../shell/kit/useStore';
+import type { InboxActions } from './useInboxActions';
+
+interface InboxRowProps {
+  engine: EngineState;
+  item: InboxItem;
+  actions: InboxActions;
+}
+
+function StatusMark({ read, done }: InboxItem) {
+  if (done) return <Check aria-hidden="true" />;
+  return read ? <span className="inbox-row__dot" /> : <Bell aria-hidden="true" />;
+}
+
+export function InboxRow({ engine, item, actions }: InboxRowProps) {
+  const { t } = useI18n();
+  const { id, title, text, at, read, done, origin } = item;
+  const botName = useStore(
+    engine,
+    (state) => state.bots.find((bot) => bot.id === origin?.botId)?.name,
+  );
+  const { running, mark, open } = actions;
+  const isLocked = running !== null;
+  const place = origin && (botName ?? t('Бот'));
+  return (
+    <li className={`inbox-row${read ? '' : ' is-unread'}${done ? ' is-done' : ''}`}>
+      <span className="inbox-row__mark">
+        <StatusMark {...item} />
+      </span>
+      <div className="inbox-row__words">
+        <h3>
+          {title}
+          {!read && <Pill tone="brass">{t('Новая запись')}</Pill>}
+          {done && <Pill tone="success">{t('Готово')}</Pill>}
+        </h3>
+        {text && <p>{text}</p>}
+        <small>{[formatDateTime(at), place].filter(Boolean).join(' · ')}</small>
+      </div>
+      <div className="inbox-row__actions">
+        {origin && !done && (
+          <Button size="sm" disabled={isLocked} onClick={() => open(item)}>
+            {running === id ? t('Открываем…') : t('Открыть')}
+            <ArrowRight size={14} aria-hidden="true" />
+          </Button>
+        )}
+        <Button
+          variant="ghost"
+          size="sm"
+          disabled={isLocked}
+          onClick={() => mark(item, read ? 'unread' : 'read')}
+        >
+          {read ? t('Не прочитано') : t('Прочитано')}
+        </Button>
+        {!done && (
+          <Button variant="ghost" size="sm" disabled={isLocked} onClick={() => mark(item, 'done')}>
+            <Check size={14} aria-hidden="true" />
+            {t('Готово')}
+          </Button>
+        )}
+      </div>
+    </li>
+  );
+}

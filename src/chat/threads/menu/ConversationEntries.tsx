@@ -1,0 +1,151 @@
+import {
+  Activity,
+  AppWindow,
+  ChartNoAxesColumn,
+  ChevronRight,
+  Copy,
+  DoorOpen,
+  Download,
+  Inbox,
+  Info,
+  type LucideIcon,
+  Search,
+  Settings,
+  Share2,
+  SquarePen,
+} from 'lucide-react';
+import { type ReactNode, Suspense, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { useStore } from '../../../shell/kit/useStore';
+import type { FoldedTool } from '../../screen/foldedTools';
+import { slots as chatSlots, hasSharingLayer } from '../../slots';
+import type { ConversationMenuProps, MenuView } from '../ConversationMenu';
+import { slots } from '../slots';
+import { listFoldedTools } from './listFoldedTools';
+import { MenuEntry, MenuLine, MenuPopover } from './MenuPopover';
+import './ConversationEntries.css';
+
+interface ConversationEntriesProps extends ConversationMenuProps {
+  label: string;
+  anchor: () => Element | null | undefined;
+  onView: (view: MenuView | null) => void;
+}
+
+const send = (name: string, detail?: object) =>
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+
+function FoldedIcon({ icon }: Pick<FoldedTool, 'icon'>) {
+  return (
+    <span
+      className="conversation-menu-463__icon"
+      ref={(element) => {
+        if (icon) element?.replaceChildren(icon);
+      }}
+    />
+  );
+}
+
+export function ConversationEntries({
+  engine,
+  inboxCount = 0,
+  label,
+  anchor,
+  onView,
+  ...ways
+}: ConversationEntriesProps) {
+  const { t } = useI18n();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const [folded] = useState(() =>
+    listFoldedTools([t('Открыть настройки'), t('Инструменты и память')]),
+  );
+
+  const entry = (
+    Icon: LucideIcon,
+    text: string,
+    act: (() => void) | undefined,
+    end: ReactNode = null,
+    mark?: `data-${string}`,
+  ) =>
+    act && (
+      <MenuEntry
+        icon={<Icon aria-hidden="true" />}
+        label={text}
+        end={end}
+        marks={mark && { [mark]: '' }}
+        onClick={() => {
+          onView(null);
+          act();
+        }}
+      />
+    );
+  const arrow = <ChevronRight className="menu__arrow" aria-hidden="true" />;
+  const count = inboxCount > 99 ? '99+' : inboxCount;
+  const { botId, threadId } = engine.get().selection ?? {};
+
+  return (
+    <MenuPopover
+      className="conversation-menu-popover-463"
+      label={label}
+      anchor={anchor}
+      onClose={() => onView(null)}
+    >
+      {folded.map(({ label: text, icon, press }) => (
+        <MenuEntry
+          key={text}
+          icon={<FoldedIcon icon={icon} />}
+          label={text}
+          onClick={() => {
+            onView(null);
+            press();
+          }}
+        />
+      ))}
+      {folded.length > 0 && <MenuLine />}
+      {bot?.shared && chatSlots.SharedLimitMeter && (
+        <Suspense fallback={null}>
+          <chatSlots.SharedLimitMeter bot={bot} place="menu" />
+        </Suspense>
+      )}
+      {entry(
+        Inbox,
+        t('Входящие'),
+        ways.onOpenInbox,
+        inboxCount > 0 ? <span className="seq61-menu-count">{count}</span> : arrow,
+        'data-seq61-menu-inbox',
+      )}
+      {entry(
+        Settings,
+        t('Настройки'),
+        () => ways.onOpenSettings('general'),
+        arrow,
+        'data-seq61-menu-settings',
+      )}
+      <MenuLine />
+      {entry(Search, t('Найти в диалоге'), () => onView('find'), <kbd>⌘ F</kbd>)}
+      {entry(SquarePen, t('Начать заново'), () => send('tolva:start-fresh'), <kbd>⇧⌘ K</kbd>)}
+      {entry(ChartNoAxesColumn, t('Расход'), () => ways.onOpenSettings('usage'), arrow)}
+      {entry(Activity, t('Активность'), ways.onOpenProfile, arrow)}
+      {entry(Info, t('Инспектор'), () => onView('inspector'), arrow)}
+      <MenuLine />
+      {entry(
+        DoorOpen,
+        t('r20a.share_menu'),
+        slots.hasRooms?.()
+          ? () => send('tolva:r20a', { view: 'share-chat', botId, threadId })
+          : undefined,
+        arrow,
+        'data-r20a-menu-share-room',
+      )}
+      {entry(
+        Share2,
+        t('Поделиться ботом'),
+        hasSharingLayer ? () => send('tolva:r19', { view: 'share', botId }) : undefined,
+        arrow,
+        'data-r19-menu-share',
+      )}
+      {entry(AppWindow, t('Опубликовать'), ways.onOpenApps, arrow)}
+      {entry(Copy, t('Скопировать диалог'), () => onView('export'))}
+      {entry(Download, t('Скачать диалог'), () => onView('export'))}
+    </MenuPopover>
+  );
+}

@@ -1,0 +1,66 @@
+import { useDeferredValue, useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { AppModal } from '../../../shell/kit/AppModal';
+import { useStore } from '../../../shell/kit/useStore';
+import { jumpToMessage } from '../../tools/outline/jumpToMessage';
+import { findMessages } from './findMessages';
+import { useThreadName } from './useThreadName';
+import '../../../shell/kit/Field.css';
+import './FindDialog.css';
+
+interface FindDialogProps {
+  engine: EngineState;
+  onClose: () => void;
+}
+
+/** Lists the loaded messages that contain a text, and leads to each. */
+export function FindDialog({ engine, onClose }: FindDialogProps) {
+  const { t } = useI18n();
+  const messages = useStore(engine, (state) => state.selectedMessages);
+  const botName = useStore(engine, (state) => state.selectedBot?.name);
+  const name = useThreadName(engine);
+  const [query, setQuery] = useState('');
+  const found = findMessages(messages, useDeferredValue(query));
+  const field = useRef<HTMLInputElement>(null);
+  // Later than the window, which takes the focus when it opens.
+  useEffect(() => field.current?.focus(), []);
+  const title = t('Найти в диалоге');
+  const open = (id: string) => {
+    onClose();
+    // The window still covers the page in this turn.
+    setTimeout(() => void jumpToMessage(id));
+  };
+  return (
+    <AppModal title={title} eyebrow={name} className="conversation-find-463" onClose={onClose}>
+      <input
+        ref={field}
+        type="search"
+        className="text-input"
+        placeholder={title}
+        aria-label={title}
+        value={query}
+        onChange={(event) => setQuery(event.target.value)}
+      />
+      {found.length === 0 && (
+        <p className="conversation-find-463__none" role="status">
+          {query.trim()
+            ? t('Совпадений пока нет')
+            : t('Введите текст для поиска по загруженным сообщениям')}
+        </p>
+      )}
+      <ul className="conversation-find-results-463">
+        {found.map(({ message, excerpt }) => (
+          <li key={message.id}>
+            <button type="button" onClick={() => open(message.id)}>
+              <strong>
+                {message.role === 'user' ? t('r20a.you_label') : message.fromName || botName}
+              </strong>
+              <span>{excerpt}</span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </AppModal>
+  );
+}

@@ -1,0 +1,3 @@
+export { MarkdownExportModal } from '../export/MarkdownExportModal';
+export { FindDialog } from './FindDialog';
+export { InspectorDialog } from './InspectorDialog';

@@ -1,0 +1,192 @@
+import { Activity, Bell, Moon, Search } from 'lucide-react';
+import { Suspense, useState } from 'react';
+import type { Bot, Thread } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../../shell/engineState/bots';
+import type { EngineState } from '../../../shell/engineState/types';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useStore } from '../../../shell/kit/useStore';
+import type { WorkspaceStore } from '../../../shell/stores/types';
+import { slots as chatSlots } from '../../slots';
+import { ThreadFolders } from '../folders/ThreadFolders';
+import { slots } from '../slots';
+import { FoldingGroup, ThreadGroup } from './ThreadGroup';
+import { ThreadRow } from './ThreadRow';
+import { useNavigatorThreads } from './useNavigatorThreads';
+import './ThreadNavigator.css';
+
+export interface ThreadNavigatorProps {
+  engine: EngineState;
+  wave: WorkspaceStore;
+}
+
+interface BotThreadsProps extends ThreadNavigatorProps {
+  bot: Bot;
+}
+
+/** The main thread as the bot's record has it; a bot that is new may not list it yet. */
+function findMainThread(bot: Bot, title: string): Thread {
+  const threadId = mainThreadOf(bot);
+  const known = bot.tasks.find((thread) => thread.threadId === threadId);
+  return known ?? { threadId, title, createdAt: 0, busy: bot.busy };
+}
+
+function Header({ bot, isMainBot }: { bot: Bot; isMainBot: boolean }) {
+  const { t } = useI18n();
+  return (
+    <header className="advanced-threads__header">
+      <span className="eyebrow">{t('Навигатор диалогов')}</span>
+      <h2>
+        {bot.name}
+        {isMainBot && chatSlots.ChiefOfStaffBadge && (
+          <Suspense fallback={null}>
+            <chatSlots.ChiefOfStaffBadge />
+          </Suspense>
+        )}
+      </h2>
+      <small>{t('Один бот · один основной диалог')}</small>
+    </header>
+  );
+}
+
+function Incidents({ engine, wave, bot }: BotThreadsProps) {
+  const inbox = useStore(wave, (state) => state.inbox);
+  const selectedThreadId = useStore(engine, (state) => state.selection?.threadId);
+  if (!slots.ChiefIncidentsRow) return null;
+  return (
+    <Suspense fallback={null}>
+      <slots.ChiefIncidentsRow
+        bot={bot}
+        inbox={inbox}
+        selectedThreadId={selectedThreadId}
+        variant="navigator"
+        onOpen={(thread) => engine.selectThread(bot.id, thread.threadId)}
+      />
+    </Suspense>
+  );
+}
+
+function BotThreads({ engine, wave, bot }: BotThreadsProps) {
+  const { t } = useI18n();
+  const [query, setQuery] = useState('');
+  const selectedId = useStore(engine, (state) => state.selection?.threadId);
+  const view = useNavigatorThreads(engine, wave, bot, query);
+  const { pages, threads, sections, isLoading, error, isSearching, isMainBot } = view;
+
+  const renderThread = (thread: Thread) => (
+    <ThreadRow
+      key={thread.threadId}
+      task={thread}
+      selected={thread.threadId === selectedId}
+      onSelect={() => engine.selectThread(bot.id, thread.threadId)}
+    />
+  );
+  const group = { renderThread };
+  return (
+    <aside
+      className="advanced-threads"
+      aria-label={t('Диалоги бота {value0}', { value0: bot.name })}
+    >
+      <Header bot={bot} isMainBot={isMainBot} />
+      <label className="advanced-thread-search">
+        <Search size={15} aria-hidden="true" />
+        <input
+          type="search"
+          placeholder={t('Найти диалог…')}
+          aria-label={t('Найти диалог выбранного бота')}
+          value={query}
+          onChange={(event) => setQuery(event.target.value)}
+        />
+      </label>
+      <div className="advanced-threads__scroll">
+        {!isSearching && isMainBot && <Incidents engine={engine} wave={wave} bot={bot} />}
+        {!isSearching && (
+          <ThreadGroup {...group} title="Main" threads={[findMainThread(bot, t('Главный'))]} />
+        )}
+        <ThreadGroup {...group} title={t('Закреплено')} threads={sections.pinned} />
+        <ThreadGroup
+          {...group}
+          className="thread-nav-group--waiting"
+          title={
+            <>
+              <Bell size={14} aria-hidden="true" />
+              <span>{t('Ждёт вашего ответа')}</span>
+              <span className="thread-nav-group__count">{sections.waiting.length}</span>
+            </>
+          }
+          threads={sections.waiting}
+        />
+        <FoldingGroup
+          {...group}
+          isOpenAtFirst
+          icon={<Activity size={14} aria-hidden="true" />}
+          title={t('Задач в работе: {value0}', {
+            value0: bot.threadCounts?.runs ?? sections.working.length,
+          })}
+          threads={sections.working}
+        />
+        {!isSearching && (
+          <ThreadFolders
+            engine={engine}
+            bot={bot}
+            tasks={threads.filter((thread) => !thread.automation)}
+            renderThread={renderThread}
+            onMoved={pages.move}
+            listsLoose={false}
+          />
+        )}
+        <ThreadGroup {...group} title={t('Диалоги')} threads={sections.recent} />
+        <FoldingGroup {...group} title={t('Автоматизации')} threads={sections.automations} />
+        <FoldingGroup
+          {...group}
+          icon={<Moon size={14} aria-hidden="true" />}
+          title={t('Тихие · больше 24 ч')}
+          threads={sections.quiet}
+        />
+        {isLoading && (
+          <p className="advanced-thread-loading" role="status">
+            <Spinner />
+            {t('Загружаем диалоги')}
+          </p>
+        )}
+        {error && (
+          <p className="form-error" role="alert">
+            {error}
+          </p>
+        )}
+        {view.hasMore && (
+          <Button
+            size="sm"
+            className="advanced-thread-more"
+            disabled={isLoading}
+            onClick={pages.loadMore}
+          >
+            {t('Загрузить ещё 40')}
+          </Button>
+        )}
+        {!isLoading && !error && threads.length === 0 && (
+          <p className="advanced-threads__empty">
+            {t('Других диалогов нет. Основной диалог остаётся доступен выше.')}
+          </p>
+        )}
+      </div>
+      <footer className="advanced-threads__footer">
+        {t('Сворачивание только скрывает строки · ничего не уходит в архив')}
+      </footer>
+    </aside>
+  );
+}
+
+/** The threads of the selected bot, sorted by what they need from the user. */
+export function ThreadNavigator({ engine, wave }: ThreadNavigatorProps) {
+  const { t } = useI18n();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  // A search and its pages belong to one bot.
+  if (bot) return <BotThreads key={bot.id} engine={engine} wave={wave} bot={bot} />;
+  return (
+    <aside className="advanced-threads">
+      <p className="advanced-threads__empty">{t('Выберите бота')}</p>
+    </aside>
+  );
+}

@@ -1,0 +1,57 @@
+import { Bell, Pin } from 'lucide-react';
+import { useId } from 'react';
+import type { Thread } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { translate } from '../../../i18n/translate';
+import { activityLabel } from '../../activity/toolText';
+import { displayThreadTitle } from '../incidents';
+
+interface ThreadRowProps {
+  task: Thread;
+  selected: boolean;
+  onSelect: () => void;
+}
+
+/** Mere states such as "working", which the engine sends beside real words. */
+const isState = (activity: string) => /^[a-z]+([._-][a-z]+)*$/.test(activity);
+
+function describe({ waiting, busy, activity, automation }: Thread): string {
+  if (waiting) return translate('Ждёт вашего ответа');
+  if (busy) return activity && !isState(activity) ? activityLabel(activity) : translate('В работе');
+  return automation ? translate('Автоматизация') : translate('Диалог');
+}
+
+export function ThreadRow({ task, selected, onSelect }: ThreadRowProps) {
+  const { t } = useI18n();
+  const noteId = useId();
+  const { busy, waiting, pinned } = task;
+  const title = displayThreadTitle(task.title) || t('Диалог');
+  const className = [
+    'advanced-thread',
+    selected && 'is-selected',
+    waiting && 'advanced-thread--waiting',
+  ];
+  // The heading above says already what kind of thread a resting one is.
+  const isNews = busy || waiting;
+  return (
+    <button
+      type="button"
+      className={className.filter(Boolean).join(' ')}
+      aria-label={title}
+      aria-describedby={noteId}
+      aria-current={selected ? 'page' : undefined}
+      title={title}
+      onClick={onSelect}
+    >
+      <span className={`advanced-thread__marker${busy ? ' is-working' : ''}`} />
+      <span className="advanced-thread__words">
+        <span>{title}</span>
+        <small id={noteId} className={isNews ? undefined : 'visually-hidden'}>
+          {describe(task)}
+        </small>
+      </span>
+      {pinned && <Pin size={14} role="img" aria-label={t('Закреплено')} />}
+      {waiting && <Bell size={14} role="img" aria-label={t('Ждёт ответа')} />}
+    </button>
+  );
+}

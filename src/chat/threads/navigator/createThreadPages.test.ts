@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ThreadPage } from '../../../engine/endpoints/conversation';
+import { makeThread, settle } from '../../../shell/engineState/testEngine';
+import { pending } from '../../../shell/stores/testing/fakes';
+import { createThreadPages } from './createThreadPages';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const page = (ids: string[], nextBefore: string | null = null): ThreadPage => ({
+  threads: ids.map((id) => makeThread(id)),
+  nextBefore,
+  hasMore: nextBefore !== null,
+  total: 99,
+});
+
+const idsOf = (pages: ReturnType<typeof createThreadPages>) =>
+  pages.get().threads.map(({ threadId }) => threadId);
+
+it('asks once for what was typed, and ignores the answer to an older question', async () => {
+  const [all, found] = [pending<ThreadPage>(), pending<ThreadPage>()];
+  const load = vi.fn().mockReturnValueOnce(all.promise).mockReturnValueOnce(found.promise);
+  const pages = createThreadPages(load);
+  let stop = pages.show('ada', '');
+  vi.advanceTimersByTime(0);
+  for (const query of ['n', 'no', ' note ']) {
+    stop();
+    stop = pages.show('ada', query);
+    vi.advanceTimersByTime(179);
+  }
+  expect(load).toHaveBeenCalledTimes(1);
+  vi.advanceTimersByTime(1);
+  expect(load).toHaveBeenLastCalledWith('ada', 'open', null, 'note', 40);
+
+  found.resolve(page(['note']));
+  await settle();
+  all.resolve(page(['old']));
+  await settle();
+  expect(idsOf(pages)).toEqual(['note']);
+  expect(pages.get().isLoading).toBe(false);
+});
+
+it('appends the next page, and keeps what is there when that fails', async () => {
+  const load = vi
+    .fn()
+    .mockResolvedValueOnce(page(['a'], 'a'))
+    .mockRejectedValueOnce(new Error('lost'))
+    .mockResolvedValueOnce(page(['b']));
+  const pages = createThreadPages(load);
+  pages.show('ada', '');
+  vi.advanceTimersByTime(0);
+  await settle();
+
+  pages.loadMore();
+  pages.loadMore();
+  await settle();
+  expect(load).toHaveBeenCalledTimes(2);
+  expect([idsOf(pages), pages.get().error]).toEqual([['a'], expect.any(String)]);
+
+  pages.loadMore();
+  await settle();
+  expect(load).toHaveBeenLastCalledWith('ada', 'open', 'a', '', 40);
+  expect([idsOf(pages), pages.get().error]).toEqual([['a', 'b'], null]);
+  pages.loadMore();
+  expect(load).toHaveBeenCalledTimes(3);
+});

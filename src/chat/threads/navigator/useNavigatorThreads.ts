@@ -1,0 +1,49 @@
+import { useEffect, useMemo, useState } from 'react';
+import { botFolders } from '../../../engine/data/folders';
+import type { Bot, Thread } from '../../../engine/records/types';
+import { mainThreadOf } from '../../../shell/engineState/bots';
+import type { EngineState } from '../../../shell/engineState/types';
+import { useStore } from '../../../shell/kit/useStore';
+import type { WorkspaceStore } from '../../../shell/stores/types';
+import { isIncidentThread, mainBotId } from '../incidents';
+import { slots } from '../slots';
+import { createThreadPages } from './createThreadPages';
+import { mergeThreads, sortThreads } from './threadSections';
+
+/** The bot's threads beside its main one, as the search leaves them. */
+function chooseThreads(bot: Bot, loaded: Thread[], isSearching: boolean, isMainBot: boolean) {
+  const mainId = mainThreadOf(bot);
+  const found = new Set(loaded.map(({ threadId }) => threadId));
+  const hasOwnRow = (thread: Thread) =>
+    isMainBot && slots.ChiefIncidentsRow !== null && isIncidentThread(thread);
+  return mergeThreads(bot.tasks, loaded).filter(
+    (thread) =>
+      !thread.archivedAt &&
+      thread.threadId !== mainId &&
+      !hasOwnRow(thread) &&
+      (!isSearching || found.has(thread.threadId)),
+  );
+}
+
+export function useNavigatorThreads(
+  engine: EngineState,
+  wave: WorkspaceStore,
+  bot: Bot,
+  query: string,
+) {
+  const [pages] = useState(() => createThreadPages(wave.getThreadPage));
+  const isMainBot = useStore(engine, (state) => mainBotId(state.bots) === bot.id);
+  const { threads: loaded, isLoading, error, hasMore } = useStore(pages, (state) => state);
+  useEffect(() => pages.show(bot.id, query), [pages, bot.id, query]);
+
+  const isSearching = query.trim() !== '';
+  const threads = useMemo(
+    () => chooseThreads(bot, loaded, isSearching, isMainBot),
+    [bot, loaded, isSearching, isMainBot],
+  );
+  const sections = useMemo(
+    () => sortThreads(threads, new Set(botFolders(bot).map(({ id }) => id)), Date.now()),
+    [threads, bot],
+  );
+  return { pages, threads, sections, isLoading, error, hasMore, isSearching, isMainBot };
+}

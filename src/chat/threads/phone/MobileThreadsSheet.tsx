@@ -1,0 +1,63 @@
+import { ChevronRight, Plus } from 'lucide-react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useStore } from '../../../shell/kit/useStore';
+import { formatClock } from '../../message/formatTime';
+import { listPhoneThreads } from './listPhoneThreads';
+import { PhoneSheet } from './PhoneSheet';
+import { useNewThread } from './useNewThread';
+import './MobileThreadsSheet.css';
+
+interface MobileThreadsSheetProps {
+  engine: EngineState;
+  onClose: () => void;
+}
+
+/** The threads of the selected bot on a phone, and a new one. */
+export function MobileThreadsSheet({ engine, onClose }: MobileThreadsSheetProps) {
+  const { t } = useI18n();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const selectedId = useStore(engine, (state) => state.selection?.threadId);
+  const { create, isCreating, error } = useNewThread(engine, bot?.id ?? '', onClose);
+  if (!bot) return null;
+  return (
+    <PhoneSheet title={t('mv4.tasks')} mark="data-mv4-tasks-sheet" onClose={onClose}>
+      <div className="mv4-tasks">
+        {listPhoneThreads(bot).map(({ threadId, title, at, isBusy }) => (
+          <button
+            key={threadId}
+            type="button"
+            className={`mv4-tasks__row${threadId === selectedId ? ' is-active' : ''}`}
+            aria-current={threadId === selectedId ? 'true' : undefined}
+            data-mv4-task={threadId}
+            onClick={() => {
+              engine.selectThread(bot.id, threadId);
+              onClose();
+            }}
+          >
+            <span className="mv4-tasks__title">{title}</span>
+            {isBusy && <span className="mv4-tasks__live" role="img" aria-label={t('Думает…')} />}
+            {at > 0 && <time dateTime={new Date(at).toISOString()}>{formatClock(at)}</time>}
+            <ChevronRight size={16} aria-hidden="true" />
+          </button>
+        ))}
+        <button
+          type="button"
+          className="mv4-tasks__row mv4-tasks__row--new"
+          data-mv4-task-new=""
+          disabled={isCreating}
+          onClick={create}
+        >
+          {isCreating ? <Spinner /> : <Plus aria-hidden="true" />}
+          {t('Новый чат')}
+        </button>
+      </div>
+      {error && (
+        <p className="form-error" role="alert">
+          {error}
+        </p>
+      )}
+    </PhoneSheet>
+  );
+}

@@ -1,0 +1,46 @@
+import { X } from 'lucide-react';
+import { type ReactNode, useLayoutEffect } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { riseToTop } from '../../../shell/kit/riseToTop';
+import { useLayer } from '../../../shell/kit/useLayer';
+import './PhoneSheet.css';
+
+interface PhoneSheetProps {
+  title: string;
+  /** The attribute by which others find the sheet. */
+  mark: `data-${string}`;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** Rises from the lower edge of the screen over the chat. */
+export function PhoneSheet({ title, mark, onClose, children }: PhoneSheetProps) {
+  const { t } = useI18n();
+  const sheet = useLayer(onClose, (element) =>
+    element.querySelector('.is-active, .mv4-sheet__card button'),
+  );
+  useLayoutEffect(() => {
+    if (sheet.current) riseToTop(sheet.current);
+  }, [sheet]);
+  return (
+    <div ref={sheet} className="mv4-sheet mv4-sheet--chat" {...{ [mark]: '' }}>
+      <button
+        type="button"
+        className="mv4-sheet__scrim"
+        aria-label={t('Закрыть')}
+        tabIndex={-1}
+        onClick={() => onClose()}
+      />
+      <div className="mv4-sheet__card" role="dialog" aria-modal="true" aria-label={title}>
+        <header>
+          <h2>{title}</h2>
+          <IconButton label={t('Закрыть')} onClick={() => onClose()}>
+            <X aria-hidden="true" />
+          </IconButton>
+        </header>
+        {children}
+      </div>
+    </div>
+  );
+}

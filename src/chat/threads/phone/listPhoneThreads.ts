@@ -1,0 +1,27 @@
+import type { Bot } from '../../../engine/records/types';
+import { translate } from '../../../i18n/translate';
+import { mainThreadOf } from '../../../shell/engineState/bots';
+import { displayThreadTitle } from '../incidents';
+
+export interface PhoneThread {
+  threadId: string;
+  title: string;
+  /** 0 when no time is shown. */
+  at: number;
+  isBusy: boolean;
+}
+
+/** The main chat, then the bot's other threads that are not archived. */
+export function listPhoneThreads(bot: Bot): PhoneThread[] {
+  const mainId = mainThreadOf(bot);
+  const main = { threadId: mainId, title: translate('Основной чат'), at: 0, isBusy: false };
+  const others = bot.tasks
+    .filter((thread) => !thread.archivedAt && thread.threadId !== mainId)
+    .map(({ threadId, title, updatedAt, createdAt, busy }) => ({
+      threadId,
+      title: displayThreadTitle(title),
+      at: updatedAt ?? createdAt,
+      isBusy: busy,
+    }));
+  return [main, ...others];
+}

@@ -1,0 +1,47 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import { connectedEngine, makeBot, makeThread } from '../../../shell/engineState/testEngine';
+import { pending } from '../../../shell/stores/testing/fakes';
+import { listPhoneThreads } from './listPhoneThreads';
+import { MobileThreadsSheet } from './MobileThreadsSheet';
+
+afterEach(cleanup);
+
+it('lists the main chat once, and no archived thread', () => {
+  const bot = makeBot('ada', {
+    mainThreadId: 'new-main',
+    tasks: [
+      makeThread('Notes', { createdAt: 5, busy: true }),
+      makeThread('new-main', { updatedAt: 9, busy: true }),
+      makeThread('Old', { archivedAt: 3 }),
+      makeThread('x', { title: '⚠️ Team incidents', updatedAt: 7 }),
+    ],
+  });
+  expect(listPhoneThreads(bot)).toEqual([
+    { threadId: 'new-main', title: 'Main chat', at: 0, isBusy: false },
+    { threadId: 'Notes', title: 'Notes', at: 5, isBusy: true },
+    { threadId: 'x', title: 'Problems to look at', at: 7, isBusy: false },
+  ]);
+});
+
+it('creates one thread for two presses, and stays open without an answer that names it', async () => {
+  const { engine, calls } = await connectedEngine();
+  const onClose = vi.fn();
+  const element = <MobileThreadsSheet engine={engine} onClose={onClose} />;
+  render(<I18nProvider>{element}</I18nProvider>);
+  const button = screen.getByRole('button', { name: 'New chat' });
+  calls.createThread.mockResolvedValueOnce(null);
+  await act(async () => void fireEvent.click(button));
+  expect(screen.getByRole('alert').textContent).toMatch(/^Could not complete the request/);
+  expect(onClose).not.toHaveBeenCalled();
+
+  const answer = pending<string>();
+  calls.createThread.mockReturnValueOnce(answer.promise);
+  fireEvent.click(button);
+  fireEvent.click(button);
+  await act(async () => answer.resolve('a-2'));
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(calls.createThread).toHaveBeenCalledTimes(2);
+  expect(engine.get().selection).toEqual({ botId: 'a', threadId: 'a-2' });
+});

@@ -1,0 +1,46 @@
+import { Bookmark } from 'lucide-react';
+import type { Message } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { shownText } from '../../message/shownText';
+import { useChat } from '../../screen/ChatParts';
+import { readBookmarks, toggleBookmark, writeBookmarks } from './bookmarks';
+import { useIsBookmarked } from './useBookmarks';
+import './bookmarks.css';
+
+export interface BookmarkButtonProps {
+  message: Message;
+  botId: string;
+  threadId: string;
+  botName: string;
+}
+
+/** Keeps an answer on the shelf, or takes it off. */
+export function BookmarkButton({ message, botId, threadId, botName }: BookmarkButtonProps) {
+  const { t } = useI18n();
+  const { engine } = useChat();
+  const { id, at } = message;
+  const text = shownText(message);
+  const isSaved = useIsBookmarked(id);
+  if (!threadId || !text.trim()) return null;
+
+  const toggle = () => {
+    const bookmark = { id, botId, threadId, botName, text, at, savedAt: Date.now() };
+    if (!writeBookmarks(toggleBookmark(readBookmarks(), bookmark))) {
+      engine.setNotice(t('На этом устройстве нет места: полка не сохранится'));
+    }
+  };
+  const label = isSaved ? t('Убрать с полки находок') : t('Сохранить на полку находок');
+  return (
+    <button
+      type="button"
+      className={isSaved ? 'msg-r17c__btn bookmark-seq69 is-saved' : 'msg-r17c__btn bookmark-seq69'}
+      data-bookmark-seq69={id}
+      aria-pressed={isSaved}
+      aria-label={label}
+      title={label}
+      onClick={toggle}
+    >
+      <Bookmark aria-hidden="true" fill={isSaved ? 'currentColor' : 'none'} />
+    </button>
+  );
+}

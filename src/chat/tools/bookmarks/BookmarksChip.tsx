@@ -1,0 +1,44 @@
+import { Bookmark } from 'lucide-react';
+import { Suspense, useRef, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { lazyNamed } from '../../lazyNamed';
+import { useOutsideClick } from '../prefs/useOutsideClick';
+import { useBookmarks } from './useBookmarks';
+
+const BookmarksPanel = lazyNamed(() => import('./BookmarksPanel'), 'BookmarksPanel');
+
+export interface BookmarksChipProps {
+  engine: EngineState;
+}
+
+/** How many answers are on the shelf, and the way to it. */
+export function BookmarksChip({ engine }: BookmarksChipProps) {
+  const { t } = useI18n();
+  const count = useBookmarks().length;
+  const [isOpen, setIsOpen] = useState(false);
+  const wrapper = useRef<HTMLDivElement>(null);
+  const close = () => setIsOpen(false);
+  useOutsideClick(isOpen, wrapper, close);
+  return (
+    <div className="w3b-pop-seq69" ref={wrapper}>
+      <button
+        type="button"
+        className={`w3b-chip-seq69 bookmarks-chip-seq69${isOpen ? ' is-open' : ''}`}
+        data-bookmarks-chip-seq69={count}
+        aria-label={t('Полка находок: {value0}', { value0: count })}
+        aria-expanded={isOpen}
+        title={t('Полка находок')}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <Bookmark aria-hidden="true" />
+        {count > 0 && <span className="w3b-count-seq69">{count > 99 ? '99+' : count}</span>}
+      </button>
+      {isOpen && (
+        <Suspense fallback={null}>
+          <BookmarksPanel engine={engine} onClose={close} />
+        </Suspense>
+      )}
+    </div>
+  );
+}

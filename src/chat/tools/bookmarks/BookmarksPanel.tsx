@@ -1,0 +1,125 @@
+import { Copy, Search, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { writeClipboardText } from '../../../content/clipboard';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { uiLocale } from '../../../i18n/translate';
+import type { EngineState } from '../../../shell/engineState/types';
+import { Button } from '../../../shell/kit/Button';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { useLayer } from '../../../shell/kit/useLayer';
+import {
+  type Bookmark,
+  bookmarkSnippet,
+  readBookmarks,
+  searchBookmarks,
+  writeBookmarks,
+} from './bookmarks';
+import { openBookmark } from './openBookmark';
+import { useBookmarks } from './useBookmarks';
+
+export interface BookmarksPanelProps {
+  engine: EngineState;
+  onClose: () => void;
+}
+
+const copiedMs = 1400;
+
+const formatDate = (at: number) =>
+  at === 0 ? '' : new Intl.DateTimeFormat(uiLocale(), { dateStyle: 'medium' }).format(at);
+
+const remove = (id: string) =>
+  writeBookmarks(readBookmarks().filter((bookmark) => bookmark.id !== id));
+
+/** The id of the entry that was copied last, for a moment. */
+function useCopy(): [copiedId: string | null, copy: (bookmark: Bookmark) => void] {
+  const [copied, setCopied] = useState<{ id: string } | null>(null);
+  useEffect(() => {
+    if (!copied) return;
+    const timer = setTimeout(() => setCopied(null), copiedMs);
+    return () => clearTimeout(timer);
+  }, [copied]);
+  const copy = async ({ id, text }: Bookmark) => {
+    if (await writeClipboardText(text)) setCopied({ id });
+  };
+  return [copied?.id ?? null, copy];
+}
+
+export function BookmarksPanel({ engine, onClose }: BookmarksPanelProps) {
+  const { t } = useI18n();
+  const list = useBookmarks();
+  const [query, setQuery] = useState('');
+  const [copiedId, copy] = useCopy();
+  const sheet = useLayer(onClose, (element) => element.querySelector('header button'));
+  const found = searchBookmarks(list, query);
+  const search = t('Поиск по полке');
+  const go = (bookmark: Bookmark) => {
+    onClose();
+    void openBookmark(engine, bookmark);
+  };
+
+  return (
+    <div
+      ref={sheet}
+      className="w3b-sheet-seq69 bookmarks-panel-seq69"
+      role="dialog"
+      aria-label={t('Полка находок')}
+      data-bookmarks-panel-seq69={list.length}
+    >
+      <header>
+        {t('🔖 Полка находок')}
+        <IconButton label={t('Закрыть полку находок')} onClick={onClose}>
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      <label className="w3b-search-seq69">
+        <Search aria-hidden="true" />
+        <input
+          type="search"
+          data-bookmarks-search-seq69
+          placeholder={search}
+          aria-label={search}
+          value={query}
+          onChange={(event) => setQuery(event.target.value)}
+        />
+      </label>
+      {found.length === 0 && (
+        <p className="w3b-empty-seq69">
+          {list.length === 0
+            ? t('Пока пусто. Нажмите 🔖 под удачным ответом, чтобы сохранить его здесь.')
+            : t('Ничего не найдено')}
+        </p>
+      )}
+      <ul className="bookmarks-list-seq69">
+        {found.map((bookmark) => (
+          <li key={bookmark.id} data-bookmark-item-seq69={bookmark.id}>
+            <div>
+              <strong>{bookmark.botName}</strong>
+              <time>{formatDate(bookmark.at)}</time>
+            </div>
+            <p>{bookmarkSnippet(bookmark.text)}</p>
+            <Button size="sm" data-bookmark-open-seq69={bookmark.id} onClick={() => go(bookmark)}>
+              {t('Перейти')}
+            </Button>
+            <Button
+              variant="ghost"
+              size="sm"
+              data-bookmark-copy-seq69={bookmark.id}
+              onClick={() => copy(bookmark)}
+            >
+              <Copy aria-hidden="true" />
+              {copiedId === bookmark.id ? t('Скопировано') : t('Копировать')}
+            </Button>
+            <Button
+              variant="ghost"
+              size="sm"
+              data-bookmark-remove-seq69={bookmark.id}
+              onClick={() => remove(bookmark.id)}
+            >
+              {t('Убрать')}
+            </Button>
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}

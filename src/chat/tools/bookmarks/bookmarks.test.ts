@@ -1,0 +1,64 @@
+import { expect, it, vi } from 'vitest';
+import { memoryStorage } from '../../../shell/engineState/testEngine';
+import {
+  BOOKMARKS_EVENT,
+  type Bookmark,
+  isBookmarked,
+  parseBookmarks,
+  searchBookmarks,
+  toggleBookmark,
+  writeBookmarks,
+} from './bookmarks';
+
+const makeBookmark = (id: string, values: Partial<Bookmark> = {}): Bookmark => ({
+  id,
+  botId: 'b',
+  threadId: 't',
+  botName: 'Alice',
+  text: id,
+  at: 1,
+  savedAt: 2,
+  ...values,
+});
+
+it.each([
+  ['nothing', null, []],
+  ['a text that is no JSON', '{oops', []],
+  ['no list', '{"id":"a"}', []],
+  [
+    'a list with broken entries',
+    '[{"id":"a","threadId":"t","text":"x","at":"5","extra":1},{"id":"b","text":"x"},null]',
+    [{ id: 'a', threadId: 't', text: 'x', botId: '', botName: '', at: 0, savedAt: 0 }],
+  ],
+])('reads %s', (_, stored, expected) => {
+  expect(parseBookmarks(stored)).toEqual(expected);
+});
+
+it('puts an answer on the shelf, newest first, and takes it off again', () => {
+  const full = Array.from({ length: 300 }, (_, at) => makeBookmark(`m${at}`));
+  const long = makeBookmark('new', { text: 'x'.repeat(25_000) });
+  const saved = toggleBookmark(full, long);
+  expect([saved.length, saved[0]?.id, saved[0]?.text.length]).toEqual([300, 'new', 20_000]);
+  expect(isBookmarked(saved, 'm299')).toBe(false);
+  expect(toggleBookmark(saved, long)).toEqual(full.slice(0, 299));
+});
+
+it('finds by all words, in the text or the name of the bot', () => {
+  const list = [
+    makeBookmark('1', { text: 'The weekly report' }),
+    makeBookmark('2', { text: 'The weekly report', botName: 'Bob' }),
+    makeBookmark('3', { text: 'Nothing' }),
+  ];
+  expect(searchBookmarks(list, ' Report alice ').map(({ id }) => id)).toEqual(['1']);
+  expect(searchBookmarks(list, '  ')).toBe(list);
+});
+
+it('tells the new list even when the device refuses it', () => {
+  const heard = vi.fn();
+  window.addEventListener(BOOKMARKS_EVENT, (event) => heard((event as CustomEvent).detail), {
+    once: true,
+  });
+  const list = [makeBookmark('a')];
+  expect(writeBookmarks(list, { ...memoryStorage(), write: () => false })).toBe(false);
+  expect(heard).toHaveBeenCalledWith(list);
+});

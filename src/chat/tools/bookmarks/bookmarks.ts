@@ -1,0 +1,84 @@
+import { type DeviceStorage, deviceStorage } from '../../../engine/deviceStorage';
+import { asRecord } from '../../../engine/records/coerce';
+import { plainSnippet } from '../outline/plainSnippet';
+
+export const BOOKMARKS_KEY = 'tolva.bookmarks69.v1';
+export const BOOKMARKS_EVENT = 'tolva:bookmarks-seq69';
+
+const mostBookmarks = 300;
+const longestText = 20_000;
+
+/** An answer that the user keeps on this device. */
+export interface Bookmark {
+  /** The id of the message. */
+  id: string;
+  botId: string;
+  threadId: string;
+  botName: string;
+  text: string;
+  /** When the answer was given, and when it was saved; 0 when nobody knows. */
+  at: number;
+  savedAt: number;
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+const timeOf = (value: unknown) => (typeof value === 'number' ? value : 0);
+
+function parseList(text: string | null): unknown[] {
+  try {
+    const list: unknown = JSON.parse(text ?? '');
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
+/** The bookmarks in a stored text. What is none is left out. */
+export const parseBookmarks = (stored: string | null): Bookmark[] =>
+  parseList(stored).flatMap((entry) => {
+    const { id, threadId, text, botId, botName, at, savedAt } = asRecord(entry);
+    if (typeof id !== 'string' || typeof threadId !== 'string' || typeof text !== 'string') {
+      return [];
+    }
+    return {
+      id,
+      botId: textOf(botId),
+      threadId,
+      botName: textOf(botName),
+      text,
+      at: timeOf(at),
+      savedAt: timeOf(savedAt),
+    };
+  });
+
+export const readBookmarks = (storage: DeviceStorage = deviceStorage): Bookmark[] =>
+  parseBookmarks(storage.read(BOOKMARKS_KEY));
+
+/** Tells every list on screen; answers whether the device has really kept it. */
+export function writeBookmarks(list: Bookmark[], storage: DeviceStorage = deviceStorage): boolean {
+  const isKept = storage.write(BOOKMARKS_KEY, JSON.stringify(list));
+  window.dispatchEvent(new CustomEvent(BOOKMARKS_EVENT, { detail: list }));
+  return isKept;
+}
+
+export const isBookmarked = (list: Bookmark[], id: string): boolean =>
+  list.some((bookmark) => bookmark.id === id);
+
+export function toggleBookmark(list: Bookmark[], bookmark: Bookmark): Bookmark[] {
+  const others = list.filter(({ id }) => id !== bookmark.id);
+  if (others.length < list.length) return others;
+  const saved = { ...bookmark, text: bookmark.text.slice(0, longestText) };
+  return [saved, ...list].slice(0, mostBookmarks);
+}
+
+/** The bookmarks that contain every word of the query, in any order. */
+export function searchBookmarks(list: Bookmark[], query: string): Bookmark[] {
+  const words = query.trim().toLowerCase().split(/\s+/).filter(Boolean);
+  if (words.length === 0) return list;
+  return list.filter(({ text, botName }) => {
+    const content = `${text} ${botName}`.toLowerCase();
+    return words.every((word) => content.includes(word));
+  });
+}
+
+export const bookmarkSnippet = (text: string, limit = 160): string => plainSnippet(text, limit);

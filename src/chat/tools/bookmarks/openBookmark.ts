@@ -1,0 +1,36 @@
+import { translate } from '../../../i18n/translate';
+import type { EngineState } from '../../../shell/engineState/types';
+import { jumpToMessage } from '../outline/jumpToMessage';
+import type { Bookmark } from './bookmarks';
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+const isOpen = (engine: EngineState, threadId: string) =>
+  engine.get().selection?.threadId === threadId;
+
+/** Gives the thread the time it needs to come onto the screen. */
+async function waitForThread(engine: EngineState, threadId: string): Promise<void> {
+  await wait(200);
+  for (let looks = 0; looks < 23; looks += 1) {
+    if (!isOpen(engine, threadId) || !engine.get().selectedLoading) return;
+    await wait(150);
+  }
+}
+
+/** Goes to a saved answer, in whatever thread it was given. */
+export async function openBookmark(
+  engine: EngineState,
+  { botId, threadId, id }: Pick<Bookmark, 'botId' | 'threadId' | 'id'>,
+): Promise<void> {
+  if (botId && threadId && !isOpen(engine, threadId)) {
+    if (!engine.get().allBots.some((bot) => bot.id === botId)) {
+      engine.setNotice(translate('Бота этой закладки больше нет'));
+      return;
+    }
+    engine.selectThread(botId, threadId);
+    await waitForThread(engine, threadId);
+    // The user has gone on to something else.
+    if (!isOpen(engine, threadId)) return;
+  }
+  await jumpToMessage(id);
+}

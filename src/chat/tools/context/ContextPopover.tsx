@@ -1,0 +1,114 @@
+import { Archive, SquarePen } from 'lucide-react';
+import { useLayoutEffect, useRef } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useStore } from '../../../shell/kit/useStore';
+import { contextWindowOf, estimateTokens } from './contextUse';
+import type { ContextActions } from './createContextActions';
+import { HandoffPanel } from './HandoffPanel';
+import type { SummaryHandoff } from './useSummaryHandoff';
+
+function Usage({ engine, percent }: { engine: EngineState; percent: number | null }) {
+  const { t } = useI18n();
+  const tokens = useStore(engine, estimateTokens);
+  const window = useStore(engine, contextWindowOf);
+  return (
+    <>
+      <header>
+        <strong>{t('Контекст чата')}</strong>
+        <span className="context-popover__size">
+          {window
+            ? t('Примерно {value0} токенов из {value1}', {
+                value0: tokens.toLocaleString(),
+                value1: window.toLocaleString(),
+              })
+            : t('Движок пока не сообщил лимит контекста')}
+        </span>
+      </header>
+      <div
+        className="context-progress"
+        role="progressbar"
+        aria-valuemin={0}
+        aria-valuemax={100}
+        aria-valuenow={percent ?? undefined}
+        aria-label={
+          percent === null
+            ? t('Использование контекста неизвестно')
+            : t('Контекст использован на {value0}%', { value0: percent })
+        }
+      >
+        <span style={{ width: `${percent ?? 0}%` }} />
+      </div>
+      <p>{t('Оценка по загруженным сообщениям; точный размер зависит от движка и модели.')}</p>
+    </>
+  );
+}
+
+interface ContextPopoverProps {
+  engine: EngineState;
+  percent: number | null;
+  actions: ContextActions;
+  handoff: SummaryHandoff;
+  onCompact: () => void;
+  onStartFresh: () => void;
+}
+
+/** How full the context is, and the ways on. */
+export function ContextPopover({
+  engine,
+  percent,
+  actions,
+  handoff,
+  onCompact,
+  onStartFresh,
+}: ContextPopoverProps) {
+  const { t } = useI18n();
+  const { running, error } = useStore(actions, (state) => state);
+  const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
+  const hasThread = useStore(engine, (state) => state.selection !== null);
+  const hasBot = useStore(engine, (state) => state.selectedBot !== null);
+  const isBusy = useStore(engine, (state) => state.busy);
+  const isFree = isConnected && running === null;
+  const popover = useRef<HTMLDivElement>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each step may disable or replace the button that was pressed
+  useLayoutEffect(() => {
+    if (document.activeElement !== document.body) return;
+    popover.current?.focus({ preventScroll: true });
+  }, [running, handoff.phase]);
+
+  return (
+    <div
+      ref={popover}
+      className="context-popover"
+      role="dialog"
+      aria-label={t('Контекст чата')}
+      tabIndex={-1}
+    >
+      <Usage engine={engine} percent={percent} />
+      <div className="context-actions">
+        <Button size="sm" disabled={!isFree || !hasThread} onClick={onCompact}>
+          {running === 'compact' ? <Spinner /> : <Archive aria-hidden="true" />}
+          {t(running === 'compact' ? 'Сжимаем…' : 'Сжать контекст')}
+        </Button>
+        <Button size="sm" disabled={!isFree || !hasBot} onClick={onStartFresh}>
+          {running === 'fresh' ? <Spinner /> : <SquarePen aria-hidden="true" />}
+          {t(running === 'fresh' ? 'Создаём…' : 'Начать заново')}
+          <kbd>⌘⇧K</kbd>
+        </Button>
+      </div>
+      {error && (
+        <p className="context-error" role="alert">
+          {error}
+        </p>
+      )}
+      <HandoffPanel
+        percent={percent}
+        handoff={handoff}
+        disabled={!isFree || !hasThread || isBusy}
+      />
+    </div>
+  );
+}

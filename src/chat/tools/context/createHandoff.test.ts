@@ -1,0 +1,85 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { connectedEngine, makeMessage, settle } from '../../../shell/engineState/testEngine';
+import { createContextActions } from './createContextActions';
+import { createHandoff, SUMMARY_WAIT_MS } from './createHandoff';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+async function open() {
+  const { engine, calls } = await connectedEngine(({ calls }) => {
+    calls.createThread.mockResolvedValue('a-new');
+    calls.sendMessage.mockImplementation(async (_bot: string, threadId: string, text: string) => ({
+      ok: true,
+      threadId,
+      message: makeMessage(`${threadId}:${text.length}`, 5, { role: 'user', text }),
+    }));
+  });
+  const handoff = createHandoff(engine);
+  handoff.watch();
+  const answer = (text: string) =>
+    engine.mergeThreadSeq70('a-main', [makeMessage('reply', 6, { text })]);
+  return { engine, calls, handoff, answer };
+}
+
+it('begins a new thread with the summary, also when the user was away when it came', async () => {
+  const { engine, calls, handoff, answer } = await open();
+  await handoff.start();
+  await handoff.start();
+  expect(calls.sendMessage).toHaveBeenCalledOnce();
+  engine.selectThread('b', 'b-main');
+  answer('All of it');
+  await settle();
+  expect(handoff.get().phase).toBe('summarizing');
+  engine.selectThread('a', 'a-main');
+  await settle();
+  expect(calls.createThread.mock.calls).toEqual([['a', 'Continued: a']]);
+  const [botId, threadId, text] = calls.sendMessage.mock.lastCall ?? [];
+  expect([botId, threadId]).toEqual(['a', 'a-new']);
+  expect(text).toContain('\n\nAll of it\n\n');
+  expect(engine.get().selection?.threadId).toBe('a-new');
+  expect(handoff.get()).toEqual({ phase: 'idle', error: null });
+});
+
+it('asks for the thread again while it waits, and gives up in the end', async () => {
+  const { calls, handoff } = await open();
+  await handoff.start();
+  const before = calls.getThread.mock.calls.length;
+  await vi.advanceTimersByTimeAsync(16_000);
+  expect(calls.getThread.mock.calls.length).toBe(before + 2);
+  await vi.advanceTimersByTimeAsync(SUMMARY_WAIT_MS);
+  expect(handoff.get()).toEqual({
+    phase: 'error',
+    error: "The summary didn't arrive in time. Try again.",
+  });
+  const after = calls.getThread.mock.calls.length;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(calls.getThread.mock.calls.length).toBe(after);
+});
+
+it('takes neither a cancelled answer nor a failure for the summary', async () => {
+  const { calls, handoff, answer } = await open();
+  await handoff.start();
+  handoff.cancel();
+  answer('Too late');
+  await settle();
+  expect(handoff.get().phase).toBe('idle');
+  answer('');
+  await handoff.start();
+  answer('Error: usage limit reached, try again in 5 minutes');
+  await settle();
+  expect(handoff.get()).toEqual({ phase: 'error', error: "Couldn't send. Try again." });
+  expect(calls.createThread).not.toHaveBeenCalled();
+});
+
+it('starts one fresh thread, however often it is asked', async () => {
+  const { engine, calls } = await open();
+  const actions = createContextActions(engine);
+  expect(await Promise.all([actions.startFresh(), actions.startFresh()])).toEqual([true, false]);
+  expect(calls.createThread).toHaveBeenCalledOnce();
+  expect(engine.get().selection?.threadId).toBe('a-new');
+  calls.createThread.mockRejectedValue(new EngineError('no', 500));
+  expect(await actions.startFresh()).toBe(false);
+  expect(actions.get()).toEqual({ running: null, error: expect.stringMatching(/\w/) });
+});

@@ -1,0 +1,117 @@
+import { newId } from '../../../engine/client/headers';
+import { createStore } from '../../../engine/store';
+import { isAuthNotice, isQuotaNotice } from '../../../i18n/botText';
+import { currentLanguage, type Language, translate } from '../../../i18n/translate';
+import type { EngineState, Selection } from '../../../shell/engineState/types';
+import { findSummaryReply, type SummaryRequest } from './findSummaryReply';
+import { continuationPreamble, continuationTitle, summaryRequestPrompt } from './handoffTexts';
+
+export const SUMMARY_WAIT_MS = 180_000;
+const RELOAD_EVERY_MS = 8000;
+
+export interface HandoffValues {
+  phase: 'idle' | 'summarizing' | 'moving' | 'error';
+  error: string | null;
+}
+
+interface PendingRequest extends Selection, SummaryRequest {
+  title: string;
+  language: Language;
+}
+
+const notSent = 'Не отправилось. Попробуйте ещё раз.';
+
+/** Moves a conversation to a clean thread by way of a summary that the bot writes. */
+export function createHandoff(engine: EngineState) {
+  const state = createStore<HandoffValues>({ phase: 'idle', error: null });
+  let pending: PendingRequest | null = null;
+  let reloading: ReturnType<typeof setInterval> | undefined;
+  let deadline: ReturnType<typeof setTimeout> | undefined;
+
+  function stopWaiting(next: HandoffValues): void {
+    pending = null;
+    clearInterval(reloading);
+    clearTimeout(deadline);
+    state.set(next);
+  }
+  const fail = (text: string) => stopWaiting({ phase: 'error', error: translate(text) });
+
+  /** Sends what no user composed: it answers no message. */
+  async function send({ botId, threadId }: Selection, text: string): Promise<void> {
+    const { api, mergeThreadSeq70 } = engine;
+    const answer = await api.sendMessage(botId, threadId, text, newId(), [], { replyToId: null });
+    if (answer.message) mergeThreadSeq70(threadId, [answer.message]);
+  }
+
+  async function move({ botId, title, language }: PendingRequest, summary: string): Promise<void> {
+    stopWaiting({ phase: 'moving', error: null });
+    try {
+      const threadId = await engine.api.createThread(botId, title);
+      if (!threadId) throw new Error('The engine named no thread');
+      await send({ botId, threadId }, continuationPreamble(summary, language));
+      await engine.refreshBots();
+      engine.selectThread(botId, threadId);
+      engine.setNotice(translate('Создан новый чат с выжимкой. Прежний чат сохранён.'));
+      state.set({ phase: 'idle' });
+    } catch {
+      fail(notSent);
+    }
+  }
+
+  function look(): void {
+    if (!pending) return;
+    const { selection, selectedMessages, busy } = engine.get();
+    if (selection?.threadId !== pending.threadId) return;
+    const reply = findSummaryReply(selectedMessages, pending, busy);
+    if (reply === null) return;
+    // The bot could not answer at all; that is nothing to go on with.
+    if (isAuthNotice(reply) || isQuotaNotice(reply)) fail(notSent);
+    else void move(pending, reply);
+  }
+
+  return {
+    get: state.get,
+    subscribe: state.subscribe,
+
+    async start(): Promise<void> {
+      const { selection, selectedTask, selectedBot } = engine.get();
+      const { phase } = state.get();
+      if (!selection || phase === 'summarizing' || phase === 'moving') return;
+      const language = currentLanguage();
+      const request: PendingRequest = {
+        ...selection,
+        title: continuationTitle(selectedTask?.title || selectedBot?.name || '', language),
+        text: summaryRequestPrompt(language),
+        sentAt: Date.now() - 1000,
+        language,
+      };
+      pending = request;
+      state.set({ phase: 'summarizing', error: null });
+      const { botId, threadId } = request;
+      reloading = setInterval(() => void engine.loadThread(botId, threadId), RELOAD_EVERY_MS);
+      deadline = setTimeout(
+        () => fail('Выжимка не пришла вовремя. Попробуйте ещё раз.'),
+        SUMMARY_WAIT_MS,
+      );
+      try {
+        await send(request, request.text);
+      } catch {
+        if (pending === request) fail(notSent);
+      }
+    },
+
+    /** The bot's answer stays in the old thread and causes nothing more. */
+    cancel(): void {
+      if (pending) stopWaiting({ phase: 'idle', error: null });
+    },
+
+    /** Waits for answers until the returned function is called. */
+    watch(): () => void {
+      const stop = engine.subscribe(look);
+      return () => {
+        stop();
+        if (pending) stopWaiting({ phase: 'idle', error: null });
+      };
+    },
+  };
+}

@@ -1,0 +1,121 @@
+import { ChevronDown, ChevronUp, CircleAlert, Search, X } from 'lucide-react';
+import { type KeyboardEvent, useLayoutEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
+import type { Message } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useStore } from '../../../shell/kit/useStore';
+import { useChat } from '../../screen/ChatParts';
+import { useFindBar } from './useFindBar';
+import './ChatFindBar.css';
+
+export interface ChatFindBarProps {
+  messages: Message[];
+  threadId: string;
+}
+
+/** The button stands among the tools of the chat's header. */
+function ToggleButton({ isOpen, onClick }: { isOpen: boolean; onClick: () => void }) {
+  const { t } = useI18n();
+  const [header, setHeader] = useState<Element | null>(null);
+  // The header may come later than the bar, or be another one after a change of layout.
+  useLayoutEffect(() => {
+    setHeader(document.querySelector('.chat-heading--566 .chat-heading__actions'));
+  });
+  if (!header) return null;
+  return createPortal(
+    <IconButton
+      className="chat-find590-open"
+      data-chat-find590-open
+      label={t('mv4.find')}
+      title={t('Найти в чате (⌘F)')}
+      aria-pressed={isOpen}
+      onClick={onClick}
+    >
+      <Search aria-hidden="true" />
+    </IconButton>,
+    header,
+  );
+}
+
+/** Whether all of the thread is searched already. */
+function SearchMark() {
+  const { t } = useI18n();
+  const { engine, feed } = useChat();
+  const hasEarlier = useStore(engine, (state) => state.selectedHasEarlier);
+  const isLoading = useStore(feed.loading, (state) => state.isLoading);
+  if (!hasEarlier) return <Search aria-hidden="true" />;
+  if (isLoading) return <Spinner label={t('Загружаем ранние сообщения')} />;
+  const missing = t('Ранние сообщения не загрузились, поиск идёт без них');
+  return (
+    <span role="img" aria-label={missing} title={missing}>
+      <CircleAlert aria-hidden="true" />
+    </span>
+  );
+}
+
+/** Finds a text in the open thread and goes from match to match. */
+export function ChatFindBar({ messages, threadId }: ChatFindBarProps) {
+  const { t } = useI18n();
+  const { isOpen, query, setQuery, input, open, close, find } = useFindBar(messages, threadId);
+  const index = useStore(find.state, (state) => state.index);
+  const count = useStore(find.state, (state) => state.count);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || event.keyCode === 229) return;
+    const { key, shiftKey } = event;
+    if (key === 'Escape') close();
+    else if (key === 'ArrowUp') find.step(-1);
+    else if (key === 'Enter' || key === 'ArrowDown') find.step(shiftKey ? -1 : 1);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  const field = t('Найти в этом чате');
+  const result = count > 0 ? `${index + 1} / ${count}` : t('0 совпадений');
+  return (
+    <>
+      <ToggleButton isOpen={isOpen} onClick={isOpen ? close : open} />
+      {isOpen && (
+        <search className="chat-find590" data-chat-find590 aria-label={t('mv4.find')}>
+          <SearchMark />
+          <input
+            ref={input}
+            data-chat-find590-input
+            placeholder={field}
+            aria-label={field}
+            autoComplete="off"
+            spellCheck={false}
+            value={query}
+            onChange={(event) => setQuery(event.target.value)}
+            onKeyDown={onKeyDown}
+          />
+          <span className="chat-find590__count" data-chat-find590-count aria-live="polite">
+            {query.trim() && result}
+          </span>
+          <IconButton
+            data-chat-find590-prev
+            label={t('Предыдущее совпадение')}
+            disabled={count === 0}
+            onClick={() => find.step(-1)}
+          >
+            <ChevronUp aria-hidden="true" />
+          </IconButton>
+          <IconButton
+            data-chat-find590-next
+            label={t('Следующее совпадение')}
+            disabled={count === 0}
+            onClick={() => find.step(1)}
+          >
+            <ChevronDown aria-hidden="true" />
+          </IconButton>
+          <IconButton data-chat-find590-close label={t('Закрыть поиск')} onClick={close}>
+            <X aria-hidden="true" />
+          </IconButton>
+        </search>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,78 @@
+import { X } from 'lucide-react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { useLayer } from '../../../shell/kit/useLayer';
+import type { MemoryItem } from './memoryItems';
+import { memoryEditPrompt, memoryForgetPrompt } from './memoryPrompts';
+import './MemoryPanel.css';
+
+interface MemoryPanelProps {
+  items: MemoryItem[];
+  onClose: () => void;
+  /** A request to the bot stands in the text field now. */
+  onDraft: () => void;
+}
+
+/** What the bot remembers. Changes go through the conversation, as words that the user sends. */
+export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
+  const { t, language } = useI18n();
+  const sheet = useLayer(onClose, (element) => element.querySelector('header button'));
+  const write = (text: string) => {
+    // First closed, so that the text field keeps the focus it gets.
+    onClose();
+    onDraft();
+    window.dispatchEvent(new CustomEvent('tolva:composer-insert-seq70', { detail: { text } }));
+  };
+  const name = t('Активная память');
+  return (
+    <div
+      ref={sheet}
+      className="w3b-sheet-seq69 memory-panel-seq69"
+      role="dialog"
+      aria-label={name}
+      data-memory-panel-seq69
+    >
+      <header>
+        {name}
+        <IconButton label={t('Закрыть память')} onClick={onClose}>
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      <p className="w3b-note-seq69">
+        {t('Что бот помнит и учитывает в ответах. Правки идут через чат — файлы не удаляются.')}
+      </p>
+      <ul className="memory-list-seq69">
+        {items.map(({ id, text, source }) => (
+          <li key={id} data-memory-fact-seq69={id}>
+            <p>
+              {source === 'topic' && (
+                <>
+                  <em>{t('Заметка по теме')}</em>
+                  {' · '}
+                </>
+              )}
+              {text}
+            </p>
+            <Button
+              variant="ghost"
+              size="sm"
+              data-memory-edit-seq69
+              onClick={() => write(memoryEditPrompt(text, language))}
+            >
+              {t('Изменить факт')}
+            </Button>
+            <Button
+              variant="ghost"
+              size="sm"
+              data-memory-forget-seq69
+              onClick={() => write(memoryForgetPrompt(text, language))}
+            >
+              {t('Попросить забыть')}
+            </Button>
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}

@@ -1,0 +1,69 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import type { BotMemory } from '../../../engine/endpoints/conversation';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { fakeEngine, pending } from '../../../shell/stores/testing/fakes';
+import { ActiveMemoryPill } from './ActiveMemoryPill';
+import { memoryItemsFromNote } from './memoryItems';
+
+afterEach(cleanup);
+
+const memory = (text: string, topics: string[] = []): BotMemory => ({
+  text,
+  truncated: false,
+  topics: topics.map((name) => ({ name, path: `memory/${name}.md`, modifiedAt: 0 })),
+});
+
+it('reads the list lines of the note, then the names of the other notes', () => {
+  const text = [
+    '# About you',
+    '- **Prefers**   short answers',
+    '  2) Two dogs\r',
+    '* Two dogs',
+    '• ok',
+    '-no blank',
+    'Plain words',
+  ].join('\n');
+  expect(memoryItemsFromNote(memory(text, ['travel', 'Two dogs']))).toEqual([
+    { id: 'n0', text: 'Prefers short answers', source: 'note' },
+    { id: 'n1', text: 'Two dogs', source: 'note' },
+    { id: 't:memory/travel.md', text: 'travel', source: 'topic' },
+  ]);
+  const many = Array.from({ length: 80 }, (_, index) => `- Fact ${index}`).join('\n');
+  const items = memoryItemsFromNote(memory(many, ['travel']));
+  expect([items.length, items.at(-1)?.text]).toEqual([60, 'Fact 59']);
+  expect(memoryItemsFromNote(null)).toEqual([]);
+});
+
+it('shows the memory of one bot only, and puts a request into the text field', async () => {
+  const answers = { ada: pending<BotMemory>(), max: pending<BotMemory>() };
+  const getMemory = vi.fn((id: 'ada' | 'max') => answers[id].promise);
+  const engine = {
+    ...fakeEngine({ authPhase: 'connected' }).state,
+    api: { getMemory },
+  } as unknown as EngineState;
+  const pill = (botId: string) => (
+    <I18nProvider>
+      <ActiveMemoryPill engine={engine} botId={botId} />
+    </I18nProvider>
+  );
+  const { rerender } = render(pill('ada'));
+  expect(screen.queryByRole('button')).toBeNull();
+  await act(async () => answers.ada.resolve(memory('- Likes tea')));
+  fireEvent.click(screen.getByRole('button', { name: 'Active memory' }));
+
+  const written = vi.fn();
+  window.addEventListener('tolva:composer-insert-seq70', written, { once: true });
+  fireEvent.click(await screen.findByText('Edit'));
+  expect(written.mock.calls[0]?.[0].detail).toEqual({
+    text: 'Please update this in your memory: "Likes tea" → ',
+  });
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(screen.getByRole('status').textContent).toMatch(/^Draft is in the message box/);
+
+  rerender(pill('max'));
+  expect(screen.queryByRole('button')).toBeNull();
+  await act(async () => answers.max.resolve(memory('- Likes coffee\n- Early riser')));
+  expect(screen.getByText('Memory (2)')).toBeTruthy();
+});

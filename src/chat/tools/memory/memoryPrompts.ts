@@ -1,0 +1,12 @@
+import type { Language } from '../../../i18n/translate';
+
+/** Requests to the bot, which changes its memory itself. The user finishes and sends them. */
+export const memoryEditPrompt = (fact: string, language: Language): string =>
+  language === 'ru'
+    ? `Измени в своей памяти: «${fact}» → `
+    : `Please update this in your memory: "${fact}" → `;
+
+export const memoryForgetPrompt = (fact: string, language: Language): string =>
+  language === 'ru'
+    ? `Пожалуйста, забудь из своей памяти: «${fact}». Файлы не удаляй — только перестань использовать этот факт.`
+    : `Please forget this from your memory: "${fact}". Don't delete files, just stop using this fact.`;

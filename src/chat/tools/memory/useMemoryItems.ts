@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react';
+import type { EngineState } from '../../../shell/engineState/types';
+import { useStore } from '../../../shell/kit/useStore';
+import { type MemoryItem, memoryItemsFromNote } from './memoryItems';
+
+interface Known {
+  botId: string;
+  items: MemoryItem[];
+}
+
+const none: MemoryItem[] = [];
+
+/**
+ * What the bot remembers, read anew each time the list opens or closes. Until the answer comes, the
+ * earlier one of the same bot stays: the list must not vanish under the hand that opened it.
+ */
+export function useMemoryItems(engine: EngineState, botId: string, isOpen: boolean): MemoryItem[] {
+  const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
+  const [known, setKnown] = useState<Known | null>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: opening and closing read it anew
+  useEffect(() => {
+    if (!isConnected) return;
+    let isCurrent = true;
+    const take = (items: MemoryItem[]) => isCurrent && setKnown({ botId, items });
+    engine.api.getMemory(botId).then(
+      (memory) => take(memoryItemsFromNote(memory)),
+      () => take(none),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [engine, botId, isConnected, isOpen]);
+
+  return isConnected && known?.botId === botId ? known.items : none;
+}

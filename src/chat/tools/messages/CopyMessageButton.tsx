@@ -1,0 +1,35 @@
+import { Check, Copy } from 'lucide-react';
+import type { Message } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { shownText } from '../../message/shownText';
+import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
+import { useTransientValue } from './copy/useTransientValue';
+import { keepFocus } from './keepFocus';
+
+export interface CopyMessageButtonProps {
+  message: Message;
+}
+
+export function CopyMessageButton({ message }: CopyMessageButtonProps) {
+  const { t } = useI18n();
+  const [copied, showCopied] = useTransientValue<'copy'>(1500);
+  const text = shownText(message);
+  if (!text) return null;
+  const copy = async () => {
+    if (await copyMessageMarkdown(text)) showCopied('copy');
+  };
+  const label = t('Скопировать сообщение');
+  return (
+    <button
+      type="button"
+      className="msg-r17c__btn"
+      data-copy-message-r17c={copied ? 'done' : 'idle'}
+      aria-label={copied ? t('Скопировано ✓') : label}
+      title={label}
+      {...keepFocus}
+      onClick={copy}
+    >
+      {copied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
+    </button>
+  );
+}

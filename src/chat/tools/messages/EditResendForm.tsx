@@ -1,0 +1,118 @@
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { focusComposer } from '../../../composer';
+import type { Message } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mediaMatches } from '../../../shell/device/probe';
+import { Button } from '../../../shell/kit/Button';
+import { useChat } from '../../screen/ChatParts';
+import { dropEditDraft, keepEditDraft, readEditDraft } from './edit/editDraft';
+import { withFilesOf, wordsOf } from './edit/fileMarkers';
+import './edit/editForm.css';
+
+export interface EditResendFormProps {
+  message: Message;
+  busy: boolean;
+  onCancel: () => void;
+  onSubmit: (text: string) => Promise<boolean>;
+}
+
+/** A form that nobody sees any more would still hold back the tools of the next thread. */
+function useCloseWithThread(close: () => void): void {
+  const { engine } = useChat();
+  const latest = useRef(close);
+  useEffect(() => {
+    latest.current = close;
+  });
+  useEffect(() => {
+    const threadId = engine.get().selection?.threadId;
+    return engine.subscribe(() => {
+      if (engine.get().selection?.threadId !== threadId) latest.current();
+    });
+  }, [engine]);
+}
+
+/** The button is not there while a form is open, so it comes back a moment after the form has gone. */
+function focusEditButton(messageId: string): void {
+  const button = `[data-message-tools-seq65="${messageId}"] [data-edit-seq65-open]`;
+  setTimeout(() => document.querySelector<HTMLElement>(button)?.focus({ preventScroll: true }));
+}
+
+export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResendFormProps) {
+  const { t } = useI18n();
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [text, setText] = useState(() => readEditDraft(message.id) ?? wordsOf(message.text));
+  const [isSending, setIsSending] = useState(false);
+  const cannotSend = isSending || busy || text.trim() === '';
+  useCloseWithThread(onCancel);
+
+  useLayoutEffect(() => {
+    const end = field.current?.value.length ?? 0;
+    field.current?.focus({ preventScroll: true });
+    field.current?.setSelectionRange(end, end);
+    field.current?.scrollIntoView?.({ block: 'nearest' });
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows the text
+  useLayoutEffect(() => {
+    if (!field.current || globalThis.CSS?.supports?.('field-sizing', 'content')) return;
+    field.current.style.height = '0';
+    field.current.style.height = `${field.current.scrollHeight}px`;
+  }, [text]);
+
+  const write = (next: string) => {
+    setText(next);
+    keepEditDraft(message.id, next);
+  };
+  const close = () => {
+    dropEditDraft(message.id);
+    onCancel();
+  };
+  const cancel = () => {
+    close();
+    focusEditButton(message.id);
+  };
+  const submit = async () => {
+    if (cannotSend) return;
+    setIsSending(true);
+    const isSent = await onSubmit(withFilesOf(message.text, text)).catch(() => false);
+    setIsSending(false);
+    if (!isSent) return;
+    close();
+    // On a phone this would bring up the keyboard over the new answer.
+    if (!mediaMatches('(pointer: coarse)')) focusComposer();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { key, keyCode, shiftKey, nativeEvent } = event;
+    // Safari ends the composition before the key that confirms it.
+    if (nativeEvent.isComposing || keyCode === 229) return;
+    if (key === 'Escape') {
+      event.preventDefault();
+      event.stopPropagation();
+      cancel();
+    } else if (key === 'Enter' && !shiftKey) {
+      event.preventDefault();
+      void submit();
+    }
+  };
+
+  return (
+    <div className="edit-seq65" data-edit-seq65={message.id} data-find590-skip>
+      <textarea
+        ref={field}
+        rows={1}
+        value={text}
+        aria-label={t('Изменить и отправить снова')}
+        onChange={(event) => write(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <div className="edit-seq65__actions">
+        <Button variant="ghost" size="sm" onClick={cancel}>
+          {t('Отмена')}
+        </Button>
+        <Button size="sm" data-edit-send-seq65="" disabled={cannotSend} onClick={submit}>
+          {t('Отправить снова')}
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,67 @@
+import { GitBranch, Pencil, RefreshCw } from 'lucide-react';
+import { useRef } from 'react';
+import type { Message } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { keepFocus } from './keepFocus';
+import './toolRow.css';
+
+export interface MessageToolsProps {
+  message: Message;
+  busy: boolean;
+  onEdit?: () => void;
+  onRegenerate?: () => void;
+  onFork?: () => void;
+}
+
+/** A double click must not start two answers or two threads. */
+const guardMs = 800;
+
+export function MessageTools({ message, busy, onEdit, onRegenerate, onFork }: MessageToolsProps) {
+  const { t } = useI18n();
+  const restsUntil = useRef(0);
+  if (busy || !(onEdit || onRegenerate || onFork)) return null;
+
+  const once = (act: () => void) => () => {
+    const now = performance.now();
+    if (now < restsUntil.current) return;
+    restsUntil.current = now + guardMs;
+    act();
+  };
+  const tools = [
+    {
+      act: onEdit,
+      name: 'data-edit-seq65-open',
+      label: t('Изменить и отправить снова'),
+      Icon: Pencil,
+    },
+    {
+      act: onRegenerate,
+      name: 'data-regenerate-seq65',
+      label: t('Перегенерировать'),
+      Icon: RefreshCw,
+    },
+    { act: onFork, name: 'data-fork-seq65', label: t('Ответвить чат'), Icon: GitBranch },
+  ];
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for the fields of a form
+    <span role="group" className="message-tools-seq65" data-message-tools-seq65={message.id}>
+      {tools.map(
+        ({ act, name, label, Icon }) =>
+          act && (
+            <button
+              key={name}
+              type="button"
+              className="msg-r17c__btn"
+              {...{ [name]: '' }}
+              aria-label={label}
+              title={label}
+              {...keepFocus}
+              onClick={once(act)}
+            >
+              <Icon aria-hidden="true" />
+            </button>
+          ),
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,46 @@
+import { useMemo } from 'react';
+import type { Message } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mediaMatches } from '../../../shell/device/probe';
+import { shownText } from '../../message/shownText';
+import { jumpToMessage } from '../outline/jumpToMessage';
+import { messagePreviewText } from './replies/messagePreviewText';
+import './replies/replies.css';
+
+export interface ReplyQuoteProps {
+  message: Message;
+  messages: Message[];
+  botName: string;
+}
+
+function showOrigin(id: string): void {
+  const origin = document.getElementById(`message-${id}`);
+  const behavior = mediaMatches('(prefers-reduced-motion: reduce)') ? 'auto' : 'smooth';
+  if (origin) origin.scrollIntoView({ block: 'center', behavior });
+  // Far above, it has to be brought into the page first.
+  else void jumpToMessage(id);
+}
+
+/** The message that this one answers, as the way back to it. */
+export function ReplyQuote({ message: { replyToId }, messages, botName }: ReplyQuoteProps) {
+  const { t } = useI18n();
+  const origin = messages.find(({ id }) => id === replyToId);
+  const text = origin && shownText(origin);
+  const preview = useMemo(() => text && messagePreviewText(text, 120), [text]);
+  if (!replyToId) return null;
+
+  const author = origin?.role === 'user' ? t('r20a.you_label') : origin?.fromName || botName;
+  return (
+    <button
+      type="button"
+      className="reply-r12-quote"
+      data-reply-r12-quote={replyToId}
+      onClick={() => showOrigin(replyToId)}
+    >
+      <strong>{origin ? author : t('Сообщение')}</strong>
+      <span>
+        {origin ? preview || t('Сообщение без текста') : t('Исходное сообщение не загружено')}
+      </span>
+    </button>
+  );
+}

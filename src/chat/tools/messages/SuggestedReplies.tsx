@@ -1,0 +1,65 @@
+import { useEffect } from 'react';
+import type { Message } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { useStore } from '../../../shell/kit/useStore';
+import { useChat } from '../../screen/ChatParts';
+import {
+  askForSuggestion,
+  findAnchor,
+  repliesTo,
+  suggestionCache,
+  suggestionKey,
+} from './replies/suggestions';
+import './replies/suggestions.css';
+
+export interface SuggestedRepliesProps {
+  engine: EngineState;
+  botId: string;
+  threadId: string;
+  messages: Message[];
+  busy: boolean;
+  onPick: (text: string) => void;
+}
+
+export function SuggestedReplies(props: SuggestedRepliesProps) {
+  const { engine, botId, threadId, messages, busy, onPick } = props;
+  const { t } = useI18n();
+  const { composer } = useChat();
+  const draft = useStore(composer, (state) => state.drafts[threadId] ?? '');
+  const anchor = busy ? undefined : findAnchor(messages);
+  const anchorId = anchor?.id;
+  const suggested = useStore(suggestionCache, ({ texts }) =>
+    texts.get(suggestionKey(threadId, anchorId ?? '')),
+  );
+
+  useEffect(() => {
+    if (anchorId) void askForSuggestion(engine.api, botId, threadId, anchorId);
+  }, [engine, botId, threadId, anchorId]);
+
+  const replies = anchor ? repliesTo(anchor, suggested ?? null) : [];
+  // A suggestion takes the place of the draft, so it must not meet one that the user has typed.
+  const isTyped = draft.trim() !== '' && !replies.includes(draft);
+  if (replies.length === 0 || isTyped) return null;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for the fields of a form
+    <div
+      role="group"
+      className="suggest-r12"
+      data-suggest-r12={anchorId}
+      aria-label={t('Варианты ответа')}
+    >
+      {replies.map((reply) => (
+        <button
+          key={reply}
+          type="button"
+          data-suggest-r12-chip={reply}
+          title={t('Вставить в поле сообщения')}
+          onClick={() => onPick(reply)}
+        >
+          {reply}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,79 @@
+import { describe, expect, it } from 'vitest';
+import type { Message } from '../../../engine/records/types';
+import { makeMessage } from '../../../shell/engineState/testEngine';
+import {
+  isAnswerMessage,
+  isRealUserText,
+  messageSiblings,
+  questionForLastAnswer,
+} from './branches';
+
+const user = (id: string, at: number, values: Partial<Message> = {}) =>
+  makeMessage(id, at, { role: 'user', ...values });
+const bot = makeMessage;
+
+it.each<[string, Message, boolean]>([
+  ['a plain reply', bot('a', 1), true],
+  ['a step', bot('a', 1, { kind: 'activity' }), false],
+  ['what the user wrote', user('a', 1), false],
+  ['a stopped answer', bot('stopped-seq65-x', 1), false],
+  ['the greeting', bot('a', 1, { helperIntro: true }), false],
+  ['a scheduled report', bot('a', 1, { automation: true }), false],
+  ['a report by its text', bot('a', 1, { text: '  [Cron] backup done' }), false],
+  ['a word in brackets', bot('a', 1, { text: '[cronology] is no word' }), true],
+])('tells whether %s is an answer', (_name, message, expected) => {
+  expect(isAnswerMessage(message)).toBe(expected);
+});
+
+it('lets only what the engine holds be edited', () => {
+  const ids = ['a', 'optimistic-1', 'local-1', 'queued-1'];
+  expect(ids.filter((id) => isRealUserText(user(id, 1)))).toEqual(['a']);
+  expect(isRealUserText(user('a', 1, { text: ' \n' }))).toBe(false);
+});
+
+describe('asking again', () => {
+  const [ask, answer] = [user('ask', 1), bot('answer', 2)];
+  const step = bot('step', 3, { kind: 'activity' });
+  it.each<[string, Message[], string | undefined]>([
+    ['the newest answer', [ask, answer], 'ask'],
+    ['an answer that steps follow', [ask, answer, step], 'ask'],
+    ['an older answer', [ask, answer, bot('later', 3)], undefined],
+    ['an answer without a question', [answer], undefined],
+    ['an answer to a waiting message', [user('queued-1', 1), answer], undefined],
+    [
+      'an answer to something that is no text',
+      [user('w', 1, { kind: 'widget' }), answer],
+      undefined,
+    ],
+  ])('%s', (_name, messages, questionId) => {
+    expect(questionForLastAnswer(messages, answer)?.id).toBe(questionId);
+  });
+});
+
+describe('versions of a question', () => {
+  const ids = (messages: Message[], message: Message) =>
+    messageSiblings(messages, message)?.map(({ id }) => id);
+
+  it('are those with the same parent, oldest first', () => {
+    const second = user('second', 5, { parentId: 'p' });
+    const first = user('first', 2, { parentId: 'p' });
+    const other = user('other', 3, { parentId: 'q' });
+    const answer = bot('answer', 4, { parentId: 'p' });
+    const messages = [second, first, other, answer];
+    expect(ids(messages, second)).toEqual(['first', 'second']);
+    expect(ids(messages, other)).toBeUndefined();
+    expect(ids(messages, answer)).toBeUndefined();
+  });
+
+  it('stand at the root too, but only where the engine knows of branches', () => {
+    const roots = [user('a', 1, { parentId: null }), user('b', 2, { parentId: null })];
+    const loose = [user('c', 3), user('d', 4)];
+    const messages = [...roots, ...loose];
+    expect(messages.map((message) => ids(messages, message)?.length)).toEqual([
+      2,
+      2,
+      undefined,
+      undefined,
+    ]);
+  });
+});

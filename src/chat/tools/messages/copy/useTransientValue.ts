@@ -1,0 +1,19 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+
+/** A value that is forgotten some time after it was last set. */
+export function useTransientValue<Value>(
+  lastsMs: number,
+): [value: Value | null, show: (value: Value) => void] {
+  const [value, setValue] = useState<Value | null>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const show = useCallback(
+    (next: Value) => {
+      setValue(next);
+      clearTimeout(timer.current);
+      timer.current = setTimeout(() => setValue(null), lastsMs);
+    },
+    [lastsMs],
+  );
+  return [value, show];
+}

@@ -1,0 +1,11 @@
+const fileMarker = /⟦📎 [^\n⟧]+⟧/gu;
+
+/** A message shows a marker in place of each file. Only the words are there to be edited. */
+export const wordsOf = (text: string): string =>
+  text.includes('⟦📎 ') ? text.replace(fileMarker, '').trim() : text;
+
+/** The edited words together with the markers of the original, so that its files go along. */
+export function withFilesOf(original: string, words: string): string {
+  if (words === wordsOf(original)) return original;
+  return [words, ...(original.match(fileMarker) ?? [])].join('\n\n');
+}

@@ -1,0 +1,110 @@
+import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { getReplyTo } from '../../../../engine/replyTarget';
+import { makeMessage } from '../../../../shell/engineState/testEngine';
+import { chatPartsFor, engineWith, renderInChat } from '../../../testing/testChat';
+import { BranchSwitcher } from '../BranchSwitcher';
+import { MessageMoreMenu } from '../MessageMoreMenu';
+import { MessageTools } from '../MessageTools';
+
+beforeEach(() => vi.stubGlobal('CSS', { escape: (text: string) => text }));
+afterEach(() => {
+  cleanup();
+  vi.unstubAllGlobals();
+});
+
+const message = makeMessage('m1', 1, { text: '**Hello**' });
+const trigger = () => screen.getByRole('button', { name: 'More message actions' });
+const items = () => screen.getAllByRole('menuitem').map((item) => item.textContent);
+
+async function showRow(shown = message, onFork = vi.fn()) {
+  const onPicked = vi.fn();
+  renderInChat(
+    <div data-message-tools-r17c={shown.id}>
+      <button type="button" data-bookmark-seq69="" aria-pressed="true" onClick={onFork} />
+      <MessageMoreMenu message={shown} threadId="t" author="Mira" onPicked={onPicked} />
+    </div>,
+    chatPartsFor(await engineWith([])),
+  );
+  fireEvent.click(trigger());
+  return { onPicked };
+}
+
+it('leads through the menu by keyboard, past what cannot be used', async () => {
+  await showRow(makeMessage('m1', 1, { text: '' }));
+  const focused = () => document.activeElement?.textContent;
+  const press = (key: string) => fireEvent.keyDown(document.activeElement as Element, { key });
+  expect(focused()).toBe('Reply');
+  press('ArrowDown');
+  expect(focused()).toBe('Copy message ID');
+  press('ArrowDown');
+  expect(focused()).toBe('Reply');
+  press('Escape');
+  expect(screen.queryByRole('menu')).toBeNull();
+  expect(document.activeElement).toBe(trigger());
+});
+
+it('replies from the menu and leaves the focus to the composer', async () => {
+  const { onPicked } = await showRow();
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Reply' }));
+  expect(getReplyTo()).toEqual({ threadId: 't', messageId: 'm1', author: 'Mira', text: 'Hello' });
+  expect(onPicked).toHaveBeenCalled();
+  expect(document.activeElement).not.toBe(trigger());
+});
+
+it('shows the message as it was written', async () => {
+  await showRow();
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Show raw markdown' }));
+  expect(screen.getByText('**Hello**')).toBeTruthy();
+  fireEvent.click(trigger());
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Hide raw markdown' }));
+  expect(screen.queryByText('**Hello**')).toBeNull();
+});
+
+it('takes in the tools that a phone has no room for', async () => {
+  await showRow();
+  expect(items()).not.toContain('Remove from bookmarks');
+  cleanup();
+  const phone = { matches: true, addEventListener: () => {}, removeEventListener: () => {} };
+  vi.stubGlobal('matchMedia', () => phone);
+  const press = vi.fn();
+  await showRow(message, press);
+  expect(items()).not.toContain('Fork chat');
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Remove from bookmarks' }));
+  expect(press).toHaveBeenCalledOnce();
+});
+
+it('answers a double click once', async () => {
+  const onRegenerate = vi.fn();
+  renderInChat(
+    <MessageTools message={message} busy={false} onRegenerate={onRegenerate} />,
+    chatPartsFor(await engineWith([])),
+  );
+  const button = screen.getByRole('button', { name: 'Regenerate' });
+  fireEvent.click(button);
+  fireEvent.click(button);
+  expect(onRegenerate).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['a', '1 / 3', [undefined, 'b']],
+  ['c', '3 / 3', ['b', undefined]],
+  ['gone', '1 / 3', [undefined, 'b']],
+])('turns the versions from %s', async (currentId, position, [before, after]) => {
+  const versions = ['a', 'b', 'c'].map((id, at) => makeMessage(id, at, { role: 'user' }));
+  const onSwitch = vi.fn();
+  renderInChat(
+    <BranchSwitcher
+      versions={versions}
+      currentId={currentId}
+      onSwitch={onSwitch}
+      disabled={false}
+    />,
+    chatPartsFor(await engineWith([])),
+  );
+  expect(screen.getByRole('group').textContent).toBe(position);
+  for (const name of ['Previous version', 'Next version']) {
+    fireEvent.click(screen.getByRole('button', { name }));
+  }
+  expect(onSwitch.mock.calls.flat()).toEqual([before, after].filter(Boolean));
+});

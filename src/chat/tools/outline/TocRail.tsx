@@ -1,0 +1,79 @@
+import { type PointerEvent, type RefObject, useRef, useState } from 'react';
+import type { Message } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { useOutsideClick } from '../prefs/useOutsideClick';
+import { jumpToMessage } from './jumpToMessage';
+import { OutlineList } from './OutlineList';
+import { type OutlineItem, outlineProgress } from './outline';
+import { useActiveItem } from './useActiveItem';
+import { useOutline } from './useOutline';
+
+export interface TocRailProps {
+  messages: Message[];
+  feedRef: RefObject<HTMLElement | null>;
+}
+
+/** More than this many ticks run into each other. */
+const mostTicks = 60;
+
+function Ticks({ items, activeId }: { items: OutlineItem[]; activeId: string | null }) {
+  const every = Math.ceil(items.length / mostTicks);
+  return items.map(({ id }, position) => {
+    const isActive = id === activeId;
+    if (position % every !== 0 && !isActive) return null;
+    const top = `${(outlineProgress(position, items.length) * 100).toFixed(2)}%`;
+    return <span key={id} className={isActive ? 'is-active' : undefined} style={{ top }} />;
+  });
+}
+
+/** The questions of a long thread along its edge, and where the reader is among them. */
+export function TocRail({ messages, feedRef }: TocRailProps) {
+  const { t } = useI18n();
+  const items = useOutline(messages, 'rail');
+  const activeId = useActiveItem(items, feedRef);
+  const [isOpen, setIsOpen] = useState(false);
+  const rail = useRef<HTMLDivElement>(null);
+  const ticks = useRef<HTMLButtonElement>(null);
+
+  const close = () => {
+    // In this order, because the focus opens the list.
+    if (rail.current?.contains(document.activeElement)) ticks.current?.focus();
+    setIsOpen(false);
+  };
+  useOutsideClick(isOpen, rail, close);
+  if (items.length === 0) return null;
+
+  const name = t('Оглавление чата');
+  const hover = (willOpen: boolean) => (event: PointerEvent) => {
+    // A finger opens the list by its press.
+    if (event.pointerType === 'mouse') setIsOpen(willOpen);
+  };
+  return (
+    <div
+      ref={rail}
+      className={isOpen ? 'toc-rail-seq69 is-open' : 'toc-rail-seq69'}
+      data-toc-rail-seq69={items.length}
+      onPointerEnter={hover(true)}
+      onPointerLeave={hover(false)}
+    >
+      <button
+        ref={ticks}
+        type="button"
+        className="toc-rail-seq69__ticks"
+        aria-label={name}
+        aria-expanded={isOpen}
+        title={t('Вопросы в этом чате: {value0}', { value0: items.length })}
+        onClick={() => setIsOpen(!isOpen)}
+        onFocus={({ currentTarget }) => currentTarget.matches(':focus-visible') && setIsOpen(true)}
+      >
+        <Ticks items={items} activeId={activeId} />
+      </button>
+      {isOpen && (
+        <nav className="toc-panel-seq69" aria-label={name} data-toc-panel-seq69>
+          <h2>{t('Оглавление')}</h2>
+          <OutlineList items={items} activeId={activeId} onPick={jumpToMessage} />
+        </nav>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,17 @@
+/** A message in one line: its words without the signs of Markdown, cut at a word. */
+export function plainSnippet(text: string, limit = 55): string {
+  const plain = text
+    .replace(/```[\s\S]*?```/g, ' ')
+    .replace(/`([^`]*)`/g, '$1')
+    .replace(/!\[[^\]]*\]\([^)]*\)/g, ' ')
+    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/^[>#*\-\s]+/gm, '')
+    .replace(/[*_~]+/g, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+  if (plain.length <= limit) return plain;
+  const start = plain.slice(0, limit - 1);
+  const space = start.lastIndexOf(' ');
+  const cut = space > limit * 0.6 ? start.slice(0, space) : start;
+  return `${cut.replace(/[\s,.;:!?—-]+$/, '')}…`;
+}

@@ -1,0 +1,70 @@
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
+import { useRef } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { saveBotAppearance } from '../../../engine/botLook';
+import { chatAccentFamily, useChatAccent } from './chatAccent';
+import { readGeneralPref, setGeneralPref, useGeneralPref } from './generalPrefs';
+import { useOutsideClick } from './useOutsideClick';
+
+beforeEach(() => window.localStorage.clear());
+afterEach(cleanup);
+
+it('takes only values of its own, and reads others as the default', () => {
+  expect(setGeneralPref('accent', 'purple' as 'bot')).toBe(false);
+  window.localStorage.setItem('tolva.general.accent', 'purple');
+  window.localStorage.setItem('tolva.general.send-mod-enter', 'yes');
+  expect([readGeneralPref('accent'), readGeneralPref('sendWithModEnter')]).toEqual(['gold', false]);
+
+  expect(setGeneralPref('microphoneId', 'x'.repeat(513))).toBe(false);
+  expect(setGeneralPref('microphoneId', 'a\u0007b')).toBe(false);
+  expect(setGeneralPref('microphoneId', 'built-in')).toBe(true);
+  expect(readGeneralPref('microphoneId')).toBe('built-in');
+  expect(setGeneralPref('microphoneId', '')).toBe(true);
+  expect(window.localStorage.getItem('tolva.general.microphone')).toBeNull();
+});
+
+it('follows changes of this tab and of others', () => {
+  const { result } = renderHook(() => useGeneralPref('sendWithModEnter'));
+  act(() => void setGeneralPref('sendWithModEnter', true));
+  expect(result.current).toBe(true);
+  window.localStorage.clear();
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key: null })));
+  expect(result.current).toBe(false);
+});
+
+it('takes the accent from the bot when the user wants it', () => {
+  const bot = { id: 'scout', color: 'teal' };
+  const { result } = renderHook(() => useChatAccent(bot));
+  expect(result.current).toEqual({ preference: 'gold', family: 'emerald', style: undefined });
+  act(() => {
+    setGeneralPref('accent', 'bot');
+    saveBotAppearance('scout', { family: 'ember', variant: 3 });
+  });
+  expect(result.current.style).toEqual({
+    '--chat-accent': '#C27E4C',
+    '--chat-accent-soft': 'rgba(194, 126, 76, 0.16)',
+    '--chat-accent-line': 'rgba(194, 126, 76, 0.62)',
+    '--chat-accent-ink': '#17130C',
+  });
+  expect(chatAccentFamily({ id: 'other' }, 'violet')).toBe('violet');
+  expect(chatAccentFamily(null, 'violet')).toBe('gold');
+});
+
+function Sheet({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
+  const sheet = useRef<HTMLDivElement>(null);
+  useOutsideClick(isOpen, sheet, onClose);
+  return <div ref={sheet}>inside</div>;
+}
+
+it('closes what is open on a press elsewhere and on Escape', () => {
+  const onClose = vi.fn();
+  const { rerender } = render(<Sheet isOpen onClose={onClose} />);
+  fireEvent.pointerDown(screen.getByText('inside'));
+  expect(onClose).not.toHaveBeenCalled();
+  fireEvent.pointerDown(document.body);
+  fireEvent.keyDown(document.body, { key: 'Escape' });
+  expect(onClose).toHaveBeenCalledTimes(2);
+  rerender(<Sheet isOpen={false} onClose={onClose} />);
+  fireEvent.pointerDown(document.body);
+  expect(onClose).toHaveBeenCalledTimes(2);
+});

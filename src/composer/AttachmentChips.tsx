@@ -1,0 +1,87 @@
+import { Clock, File, PenLine, X } from 'lucide-react';
+import { useI18n } from '../i18n/I18nProvider';
+import { Spinner } from '../shell/kit/Spinner';
+import { useStore } from '../shell/kit/useStore';
+import { isMarkableImage } from './markup/isMarkableImage';
+import type { Attachments, ComposerParts, MarkupTarget, PendingAttachment } from './types';
+import './AttachmentChips.css';
+
+const stateKeys = {
+  uploading: 'Загружаем файлы…',
+  local: 'Загрузится после подключения',
+  ready: 'Файл загружен',
+};
+
+const icons = { uploading: <Spinner />, local: <Clock aria-hidden />, ready: <File aria-hidden /> };
+
+interface ChipProps {
+  chosen: PendingAttachment;
+  onMarkUp: () => void;
+  onRemove: () => void;
+}
+
+function Chip({ chosen, onMarkUp, onRemove }: ChipProps) {
+  const { t } = useI18n();
+  const { file, status, uploadId } = chosen;
+  const state = t(stateKeys[status]);
+  return (
+    <li className={`composer-chip is-${status}`} title={`${file.name} · ${state}`}>
+      {icons[status]}
+      <span className="composer-chip__name">{file.name}</span>
+      <span className="visually-hidden">{state}</span>
+      {isMarkableImage(file) && (
+        <button
+          type="button"
+          className="composer-markup-seq69"
+          data-markup-open-seq69={uploadId}
+          aria-label={t('Разметить изображение')}
+          title={t('Разметить изображение')}
+          onClick={onMarkUp}
+        >
+          <PenLine aria-hidden="true" />
+        </button>
+      )}
+      <button
+        type="button"
+        aria-label={t('Убрать вложение {value0} из сообщения', { value0: file.name })}
+        onClick={onRemove}
+      >
+        <X aria-hidden="true" />
+      </button>
+    </li>
+  );
+}
+
+interface AttachmentChipsProps {
+  parts: ComposerParts;
+  attachments: Attachments;
+  onMarkUp: (target: MarkupTarget) => void;
+}
+
+/** The files of the next message, and why one is missing among them. */
+export function AttachmentChips({ parts, attachments, onMarkUp }: AttachmentChipsProps) {
+  const { engine, composer } = parts;
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const files = useStore(composer, (state) => state.files[threadId]) ?? [];
+  const error = useStore(composer, ({ attachmentError }) =>
+    attachmentError?.threadId === threadId ? attachmentError.text : null,
+  );
+  if (files.length === 0 && !error) return null;
+  return (
+    <div className="composer-attachments">
+      {files.length > 0 && (
+        <ul>
+          {files.map((chosen) => (
+            <Chip
+              key={chosen.uploadId}
+              chosen={chosen}
+              onMarkUp={() => onMarkUp({ uploadId: chosen.uploadId, file: chosen.file, threadId })}
+              onRemove={() => attachments.remove(threadId, chosen.uploadId)}
+            />
+          ))}
+        </ul>
+      )}
+      {error && <p role="alert">{error}</p>}
+    </div>
+  );
+}

@@ -1,0 +1,113 @@
+import { type RefObject, useLayoutEffect, useReducer, useRef } from 'react';
+import { useI18n } from '../i18n/I18nProvider';
+import { useStore } from '../shell/kit/useStore';
+import { pastedFiles } from './clipboard';
+import { setDraft } from './composerState';
+import { enterAction } from './enterKey';
+import { type SuggestionKind, useComposerPopover } from './popup/useComposerPopover';
+import { mentionSuggestions, type SlashWays, slashSuggestions } from './suggestions';
+import type { Attachments, ComposerParts, Sending } from './types';
+
+/** For browsers that cannot fit a field to its text by themselves. */
+function useFittingHeight(field: RefObject<HTMLTextAreaElement | null>, text: string): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each text has its own height
+  useLayoutEffect(() => {
+    if (!field.current || CSS.supports('field-sizing', 'content')) return;
+    field.current.style.height = 'auto';
+    field.current.style.height = `${field.current.scrollHeight}px`;
+  }, [field, text]);
+}
+
+interface ComposerFieldProps {
+  parts: ComposerParts;
+  attachments: Attachments;
+  sending: Sending;
+  sendsWithModifier: boolean;
+  ways: SlashWays;
+}
+
+/** The text field with its suggestions: the only part of the page that draws for a keystroke. */
+export function ComposerField({
+  parts,
+  attachments,
+  sending,
+  sendsWithModifier,
+  ways,
+}: ComposerFieldProps) {
+  const { t } = useI18n();
+  const { engine, wave, composer } = parts;
+  const field = useRef<HTMLTextAreaElement>(null);
+  const isComposing = useRef(false);
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const botName = useStore(engine, (state) => state.selectedBot?.name) || 'Tolva';
+  const text = useStore(composer, (state) => state.drafts[threadId]) ?? '';
+  // The open suggestions grow when the skills arrive.
+  useStore(wave, (state) => state.skills);
+  const write = (next: string) => setDraft(composer, threadId, next);
+  const [, draw] = useReducer((count: number) => count + 1, 0);
+  useFittingHeight(field, text);
+
+  const popover = useComposerPopover({
+    textareaRef: field,
+    value: text,
+    setValue: write,
+    items(kind: SuggestionKind) {
+      const { bots, selectedBot, selectedMessages } = engine.get();
+      return kind === '/'
+        ? slashSuggestions(wave.get().skills, ways)
+        : mentionSuggestions(bots, selectedBot?.id, selectedMessages);
+    },
+    onOpenKind(kind) {
+      const { selection } = engine.get();
+      if (kind === '/' && selection) void wave.loadSkills(selection.botId, selection.threadId);
+    },
+    disabled: !threadId,
+  });
+
+  return (
+    <>
+      {popover.element}
+      <textarea
+        id="tolva-composer"
+        ref={field}
+        rows={1}
+        aria-label={t('Сообщение для {value0}', { value0: botName })}
+        aria-controls={popover.open ? popover.listId : undefined}
+        aria-activedescendant={popover.activeId}
+        placeholder={t('Сообщение для {value0}…', { value0: botName })}
+        enterKeyHint={sendsWithModifier ? 'enter' : 'send'}
+        disabled={!threadId}
+        value={text}
+        onChange={(event) => {
+          write(event.target.value);
+          // A field that has only just appeared does not hear the store yet. It would take back what
+          // was typed, and Enter would find it empty.
+          draw();
+        }}
+        onCompositionStart={() => {
+          isComposing.current = true;
+        }}
+        onCompositionEnd={() => {
+          isComposing.current = false;
+        }}
+        onPaste={(event) => {
+          const files = pastedFiles(event.clipboardData);
+          if (files.length === 0) return;
+          event.preventDefault();
+          void attachments.attach(files);
+        }}
+        onKeyDown={(event) => {
+          if (popover.onKeyDown(event)) return;
+          const action = enterAction(event, {
+            isEmpty: !text.trim() && !composer.get().files[threadId]?.length,
+            isComposing: isComposing.current,
+            sendsWithModifier,
+          });
+          if (action === 'leave') return;
+          event.preventDefault();
+          if (action === 'send') void sending.submit();
+        }}
+      />
+    </>
+  );
+}

@@ -1,0 +1,147 @@
+import { type ReactNode, useRef } from 'react';
+import { useI18n } from '../i18n/I18nProvider';
+import { useStore } from '../shell/kit/useStore';
+import { AttachmentChips } from './AttachmentChips';
+import { ComposerField } from './ComposerField';
+import { ComposerHint } from './ComposerHint';
+import { focusComposer, setDraft } from './composerState';
+import { ComposerPlusMenu } from './plus/ComposerPlusMenu';
+import { SendButton } from './SendButton';
+import { DictationControl } from './speech/DictationControl';
+import type { Attachments, ComposerParts, MarkupTarget, Sending } from './types';
+import { LiveCallControl } from './voice/LiveCallControl';
+import './ComposerForm.css';
+
+export interface ComposerFormProps {
+  parts: ComposerParts;
+  attachments: Attachments;
+  sending: Sending;
+  sendsWithModifier: boolean;
+  hasNoModel: boolean;
+  isStarterBlocked: boolean;
+  /** The model pill, the context meter and the Starter pill: the start of the bottom row. */
+  tools: ReactNode;
+  /** Stands on top of the plus menu. */
+  quota?: ReactNode;
+  onOpenApps?: () => void;
+  onOpenSkills?: () => void;
+  onTeach: () => void;
+  onMarkUp: (target: MarkupTarget) => void;
+}
+
+function Dictation({ parts, attachments }: Pick<ComposerFormProps, 'parts' | 'attachments'>) {
+  const { engine, composer } = parts;
+  const botId = useStore(engine, (state) => state.selection?.botId);
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const draft = useStore(composer, (state) => state.drafts[threadId]) ?? '';
+  return (
+    <DictationControl
+      key={`${botId} ${threadId}`}
+      disabled={!threadId}
+      draft={draft}
+      onText={(text) => {
+        setDraft(composer, threadId, [draft.trim(), text].filter(Boolean).join(' '));
+        focusComposer();
+      }}
+      onAudio={(file) => void attachments.attach([file], threadId)}
+      onReplace={(text) => setDraft(composer, threadId, text)}
+    />
+  );
+}
+
+/** The form in which the next message is written. */
+export function ComposerForm({
+  parts,
+  attachments,
+  sending,
+  sendsWithModifier,
+  hasNoModel,
+  isStarterBlocked,
+  tools,
+  quota,
+  onOpenApps,
+  onOpenSkills,
+  onTeach,
+  onMarkUp,
+}: ComposerFormProps) {
+  const { t } = useI18n();
+  const { engine, outbox, composer } = parts;
+  const botId = useStore(engine, (state) => state.selection?.botId);
+  const isUploading = useStore(composer, (state) => state.isUploading);
+  const isOffline = useStore(outbox, (state) => state.offline);
+  const worksUntilDone = useStore(composer, (state) => state.worksUntilDone);
+  const files = useRef<HTMLInputElement>(null);
+  const camera = useRef<HTMLInputElement>(null);
+  const photos = useRef<HTMLInputElement>(null);
+  const gate = { hasNoModel, isStarterBlocked };
+
+  const picker = {
+    type: 'file',
+    hidden: true,
+    onChange({ currentTarget }: { currentTarget: HTMLInputElement }) {
+      void attachments.attach(currentTarget.files ?? []);
+      // The same file can be chosen again.
+      currentTarget.value = '';
+    },
+  };
+  const onAttach = () => files.current?.click();
+
+  return (
+    <form
+      className="composer"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void sending.submit();
+      }}
+    >
+      <input {...picker} ref={files} multiple aria-label={t('Прикрепить файлы')} />
+      <input
+        {...picker}
+        ref={camera}
+        accept="image/*"
+        capture="environment"
+        aria-label={t('Сделать фото камерой')}
+      />
+      <input
+        {...picker}
+        ref={photos}
+        accept="image/*"
+        multiple
+        aria-label={t('Выбрать фото из медиатеки')}
+      />
+      <ComposerField
+        // Each bot has skills of its own to suggest.
+        key={botId}
+        parts={parts}
+        attachments={attachments}
+        sending={sending}
+        sendsWithModifier={sendsWithModifier}
+        ways={{ onAttach, onTeach, onOpenApps, onOpenSkills }}
+      />
+      <AttachmentChips parts={parts} attachments={attachments} onMarkUp={onMarkUp} />
+      <div className="composer-bottom composer-bottom--r20b" data-r20b-clean-composer>
+        <ComposerPlusMenu
+          disabled={!botId || (isUploading && !isOffline)}
+          uploadBusy={isUploading}
+          workUntilDone={worksUntilDone}
+          onAttach={onAttach}
+          onCamera={() => camera.current?.click()}
+          onPhotos={() => photos.current?.click()}
+          onPaste={attachments.pasteFromClipboard}
+          onApps={onOpenApps}
+          onSkills={onOpenSkills}
+          onToggleWork={() => composer.set({ worksUntilDone: !worksUntilDone })}
+          onTeach={onTeach}
+          quota={quota}
+        />
+        {tools}
+        <ComposerHint parts={parts} gate={gate} />
+        <div className="composer-actions">
+          <Dictation parts={parts} attachments={attachments} />
+          <LiveCallControl engine={engine} />
+          <SendButton parts={parts} gate={gate} />
+        </div>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,61 @@
+import { ArrowUp, Square } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { useI18n } from '../i18n/I18nProvider';
+import { Spinner } from '../shell/kit/Spinner';
+import { useStore } from '../shell/kit/useStore';
+import { isSendAllowed } from './sendRules';
+import type { ComposerParts, SendGate } from './types';
+
+const hasText = /\S/;
+
+/** The text field keeps the focus, and a phone its keyboard. */
+const keepFocus = (event: MouseEvent) => event.preventDefault();
+
+/** Sends; while the bot works and nothing new is written, stops it. */
+export function SendButton({ parts, gate }: { parts: ComposerParts; gate: SendGate }) {
+  const { t } = useI18n();
+  const { engine, outbox, composer } = parts;
+  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const isBusy = useStore(engine, (state) => state.busy);
+  const isSending = useStore(engine, (state) => state.sending);
+  const isOffline = useStore(outbox, (state) => state.offline);
+  const hasContent = useStore(
+    composer,
+    ({ drafts, files }) => hasText.test(drafts[threadId] ?? '') || Boolean(files[threadId]?.length),
+  );
+  const isUploading = useStore(
+    composer,
+    (state) =>
+      state.isUploading ||
+      Boolean(state.files[threadId]?.some((file) => file.status === 'uploading')),
+  );
+
+  if (isBusy && !isSending && !hasContent && !isOffline && threadId) {
+    return (
+      <button
+        type="button"
+        className="composer-send composer-send--stop586"
+        aria-label={t('Остановить ответ')}
+        title={t('Остановить ответ')}
+        onMouseDown={keepFocus}
+        onClick={engine.stopTurn586}
+      >
+        <Square aria-hidden="true" />
+      </button>
+    );
+  }
+  const isAllowed =
+    threadId !== '' && isSendAllowed({ ...gate, hasContent, isOffline, isUploading });
+  return (
+    <button
+      type="submit"
+      className={`composer-send${hasContent ? ' has-content586' : ''}`}
+      aria-label={t('Отправить сообщение')}
+      title={isAllowed ? undefined : t('Напишите сообщение или прикрепите файл, чтобы отправить.')}
+      disabled={!isAllowed}
+      onMouseDown={keepFocus}
+    >
+      {isSending && !isOffline && !hasContent ? <Spinner /> : <ArrowUp aria-hidden="true" />}
+    </button>
+  );
+}

@@ -1,0 +1,49 @@
+import { createStore } from '../engine/store';
+import type { ComposerState, ComposerValues, PendingAttachment } from './types';
+
+export const createComposerState = (): ComposerState =>
+  createStore<ComposerValues>({
+    drafts: {},
+    files: {},
+    canvasContexts: {},
+    pickedElements: {},
+    worksUntilDone: false,
+    isUploading: false,
+    attachmentError: null,
+    queueError: null,
+  });
+
+export function setDraft(composer: ComposerState, threadId: string, text: string): void {
+  composer.set(({ drafts }) => ({ drafts: { ...drafts, [threadId]: text } }));
+}
+
+/** Puts a text behind what is already written, as a paragraph of its own. */
+export function appendToDraft(composer: ComposerState, threadId: string, text: string): void {
+  const written = (composer.get().drafts[threadId] ?? '').trimEnd();
+  setDraft(composer, threadId, written ? `${written}\n\n${text}` : text);
+}
+
+/** Puts a text that comes back in front of what was written since. */
+export function returnToDraft(composer: ComposerState, threadId: string, text: string): void {
+  const since = composer.get().drafts[threadId] ?? '';
+  setDraft(composer, threadId, since.trim() ? `${text}\n\n${since}` : text);
+}
+
+export function changeFiles(
+  composer: ComposerState,
+  threadId: string,
+  change: (files: PendingAttachment[]) => PendingAttachment[],
+): void {
+  composer.set(({ files }) => ({ files: { ...files, [threadId]: change(files[threadId] ?? []) } }));
+}
+
+const field = () => document.getElementById('tolva-composer') as HTMLTextAreaElement | null;
+
+/** Waits for the next turn, so that a text set just now already stands in the field. */
+export function focusComposer(): void {
+  setTimeout(() => {
+    const composer = field();
+    composer?.focus();
+    composer?.setSelectionRange(composer.value.length, composer.value.length);
+  });
+}

@@ -1,0 +1,86 @@
+import { engineErrorText } from '../engine/errorTexts';
+import { retryPause } from '../shell/engineState/queue';
+import { isOfflineError } from '../shell/engineState/sessionRules';
+import type { OutboxAttachment, OutboxInput } from './outbox/types';
+import type { ComposerParts } from './types';
+
+export interface Message extends OutboxInput {
+  sendId: string;
+  attachments: OutboxAttachment[];
+}
+
+/** Delivered or safe on this device; refused by the engine; or nowhere but in the composer. */
+export type Outcome = 'safe' | 'refused' | 'unstored';
+
+export type Delivery = ReturnType<typeof createDelivery>;
+
+/** Whether the engine was out of reach. For one on this machine the browser needs no network. */
+export const isUnreachable = (
+  { engine, outbox }: Pick<ComposerParts, 'engine' | 'outbox'>,
+  error: unknown,
+): boolean => isOfflineError(error, !engine.loopbackEngine && !outbox.get().browserOnline);
+
+/** Brings a finished message to the engine at once, or through the outbox where it has to wait. */
+export function createDelivery(
+  parts: Pick<ComposerParts, 'engine' | 'outbox'>,
+  isOnScreen: () => boolean,
+) {
+  const { engine, outbox } = parts;
+  let underWay = 0;
+
+  /** Nothing written later may overtake what has not arrived yet. */
+  function mustWait({ threadId, attachments }: Message): boolean {
+    const { offline, ready, items } = outbox.get();
+    const isBehind = items.some((item) => item.threadId === threadId && item.status !== 'failed');
+    const lacksFiles = attachments.some(({ uploaded }) => !uploaded);
+    return offline || !ready || isBehind || lacksFiles || underWay > 0 || engine.get().sending;
+  }
+
+  const store = (message: Message): Promise<Outcome> =>
+    outbox.enqueue(message).then(
+      () => 'safe',
+      () => 'unstored',
+    );
+
+  async function sendNow(message: Message, isFollowUp: boolean): Promise<Outcome> {
+    const { botId, threadId, text, sendId, attachments, replyToId = null } = message;
+    const references = attachments.flatMap(({ uploaded }) => uploaded ?? []);
+    const send = isFollowUp ? engine.queueMessage579 : engine.sendMessage;
+    try {
+      await send(text, sendId, references, { botId, threadId, replyToId });
+      void outbox.acknowledge([sendId]);
+      return 'safe';
+    } catch (error) {
+      const isLost = isUnreachable(parts, error);
+      const isOpen = isOnScreen() && engine.get().selection?.threadId === threadId;
+      // What is refused goes back into the text field, unless nobody would find it there.
+      if (!isLost && isOpen) return 'refused';
+      if (isLost) {
+        outbox.markNetworkError();
+        engine.clearSendError();
+      }
+      const nextAttemptAt = Date.now() + retryPause(1);
+      return store({ ...message, attempts: 1, nextAttemptAt, lastError: engineErrorText(error) });
+    }
+  }
+
+  return {
+    /** Whether the engine has to put a message behind others. Without events nobody knows. */
+    isFollowUp(): boolean {
+      const { busy, selectedQueued579, livePhase } = engine.get();
+      return busy || selectedQueued579.length > 0 || livePhase !== 'open';
+    },
+
+    async deliver(message: Message, isFollowUp: boolean): Promise<Outcome> {
+      const isWaiting = mustWait(message);
+      underWay += 1;
+      try {
+        const outcome = await (isWaiting ? store(message) : sendNow(message, isFollowUp));
+        if (outcome !== 'safe') void outbox.acknowledge([message.sendId]);
+        return outcome;
+      } finally {
+        underWay -= 1;
+      }
+    },
+  };
+}

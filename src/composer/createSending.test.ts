@@ -1,0 +1,247 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../engine/errors';
+import { getReplyTo, setReplyTo } from '../engine/replyTarget';
+import { createStore } from '../engine/store';
+import type { EngineValues } from '../shell/engineState/types';
+import { createComposerState, setDraft } from './composerState';
+import { createSending } from './createSending';
+import type { OutboxInput, OutboxItem, OutboxValues } from './outbox/types';
+import type { ComposerParts, PendingAttachment } from './types';
+
+const threadId = 'a-main';
+const picture = { kind: 'image', name: 'cat.png', path: 'attachments/1.png' } as const;
+
+function makeSending() {
+  const engine = createStore({
+    selection: { botId: 'a', threadId },
+    busy: false,
+    sending: false,
+    livePhase: 'open',
+    selectedQueued579: [],
+  } as unknown as EngineValues);
+  const outbox = createStore({
+    offline: false,
+    ready: true,
+    browserOnline: true,
+    items: [],
+  } as unknown as OutboxValues);
+  const calls = {
+    sendMessage: vi.fn(async (..._message: unknown[]): Promise<unknown> => null),
+    queueMessage579: vi.fn(async (..._message: unknown[]): Promise<unknown> => null),
+    uploadAttachment: vi.fn(async () => picture),
+    enqueue: vi.fn(async (input: OutboxInput) => input as OutboxItem),
+    keep: vi.fn(() => true),
+    acknowledge: vi.fn(async () => {}),
+    markNetworkError: vi.fn(),
+    unqueue579: vi.fn(async () => true),
+  };
+  const composer = createComposerState();
+  const gate = { hasNoModel: false, isStarterBlocked: false };
+  const parts = {
+    engine: { ...engine, ...calls, clearSendError: vi.fn(), loopbackEngine: true },
+    outbox: { ...outbox, ...calls },
+    wave: calls,
+    composer,
+    readGate: () => gate,
+    pinFeed: vi.fn(),
+  } as unknown as ComposerParts;
+  const choose = (uploadId: string, values: Partial<PendingAttachment> = {}) =>
+    composer.set(({ files }) => ({
+      files: {
+        [threadId]: [
+          ...(files[threadId] ?? []),
+          { uploadId, file: new File(['x'], 'cat.png'), status: 'local', ...values },
+        ],
+      },
+    }));
+  return {
+    ...calls,
+    engine,
+    outbox,
+    composer,
+    gate,
+    choose,
+    sending: createSending(parts, () => true),
+    write: (text: string) => setDraft(composer, threadId, text),
+    draft: () => composer.get().drafts[threadId],
+  };
+}
+
+let test: ReturnType<typeof makeSending>;
+beforeEach(() => {
+  test = makeSending();
+});
+afterEach(() => setReplyTo(null));
+
+const refusal = new EngineError('too large', 413);
+const sendIds = () => test.sendMessage.mock.calls.map(([, sendId]) => sendId);
+
+it('keeps the message on the device before it leaves the composer', async () => {
+  test.sendMessage.mockImplementationOnce(async () => {
+    expect(test.keep).toHaveBeenCalledOnce();
+    expect(test.draft()).toBe('');
+    test.write('typed since');
+  });
+  test.write('hello');
+  await test.sending.submit();
+  expect(test.sendMessage).toHaveBeenCalledOnce();
+  expect(test.acknowledge).toHaveBeenCalledWith(sendIds());
+  expect(test.draft()).toBe('typed since');
+});
+
+it('gives back what the engine refuses, and knows it again', async () => {
+  setReplyTo({ threadId, messageId: 'm1', author: 'Tolva', text: 'Which one?' });
+  test.choose('u1', { status: 'ready', uploaded: picture });
+  test.sendMessage.mockImplementationOnce(async () => {
+    test.write('typed since');
+    throw refusal;
+  });
+  test.write('hello');
+  await test.sending.submit();
+  expect(test.draft()).toBe('hello\n\ntyped since');
+  expect(test.composer.get().files[threadId]).toHaveLength(1);
+  expect(getReplyTo()?.messageId).toBe('m1');
+
+  test.write('hello');
+  await test.sending.submit();
+  test.write('hello');
+  await test.sending.submit();
+  const [first, again, other] = sendIds();
+  expect(again).toBe(first);
+  // Said twice on purpose: another message.
+  expect(other).not.toBe(first);
+  expect(test.sendMessage.mock.calls[1]?.[3]).toMatchObject({ replyToId: 'm1' });
+  expect(test.sendMessage.mock.calls[2]?.[3]).toMatchObject({ replyToId: null });
+});
+
+it('leaves a message without an answer to the outbox', async () => {
+  test.sendMessage.mockRejectedValueOnce(new EngineError('gone', 0, undefined, true));
+  test.write('hello');
+  await test.sending.submit();
+  expect(test.enqueue).toHaveBeenCalledWith(
+    expect.objectContaining({ sendId: sendIds()[0], text: 'hello', attempts: 1 }),
+  );
+  expect(test.markNetworkError).toHaveBeenCalled();
+  expect(test.draft()).toBe('');
+});
+
+it('lets nothing overtake a message that is still on its way', async () => {
+  let arrive = () => {};
+  test.sendMessage.mockReturnValueOnce(
+    new Promise<void>((resolve) => {
+      arrive = resolve;
+    }),
+  );
+  test.write('first');
+  const first = test.sending.submit();
+  await vi.waitFor(() => expect(test.sendMessage).toHaveBeenCalled());
+  test.write('second');
+  await test.sending.submit();
+  arrive();
+  await first;
+  expect(test.enqueue.mock.calls.map(([{ text }]) => text)).toEqual(['second']);
+
+  test.outbox.set({ items: [{ threadId, status: 'queued' } as OutboxItem] });
+  test.write('third');
+  await test.sending.submit();
+  test.outbox.set({ items: [{ threadId, status: 'failed' } as OutboxItem] });
+  test.write('fourth');
+  await test.sending.submit();
+  expect(test.enqueue).toHaveBeenCalledTimes(2);
+  expect(test.sendMessage).toHaveBeenCalledTimes(2);
+});
+
+it('lets nothing overtake a message that is still being stored', async () => {
+  let store = (_item: OutboxItem) => {};
+  test.enqueue.mockReturnValueOnce(
+    new Promise<OutboxItem>((resolve) => {
+      store = resolve;
+    }),
+  );
+  test.outbox.set({ offline: true });
+  test.write('first');
+  const first = test.sending.submit();
+  await vi.waitFor(() => expect(test.enqueue).toHaveBeenCalled());
+  test.outbox.set({ offline: false });
+  test.write('second');
+  await test.sending.submit();
+  store({} as OutboxItem);
+  await first;
+  expect(test.enqueue.mock.calls.map(([{ text }]) => text)).toEqual(['first', 'second']);
+  expect(test.sendMessage).not.toHaveBeenCalled();
+});
+
+it('decides before the upload whether the message waits for the running turn', async () => {
+  test.engine.set({ busy: true });
+  test.uploadAttachment.mockImplementationOnce(async () => {
+    test.engine.set({ busy: false });
+    return picture;
+  });
+  test.choose('u1');
+  await test.sending.submit();
+  expect(test.queueMessage579).toHaveBeenCalledWith(
+    '',
+    expect.any(String),
+    [picture],
+    expect.objectContaining({ threadId }),
+  );
+});
+
+it('takes from the composer only what went out', async () => {
+  test.uploadAttachment.mockImplementationOnce(async () => {
+    test.write('written during the upload');
+    test.choose('u2');
+    return picture;
+  });
+  test.choose('u1');
+  test.write('look');
+  await test.sending.submit();
+  expect(test.sendMessage).toHaveBeenCalledWith('look', ...Array(3).fill(expect.anything()));
+  expect(test.draft()).toBe('written during the upload');
+  expect(test.composer.get().files[threadId]).toMatchObject([{ uploadId: 'u2' }]);
+});
+
+it('stores an offline message with its files, or keeps everything when it cannot', async () => {
+  test.outbox.set({ offline: true });
+  test.gate.hasNoModel = true;
+  test.choose('u1');
+  test.write('look');
+  test.enqueue.mockRejectedValueOnce(new Error('quota'));
+  await test.sending.submit();
+  expect(test.composer.get().queueError).toContain('Draft kept.');
+  expect(test.draft()).toBe('look');
+
+  await test.sending.submit();
+  const [stored] = test.enqueue.mock.calls.at(-1) ?? [];
+  expect(stored?.attachments).toMatchObject([{ uploadId: 'u1', name: 'cat.png', size: 1 }]);
+  expect(test.uploadAttachment).not.toHaveBeenCalled();
+  expect(test.composer.get()).toMatchObject({ queueError: null, files: { [threadId]: [] } });
+  expect(test.draft()).toBe('');
+});
+
+it('says which file is gone, and sends nothing without it', async () => {
+  const lost = new File(['x'], 'moved.pdf');
+  vi.spyOn(lost, 'slice').mockImplementation(() => {
+    throw new DOMException('gone', 'NotFoundError');
+  });
+  test.uploadAttachment.mockRejectedValueOnce(new EngineError('gone', 0));
+  test.choose('u1', { file: lost });
+  test.write('look');
+  await test.sending.submit();
+  expect(test.composer.get().attachmentError?.text).toContain('moved.pdf');
+  expect([test.sendMessage, test.enqueue].flatMap((call) => call.mock.calls)).toEqual([]);
+  expect(test.draft()).toBe('look');
+});
+
+it('takes a waiting follow-up back without losing what is being written', async () => {
+  const item = { queueId: 'q', botId: 'a', threadId, text: 'earlier', where: 'engine' } as const;
+  test.write('half a th');
+  test.unqueue579.mockResolvedValueOnce(false);
+  await test.sending.editQueued(item);
+  expect(test.draft()).toBe('half a th');
+  await test.sending.editQueued({ ...item, attachments: [picture] });
+  expect(test.draft()).toBe('earlier\n\nhalf a th');
+  expect(test.composer.get().files[threadId]).toMatchObject([
+    { uploadId: 'q579:q:0', status: 'ready', uploaded: picture },
+  ]);
+});

@@ -1,0 +1,19 @@
+export { ComposerForm } from './ComposerForm';
+export {
+  appendToDraft,
+  createComposerState,
+  focusComposer,
+  setDraft,
+} from './composerState';
+export { reconcileOutbox } from './outbox/reconcile';
+export type { Outbox, OutboxItem } from './outbox/types';
+export { useOutbox } from './outbox/useOutbox';
+export type {
+  Attachments,
+  ComposerParts,
+  ComposerState,
+  MarkupTarget,
+  Sending,
+} from './types';
+export { useAttachments } from './useAttachments';
+export { useSend } from './useSend';

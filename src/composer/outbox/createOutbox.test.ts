@@ -1,0 +1,189 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../engine/errors';
+import type { Session } from '../../engine/records/types';
+import { memoryStorage } from '../../shell/engineState/testEngine';
+import type { EngineState, EngineValues } from '../../shell/engineState/types';
+import { createOutbox, type OwnedOutbox } from './createOutbox';
+import { openOutboxDatabase } from './database';
+import { OutboxStore } from './OutboxStore';
+
+let number = 0;
+let device: { name: string; storage: ReturnType<typeof memoryStorage> };
+let ends: (() => void)[];
+
+beforeEach(() => {
+  number += 1;
+  device = { name: `outbox ${number}`, storage: memoryStorage() };
+  ends = [];
+});
+afterEach(() => {
+  for (const end of ends) end();
+});
+
+const person = (id: string, label: string): Session => ({
+  kind: 'session',
+  id,
+  label,
+  scopes: [],
+  expiresAt: 0,
+});
+
+/** A page of this device, with an engine that the test answers for. */
+function openPage(values: Partial<EngineValues> = {}) {
+  const listeners = new Set<() => void>();
+  const arrived: string[] = [];
+  const sendFollowUp579 = vi.fn(async (_bot: string, threadId: string, text: string) => {
+    arrived.push(text);
+    return { ok: true, threadId };
+  });
+  let state = {
+    authPhase: 'connected',
+    livePhase: 'open',
+    liveRetry: 0,
+    session: person('s1', 'anna'),
+    threadsSeq70: {},
+    ...values,
+  } as EngineValues;
+  const engine = {
+    get: () => state,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    api: { sendFollowUp579 },
+    loadThread: async () => true,
+    mergeThreadSeq70: () => {},
+  } as unknown as EngineState;
+  const outbox = createOutbox({
+    engine,
+    api: { uploadAttachment: vi.fn(), sendMessage: vi.fn() },
+    openStore: () => OutboxStore.open(device.name),
+    storage: device.storage,
+    isLoopback: true,
+    isBrowserOnline: () => false,
+    now: Date.now,
+    lock: (work) => work(),
+  });
+  const end = outbox.start();
+  ends.push(end);
+  const tell = (change: Partial<EngineValues>) => {
+    state = { ...state, ...change };
+    for (const listener of [...listeners]) listener();
+  };
+  return { outbox, arrived, sendFollowUp579, tell, close: end };
+}
+
+const away = { authPhase: 'offline', livePhase: 'offline' } as const;
+const message = (text: string) => ({ sendId: text, botId: 'a', threadId: 'a-main', text });
+const texts = (outbox: OwnedOutbox) => outbox.get().items.map(({ text }) => text);
+const untilReady = ({ outbox }: { outbox: OwnedOutbox }) =>
+  vi.waitFor(() => expect(outbox.get().ready).toBe(true));
+
+it('delivers after the next start what was written without an engine, in order', async () => {
+  const first = openPage(away);
+  await first.outbox.enqueue(message('one'));
+  await first.outbox.enqueue(message('two'));
+  await first.outbox.enqueue(message('two'));
+  expect(first.outbox.get()).toMatchObject({ offline: true, queuedCount: 2 });
+  first.close();
+
+  const next = openPage(away);
+  await untilReady(next);
+  expect(texts(next.outbox)).toEqual(['one', 'two']);
+  next.tell({ authPhase: 'connected', livePhase: 'opening' });
+  await vi.waitFor(() => expect(next.arrived).toEqual(['one', 'two']));
+  await vi.waitFor(() => expect(next.outbox.get()).toMatchObject({ offline: false, items: [] }));
+});
+
+it('takes over what a page was sending when it ended, before anything newer', async () => {
+  const first = openPage();
+  await untilReady(first);
+  expect(first.outbox.keep(message('under way'))).toBe(true);
+  first.outbox.keep(message('arrived'));
+  await first.outbox.acknowledge(['arrived']);
+  first.close();
+
+  const next = openPage(away);
+  await next.outbox.enqueue(message('newer'));
+  expect(texts(next.outbox)).toEqual(['under way', 'newer']);
+});
+
+it('is ready only when nothing is left that a new message could overtake', async () => {
+  const first = openPage(away);
+  first.outbox.keep(message('under way'));
+  first.close();
+  const next = openPage({ ...away, session: person('s1', 'anna') });
+  const seen: string[][] = [];
+  next.outbox.subscribe(() => next.outbox.get().ready && seen.push(texts(next.outbox)));
+  await untilReady(next);
+  expect(seen[0]).toEqual(['under way']);
+});
+
+it('tries again at once when the engine is back, not at the planned time', async () => {
+  const page = openPage();
+  await untilReady(page);
+  page.sendFollowUp579.mockRejectedValueOnce(new EngineError('gone', 0));
+  await page.outbox.enqueue(message('one'));
+  await vi.waitFor(() => expect(page.outbox.get().offline).toBe(true));
+  page.tell({ livePhase: 'retrying' });
+  page.tell({ livePhase: 'open' });
+  expect(page.outbox.get().offline).toBe(false);
+  await vi.waitFor(() => expect(page.arrived).toEqual(['one']), 500);
+});
+
+it('shows and sends nobody the messages of another person', async () => {
+  const first = openPage(away);
+  await first.outbox.enqueue(message('from anna'));
+  first.close();
+
+  const other = openPage({ session: person('s2', 'boris') });
+  await untilReady(other);
+  expect(texts(other.outbox)).toEqual([]);
+  await other.outbox.forgetPerson();
+  await other.outbox.flush(true);
+  expect(other.arrived).toEqual([]);
+  other.close();
+
+  const back = openPage({ session: person('s3', 'anna') });
+  await vi.waitFor(() => expect(back.arrived).toEqual(['from anna']));
+});
+
+it('leaves nothing of a person who has signed out', async () => {
+  const page = openPage(away);
+  await page.outbox.enqueue(message('private'));
+  page.outbox.keep(message('under way'));
+  await page.outbox.forgetPerson();
+  page.close();
+  const next = openPage(away);
+  await untilReady(next);
+  expect(texts(next.outbox)).toEqual([]);
+});
+
+it('keeps a message until the user takes it back, but not one that is being sent', async () => {
+  const page = openPage(away);
+  const { id } = await page.outbox.enqueue(message('one'));
+  const store = await OutboxStore.open(device.name);
+  await store.patch(id, { status: 'sending', sendId: 'other', id: 7 });
+  await page.outbox.cancel(id);
+  expect(await store.getBySendId('one')).toMatchObject({ id, status: 'sending' });
+  await store.patch(id, { status: 'failed' });
+  await page.outbox.cancel(id);
+  expect(await store.list()).toEqual([]);
+  store.close();
+});
+
+it('says so when the device cannot store anything', async () => {
+  vi.stubGlobal('indexedDB', undefined);
+  const page = openPage(away);
+  await vi.waitFor(() =>
+    expect(page.outbox.get()).toMatchObject({ storeError: true, ready: true }),
+  );
+  await expect(page.outbox.enqueue(message('one'))).rejects.toThrow('IndexedDB is not available');
+});
+
+it('makes room for the phone app, whoever opens the database first', async () => {
+  const database = await openOutboxDatabase(device.name);
+  expect([...database.objectStoreNames]).toEqual(['drafts', 'outbox', 'queue']);
+  database.close();
+});

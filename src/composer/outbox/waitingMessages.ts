@@ -1,0 +1,105 @@
+import type { DeviceStorage } from '../../engine/deviceStorage';
+import type { OutboxStore } from './OutboxStore';
+import type { OutboxInput, OutboxItem } from './types';
+import { dropUnderWay, keepUnderWay, readUnderWay } from './underWay';
+
+interface WaitingOptions {
+  openStore: () => Promise<OutboxStore>;
+  storage: DeviceStorage;
+  /** Whose messages count here: undefined until a session is known, null without an account. */
+  readAccount: () => string | null | undefined;
+}
+
+/** What this device holds of the person at the page: in the database, and on its way past it. */
+export function createWaitingMessages({ openStore, storage, readAccount }: WaitingOptions) {
+  let opening: Promise<OutboxStore> | null = null;
+
+  /** A failed opening is forgotten, so that the next use tries again. */
+  function open(): Promise<OutboxStore> {
+    if (opening) return opening;
+    const attempt = openStore();
+    opening = attempt;
+    attempt.catch(() => {
+      if (opening === attempt) opening = null;
+    });
+    return attempt;
+  }
+
+  /** A connection that has failed may be dead, so the next use opens another. */
+  async function use<Result>(work: (store: OutboxStore) => Promise<Result>): Promise<Result> {
+    const store = await open();
+    try {
+      return await work(store);
+    } catch (error) {
+      store.close();
+      opening = null;
+      throw error;
+    }
+  }
+
+  function isOurs({ accountId }: Pick<OutboxItem, 'accountId'>): boolean {
+    const account = readAccount();
+    return accountId === undefined || account === undefined || accountId === account;
+  }
+
+  const signed = <Input extends OutboxInput>(input: Input): Input => {
+    const accountId = readAccount();
+    return accountId ? { ...input, accountId } : input;
+  };
+
+  const list = () => use(async (store) => (await store.list()).filter(isOurs));
+
+  /** Takes over what is, or was, on its way past the database, so that nothing overtakes it. */
+  async function adopt(store: OutboxStore, newest?: OutboxInput): Promise<void> {
+    const kept = readUnderWay(storage);
+    for (const message of kept) {
+      // A message that has failed comes with what is known of that.
+      await store.enqueue(message.sendId === newest?.sendId ? newest : message);
+    }
+    const sendIds = kept.map((message) => message.sendId);
+    dropUnderWay(storage, sendIds);
+  }
+
+  return {
+    use,
+    list,
+    adoptAll: () => use((store) => adopt(store)),
+    keep: (input: OutboxInput & { sendId: string }) => keepUnderWay(storage, signed(input)),
+    drop: (sendIds: string[]) => dropUnderWay(storage, sendIds),
+
+    enqueue: (input: OutboxInput): Promise<OutboxItem> =>
+      use(async (store) => {
+        const owned = signed(input);
+        await adopt(store, owned);
+        return store.enqueue(owned);
+      }),
+
+    /** Takes back what the user or the thread no longer needs, unless it is just being sent. */
+    removeIdle: (ids: number[]) =>
+      use(async (store) => {
+        for (const id of ids) {
+          if ((await store.get(id))?.status !== 'sending') await store.remove(id);
+        }
+      }),
+
+    /** Frees what a page was sending when it ended. */
+    freeAbandoned: () =>
+      use(async (store) => {
+        for (const { id, status } of await store.list()) {
+          if (status === 'sending') await store.patch(id, { status: 'queued' });
+        }
+      }),
+
+    async forgetAll(): Promise<void> {
+      const mine = readUnderWay(storage).filter(isOurs);
+      const sendIds = mine.map((message) => message.sendId);
+      dropUnderWay(storage, sendIds);
+      for (const { id } of await list()) await use((store) => store.remove(id));
+    },
+
+    close(): void {
+      void opening?.then((store) => store.close()).catch(() => {});
+      opening = null;
+    },
+  };
+}

@@ -1,0 +1,179 @@
+import {
+  Blocks,
+  Camera,
+  Check,
+  ClipboardPaste,
+  GraduationCap,
+  Images,
+  Library,
+  ListChecks,
+  type LucideIcon,
+  Paperclip,
+  Sparkles,
+} from 'lucide-react';
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { ComposerPlusMenuProps } from './ComposerPlusMenu';
+import { hasToolLibrary } from './myTools';
+import './PlusMenuEntries.css';
+
+interface EntryProps {
+  Icon: LucideIcon;
+  title: ReactNode;
+  note: string;
+  onChoose: () => void;
+  className?: string;
+  /** Makes it an entry that is switched on and off. */
+  isOn?: boolean;
+  'data-composer-library-seq78'?: string;
+}
+
+function Entry({ Icon, title, note, onChoose, className = '', isOn, ...rest }: EntryProps) {
+  return (
+    <button
+      {...rest}
+      type="button"
+      {...(isOn === undefined
+        ? { role: 'menuitem' }
+        : { role: 'menuitemcheckbox', 'aria-checked': isOn })}
+      tabIndex={-1}
+      className={`composer-plus__entry ${className}`.trim()}
+      onClick={onChoose}
+    >
+      <Icon aria-hidden="true" />
+      <span className="composer-plus__text">
+        <strong>{title}</strong>
+        <small>{note}</small>
+      </span>
+      {isOn && <Check className="composer-plus__check" aria-hidden="true" />}
+    </button>
+  );
+}
+
+const isShown = (entry: HTMLElement) => entry.checkVisibility?.() !== false;
+
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('button')].filter(isShown);
+  const now = entries.indexOf(document.activeElement as HTMLElement);
+  const next = {
+    ArrowDown: (now + 1) % entries.length,
+    ArrowUp: (now <= 0 ? entries.length : now) - 1,
+    Home: 0,
+    End: entries.length - 1,
+  }[event.key];
+  if (next === undefined) return;
+  event.preventDefault();
+  entries[next]?.focus();
+}
+
+type PlusMenuEntriesProps = Omit<ComposerPlusMenuProps, 'disabled' | 'uploadBusy'> & {
+  onClose: () => void;
+};
+
+/** The open plus menu. Wide layouts leave out what is nearer at hand there. */
+export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesProps) {
+  const { t } = useI18n();
+  const menu = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const entries = menu.current?.querySelectorAll<HTMLElement>('button') ?? [];
+    [...entries].find(isShown)?.focus({ preventScroll: true });
+  }, []);
+
+  const closeThen = (act: () => void) => () => {
+    onClose();
+    act();
+  };
+  const phone = 'composer-plus__mobile-action';
+  return (
+    <div className="composer-plus__menu">
+      {quota && (
+        <div className="composer-plus__quota-r20b" data-r20b-plus-quota="">
+          {quota}
+        </div>
+      )}
+      <div
+        ref={menu}
+        role="menu"
+        aria-label={t('Действия с сообщением')}
+        tabIndex={-1}
+        onKeyDown={(event) => (event.key === 'Tab' ? onClose() : moveFocus(event))}
+      >
+        <Entry
+          className="composer-plus__attach"
+          Icon={Paperclip}
+          title={
+            <>
+              <span className="composer-plus__desktop-label">{t('Прикрепить файлы')}</span>
+              <span className="composer-plus__mobile-label">{t('Файлы')}</span>
+            </>
+          }
+          note={t('Файлы, папки или снимок из буфера')}
+          onChoose={closeThen(props.onAttach)}
+        />
+        <Entry
+          className={phone}
+          Icon={Camera}
+          title={t('Камера')}
+          note={t('Снять фото на телефон')}
+          onChoose={closeThen(props.onCamera)}
+        />
+        <Entry
+          className={phone}
+          Icon={Images}
+          title={t('Фото')}
+          note={t('Выбрать изображения из медиатеки')}
+          onChoose={closeThen(props.onPhotos)}
+        />
+        <Entry
+          className={phone}
+          Icon={ClipboardPaste}
+          title={t('Вставить')}
+          note={t('Текст или изображение из буфера обмена')}
+          onChoose={closeThen(props.onPaste)}
+        />
+        {props.onApps && (
+          <Entry
+            className={phone}
+            Icon={Blocks}
+            title={t('Приложения')}
+            note={t('Опубликованные приложения')}
+            onChoose={closeThen(props.onApps)}
+          />
+        )}
+        {props.onSkills && (
+          <Entry
+            className={phone}
+            Icon={Sparkles}
+            title={t('Навыки')}
+            note={t('Готовые сценарии')}
+            onChoose={closeThen(props.onSkills)}
+          />
+        )}
+        <Entry
+          Icon={ListChecks}
+          title={t('Работать до результата')}
+          note={t('Не останавливаться на плане')}
+          isOn={props.workUntilDone}
+          onChoose={closeThen(props.onToggleWork)}
+        />
+        <Entry
+          Icon={GraduationCap}
+          title={t('Научить задаче')}
+          note={t('Сохранить навык для бота')}
+          onChoose={closeThen(props.onTeach)}
+        />
+        {hasToolLibrary && (
+          <Entry
+            data-composer-library-seq78=""
+            Icon={Library}
+            title={t('Мои инструменты')}
+            note={t('Сохранённые приложения и шаблоны')}
+            onChoose={closeThen(() =>
+              window.dispatchEvent(new CustomEvent('tolva:canvas-library-seq78', { detail: {} })),
+            )}
+          />
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,98 @@
+import { Sparkles } from 'lucide-react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { engineErrorText } from '../../engine/errorTexts';
+import { useI18n } from '../../i18n/I18nProvider';
+import { AppModal } from '../../shell/kit/AppModal';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextArea } from '../../shell/kit/TextArea';
+import { TextField } from '../../shell/kit/TextField';
+import type { WorkspaceStore } from '../../shell/stores/types';
+import './TeachTaskModal.css';
+
+export interface TeachTaskModalProps {
+  botId: string;
+  botName: string;
+  wave: Pick<WorkspaceStore, 'addSkillText' | 'loadSkills'>;
+  onClose: () => void;
+  onSaved: () => void;
+}
+
+/** The user describes a task once, and the bot keeps it as a skill. */
+export function TeachTaskModal({ botId, botName, wave, onClose, onSaved }: TeachTaskModalProps) {
+  const { t } = useI18n();
+  const nameField = useRef<HTMLInputElement>(null);
+  const [name, setName] = useState('');
+  const [steps, setSteps] = useState('');
+  const [isSaving, setIsSaving] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const saveButton = useRef<HTMLButtonElement>(null);
+  const isComplete = name.trim() !== '' && steps.trim() !== '';
+  // The window has given the focus to its first button.
+  useEffect(() => nameField.current?.focus(), []);
+  // It was disabled while it saved, and had to let the focus go.
+  useEffect(() => {
+    if (error && document.activeElement === document.body) saveButton.current?.focus();
+  }, [error]);
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    if (!isComplete || isSaving) return;
+    setIsSaving(true);
+    setError(null);
+    try {
+      await wave.addSkillText(botId, name.trim(), steps.trim());
+      await wave.loadSkills(botId);
+      onSaved();
+    } catch (failure) {
+      setError(engineErrorText(failure));
+    } finally {
+      setIsSaving(false);
+    }
+  }
+
+  return (
+    <AppModal title={t('Научить задаче')} eyebrow={botName} onClose={onClose}>
+      <form className="teach-task" onSubmit={save}>
+        <p className="teach-task__intro">
+          <Sparkles aria-hidden="true" />
+          {t(
+            'Опишите повторяемые шаги один раз. Tolva сохранит их как навык этого бота и не удалит существующие навыки.',
+          )}
+        </p>
+        <TextField
+          ref={nameField}
+          label={t('Название навыка')}
+          placeholder={t('Например: недельный отчёт')}
+          maxLength={80}
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+        />
+        <TextArea
+          label={t('Как выполнять задачу')}
+          placeholder={t('Шаги, источники, формат результата и критерии готовности…')}
+          rows={8}
+          value={steps}
+          onChange={(event) => setSteps(event.target.value)}
+        />
+        {error && (
+          <p className="form-error" role="alert">
+            {error}
+          </p>
+        )}
+        <footer className="dialog-actions">
+          <Button onClick={onClose}>{t('Отмена')}</Button>
+          <Button
+            ref={saveButton}
+            type="submit"
+            variant="primary"
+            disabled={isSaving || !isComplete}
+          >
+            {isSaving && <Spinner />}
+            {t('Сохранить навык')}
+          </Button>
+        </footer>
+      </form>
+    </AppModal>
+  );
+}

@@ -1,0 +1,27 @@
+import type { SuggestionItem } from './types';
+
+const noMatch = 4;
+
+function scoreOf({ label, hint = '' }: SuggestionItem, query: string): number {
+  const name = label.toLocaleLowerCase();
+  if (name.startsWith(query)) return 0;
+  if (name.split(/[\s\-_.]+/).some((word) => word.startsWith(query))) return 1;
+  if (name.includes(query)) return 2;
+  return hint.toLocaleLowerCase().includes(query) ? 3 : noMatch;
+}
+
+/** The best matches first; equal ones keep their order. */
+export function rankSuggestions(
+  items: SuggestionItem[],
+  query: string,
+  limit = 8,
+): SuggestionItem[] {
+  const wanted = query.trim().toLocaleLowerCase();
+  if (!wanted) return items.slice(0, limit);
+  return items
+    .map((item) => ({ item, score: scoreOf(item, wanted) }))
+    .filter(({ score }) => score < noMatch)
+    .sort((a, b) => a.score - b.score)
+    .slice(0, limit)
+    .map(({ item }) => item);
+}

@@ -1,0 +1,75 @@
+import type { CanvasContext, CanvasPick } from '../content/sandbox/chatTexts';
+import type { Attachment } from '../engine/records/types';
+import type { Store } from '../engine/store';
+import type { EngineState, QueuedFollowUp } from '../shell/engineState/types';
+import type { WorkspaceStore } from '../shell/stores/types';
+import type { Outbox } from './outbox/types';
+
+export type { CanvasContext, CanvasPick as PickedElement };
+
+/** A file chosen for the next message of a thread. */
+export interface PendingAttachment {
+  /** Also the idempotency key of the upload. */
+  uploadId: string;
+  file: File;
+  status: 'uploading' | 'local' | 'ready';
+  uploaded?: Attachment;
+}
+
+/** A chosen picture that the user draws on. */
+export interface MarkupTarget {
+  uploadId: string;
+  file: File;
+  threadId: string;
+}
+
+/** What the user has written and chosen, by thread id. It stays while other threads are read. */
+export interface ComposerValues {
+  drafts: Record<string, string>;
+  files: Record<string, PendingAttachment[]>;
+  canvasContexts: Record<string, CanvasContext>;
+  pickedElements: Record<string, CanvasPick>;
+  worksUntilDone: boolean;
+  isUploading: boolean;
+  /** Why files are missing from the next message of a thread. */
+  attachmentError: { threadId: string; text: string } | null;
+  queueError: string | null;
+}
+
+export type ComposerState = Store<ComposerValues>;
+
+/** Why a message cannot go out now, also while the connection is fine. */
+export interface SendGate {
+  hasNoModel: boolean;
+  isStarterBlocked: boolean;
+}
+
+/** The stores and verbs that the whole input side shares. The object never changes. */
+export interface ComposerParts {
+  engine: EngineState;
+  wave: WorkspaceStore;
+  outbox: Outbox;
+  composer: ComposerState;
+  readGate: () => SendGate;
+  /** The feed goes to its end and stays there. */
+  pinFeed: () => void;
+}
+
+export interface Attachments {
+  /**
+   * Adds files to the current thread, or to the given one, and uploads them. Answers whether at
+   * least one was taken.
+   */
+  attach(files: Iterable<File>, threadId?: string): Promise<boolean>;
+  remove(threadId: string, uploadId: string): void;
+  pasteFromClipboard(): Promise<void>;
+}
+
+export interface Sending {
+  /** Sends the draft and files of the current thread. */
+  submit(): Promise<void>;
+  /** Sends a text past the draft; answers whether it went out or waits in the outbox. */
+  quickSend(text: string): Promise<boolean>;
+  /** Takes a waiting follow-up back into the draft. */
+  editQueued(item: QueuedFollowUp): Promise<void>;
+}

@@ -1,0 +1,43 @@
+import type { MouseEvent } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { ArtifactKind } from './artifacts';
+import { openCanvas } from './openCanvas';
+import './OpenInCanvasButton.css';
+
+interface OpenInCanvasButtonProps {
+  kind: ArtifactKind;
+  /** A function is asked at the moment of the click. */
+  code: string | (() => string);
+  title?: string | undefined;
+  messageId?: string | undefined;
+  compact?: boolean;
+}
+
+export function OpenInCanvasButton({
+  kind,
+  code,
+  title,
+  messageId,
+  compact = false,
+}: OpenInCanvasButtonProps) {
+  const { t } = useI18n();
+  const name = t('Открыть в Canvas');
+  const open = (event: MouseEvent) => {
+    event.stopPropagation();
+    const source = typeof code === 'function' ? code() : code;
+    if (!source.trim()) return;
+    openCanvas({ kind, code: source, ...(title && { title }), ...(messageId && { messageId }) });
+  };
+  return (
+    <button
+      type="button"
+      className={`canvas-open-seq70${compact ? ' canvas-open-seq70--compact' : ''}`}
+      data-canvas-open-seq70={kind}
+      title={name}
+      aria-label={name}
+      onClick={open}
+    >
+      {compact ? '↗' : t('Открыть в Canvas ↗')}
+    </button>
+  );
+}

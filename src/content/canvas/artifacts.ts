@@ -1,0 +1,151 @@
+import type { Message } from '../../engine/records/types';
+import { type Language, translate } from '../../i18n/translate';
+import { hashText } from '../hashText';
+import { isBigTable, parseMarkdownTables, tableKey, tableToMarkdown } from './artifactTables';
+
+export {
+  isBigTable,
+  type MarkdownTable,
+  parseMarkdownTables,
+  tableKey,
+  tableToHtml,
+  tableToMarkdown,
+} from './artifactTables';
+
+export type ArtifactKind = 'html' | 'svg' | 'mermaid' | 'table';
+
+/** One displayable block of a bot's answer. */
+export interface CanvasArtifact {
+  id: string;
+  kind: ArtifactKind;
+  code: string;
+  messageId?: string;
+  title?: string;
+  /** Its place among the artifacts of its kind, from 1 on. */
+  version: number;
+  total: number;
+  /** Names the stored state of the artifact when whoever opened it vouched for that name. */
+  trustedStateKey78?: string;
+}
+
+export interface CanvasOpenRequest {
+  kind: ArtifactKind;
+  code: string;
+  title?: string;
+  messageId?: string;
+  tab?: 'preview' | 'code';
+  stateKey78?: string;
+}
+
+export const artifactHash = (text: string): string => hashText(text).toString(36);
+
+/** Equal for equal code of the same kind. */
+export const artifactId = (kind: ArtifactKind, code: string): string =>
+  `${kind}-${artifactHash(code.trim())}`;
+
+const fenceKinds: Record<string, ArtifactKind> = {
+  html: 'html',
+  htm: 'html',
+  xhtml: 'html',
+  svg: 'svg',
+  'image/svg+xml': 'svg',
+  mermaid: 'mermaid',
+  mmd: 'mermaid',
+};
+
+export function fenceKind(info: string): ArtifactKind | undefined {
+  const language = info.trim().toLowerCase();
+  return Object.hasOwn(fenceKinds, language) ? fenceKinds[language] : undefined;
+}
+
+type FoundArtifact = Omit<CanvasArtifact, 'id' | 'version' | 'total'>;
+
+function findInText(text: string): FoundArtifact[] {
+  const found: FoundArtifact[] = [];
+  for (const [, info = '', content = ''] of text.matchAll(/```([^`\r\n]*)\r?\n([\s\S]*?)```/g)) {
+    const kind = fenceKind(info.trim().split(/\s/, 1)[0] ?? '');
+    if (kind && content.trim()) found.push({ kind, code: content.replace(/\r?\n$/, '') });
+  }
+  for (const { table } of parseMarkdownTables(text)) {
+    if (isBigTable(table)) found.push({ kind: 'table', code: tableToMarkdown(table) });
+  }
+  return found;
+}
+
+function findInMessage({ html, text }: Message): FoundArtifact[] {
+  const page: FoundArtifact[] = html?.html
+    ? [{ kind: 'html', code: html.html, ...(html.title && { title: html.title }) }]
+    : [];
+  return [...page, ...findInText(text)];
+}
+
+/** Everything that a thread's answers show, each once, numbered as versions of its kind. */
+export function extractArtifacts(messages: readonly Message[]): CanvasArtifact[] {
+  const artifacts = new Map<string, CanvasArtifact>();
+  const counts: Partial<Record<ArtifactKind, number>> = {};
+  for (const message of messages) {
+    if (message.role !== 'bot') continue;
+    for (const found of findInMessage(message)) {
+      const id = artifactId(found.kind, found.code);
+      if (artifacts.has(id)) continue;
+      const version = (counts[found.kind] ?? 0) + 1;
+      counts[found.kind] = version;
+      artifacts.set(id, { ...found, id, messageId: message.id, version, total: 0 });
+    }
+  }
+  return [...artifacts.values()].map((artifact) => ({
+    ...artifact,
+    total: counts[artifact.kind] ?? 1,
+  }));
+}
+
+/** The versions among which a requested artifact stands, and its place there. */
+export function resolveCanvasOpen(
+  artifacts: readonly CanvasArtifact[],
+  { kind, code, title, messageId }: CanvasOpenRequest,
+): { list: CanvasArtifact[]; index: number } {
+  const id = artifactId(kind, code);
+  const list = artifacts.filter((artifact) => artifact.kind === kind);
+  let index = list.findIndex((artifact) => artifact.id === id);
+  if (index < 0 && kind === 'table') {
+    const key = tableKey(code);
+    index = key ? list.findIndex((artifact) => tableKey(artifact.code) === key) : -1;
+  }
+  if (index >= 0) return { list, index };
+  const single: CanvasArtifact = { id, kind, code, version: 1, total: 1 };
+  if (title) single.title = title;
+  if (messageId) single.messageId = messageId;
+  return { list: [single], index: 0 };
+}
+
+/** Whether a page does something by itself, and so runs in the sandbox. */
+export const hasLiveScript = (html: string): boolean =>
+  /<script[\s>]/i.test(html) || /\son[a-z]+\s*=/i.test(html);
+
+export const artifactFileName = ({ kind, version }: CanvasArtifact): string =>
+  `tolva-canvas-${kind}-v${version}.${kind === 'svg' || kind === 'mermaid' ? 'svg' : 'html'}`;
+
+const defaultTitles: Record<ArtifactKind, string> = {
+  html: 'HTML-страница',
+  svg: 'SVG-рисунок',
+  mermaid: 'Диаграмма',
+  table: 'Большая таблица',
+};
+
+export const defaultArtifactTitle = ({ kind }: Pick<CanvasArtifact, 'kind'>): string =>
+  translate(defaultTitles[kind]);
+
+const longestQuote = 1200;
+
+/** The beginning of a message that asks the bot to change an artifact. */
+export function canvasEditPrompt(
+  { kind, code, version }: CanvasArtifact,
+  language: Language,
+): string {
+  const table = language === 'ru' ? 'таблицу' : 'table';
+  const label = kind === 'table' ? table : kind.toUpperCase();
+  const intro = language === 'ru' ? 'Правка Canvas' : 'Edit Canvas';
+  const quote = code.length > longestQuote ? `${code.slice(0, longestQuote)}\n…` : code;
+  const block = kind === 'table' ? quote : `\`\`\`${kind}\n${quote}\n\`\`\``;
+  return `${intro} v${version} (${label}):\n${block}\n\n`;
+}

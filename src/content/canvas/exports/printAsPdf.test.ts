@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { buildPrintDocument, PRINT_CONTENT_POLICY, printAsPdf } from './printAsPdf';
+
+const parse = (html: string) => new DOMParser().parseFromString(html, 'text/html');
+
+test.each([
+  [
+    'a document',
+    '<html lang="en"><head class="a"><meta content="x" http-equiv=\'content-security-policy\'></head><body><p>x</p><SCRIPT src="a.js">1</SCRIPT\n><p>y</p>',
+  ],
+  ['a fragment', '<p>x</p><script>1</script><p>y</p>'],
+  ['a page whose last script never ends', '<p>x</p><p>y</p><script>1<p>z'],
+])('prints %s without its scripts and under its own policy', (_, html) => {
+  const page = parse(buildPrintDocument(html, 'My "<plan>"'));
+  const policies = [...page.querySelectorAll('meta[http-equiv]')];
+  expect(policies.map((one) => one.getAttribute('content'))).toEqual([PRINT_CONTENT_POLICY]);
+  expect(page.querySelector('script')).toBeNull();
+  expect(page.title).toBe('My plan');
+  expect(page.body.textContent).toBe('xy');
+});
+
+test('is quick with a page that is nothing but starts of scripts', () => {
+  const start = performance.now();
+  buildPrintDocument('<script '.repeat(200_000), '');
+  expect(performance.now() - start).toBeLessThan(300);
+});
+
+test('leaves one print frame in the page, which runs no scripts', () => {
+  printAsPdf('<p>1', 'One');
+  const frame = printAsPdf('<p>2', 'Two');
+  expect([...document.querySelectorAll('iframe')]).toEqual([frame]);
+  expect(frame.getAttribute('sandbox')).toBe('allow-same-origin allow-modals');
+});

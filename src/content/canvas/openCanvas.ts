@@ -1,0 +1,16 @@
+import type { CanvasOpenRequest } from './artifacts';
+
+export const CANVAS_OPEN_EVENT = 'tolva:canvas-open-seq70';
+export const COMPOSER_INSERT_EVENT = 'tolva:composer-insert-seq70';
+export const SECOND_OPINION_EVENT = 'tolva:second-opinion-seq70';
+export const SPLIT_TOGGLE_EVENT = 'tolva:split-toggle-seq70';
+export const SPLIT_STATE_EVENT = 'tolva:split-state-seq70';
+
+/** From these widths of the window on, in pixels, the canvas and a second chat stand beside the chat. */
+export const CANVAS_PANEL_MIN_VIEWPORT = 1024;
+export const SPLIT_MIN_VIEWPORT = 1100;
+
+/** Asks the conversation view to show a source beside the chat. */
+export function openCanvas(request: CanvasOpenRequest): void {
+  window.dispatchEvent(new CustomEvent(CANVAS_OPEN_EVENT, { detail: request }));
+}

@@ -1,0 +1,60 @@
+import type { KeyboardEvent } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { PanelParts } from './panelParts';
+
+function moveFocus(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+  if (!step) return;
+  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]:enabled')];
+  const now = tabs.indexOf(document.activeElement as HTMLElement);
+  const next = tabs.at((now + step) % tabs.length);
+  next?.focus();
+  next?.click();
+}
+
+export function CanvasTabs({ state, facts, isDiffShown, setDiffShown }: PanelParts) {
+  const { t } = useI18n();
+  const hasVersions = state.artifacts.length > 1;
+  const tabProps = (isSelected: boolean) => ({
+    type: 'button' as const,
+    role: 'tab',
+    'aria-selected': isSelected,
+    tabIndex: isSelected ? 0 : -1,
+  });
+  const show = (tab: 'preview' | 'code') => {
+    setDiffShown(false);
+    facts.dispatch({ type: 'tab', tab });
+  };
+  return (
+    <div
+      className="canvas-seq70__tabs"
+      role="tablist"
+      aria-label={t('Холст')}
+      onKeyDown={moveFocus}
+    >
+      {(['preview', 'code'] as const).map((tab) => (
+        <button
+          key={tab}
+          {...tabProps(!isDiffShown && state.tab === tab)}
+          data-canvas-tabbtn-seq70={tab}
+          onClick={() => show(tab)}
+        >
+          {tab === 'preview' ? t('Превью') : t('Код')}
+        </button>
+      ))}
+      <button
+        {...tabProps(isDiffShown)}
+        data-canvas-tabbtn-seq77="diff"
+        disabled={!hasVersions}
+        title={
+          hasVersions
+            ? t('Различия кода между версиями')
+            : t('Пока только одна версия — сравнивать не с чем.')
+        }
+        onClick={() => setDiffShown(true)}
+      >
+        {t('Разница')}
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { readCanvasPin, writeCanvasPin } from '../versions/canvasPins';
+import { VersionPicker } from '../versions/VersionPicker';
+import { tellRollback } from './chatActions';
+import type { PanelParts } from './panelParts';
+
+interface CanvasVersionsProps {
+  parts: PanelParts;
+  threadKey: string;
+}
+
+/** Steps through the versions. Mounted anew for each thread and kind, which have pins of their own. */
+export function CanvasVersions({ parts: { state, facts }, threadKey }: CanvasVersionsProps) {
+  const { t } = useI18n();
+  const { artifact, dispatch } = facts;
+  const [pinnedId, setPinnedId] = useState(() => readCanvasPin(threadKey, artifact.kind));
+  const { artifacts, index } = state;
+  const total = artifacts.length;
+
+  function rollBack() {
+    writeCanvasPin(threadKey, artifact.kind, artifact.id);
+    setPinnedId(artifact.id);
+    tellRollback(facts);
+  }
+
+  return (
+    <div className="canvas-seq70__history">
+      {/* biome-ignore lint/a11y/useSemanticElements: these buttons are no form */}
+      <div
+        className="canvas-seq70__versions"
+        role="group"
+        aria-label={t('Версия {value0} из {value1}', { value0: index + 1, value1: total })}
+      >
+        <IconButton
+          label={t('Предыдущая версия')}
+          className="canvas-seq70__icon"
+          data-canvas-prev-seq70=""
+          disabled={index === 0}
+          onClick={() => dispatch({ type: 'prev' })}
+        >
+          <ChevronLeft aria-hidden />
+        </IconButton>
+        <span data-canvas-vlabel-seq70="">
+          {`v${artifact.version} / v${artifacts.at(-1)?.version ?? total}`}
+        </span>
+        <IconButton
+          label={t('Следующая версия')}
+          className="canvas-seq70__icon"
+          data-canvas-next-seq70=""
+          disabled={index === total - 1}
+          onClick={() => dispatch({ type: 'next' })}
+        >
+          <ChevronRight aria-hidden />
+        </IconButton>
+      </div>
+      <VersionPicker
+        artifacts={artifacts}
+        index={index}
+        pinnedId={pinnedId}
+        onGoTo={(wanted) => dispatch({ type: 'goto', index: wanted })}
+        onRollback={rollBack}
+      />
+    </div>
+  );
+}

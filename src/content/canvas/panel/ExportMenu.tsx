@@ -1,0 +1,107 @@
+import { FileOutput } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { IconButton } from '../../../shell/kit/IconButton';
+import '../../../shell/kit/MenuPanel.css';
+import type { ExportKind } from './panelFacts';
+
+interface ExportMenuProps {
+  onExport: (kind: ExportKind) => void;
+  busy: boolean;
+}
+
+export function ExportMenu({ onExport, busy }: ExportMenuProps) {
+  const { t } = useI18n();
+  const [isOpen, setIsOpen] = useState(false);
+  const block = useRef<HTMLDivElement>(null);
+  const menu = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    if (!isOpen) return;
+    menu.current?.querySelector('button')?.focus();
+    const close = () => setIsOpen(false);
+    const closeOutside = ({ target }: PointerEvent) => {
+      if (!block.current?.contains(target as Node)) close();
+    };
+    const closeByKey = (event: globalThis.KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      // The canvas stays open.
+      event.preventDefault();
+      event.stopPropagation();
+      close();
+      block.current?.querySelector('button')?.focus();
+    };
+    document.addEventListener('pointerdown', closeOutside);
+    window.addEventListener('keydown', closeByKey, true);
+    // A press into the preview shows here only as a lost focus.
+    window.addEventListener('blur', close);
+    return () => {
+      document.removeEventListener('pointerdown', closeOutside);
+      window.removeEventListener('keydown', closeByKey, true);
+      window.removeEventListener('blur', close);
+    };
+  }, [isOpen]);
+
+  const moveFocus = (event: KeyboardEvent) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (event.key === 'Tab') setIsOpen(false);
+    if (!step) return;
+    event.preventDefault();
+    const entries = [...(menu.current?.querySelectorAll('button') ?? [])];
+    const now = entries.indexOf(document.activeElement as HTMLButtonElement);
+    entries.at((now + step) % entries.length)?.focus();
+  };
+
+  const choices = [
+    { kind: 'png', name: 'PNG', note: t('Картинка превью') },
+    { kind: 'pdf', name: 'PDF', note: t('Чистая печать, без кнопок') },
+    { kind: 'html', name: t('Офлайн .html'), note: t('Один файл, открывается без интернета') },
+  ] as const;
+  return (
+    <div ref={block} className="canvas-seq77__export">
+      <IconButton
+        label={t('Экспорт')}
+        className="canvas-seq70__icon canvas-seq77__export-btn"
+        data-canvas-export-seq77=""
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <FileOutput aria-hidden />
+        {busy && <span className="canvas-seq77__dot" />}
+      </IconButton>
+      {isOpen && (
+        <div
+          ref={menu}
+          className="canvas-seq77__menu menu"
+          role="menu"
+          aria-label={t('Экспорт')}
+          data-canvas-export-menu-seq77=""
+          tabIndex={-1}
+          onKeyDown={moveFocus}
+        >
+          {choices.map(({ kind, name, note }) => (
+            <button
+              key={kind}
+              type="button"
+              role="menuitem"
+              className="menu__item"
+              tabIndex={-1}
+              data-canvas-export-item-seq77={kind}
+              onClick={() => {
+                setIsOpen(false);
+                block.current?.querySelector('button')?.focus();
+                onExport(kind);
+              }}
+            >
+              <span className="menu__label">
+                {name}
+                <small>{note}</small>
+              </span>
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

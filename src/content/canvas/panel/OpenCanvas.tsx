@@ -1,0 +1,128 @@
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { findAppKey } from '../../sandbox/appKeys';
+import { accountStateKey } from '../../sandbox/stateStore';
+import { type CanvasArtifact, defaultArtifactTitle } from '../artifacts';
+import type { CanvasPanelProps } from '../CanvasPanel';
+import { CanvasActions } from './CanvasActions';
+import { CanvasBody } from './CanvasBody';
+import { CanvasNotes } from './CanvasNotes';
+import { CanvasTabs } from './CanvasTabs';
+import { CanvasVersions } from './CanvasVersions';
+import { PreviewWidthSwitch } from './PreviewWidthSwitch';
+import type { PanelFacts } from './panelFacts';
+import type { PanelParts } from './panelParts';
+import { ResizeHandle } from './ResizeHandle';
+import { SheetEdge } from './SheetEdge';
+import { useCanvasKeys } from './useCanvasKeys';
+import { useMermaidSvg } from './useMermaidSvg';
+import { useNotice } from './useNotice';
+import { usePanelSession } from './usePanelSession';
+import { usePreviewWidth } from './usePreviewWidth';
+import './canvas.css';
+
+/** The key under which the app of these versions is kept. */
+function useAppKey(threadKey: string, artifact: CanvasArtifact, artifacts: CanvasArtifact[]) {
+  return useMemo(() => {
+    const vouched = [artifact, ...artifacts].find((one) => one.trustedStateKey78);
+    const ids = artifacts.map(({ id }) => id);
+    return findAppKey(threadKey, artifact.kind, ids, vouched?.trustedStateKey78);
+  }, [threadKey, artifact, artifacts]);
+}
+
+export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact }) {
+  const { artifact, state, dispatch, mobile, width, threadKey = 'none', accountId = null } = props;
+  const { t } = useI18n();
+  const panel = useRef<HTMLDivElement>(null);
+  const closeButton = useRef<HTMLButtonElement>(null);
+  const [isDiffShown, setDiffShown] = useState(false);
+  const [isDragging, setDragging] = useState(false);
+  const [previewWidth, setPreviewWidth] = usePreviewWidth();
+  const [notice, notify] = useNotice();
+  const diagram = useMermaidSvg(artifact.kind === 'mermaid' ? artifact.code : null);
+  const appKey = useAppKey(threadKey, artifact, state.artifacts);
+
+  const facts: PanelFacts = {
+    artifact,
+    title: artifact.title || defaultArtifactTitle(artifact),
+    drawing: diagram.svg,
+    hasDrawingFailed: diagram.hasFailed,
+    appKey,
+    stateKey: accountStateKey(accountId, appKey),
+    accountId,
+    isSheet: mobile,
+    dispatch,
+    notify,
+    showPreview: () => {
+      setDiffShown(false);
+      dispatch({ type: 'tab', tab: 'preview' });
+    },
+  };
+  const session = usePanelSession(facts);
+  const parts: PanelParts = { state, facts, session, isDiffShown, setDiffShown };
+
+  useCanvasKeys(panel, () => dispatch({ type: 'close' }));
+  useLayoutEffect(() => {
+    if (mobile) closeButton.current?.focus();
+  }, [mobile]);
+
+  const hasVersions = state.artifacts.length > 1;
+  const isPreview = state.tab === 'preview' && !isDiffShown;
+  const isPhoneWide = isPreview && previewWidth === 'mobile';
+  const className = [
+    'canvas-seq70',
+    mobile && 'canvas-seq70--sheet',
+    state.expanded && 'canvas-seq70--expanded',
+    isDragging && 'canvas-seq70--dragging',
+  ];
+  const kind = mobile ? { role: 'dialog', 'aria-modal': true } : { role: 'complementary' };
+  return (
+    <div
+      ref={panel}
+      className={className.filter(Boolean).join(' ')}
+      {...{ ...kind, 'aria-label': t('Холст') }}
+      data-canvas-seq70={artifact.kind}
+      data-canvas-tab-seq70={state.tab}
+      data-canvas-version-seq70={`${state.index + 1}/${state.artifacts.length}`}
+    >
+      {mobile && <SheetEdge leadsTo="last" />}
+      {!mobile && !state.expanded && (
+        <ResizeHandle
+          width={width}
+          onResize={props.onResize}
+          onResizeEnd={props.onResizeEnd}
+          onDragging={setDragging}
+        />
+      )}
+      <header className="canvas-seq70__head">
+        <div className="canvas-seq70__names">
+          <h2 className="canvas-seq70__title" title={facts.title}>
+            {facts.title}
+          </h2>
+          {hasVersions && (
+            <CanvasVersions
+              key={`${threadKey}:${artifact.kind}`}
+              parts={parts}
+              threadKey={threadKey}
+            />
+          )}
+        </div>
+        <div className="canvas-seq70__tools">
+          <CanvasTabs {...parts} />
+          <div className="canvas-seq70__actions">
+            {isPreview && <PreviewWidthSwitch value={previewWidth} onChange={setPreviewWidth} />}
+            <CanvasActions parts={parts} closeButton={closeButton} />
+          </div>
+        </div>
+      </header>
+      <CanvasNotes parts={parts} notice={notice} />
+      <div
+        className={`canvas-seq70__body${isPhoneWide ? ' canvas-seq77__body--mobile' : ''}`}
+        data-canvas-viewport-seq77={previewWidth}
+      >
+        <CanvasBody {...parts} />
+      </div>
+      {mobile && <SheetEdge leadsTo="first" />}
+    </div>
+  );
+}

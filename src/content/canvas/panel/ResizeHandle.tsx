@@ -1,0 +1,56 @@
+import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+
+interface ResizeHandleProps {
+  width: number;
+  onResize: (wanted: number) => void;
+  onResizeEnd: (() => void) | undefined;
+  onDragging: (isDragging: boolean) => void;
+}
+
+const steps: Partial<Record<string, number>> = { ArrowLeft: 32, ArrowRight: -32 };
+
+/** The edge between chat and panel. The panel grows to the left. */
+export function ResizeHandle({ width, onResize, onResizeEnd, onDragging }: ResizeHandleProps) {
+  const { t } = useI18n();
+  const start = useRef<{ x: number; width: number } | null>(null);
+
+  function begin(event: PointerEvent<HTMLElement>) {
+    start.current = { x: event.clientX, width };
+    event.currentTarget.setPointerCapture?.(event.pointerId);
+    onDragging(true);
+  }
+  function end() {
+    if (!start.current) return;
+    start.current = null;
+    onDragging(false);
+    onResizeEnd?.();
+  }
+  function resizeByKey(event: KeyboardEvent) {
+    const step = steps[event.key];
+    if (!step) return;
+    event.preventDefault();
+    onResize(width + step);
+    onResizeEnd?.();
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a line between texts cannot be moved
+    <div
+      className="canvas-seq70__handle"
+      data-canvas-handle-seq70=""
+      role="separator"
+      aria-orientation="vertical"
+      aria-label={t('Изменить ширину панели')}
+      aria-valuenow={Math.round(width)}
+      tabIndex={0}
+      onPointerDown={begin}
+      onPointerMove={({ clientX }) =>
+        start.current && onResize(start.current.width + start.current.x - clientX)
+      }
+      onPointerUp={end}
+      onPointerCancel={end}
+      onKeyDown={resizeByKey}
+    />
+  );
+}

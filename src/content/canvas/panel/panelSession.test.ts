@@ -1,0 +1,143 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ExportErrorSeq77 } from '../../sandbox/frameExports';
+import { setHydrateHandoff } from '../../sandbox/hydrateHandoff';
+import type { CanvasExports } from '../../sandbox/types';
+import type { ArtifactKind } from '../artifacts';
+import type { PanelFacts } from './panelFacts';
+import { createPanelSession } from './panelSession';
+
+let saved: string[];
+beforeEach(() => {
+  saved = [];
+  URL.createObjectURL = () => 'blob:x';
+  URL.revokeObjectURL = () => {};
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (
+    this: HTMLAnchorElement,
+  ) {
+    saved.push(this.download);
+  });
+});
+
+/** A panel that shows one artifact, with everything that it says and asks for. */
+function show(kind: ArtifactKind, code: string, change: Partial<PanelFacts> = {}) {
+  const notices: string[] = [];
+  const facts: PanelFacts = {
+    artifact: { id: `${kind}-1`, kind, code, version: 1, total: 1 },
+    title: 'Plan',
+    drawing: null,
+    hasDrawingFailed: false,
+    appKey: 't:1',
+    stateKey: 'anon:t:1',
+    accountId: null,
+    isSheet: false,
+    dispatch: vi.fn(),
+    showPreview: vi.fn(),
+    notify: (text) => notices.push(text),
+    ...change,
+  };
+  return { session: createPanelSession(() => facts), notices, facts };
+}
+
+const app = (change: Partial<CanvasExports> = {}): CanvasExports => ({
+  exportPng: async () => 'data:image/png;base64,AAAA',
+  snapshot: async () => '<p>',
+  libs: [],
+  caps: ['pick-mode', 'hydrate'],
+  setPickMode: () => true,
+  hydrate: () => true,
+  ...change,
+});
+
+const table = '| a | b |\n|---|---|\n| 1 | 2 |';
+
+test('pictures a table as soon as it stands in the sandbox', async () => {
+  const { session, facts } = show('table', table);
+  await session.runCanvasExport('png');
+  expect(session.view.get()).toMatchObject({ exporting: 'png', pictureFrame: 1 });
+  expect(facts.showPreview).toHaveBeenCalled();
+  session.hearMode('connecting');
+  session.hearMode('live');
+  expect(saved).toEqual([]);
+  session.hearApp(app());
+  await expect.poll(() => session.view.get().exporting).toBeNull();
+  expect(saved).toEqual(['tolva-canvas-table-v1.png']);
+});
+
+test('says that a picture needs the sandbox, and tries it anew the next time', async () => {
+  const { session, notices } = show('table', table);
+  for (const attempt of [1, 2]) {
+    await session.runCanvasExport('png');
+    expect(session.view.get().pictureFrame).toBe(1);
+    session.hearMode('fallback');
+    expect(notices).toHaveLength(attempt);
+    expect(session.view.get()).toMatchObject({ exporting: null, pictureFrame: 0 });
+  }
+  expect(notices[0]).toContain('PNG');
+  expect(saved).toEqual([]);
+});
+
+test.each([
+  ['of the app', new ExportErrorSeq77('too big'), /too big/],
+  ['of the frame', new Error('timeout'), /PDF/],
+])('tells the failure %s', async (_, error, expected) => {
+  const { session, notices } = show('html', '<script>');
+  session.hearApp(app({ exportPng: () => Promise.reject(error) }));
+  await session.runCanvasExport('png');
+  expect(notices).toEqual([expect.stringMatching(expected)]);
+  expect(session.view.get().exporting).toBeNull();
+});
+
+test('exports no diagram that is not drawn, but saves its source', async () => {
+  const { session, notices } = show('mermaid', 'graph TD');
+  for (const kind of ['png', 'pdf', 'html'] as const) await session.runCanvasExport(kind);
+  expect(notices).toHaveLength(3);
+  expect(saved).toEqual([]);
+  await session.download();
+  expect(saved).toEqual(['tolva-canvas-mermaid-v1.mmd']);
+});
+
+test('runs one export at a time', async () => {
+  const { session } = show('html', '<p>');
+  const first = session.runCanvasExport('html');
+  await session.runCanvasExport('html');
+  await first;
+  expect(saved).toEqual(['tolva-canvas-html-v1-offline.html']);
+});
+
+test('picks an element only when the user asks and the sandbox can', () => {
+  const { session, notices, facts } = show('html', '<p>');
+  const isPicking = () => session.view.get().isPicking;
+  session.togglePicking(false);
+  expect(isPicking()).toBe(false);
+  session.togglePicking(true);
+  expect(isPicking()).toBe(true);
+  session.hearMode('fallback');
+  expect([isPicking(), notices.length]).toEqual([false, 1]);
+  // The page leaves the sandbox then, and comes back for another attempt.
+  expect(session.view.get().isPickable).toBe(false);
+  session.togglePicking(true);
+  expect(isPicking()).toBe(true);
+  session.hearApp(app({ caps: [] }));
+  expect([isPicking(), notices.length]).toEqual([false, 2]);
+
+  session.hearApp(app());
+  session.togglePicking(true);
+  session.hearPicked();
+  expect([isPicking(), notices.length]).toEqual([false, 3]);
+  expect(facts.dispatch).not.toHaveBeenCalledWith({ type: 'close' });
+});
+
+test('gives an app the data that the library left for it', async () => {
+  const { session, notices } = show('html', '<script>');
+  const hydrate = vi.fn(() => true);
+  setHydrateHandoff('anon:t:2', 'for another app');
+  session.hearApp(app({ hydrate }));
+  expect(hydrate).not.toHaveBeenCalled();
+
+  const end = session.listen();
+  setHydrateHandoff('anon:t:1', { city: 'Oslo' });
+  window.dispatchEvent(new CustomEvent('tolva:canvas-hydrate-seq78'));
+  await expect.poll(() => notices).toHaveLength(1);
+  expect(hydrate).toHaveBeenCalledWith({ city: 'Oslo' });
+  end();
+});

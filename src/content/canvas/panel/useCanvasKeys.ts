@@ -1,0 +1,35 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { restoreFocus } from '../../../shell/kit/restoreFocus';
+
+const textField = 'textarea, input:not([type="radio"]), [contenteditable="true"]';
+
+/** Whether a window stands above the panel. */
+const isCovered = (panel: HTMLElement | null): boolean =>
+  [...document.querySelectorAll('[aria-modal="true"]')].some(
+    (window) => !window.contains(panel) && window.checkVisibility?.() !== false,
+  );
+
+/** Escape closes the panel when nothing else wants it, and the focus goes back to the opener. */
+export function useCanvasKeys(panel: RefObject<HTMLElement | null>, onClose: () => void): void {
+  const close = useRef(onClose);
+  useLayoutEffect(() => {
+    close.current = onClose;
+  });
+
+  useLayoutEffect(() => {
+    const element = panel.current;
+    const opener = document.activeElement;
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+      const isTyping = event.target instanceof Element && event.target.closest(textField);
+      if (isTyping || isCovered(element)) return;
+      event.preventDefault();
+      close.current();
+    };
+    window.addEventListener('keydown', onKeyDown);
+    return () => {
+      window.removeEventListener('keydown', onKeyDown);
+      if (element?.contains(document.activeElement)) restoreFocus(opener);
+    };
+  }, [panel]);
+}

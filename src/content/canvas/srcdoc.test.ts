@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { buildCanvasSrcdoc } from './srcdoc';
+
+const read = (html: string) => new DOMParser().parseFromString(html, 'text/html');
+const policyOf = (page: Document) =>
+  page.head.querySelector('meta[http-equiv="Content-Security-Policy"]')?.getAttribute('content');
+
+it.each([
+  ['html', '<p id="it">x</p>'],
+  ['html', '<html lang="de"><body><p id="it">x</p></body></html>'],
+  ['html', '<!doctype html><HEAD class="a"><title>T</title></HEAD><p id="it">x</p>'],
+  ['html', '<header>h</header><p id="it">x</p>'],
+  ['svg', '<svg id="it"></svg>'],
+] as const)('puts the policy before everything else of %s %s', (kind, code) => {
+  const page = read(buildCanvasSrcdoc(kind, code));
+  expect(page.body.querySelector('#it')).not.toBeNull();
+  expect(policyOf(page)).toContain("connect-src 'none'");
+  expect(page.head.children[1]?.hasAttribute('http-equiv')).toBe(true);
+});
+
+it('keeps the head that a page brings', () => {
+  const page = read(buildCanvasSrcdoc('html', '<html><head><title>$& T</title></head></html>'));
+  expect(page.title).toBe('$& T');
+  expect(page.querySelector('style')).toBeNull();
+});
+
+it('shows the first table, and a diagram as it was drawn', () => {
+  expect(read(buildCanvasSrcdoc('table', 'a|b\n--|--\n1|2')).querySelectorAll('td')).toHaveLength(
+    2,
+  );
+  expect(buildCanvasSrcdoc('mermaid', 'graph TD', '<svg id="drawn"></svg>')).toContain('"drawn"');
+});

@@ -1,0 +1,46 @@
+import { type ArtifactKind, parseMarkdownTables, tableToHtml } from './artifacts';
+
+const policy = [
+  "default-src 'none'",
+  "script-src 'unsafe-inline' https:",
+  "style-src 'unsafe-inline' https:",
+  'img-src data: blob: https:',
+  'font-src data: https:',
+  'media-src data: blob: https:',
+  "connect-src 'none'",
+  "form-action 'none'",
+  "base-uri 'none'",
+].join('; ');
+
+const metas = `<meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy}">`;
+
+const style = `html,body{margin:0}
+body{padding:16px;font:14px/1.5 system-ui,-apple-system,"Segoe UI",sans-serif;color:#111;background:#fff}
+svg{max-width:100%;height:auto}
+table{width:100%;border-collapse:collapse}
+th,td{border:1px solid #d0d5dd;padding:6px 10px;text-align:left;vertical-align:top}
+th{background:#f2f4f7;font-weight:600}
+tbody tr:nth-child(even) td{background:#fafbfc}`;
+
+const head = `${metas}<meta name="viewport" content="width=device-width,initial-scale=1"><style>${style}</style>`;
+
+const page = (body: string) =>
+  `<!doctype html><html><head>${head}</head><body>${body}</body></html>`;
+
+const headTag = /<head(?=[\s>])[^>]*>/i;
+const htmlTag = /<html(?=[\s>])[^>]*>/i;
+
+function htmlPage(code: string): string {
+  if (headTag.test(code)) return code.replace(headTag, (tag) => tag + metas);
+  if (htmlTag.test(code)) return code.replace(htmlTag, (tag) => `${tag}<head>${metas}</head>`);
+  return page(code);
+}
+
+/** The document of a preview that runs no live app. A diagram is passed as its finished drawing. */
+export function buildCanvasSrcdoc(kind: ArtifactKind, code: string, diagram = ''): string {
+  if (kind === 'html') return htmlPage(code);
+  if (kind === 'svg') return page(code);
+  if (kind === 'mermaid') return page(diagram);
+  const table = parseMarkdownTables(code)[0]?.table;
+  return page(table ? tableToHtml(table) : '');
+}

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { diffRows } from './diffRows';
+
+const lines = (count: number, changes: Record<number, string> = {}) =>
+  Array.from({ length: count }, (_, at) => changes[at + 1] ?? `line ${at + 1}`).join('\n');
+
+/** Each row as a sign with its numbers, and each gap with its length. */
+const draw = (oldText: string, newText: string) =>
+  diffRows(oldText, newText)
+    .rows.map((row) =>
+      row.kind === 'gap' ? `…${row.hidden}` : `${row.kind} ${row.oldNo ?? ''}/${row.newNo ?? ''}`,
+    )
+    .join(' ');
+
+test.each([
+  [
+    'in the middle',
+    lines(30),
+    lines(30, { 10: 'new' }),
+    '…6 same 7/7 same 8/8 same 9/9 del 10/ add /10 same 11/11 same 12/12 same 13/13 …17',
+  ],
+  ['at the start', lines(9), lines(9, { 1: 'new' }), 'del 1/ add /1 same 2/2 same 3/3 same 4/4 …5'],
+  ['at the end, only its line break', 'a\nb', 'a\nb\n', 'same 1/1 del 2/ add /2'],
+  ['nowhere but in the kind of line breaks', 'a\r\nb', 'a\nb', '…2'],
+  ['in an empty line', 'a\nb', 'a\n\nb', 'same 1/1 add /2 same 2/3'],
+])('shows a change %s', (_, oldText, newText, expected) => {
+  expect(draw(oldText, newText)).toBe(expected);
+});
+
+test('gives up on texts that have nothing in common before it freezes the page', () => {
+  const random = (seed: number) =>
+    Array.from({ length: 20_000 }, (_, at) => `${(at * seed) % 9973}${seed}`).join('\n');
+  const start = performance.now();
+  expect(diffRows(random(7), random(11))).toMatchObject({ added: 20_000, removed: 20_000 });
+  expect(performance.now() - start).toBeLessThan(1500);
+});

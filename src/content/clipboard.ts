@@ -1,0 +1,34 @@
+/**
+ * Copies through a field of the page. Behind an open window nothing can be selected, so the field
+ * stands inside it.
+ */
+function copyThroughField(text: string): boolean {
+  const field = document.createElement('textarea');
+  field.value = text;
+  field.readOnly = true;
+  field.style.cssText = 'position:fixed;top:0;opacity:0';
+  const focused = document.activeElement;
+  ([...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body).append(field);
+  try {
+    field.focus({ preventScroll: true });
+    field.select();
+    // The command calls itself a success also when there was nothing to copy.
+    return document.activeElement === field && document.execCommand('copy');
+  } catch {
+    return false;
+  } finally {
+    field.remove();
+    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+  }
+}
+
+/** Copies a text and tells whether it worked. */
+export async function writeClipboardText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text);
+    return true;
+  } catch {
+    // Without permission or a secure connection the old way may still work.
+    return copyThroughField(text);
+  }
+}

@@ -1,0 +1,79 @@
+import { act, fireEvent, render, waitFor } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { CodeBlock } from './CodeBlock';
+import { highlightTokensSeq59 } from './highlightTokens';
+
+vi.mock('./highlightTokens', () => ({
+  highlightTokensSeq59: vi.fn(async (code: string) =>
+    code.split('\n').map((line) => [{ c: line, kind: 'keyword' }]),
+  ),
+}));
+
+let reportNear: (() => void)[] = [];
+beforeEach(() => {
+  vi.mocked(highlightTokensSeq59).mockClear();
+  reportNear = [];
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(report: (entries: { isIntersecting: boolean }[]) => void) {
+        reportNear.push(() => report([{ isIntersecting: true }]));
+      }
+      observe() {}
+      disconnect() {}
+    },
+  );
+});
+
+const element = (code: string, lang: string, open = false) => (
+  <I18nProvider>
+    <CodeBlock code={code} lang={lang} open={open} />
+  </I18nProvider>
+);
+const scrollNear = () =>
+  act(() => {
+    for (const report of reportNear) report();
+  });
+
+it('is plain until someone comes near, and then coloured at once wherever it stands', async () => {
+  vi.stubGlobal('requestIdleCallback', () => 0);
+  const { container } = render(element('let a\nlet b', 'js'));
+  expect(container.querySelector('code')?.textContent).toBe('let a\nlet b');
+  expect(highlightTokensSeq59).not.toHaveBeenCalled();
+
+  scrollNear();
+  await waitFor(() => expect(container.querySelector('.is-keyword')).not.toBeNull());
+  expect(container.querySelector('code')?.textContent).toBe('let a\nlet b');
+
+  const second = render(element('let a\nlet b', 'js')).container;
+  expect(second.querySelector('[data-highlighted="1"]')).not.toBeNull();
+  expect(highlightTokensSeq59).toHaveBeenCalledTimes(1);
+});
+
+it.each([
+  ['a fence that is still open', 'let c', 'js', true],
+  ['an unknown language', 'let c', 'typ', false],
+  ['plain text', 'let c', 'txt', false],
+  ['very long code', 'x'.repeat(100_001), 'js', false],
+])('asks for no colours for %s', (_name, code, lang, open) => {
+  const { container } = render(element(code, lang, open));
+  scrollNear();
+  expect(highlightTokensSeq59).not.toHaveBeenCalled();
+  expect(container.querySelector('[data-highlighted]')).toBeNull();
+});
+
+it('copies its code and tells when that fails', async () => {
+  const writeText = vi.fn();
+  vi.stubGlobal('navigator', { clipboard: { writeText } });
+  const { container } = render(element('a\n', ''));
+  const button = container.querySelector('[data-code-copy-seq59]') as HTMLElement;
+  fireEvent.click(button);
+  await waitFor(() => expect(button.dataset.codeCopySeq59).toBe('done'));
+  expect(writeText).toHaveBeenCalledWith('a\n');
+
+  writeText.mockRejectedValue(new Error('not allowed'));
+  document.execCommand = () => false;
+  fireEvent.click(button);
+  await waitFor(() => expect(button.textContent).toBe("Couldn't copy"));
+});

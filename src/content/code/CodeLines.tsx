@@ -1,0 +1,43 @@
+import { memo } from 'react';
+import type { HighlightLine, HighlightToken } from './tokenise';
+
+const linesPerPart = 50;
+
+const tokenClass = ({ kind, i, b }: HighlightToken) =>
+  `code-tok-seq59${kind ? ` is-${kind}` : ''}${i ? ' is-italic' : ''}${b ? ' is-bold' : ''}`;
+
+const CodePart = memo(function CodePart({ text }: { text: string }) {
+  return <span className="code-part">{text}</span>;
+});
+
+/** In parts, because a growing text is laid out again as a whole with each piece. */
+export function PlainCode({ code }: { code: string }) {
+  const lines = code.split(/(?<=\n)/);
+  const parts: string[] = [];
+  for (let at = 0; at < lines.length; at += linesPerPart) {
+    parts.push(lines.slice(at, at + linesPerPart).join(''));
+  }
+  // biome-ignore lint/suspicious/noArrayIndexKey: code only grows at its end
+  return parts.map((part, position) => <CodePart key={position} text={part} />);
+}
+
+const CodeLine = memo(function CodeLine({ line }: { line: HighlightLine }) {
+  return (
+    <span className="code-line-seq59">
+      {line.map((token, position) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a line never changes its pieces
+        <span key={position} className={tokenClass(token)}>
+          {token.c}
+        </span>
+      ))}
+    </span>
+  );
+});
+
+export function ColouredCode({ lines }: { lines: HighlightLine[] }) {
+  return lines.flatMap((line, position) => [
+    // biome-ignore lint/suspicious/noArrayIndexKey: a finished code never changes its lines
+    <CodeLine key={position} line={line} />,
+    position < lines.length - 1 ? '\n' : null,
+  ]);
+}

@@ -1,0 +1,61 @@
+import { expect, it } from 'vitest';
+import { createTokenCache } from './codeTokenCache';
+import { grammarForSeq59, loadGrammar } from './grammars';
+import { countLines, snippetFileName } from './snippetFile';
+import { tokenise } from './tokenise';
+
+it.each([
+  ['TS', 'typescript'],
+  [' c++ ', 'cpp'],
+  ['html', 'html'],
+  ['svg', 'xml'],
+  ['log', 'text'],
+  ['', 'text'],
+  ['typ', undefined],
+  ['constructor', undefined],
+])('reads the fence name %j as %s', (language, grammar) => {
+  expect(grammarForSeq59(language)).toBe(grammar);
+});
+
+it.each([
+  ['Python', 'snippet.py'],
+  ['C++', 'snippet.txt'],
+  ['mermaid', 'snippet.mermaid'],
+  ['dockerfile', 'snippet.txt'],
+  ['', 'snippet.txt'],
+])('saves %s as %s', (language, name) => {
+  expect(snippetFileName(language)).toBe(name);
+});
+
+it('counts lines as people do', () => {
+  expect(['', 'a', 'a\n', 'a\n\n', '\n'].map(countLines)).toEqual([0, 1, 1, 2, 1]);
+});
+
+it('colours code without losing a character', async () => {
+  const code = 'const rent = "860"; // €\n\n  await save(rent, 2)\n';
+  const lines = await tokenise(code, 'typescript', await loadGrammar('typescript'));
+  expect(lines.map((line) => line.map(({ c }) => c).join('')).join('\n')).toBe(code);
+  const kinds = Object.fromEntries(lines.flat().map(({ c, kind }) => [c.trim(), kind]));
+  expect(kinds).toMatchObject({
+    const: 'keyword',
+    '"860"': 'string',
+    '// €': 'comment',
+    save: 'function',
+    '2': 'number',
+  });
+});
+
+it('forgets the code that was not seen for longest', () => {
+  const cache = createTokenCache();
+  const entry = (size: number) => ({ tokens: null, size });
+  for (let key = 0; key < 200; key++) cache.set(`${key}`, entry(1));
+  cache.get('0');
+  cache.set('new', entry(1));
+  expect(['0', '1', 'new'].map(cache.has)).toEqual([true, false, true]);
+
+  const limit = 4 * 1024 * 1024;
+  cache.set('too large', entry(limit + 1));
+  expect(cache.has('too large')).toBe(false);
+  cache.set('large', entry(limit));
+  expect(['0', 'new', 'large'].map(cache.has)).toEqual([false, false, true]);
+});

@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { breakNameWords } from './autofillFields';
+import { breakPlaceholderWords, guardAutofillField, installAutofillGuard } from './autofillGuard';
+
+/** Shows the spaces without width. */
+const visible = (text: string | null) => text?.replaceAll('\u200b', '|') ?? null;
+
+function add(html: string): Element {
+  document.body.insertAdjacentHTML('beforeend', html);
+  return document.body.lastElementChild as Element;
+}
+
+let stop = () => {};
+beforeEach(() => {
+  document.body.innerHTML = '';
+});
+afterEach(() => stop());
+
+it.each([
+  ['Your name', 'Your n|ame'],
+  ['Rename, names, Organizations', 'Rename, n|ames, O|rganizations'],
+  ['role, roles, Title and ADDRESS', 'r|ole, roles, T|itle and A|DDRESS'],
+])('breaks the placeholder %j', (text, broken) => {
+  expect(visible(breakPlaceholderWords(text))).toBe(broken);
+  expect(breakPlaceholderWords(breakPlaceholderWords(text))).toBe(breakPlaceholderWords(text));
+});
+
+it('breaks the words of a label anywhere', () => {
+  expect(visible(breakNameWords('Rename, Имя, НАЗВАНИЕ, роли, Роль'))).toBe(
+    'Ren|ame, И|мя, Н|АЗВАНИЕ, роли, Р|оль',
+  );
+});
+
+it.each([
+  ['user_name', 'tolva-field-user-nx'],
+  ['Company[Title]', 'tolva-field-Cx-Tx-'],
+  ['first', 'tolva-field-first'],
+  ['username', 'username'],
+  ['firstName', 'firstName'],
+  ['rolex', 'rolex'],
+])('a field named %j is called %j', (name, expected) => {
+  const field = add(`<input name="${name}">`);
+  expect(guardAutofillField(field)).toBe(true);
+  expect(field.getAttribute('name')).toBe(expected);
+  expect(field.getAttribute('data-lpignore')).toBe('true');
+  expect(guardAutofillField(field)).toBe(false);
+});
+
+it.each([
+  '<input name="name" type="Password">',
+  '<input name="name" autocomplete="email">',
+  '<textarea name="name" inputmode="tel"></textarea>',
+  '<input name="name" data-no-autofill-seq77="">',
+  '<div data-autofill-allow-seq77><p><input name="name"></p></div>',
+])('leaves %s as it is', (html) => {
+  add(html);
+  const before = document.body.innerHTML;
+  stop = installAutofillGuard(document);
+  expect(document.body.innerHTML).toBe(before);
+});
+
+/** The observer has reported before a task that was planned after the change. */
+const nextTask = () => new Promise((resolve) => setTimeout(resolve));
+
+it('guards what is added later, and every placeholder that a component sets again', async () => {
+  stop = installAutofillGuard(document);
+  const form = add('<form><label><input placeholder="Name"></label></form>');
+  await nextTask();
+  const field = form.querySelector('input') as Element;
+  expect(form.getAttribute('autocomplete')).toBe('off');
+  expect(visible(field.getAttribute('placeholder'))).toBe('N|ame');
+
+  for (const text of ['Your title', 'Your title']) {
+    field.setAttribute('placeholder', text);
+    await nextTask();
+    expect(visible(field.getAttribute('placeholder'))).toBe('Your t|itle');
+  }
+
+  stop();
+  const late = add('<input placeholder="Name">');
+  await nextTask();
+  expect(late.getAttribute('placeholder')).toBe('Name');
+});
+
+it('lets a form with an e-mail field keep its own setting', () => {
+  const form = add('<form><input type="email"><input name="first"></form>');
+  stop = installAutofillGuard(document);
+  expect(form.hasAttribute('autocomplete')).toBe(false);
+  expect(form.querySelector('[name="first"]')).toBeNull();
+});

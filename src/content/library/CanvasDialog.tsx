@@ -1,0 +1,73 @@
+import { X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { createPortal } from 'react-dom';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useLayer } from '../../shell/kit/useLayer';
+import '../../shell/kit/ModalLayer.css';
+import '../../shell/kit/MoreMenu.css';
+import './CanvasDialog.css';
+
+interface CanvasDialogProps {
+  /** Its name for screen readers. */
+  label: string;
+  /** The first part of the names that mark the layer and its close button. */
+  mark: 'data-share' | 'data-library';
+  head: ReactNode;
+  /** Finds what gets the focus. */
+  first: string;
+  isWide?: boolean;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** A window of the canvas, over the panel and everything around it. */
+export function CanvasDialog({
+  label,
+  mark,
+  head,
+  first,
+  isWide = false,
+  onClose,
+  children,
+}: CanvasDialogProps) {
+  const { t } = useI18n();
+  const dialog = useLayer(onClose, (layer) => layer.querySelector<HTMLElement>(first));
+  const close = t('Закрыть');
+  return createPortal(
+    <div className="r20a-layer canvas-seq78__layer" {...{ [`${mark}-seq78`]: '' }}>
+      <button
+        type="button"
+        className="r20a-layer__scrim canvas-seq78__scrim"
+        aria-label={close}
+        tabIndex={-1}
+        onClick={onClose}
+      />
+      <div
+        ref={dialog}
+        className={[
+          'r20a-modal canvas-seq78__dialog',
+          isWide ? 'r20a-modal--wide canvas-seq78__dialog--wide' : '',
+        ].join(' ')}
+        role="dialog"
+        aria-modal="true"
+        aria-label={label}
+      >
+        <header className="r20a-modal__top canvas-seq78__dhead">
+          {head}
+          <button
+            type="button"
+            className="r20a-iconbtn canvas-seq70__icon"
+            aria-label={close}
+            title={close}
+            onClick={onClose}
+            {...{ [`${mark}-close-seq78`]: '' }}
+          >
+            <X aria-hidden />
+          </button>
+        </header>
+        <div className="r20a-modal__scroll">{children}</div>
+      </div>
+    </div>,
+    document.body,
+  );
+}

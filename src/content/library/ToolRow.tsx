@@ -1,0 +1,166 @@
+import { Archive, ArchiveRestore, DatabaseZap, PencilLine } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import { autofillOffField, autofillOffForm, breakNameWords } from './autofill';
+import type { LibraryView } from './libraryView';
+import type { CanvasTool, ToolCategory } from './types';
+
+interface ToolProps {
+  tool: CanvasTool;
+  library: LibraryView;
+}
+
+const categories: Record<ToolCategory, string> = {
+  travel: 'Поездки',
+  dining: 'Рестораны',
+  finance: 'Бюджет',
+  charts: 'Графики',
+  other: 'Другое',
+};
+
+function RenameForm({ tool, library }: ToolProps) {
+  const { t } = useI18n();
+  const [title, setTitle] = useState(tool.title);
+  const label = breakNameWords(t('Название инструмента'));
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    library.rename(tool, title);
+  };
+  return (
+    <form className="canvas-seq78__rename" onSubmit={save} {...autofillOffForm}>
+      <input
+        {...autofillOffField('tolva-tool-title')}
+        className="text-input canvas-seq78__input"
+        // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
+        autoFocus
+        maxLength={120}
+        placeholder={label}
+        aria-label={label}
+        value={title}
+        onChange={(event) => setTitle(event.target.value)}
+        data-library-rename-input-seq78=""
+      />
+      <Button type="submit" className="canvas-seq78__btn" data-library-rename-save-seq78="">
+        {t('Сохранить')}
+      </Button>
+    </form>
+  );
+}
+
+function DataBox({ tool, library }: ToolProps) {
+  const { t } = useI18n();
+  const [text, setText] = useState(library.threadJson ?? tool.lastData ?? '');
+  const { id, ...marks } = autofillOffField('tolva-tool-data');
+  return (
+    <div className="canvas-seq78__hydrate" data-library-hydrate-box-seq78="">
+      <label className="canvas-seq78__muted" htmlFor={id}>
+        {library.threadJson
+          ? t('JSON из последнего ответа бота — его можно поправить')
+          : t('Вставьте JSON с данными (до 512 КБ)')}
+      </label>
+      <textarea
+        {...marks}
+        id={id}
+        className="text-input canvas-seq78__input"
+        rows={5}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        data-library-hydrate-text-seq78=""
+      />
+      <span className="canvas-seq78__row">
+        <Button
+          className="canvas-seq78__btn"
+          variant="primary"
+          onClick={() => library.openWithData(tool, text)}
+          data-library-hydrate-go-seq78=""
+        >
+          {t('Открыть с новыми данными')}
+        </Button>
+        <Button
+          className="canvas-seq78__btn"
+          variant="ghost"
+          onClick={() => library.view.set({ dataId: null })}
+        >
+          {t('Отмена')}
+        </Button>
+      </span>
+    </div>
+  );
+}
+
+export function ToolRow({ tool, library }: ToolProps) {
+  const { t } = useI18n();
+  const { id, title, category, version, source, archived, kind } = tool;
+  const isRenamed = useStore(library.view, (state) => state.renamedId === id) && !archived;
+  const isFilled = useStore(library.view, (state) => state.dataId === id) && !archived;
+  const facts = [t(categories[category] ?? categories.other), `v${version}`];
+  if (source === 'template') facts.push(t('шаблон'));
+  return (
+    <li
+      className={archived ? 'canvas-seq78__tool is-archived' : 'canvas-seq78__tool'}
+      data-library-tool-seq78={id}
+    >
+      <div className="canvas-seq78__toolhead">
+        {isRenamed ? (
+          <RenameForm tool={tool} library={library} />
+        ) : (
+          <button
+            type="button"
+            className="canvas-seq78__toolopen"
+            disabled={archived}
+            onClick={() => library.open(tool)}
+            data-library-open-seq78=""
+          >
+            <strong>{title}</strong>
+            <span className="canvas-seq78__muted">{facts.join(' · ')}</span>
+          </button>
+        )}
+      </div>
+      <div className="canvas-seq78__row">
+        {!archived && (
+          <Button className="canvas-seq78__btn" size="sm" onClick={() => library.open(tool)}>
+            {t('Открыть')}
+          </Button>
+        )}
+        {!archived && kind === 'html' && (
+          <Button
+            className="canvas-seq78__btn"
+            variant="ghost"
+            size="sm"
+            aria-expanded={isFilled}
+            onClick={() => library.askForData(tool)}
+            data-library-hydrate-seq78=""
+          >
+            <DatabaseZap aria-hidden />
+            {t('Обновить данными')}
+          </Button>
+        )}
+        {!archived && !isRenamed && (
+          <Button
+            className="canvas-seq78__btn"
+            variant="ghost"
+            size="sm"
+            onClick={() => library.startRename(tool)}
+            data-library-rename-seq78=""
+          >
+            <PencilLine aria-hidden />
+            {t('Переименовать')}
+          </Button>
+        )}
+        <Button
+          className="canvas-seq78__btn"
+          variant="ghost"
+          size="sm"
+          onClick={() => library.setArchived(tool, !archived)}
+          data-library-archive-seq78=""
+        >
+          {archived ? <ArchiveRestore aria-hidden /> : <Archive aria-hidden />}
+          {archived ? t('Вернуть') : t('В архив')}
+        </Button>
+      </div>
+      {isFilled && <DataBox tool={tool} library={library} />}
+    </li>
+  );
+}

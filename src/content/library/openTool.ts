@@ -1,0 +1,31 @@
+import { openCanvas } from '../canvas/openCanvas';
+import { setHydrateHandoff } from '../sandbox/hydrateHandoff';
+import { accountStateKey, isTrustedStateKey } from '../sandbox/stateStore';
+import type { CanvasTool } from './types';
+
+type OpenableTool = Pick<CanvasTool, 'kind' | 'html' | 'title' | 'stateKey'>;
+
+/** Shows a tool in the canvas, where it finds again what it kept. */
+export function openTool({ kind, html, title, stateKey }: OpenableTool): void {
+  openCanvas({
+    kind,
+    code: html,
+    title,
+    tab: 'preview',
+    ...(isTrustedStateKey(stateKey) && { stateKey78: stateKey }),
+  });
+}
+
+/** Opens a tool that takes fresh data as soon as it runs. */
+export function openToolWithData(
+  tool: OpenableTool,
+  data: unknown,
+  accountId: string | null | undefined,
+): void {
+  const stateKey = accountStateKey(accountId, tool.stateKey);
+  setHydrateHandoff(stateKey, data);
+  window.dispatchEvent(
+    new CustomEvent('tolva:canvas-hydrate-seq78', { detail: { stateKey, data } }),
+  );
+  openTool(tool);
+}

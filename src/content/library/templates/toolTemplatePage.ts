@@ -1,0 +1,64 @@
+import type { Language } from '../../../i18n/translate';
+import style from './page.css?raw';
+import common from './page.js?raw';
+import type { TemplateSource } from './types';
+
+const commonTexts = {
+  ru: {
+    sample: 'Пример данных',
+    sent: 'Отправлено консьержу',
+    notSent: 'Откройте страницу в Tolva, чтобы отправить выбор',
+  },
+  en: {
+    sample: 'Sample data',
+    sent: 'Sent to your concierge',
+    notSent: 'Open this page in Tolva to send your choice',
+  },
+};
+
+/** The page holds all its scripts in one, so their imports and exports have nothing to do there. */
+const asPlainScript = (source: string): string =>
+  source.replace(/^import [^;]*;\n+/gm, '').replace(/^export /gm, '');
+
+const constant = (name: string, value: unknown): string =>
+  `const ${name} = ${JSON.stringify(value, null, 2)};\n`;
+
+/** A page that is complete in itself, as the canvas runs it and the user takes it along. */
+export function toolTemplatePage<Texts extends { intro: string }>(
+  source: TemplateSource<Texts>,
+  language: Language,
+): string {
+  const title = language === 'ru' ? source.title : source.titleEn;
+  const { sample, ...others } = commonTexts[language];
+  const texts = source.texts[language];
+  const scripts = [common, ...source.scripts].map(asPlainScript);
+  return `<!doctype html>
+<html lang="${language}">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<meta name="tolva-state" content="${source.id}">
+<!-- tolva:libs=${source.library ? `${source.library},` : ''}lucide -->
+<title>${title}</title>
+<style>
+${style}${source.style ?? ''}</style>
+</head>
+<body>
+<div class="wrap">
+<h1>${title}</h1>
+<div class="intro">
+  <p class="muted">${texts.intro}</p>
+  <span class="tag" id="sample">${sample}</span>
+  <span class="tag">Vantrel Concierge</span>
+</div>
+${source.markup(texts)}
+</div>
+<div id="toast" class="toast" role="status"></div>
+<script>
+${constant('texts', { ...others, ...texts })}
+${constant('sample', source.sample[language])}
+${scripts.join('\n')}</script>
+</body>
+</html>
+`;
+}

@@ -1,0 +1,187 @@
+import { render } from '@testing-library/react';
+import { beforeAll, describe, expect, it, vi } from 'vitest';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import type { FileLinkContext } from './fileContext';
+import { loadChatMarkdown } from './loaders';
+import { MessageMarkdown, type MessageMarkdownProps } from './MessageMarkdown';
+import { readFence } from './parse/readBlock';
+
+// Each drawing of a block begins by asking whether it is a fence.
+vi.mock('./parse/readBlock', { spy: true });
+
+const file: FileLinkContext = {
+  threadId: 't',
+  messageId: 'm',
+  download: vi.fn(),
+  attachments: [],
+};
+const FileChip: MessageMarkdownProps['FileChip'] = ({ link }) => (
+  <button type="button">{`${link.name} at ${link.path}`}</button>
+);
+
+const element = (props: MessageMarkdownProps) => (
+  <I18nProvider>
+    <MessageMarkdown {...props} />
+  </I18nProvider>
+);
+
+function draw(text: string, props: Partial<MessageMarkdownProps> = {}): HTMLElement {
+  const { container } = render(element({ text, ...props }));
+  const message = container.querySelector<HTMLElement>('[data-message-md-seq58]');
+  if (!message) throw new Error('No message was drawn.');
+  return message;
+}
+
+beforeAll(async () => {
+  await loadChatMarkdown();
+});
+
+describe('what a message turns into', () => {
+  it.each([
+    ['# One\n\n###### Six', 'h3.message-h1-seq58, h6.message-h4-seq58', ['One', 'Six']],
+    ['3. a\n4. b', 'ol[start="3"] > li', ['a', 'b']],
+    ['- [x] done\n- [ ] open', 'li:has(input[disabled])', ['done', 'open']],
+    ['> a\n> b', 'blockquote.message-quote-seq58', ['a\nb']],
+    ['a<br>b', 'p:has(br)', ['ab']],
+    ['~~a~~ 2~3 and 4~5', 'del', ['a']],
+    ['$5 and $10', 'p:not(:has(*))', ['$5 and $10']],
+    ['where $x^2$ is $5', '[role="math"]', ['$x^2$']],
+    ['| a | b |\n|--|--:|\n| 1 | *2* |', 'th, td[style*="right"] em', ['a', 'b', '2']],
+    ['⟦📎 plan.pdf⟧ here', '.message-attachment-chip-475', ['📎 plan.pdf']],
+    [
+      'see [the guide][g]\n\n[g]: https://a.example/x',
+      'a[href="https://a.example/x"]',
+      ['the guide'],
+    ],
+    ['a[^n] b\n\n[^n]: The **note**.', '.message-notes li, sup', ['1', 'The note.']],
+    ['(Docs)(https://a.example/b_(c))', 'a[href="https://a.example/b_(c)"]', ['Docs']],
+  ])('%j', (text, selector, found) => {
+    const texts = [...draw(text).querySelectorAll(selector)].map((node) =>
+      node.textContent?.trim(),
+    );
+    expect(texts).toEqual(found);
+  });
+
+  it('formats nothing that stands in code', () => {
+    const message = draw('`**a** (b)(https://c.example)`\n\n```\n<b>$1$</b>\n```');
+    expect(message.querySelector('strong, a, b, [role="math"]')).toBeNull();
+    expect([...message.querySelectorAll('code')].map((code) => code.textContent)).toEqual([
+      '**a** (b)(https://c.example)',
+      '<b>$1$</b>',
+    ]);
+  });
+});
+
+describe('a hostile message', () => {
+  it.each([
+    '<script>alert(1)</script>',
+    '<img src=x onerror=alert(1)>',
+    'text <iframe src="https://evil.example"></iframe> <b onclick="x()">b</b>',
+    '<svg><a xlink:href="javascript:alert(1)"><text>x</text></a></svg>',
+    '- <style>*{display:none}</style>',
+  ])('%j stays text', (text) => {
+    const message = draw(text);
+    expect(message.textContent).toBe(text.replace(/^- /, ''));
+    expect(message.querySelector('script, img, iframe, svg, style, [onclick]')).toBeNull();
+  });
+
+  it.each([
+    '[a](javascript:alert(1))',
+    '[a](JaVaScRiPt:alert(1))',
+    '[a](data:text/html,x)',
+    '[a](//evil.example)',
+    '[a](/relative)',
+    '[a](file:///etc/passwd)',
+    '![a](data:image/png;base64,x)',
+    '[a][b]\n\n[b]: vbscript:x',
+  ])('%j is no link', (text) => {
+    const message = draw(text);
+    expect(message.querySelector('a, img')).toBeNull();
+    expect(message.textContent).toBe('a');
+  });
+
+  it('is asked nothing of its images', () => {
+    const message = draw('![](https://www.evil.example/pixel.png?id=1) ![cat](https://a.example)');
+    expect(message.querySelector('img')).toBeNull();
+    expect([...message.querySelectorAll('a')].map((link) => link.textContent)).toEqual([
+      '🖼 www.evil.example',
+      '🖼 cat',
+    ]);
+  });
+
+  it('is shown as it is when it is made to hold up the parser', () => {
+    for (const part of ['[', '*a_', '> ', '- ', '`a', 'www._', 'a@', '$a']) {
+      const text = `x${part.repeat(100_000 / part.length)}x`;
+      expect(draw(text).textContent, part).toBe(text);
+    }
+  });
+});
+
+describe('files on the computer', () => {
+  const text =
+    'See [report](file:///home/a/My%20report.pdf), file:///home/a/b.txt. ![c](file:///home/c.png) `file:///d`';
+
+  it('are drawn by the component that was handed in', () => {
+    const message = draw(text, { fileCtxSeq55: file, FileChip });
+    expect([...message.querySelectorAll('button')].map((chip) => chip.textContent)).toEqual([
+      'report at /home/a/My report.pdf',
+      'b.txt at /home/a/b.txt',
+      'c at /home/c.png',
+    ]);
+    expect(message.textContent).toContain('b.txt. ');
+    expect(message.querySelector('code')?.textContent).toBe('file:///d');
+  });
+
+  it('are plain words without it', () => {
+    expect(draw(text).querySelector('a, button')).toBeNull();
+  });
+});
+
+describe('a text that streams in', () => {
+  const answer = [
+    'A first paragraph with **bold words**, `code` and [a link](https://a.example/b).',
+    '- one item\n- another *item*\n  - below it',
+    'Code:\n```js\nconst a = 1;\n\nconst b = 2;\n```',
+    '| City | Rent |\n|---|---|\n| Lisbon | 860 |',
+    '## The end\n\nIt costs $5. See file:///home/a.txt',
+  ].join('\n\n');
+
+  it('draws one block for each new piece, and none at its end', () => {
+    const { rerender, container } = render(element({ text: '', streamingSeq58: true }));
+    const drawn: number[] = [];
+    for (let end = 1; end <= answer.length; end++) {
+      vi.mocked(readFence).mockClear();
+      rerender(element({ text: answer.slice(0, end), streamingSeq58: true }));
+      drawn.push(vi.mocked(readFence).mock.calls.length);
+    }
+    expect(Math.max(...drawn)).toBe(1);
+
+    const paragraph = container.querySelector('p');
+    vi.mocked(readFence).mockClear();
+    rerender(element({ text: answer, fileCtxSeq55: file, FileChip }));
+    // Only the block whose file can now be opened.
+    expect(readFence).toHaveBeenCalledTimes(1);
+    expect(container.querySelector('p')).toBe(paragraph);
+    const whole = render(element({ text: answer, fileCtxSeq55: file, FileChip })).container;
+    expect(container.isEqualNode(whole)).toBe(true);
+  });
+
+  it('never shows the marks that are still being written', () => {
+    const { rerender, container } = render(element({ text: '' }));
+    for (let end = 1; end <= answer.length; end++) {
+      rerender(element({ text: answer.slice(0, end), streamingSeq58: true }));
+      const words = [...container.querySelectorAll('p, li, h4, td, th')]
+        .map((node) => node.textContent)
+        .join('\n');
+      expect(words, answer.slice(0, end).slice(-30)).not.toMatch(/\*|`|\]\(|\||##/);
+    }
+  });
+
+  it('keeps an unfinished fence from being used', () => {
+    const message = draw('Page:\n```html\n<p>', { streamingSeq58: true });
+    const block = message.querySelector('[data-code-block-seq59]');
+    expect(block?.hasAttribute('data-open')).toBe(true);
+    expect(message.querySelector('[data-canvas-open-seq70]')).toBeNull();
+    expect(draw('```html\n<p>').querySelector('[data-canvas-open-seq70]')).not.toBeNull();
+  });
+});

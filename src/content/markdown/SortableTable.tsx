@@ -1,0 +1,98 @@
+import { type ReactNode, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { nextSortState, type SortState, sortRowOrder, unsorted } from './table/sort';
+import { TableActions } from './table/TableActions';
+import './SortableTable.css';
+
+export interface TableCell {
+  /** What the cell shows. */
+  content: ReactNode;
+  /** The same as plain text, with a line feed for each line break. */
+  text: string;
+}
+
+export interface SortableTableProps {
+  head: TableCell[];
+  rows: TableCell[][];
+  /** One entry for each column. */
+  align: ('left' | 'right' | 'center' | null | undefined)[];
+}
+
+const noCell: TableCell = { content: null, text: '' };
+const textsOf = (cells: TableCell[]) => cells.map(({ text }) => text);
+
+const ariaSort = { asc: 'ascending', desc: 'descending' } as const;
+/** What the next click does. */
+const sortNames = {
+  none: 'Сортировка: по возрастанию',
+  asc: 'Сортировка: по убыванию',
+  desc: 'Сортировка: исходный порядок',
+};
+
+export function SortableTable({ head, rows, align }: SortableTableProps) {
+  const { t } = useI18n();
+  const [sort, setSort] = useState<SortState>(unsorted);
+  const styleOf = (column: number) => ({ textAlign: align[column] ?? undefined });
+
+  // A row may be written with fewer cells than the table has columns, or with more.
+  const fullRows = rows.map((row) => head.map((_, column) => row[column] ?? noCell));
+  const order = sortRowOrder(fullRows.map(textsOf), sort.col, sort.dir);
+  const shownTable = () => ({
+    head: textsOf(head),
+    rows: order.map((row) => textsOf(fullRows[row] ?? [])),
+  });
+
+  return (
+    <div className="md-table-seq59" data-md-table-seq59>
+      <section
+        className="md-table-seq59__scroll"
+        aria-label={t('Таблица')}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table scrolls, which the keyboard must reach
+        tabIndex={0}
+      >
+        <table data-sorted-seq62={sort.dir ? `${sort.col}:${sort.dir}` : 'none'}>
+          <thead>
+            <tr>
+              {head.map(({ content }, column) => {
+                const dir = (sort.col === column && sort.dir) || 'none';
+                return (
+                  <th
+                    // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
+                    key={column}
+                    style={styleOf(column)}
+                    aria-sort={dir === 'none' ? 'none' : ariaSort[dir]}
+                    data-sort-seq62={dir}
+                  >
+                    <button
+                      type="button"
+                      className="md-sort-seq62"
+                      data-sort-btn-seq62={column}
+                      data-sort-dir-seq62={dir}
+                      title={t(sortNames[dir])}
+                      onClick={() => setSort(nextSortState(sort, column))}
+                    >
+                      {content}
+                    </button>
+                  </th>
+                );
+              })}
+            </tr>
+          </thead>
+          <tbody>
+            {order.map((row) => (
+              <tr key={row}>
+                {fullRows[row]?.map(({ content }, column) => (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
+                  <td key={column} style={styleOf(column)}>
+                    {content}
+                  </td>
+                ))}
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </section>
+      <TableActions table={shownTable} />
+    </div>
+  );
+}

@@ -1,0 +1,80 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { I18nProvider } from '../../../i18n/I18nProvider';
+import { LinkHoverCard } from './LinkHoverCard';
+
+const wait = (time: number) => act(() => vi.advanceTimersByTime(time));
+const card = () => screen.queryByRole('dialog', { name: 'a.example' });
+const touch = { pointerType: 'touch', clientX: 10, clientY: 10 };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  render(
+    <I18nProvider>
+      <LinkHoverCard href="https://www.a.example/guide?page=2" className="x">
+        link
+      </LinkHoverCard>
+    </I18nProvider>,
+  );
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it('opens under a resting mouse and stays while the mouse is on it', () => {
+  const link = screen.getByRole('link');
+  fireEvent.pointerEnter(link, { pointerType: 'mouse' });
+  wait(299);
+  fireEvent.pointerLeave(link, { pointerType: 'mouse' });
+  wait(1000);
+  expect(card()).toBeNull();
+
+  fireEvent.pointerEnter(link, { pointerType: 'mouse' });
+  wait(300);
+  expect(card()?.textContent).toContain('/guide?page=2');
+  fireEvent.pointerLeave(link, { pointerType: 'mouse' });
+  wait(149);
+  fireEvent.pointerEnter(card() as HTMLElement, { pointerType: 'mouse' });
+  wait(1000);
+  expect(card()).not.toBeNull();
+  fireEvent.pointerLeave(card() as HTMLElement, { pointerType: 'mouse' });
+  wait(150);
+  expect(card()).toBeNull();
+});
+
+it('opens under a resting finger, which then follows no link', () => {
+  const link = screen.getByRole('link');
+  fireEvent.pointerDown(link, touch);
+  wait(500);
+  fireEvent.pointerUp(link, touch);
+  expect(card()).not.toBeNull();
+  expect(fireEvent.click(link)).toBe(false);
+  expect(fireEvent.click(link)).toBe(true);
+  expect(card()).toBeNull();
+});
+
+it('lets a tap and a scroll be what they are', () => {
+  const link = screen.getByRole('link');
+  fireEvent.pointerDown(link, touch);
+  wait(100);
+  fireEvent.pointerUp(link, touch);
+  expect(fireEvent.click(link)).toBe(true);
+  fireEvent.pointerDown(link, touch);
+  fireEvent.pointerMove(link, { ...touch, clientY: 21 });
+  wait(1000);
+  expect(card()).toBeNull();
+});
+
+it.each([
+  ['Escape', () => fireEvent.keyDown(document.body, { key: 'Escape' })],
+  ['scrolling', () => fireEvent.scroll(document.body)],
+  ['a press outside', () => fireEvent.pointerDown(document.body)],
+])('closes on %s', (_name, close) => {
+  fireEvent.pointerEnter(screen.getByRole('link'), { pointerType: 'mouse' });
+  wait(300);
+  fireEvent.pointerDown(card() as HTMLElement);
+  expect(card()).not.toBeNull();
+  close();
+  expect(card()).toBeNull();
+});

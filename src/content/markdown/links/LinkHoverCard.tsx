@@ -1,0 +1,121 @@
+import {
+  type MouseEvent,
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
+import { LinkCard } from './LinkCard';
+
+const openDelay = 300;
+const closeDelay = 150;
+const pressDelay = 500;
+const pressTolerance = 10;
+
+interface Touch {
+  x: number;
+  y: number;
+  hasOpened: boolean;
+}
+
+interface LinkHoverCardProps {
+  /** An address that `safeLinkUrl` let through. */
+  href: string;
+  className: string;
+  children?: ReactNode;
+}
+
+/** A link that shows where it leads when the mouse rests on it or a finger stays on it. */
+export function LinkHoverCard({ href, className, children }: LinkHoverCardProps) {
+  const link = useRef<HTMLAnchorElement>(null);
+  const touch = useRef<Touch | null>(null);
+  const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const pressTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [isOpen, setOpen] = useState(false);
+
+  useEffect(
+    () => () => {
+      clearTimeout(hoverTimer.current);
+      clearTimeout(pressTimer.current);
+    },
+    [],
+  );
+
+  // Opening and closing take each other's place: only the last movement of the mouse counts.
+  const openOrCloseLater = (isWanted: boolean, delay: number) => {
+    clearTimeout(hoverTimer.current);
+    hoverTimer.current = setTimeout(() => setOpen(isWanted), delay);
+  };
+  const closeLater = () => openOrCloseLater(false, closeDelay);
+  const close = () => {
+    clearTimeout(hoverTimer.current);
+    setOpen(false);
+  };
+
+  const startPress = (event: PointerEvent) => {
+    if (event.pointerType !== 'touch') return;
+    const started: Touch = { x: event.clientX, y: event.clientY, hasOpened: false };
+    touch.current = started;
+    clearTimeout(pressTimer.current);
+    pressTimer.current = setTimeout(() => {
+      if (touch.current !== started) return;
+      started.hasOpened = true;
+      setOpen(true);
+      navigator.vibrate?.(8);
+    }, pressDelay);
+  };
+  const movePress = ({ clientX, clientY }: PointerEvent) => {
+    const started = touch.current;
+    if (!started || Math.hypot(clientX - started.x, clientY - started.y) <= pressTolerance) return;
+    clearTimeout(pressTimer.current);
+    if (!started.hasOpened) touch.current = null;
+  };
+  const endPress = () => clearTimeout(pressTimer.current);
+
+  const follow = (event: MouseEvent) => {
+    const hasOpened = touch.current?.hasOpened;
+    touch.current = null;
+    if (hasOpened) event.preventDefault();
+    else close();
+  };
+
+  return (
+    <>
+      <a
+        ref={link}
+        href={href}
+        target="_blank"
+        rel="noopener noreferrer"
+        className={className}
+        data-message-link-seq58
+        data-link-hover-seq59
+        onPointerEnter={(event) => {
+          if (event.pointerType === 'mouse') openOrCloseLater(true, openDelay);
+        }}
+        onPointerLeave={(event) => {
+          if (event.pointerType === 'mouse') closeLater();
+        }}
+        onPointerDown={startPress}
+        onPointerMove={movePress}
+        onPointerUp={endPress}
+        onPointerCancel={endPress}
+        onClick={follow}
+        onContextMenu={(event) => {
+          if (touch.current?.hasOpened) event.preventDefault();
+        }}
+      >
+        {children}
+      </a>
+      {isOpen && (
+        <LinkCard
+          href={href}
+          link={link}
+          onEnter={() => clearTimeout(hoverTimer.current)}
+          onLeave={closeLater}
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}

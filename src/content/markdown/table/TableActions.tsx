@@ -1,0 +1,70 @@
+import { Check, Copy, Download } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { isBigTable, type MarkdownTable, tableToMarkdown } from '../../canvas/artifacts';
+import { OpenInCanvasButton } from '../../canvas/OpenInCanvasButton';
+import { writeClipboardText } from '../../clipboard';
+import { downloadText } from '../../code/downloadText';
+import { writeRichClipboardSeq59 } from '../copy/writeRichClipboard';
+import { csvExportFileName, tableExportCsv, tableExportHtml, tableExportTsv } from './tableExport';
+
+const statusTime = 1600;
+const copyNames = {
+  idle: 'Скопировать таблицу',
+  done: 'Скопировано',
+  fail: 'Не удалось скопировать',
+};
+
+const copyTable = (table: MarkdownTable) =>
+  writeRichClipboardSeq59(
+    { html: tableExportHtml(table), plain: tableExportTsv(table) },
+    writeClipboardText,
+  );
+
+/** Spreadsheets take a file without this mark for one in the old encoding of the system. */
+const byteOrderMark = '\ufeff';
+
+const saveTable = (table: MarkdownTable) =>
+  downloadText(
+    csvExportFileName(),
+    byteOrderMark + tableExportCsv(table),
+    'text/csv;charset=utf-8',
+  );
+
+/** Takes a table along in the order in which it is shown. */
+export function TableActions({ table }: { table: () => MarkdownTable }) {
+  const { t } = useI18n();
+  const [status, setStatus] = useState<keyof typeof copyNames>('idle');
+  useEffect(() => {
+    if (status === 'idle') return;
+    const timer = setTimeout(() => setStatus('idle'), statusTime);
+    return () => clearTimeout(timer);
+  }, [status]);
+  return (
+    <div className="md-table-seq59__actions">
+      <button
+        type="button"
+        className="md-table-seq59__btn"
+        title={t('Скопировать таблицу')}
+        data-table-copy-seq59={status}
+        onClick={async () => setStatus((await copyTable(table())) ? 'done' : 'fail')}
+      >
+        {status === 'done' ? <Check size={14} /> : <Copy size={14} />}
+        {t(copyNames[status])}
+      </button>
+      <button
+        type="button"
+        className="md-table-seq59__btn"
+        title={t('Скачать CSV')}
+        data-table-csv-seq59
+        onClick={() => saveTable(table())}
+      >
+        <Download size={14} />
+        {'CSV'}
+      </button>
+      {isBigTable(table()) && (
+        <OpenInCanvasButton kind="table" code={() => tableToMarkdown(table())} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,4 @@
+import { answerQueue } from '../createWorkerQueue';
+import { formulaHtml } from './formulaHtml';
+
+answerQueue(formulaHtml);

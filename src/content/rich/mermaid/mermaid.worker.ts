@@ -1,0 +1,4 @@
+import { answerQueue } from '../createWorkerQueue';
+import { drawSource } from './drawSource';
+
+answerQueue(drawSource);

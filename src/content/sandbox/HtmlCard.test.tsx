@@ -1,0 +1,55 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { HtmlArtifact } from '../../engine/records/types';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { HtmlCard } from './HtmlCard';
+
+const show = (payload: HtmlArtifact) =>
+  render(
+    <I18nProvider>
+      <HtmlCard payload={payload} />
+    </I18nProvider>,
+  );
+const frame = () => document.querySelector('iframe');
+const live = '<button onclick="a()">x</button>';
+
+afterEach(cleanup);
+
+test.each([
+  [undefined, '240px'],
+  [120, '160px'],
+  [720, '720px'],
+])('a card of height %s is %s high', (height, shown) => {
+  show({ html: '<p>x</p>', height });
+  expect(frame()?.style.height).toBe(shown);
+  expect(frame()?.getAttribute('sandbox')).toBe('');
+  expect(screen.queryByText('Run')).toBeNull();
+});
+
+test('runs only when asked', () => {
+  show({ html: live, title: 'Trip' });
+  expect(frame()?.src).toBe('');
+  fireEvent.click(screen.getByText('Run'));
+  expect(frame()?.src).toContain('/canvas.v2.html?origin=');
+  expect(screen.queryByText('Run')).toBeNull();
+});
+
+test('a page of more than 100,000 bytes is text only', () => {
+  const word = 'слово ';
+  show({ html: live + word.repeat(100_000 / 11) });
+  expect(screen.getByText('HTML is too large · safe text')).toBeTruthy();
+  expect(document.querySelector('pre')?.textContent).toMatch(/^xслово слово/);
+  expect([frame(), screen.queryByText('Run')]).toEqual([null, null]);
+});
+
+test('opens a link only after a look at its address', () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  show({ html: '<a href="https://a.b/">x</a>' });
+  fireEvent.click(screen.getByText('https://a.b/'));
+  fireEvent.click(screen.getByText('Cancel'));
+  expect(open).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByText('https://a.b/'));
+  fireEvent.click(screen.getByText('Open HTTPS link'));
+  expect(open).toHaveBeenCalledExactlyOnceWith('https://a.b/', '_blank', 'noopener,noreferrer');
+  expect(screen.queryByText('Open HTTPS link')).toBeNull();
+});

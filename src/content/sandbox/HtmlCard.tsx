@@ -1,0 +1,93 @@
+import { AppWindow, Play } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import type { HtmlArtifact } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { hasLiveScript } from '../canvas/artifacts';
+import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
+import { HtmlCardLinks } from './HtmlCardLinks';
+import { htmlTextExtract, sanitizeHtmlSnapshot } from './htmlSnapshot';
+import { LiveSandboxFrame } from './LiveSandboxFrame';
+import { byteLength } from './measures';
+import './htmlCard.css';
+
+/** In bytes. */
+const LARGEST_CARD = 100_000;
+
+/** A page that a bot made for the user: a still copy, until the user lets it run. */
+export function HtmlCard({ payload }: { payload: HtmlArtifact }) {
+  const { t } = useI18n();
+  const [isRunning, setIsRunning] = useState(false);
+  const { html } = payload;
+  const isTooLarge = useMemo(() => byteLength(html) > LARGEST_CARD, [html]);
+  const copy = useMemo(
+    () => (isTooLarge ? { srcDoc: '', links: [] } : sanitizeHtmlSnapshot(html)),
+    [html, isTooLarge],
+  );
+  const text = useMemo(() => (isTooLarge ? htmlTextExtract(html) : ''), [html, isTooLarge]);
+  const isRunnable = useMemo(() => !isTooLarge && hasLiveScript(html), [html, isTooLarge]);
+  const height = Math.min(720, Math.max(160, payload.height ?? 240));
+  const title = payload.title || t('Интерактивная HTML-карточка');
+
+  const subtitle = isTooLarge
+    ? t('HTML слишком большой · безопасный текст')
+    : isRunning
+      ? t('Живой режим · изолированная песочница')
+      : t('Статичный HTML · скрипты и переходы отключены');
+  const still = (
+    <iframe
+      className="show-html-471__frame"
+      title={title}
+      srcDoc={copy.srcDoc}
+      sandbox=""
+      referrerPolicy="no-referrer"
+      style={{ height }}
+    />
+  );
+  return (
+    <section
+      className="show-html-471"
+      data-html-mode={isTooLarge ? 'text-fallback' : 'static-sandbox'}
+      aria-label={title}
+    >
+      <header className="show-html-471__head">
+        <AppWindow size={18} strokeWidth={1.75} aria-hidden />
+        <span className="show-html-471__names">
+          <strong>{title}</strong>
+          <small>{subtitle}</small>
+        </span>
+        <span className="show-html-471__tools">
+          {isRunnable && !isRunning && (
+            <button
+              type="button"
+              className="sandbox-seq74__run"
+              data-sandbox-run-seq74=""
+              onClick={() => setIsRunning(true)}
+            >
+              <Play size={16} strokeWidth={1.75} aria-hidden />
+              {t('Запустить')}
+            </button>
+          )}
+          <OpenInCanvasButton kind="html" code={html} title={payload.title} />
+        </span>
+      </header>
+      {isTooLarge ? (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach
+        <pre className="show-html-471__text" tabIndex={0}>
+          {text || t('У этой HTML-карточки нет текстового описания.')}
+        </pre>
+      ) : isRunning ? (
+        <LiveSandboxFrame
+          html={html}
+          title={payload.title}
+          sizing="auto"
+          initialHeight={height}
+          maxHeight={720}
+          fallback={still}
+        />
+      ) : (
+        still
+      )}
+      <HtmlCardLinks links={copy.links} />
+    </section>
+  );
+}

@@ -1,0 +1,248 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { LiveSandboxFrame } from './LiveSandboxFrame';
+import { SandboxFrame } from './SandboxFrame';
+import type { CanvasExports, SandboxFrameProps } from './types';
+
+interface Sent {
+  type: string;
+  nonce: string;
+  [field: string]: unknown;
+}
+
+let posted: Sent[] = [];
+let chat: { name: string; detail: Record<string, unknown> }[] = [];
+
+const frame = () => screen.getByTitle<HTMLIFrameElement>('Trip');
+const block = () => document.querySelector<HTMLElement>('[data-sandbox-seq74]') as HTMLElement;
+const postedAs = (type: string) => posted.filter((one) => one.type === `tolva-canvas:${type}`);
+
+/** What the page in the frame says. */
+function say(type: string, fields: object = {}): void {
+  const nonce = posted.find((one) => one.nonce)?.nonce;
+  const data = { type: `tolva-canvas:${type}`, nonce, ...fields };
+  const source = frame().contentWindow;
+  act(() => {
+    window.dispatchEvent(new MessageEvent('message', { data, origin: 'null', source }));
+  });
+}
+
+function show(props: Partial<SandboxFrameProps> = {}, Frame = SandboxFrame) {
+  const element = (more: Partial<SandboxFrameProps> = {}) => (
+    <I18nProvider>
+      <Frame
+        html="<script>a</script>"
+        title="Trip"
+        fallback={<p>Safe copy</p>}
+        {...props}
+        {...more}
+      />
+    </I18nProvider>
+  );
+  const { rerender, unmount } = render(element());
+  const page = document.querySelector('iframe')?.contentWindow;
+  if (page) vi.spyOn(page, 'postMessage').mockImplementation((message) => posted.push(message));
+  return { change: (more: Partial<SandboxFrameProps>) => rerender(element(more)), unmount };
+}
+
+/** Shows an app that has started. */
+function start(props: Partial<SandboxFrameProps> = {}, Frame = SandboxFrame) {
+  const shown = show(props, Frame);
+  say('ready', { caps: ['snapshot', 'pick-mode', 'hydrate'] });
+  return shown;
+}
+
+const hearChat = (event: Event) =>
+  chat.push({ name: event.type.slice(13), detail: (event as CustomEvent).detail });
+const chatEvents = ['action-seq77', 'context-seq77', 'heal-seq77', 'picked-seq78'];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  posted = [];
+  chat = [];
+  sessionStorage.clear();
+  for (const name of chatEvents) window.addEventListener(`tolva:canvas-${name}`, hearChat);
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+  for (const name of chatEvents) window.removeEventListener(`tolva:canvas-${name}`, hearChat);
+});
+
+test('hands the app over once and keeps its height within bounds', () => {
+  const onModeChange = vi.fn();
+  start({ html: 'new Chart(a)', sizing: 'auto', onModeChange });
+  say('ready');
+  expect(postedAs('render')).toMatchObject([
+    { html: 'new Chart(a)', title: 'Trip', libs: ['chartjs'], theme: 'dark' },
+  ]);
+  expect(onModeChange.mock.calls).toEqual([
+    ['connecting', null],
+    ['live', null],
+  ]);
+  say('height', { height: 5000 });
+  expect(frame().style.height).toBe('720px');
+  expect(frame().getAttribute('sandbox')).toBe('allow-scripts');
+});
+
+test.each<[string, Partial<SandboxFrameProps>, () => void, string]>([
+  ['no answer', {}, () => vi.advanceTimersByTime(1500), 'timeout'],
+  ['a lost network', {}, () => window.dispatchEvent(new Event('offline')), 'offline'],
+  ['too large an app', { html: 'x'.repeat(2_000_001) }, () => {}, 'too-large'],
+])('shows the safe copy after %s', (_, props, happen, reason) => {
+  show(props);
+  act(happen);
+  expect(block().dataset.sandboxReasonSeq74).toBe(reason);
+  expect(screen.getByText('Safe copy')).toBeTruthy();
+  expect(document.querySelector('iframe')).toBeNull();
+});
+
+test('stays live when the network goes later', () => {
+  start();
+  act(() => {
+    vi.advanceTimersByTime(2000);
+    window.dispatchEvent(new Event('offline'));
+  });
+  expect(block().dataset.sandboxSeq74).toBe('live');
+});
+
+test('sends choices only for a user who touches the app', () => {
+  start({ version: 2 });
+  say('action', { label: 'Alone' });
+  expect(chat).toEqual([]);
+  expect(block().dataset.canvasBlockedSeq77).toBe('1');
+
+  fireEvent.pointerDown(frame());
+  say('action', { label: 'Forged', isTouched: false });
+  expect(chat).toEqual([]);
+  say('action', { label: 'Hotel', value: { a: 1 } });
+  say('action', { label: 'Too soon' });
+  expect(chat).toEqual([
+    {
+      name: 'action-seq77',
+      detail: { label: 'Hotel', value: '{"a":1}', artifactTitle: 'Trip', version: 2 },
+    },
+  ]);
+  expect(screen.getByText('Sent from Canvas: Hotel')).toBeTruthy();
+  act(() => vi.advanceTimersByTime(4000));
+  expect(screen.queryByText('Sent from Canvas: Hotel')).toBeNull();
+});
+
+test('counts activation of the window only while the frame has the focus', () => {
+  vi.stubGlobal('navigator', { ...navigator, onLine: true, userActivation: { isActive: true } });
+  start();
+  say('action', { label: 'While typing' });
+  expect(chat).toEqual([]);
+  frame().focus();
+  vi.advanceTimersByTime(3000);
+  say('action', { label: 'Click' });
+  expect(chat).toHaveLength(1);
+});
+
+test('does not claim to have sent what the chat refused', () => {
+  start();
+  const answer = (kind: string, ok: boolean) =>
+    act(() => {
+      window.dispatchEvent(new CustomEvent('tolva:canvas-sent-seq77', { detail: { kind, ok } }));
+    });
+  fireEvent.pointerDown(frame());
+  say('action', { label: 'Hotel' });
+  answer('action', false);
+  expect(screen.queryByText('Sent from Canvas: Hotel')).toBeNull();
+
+  say('error', { message: 'x is not defined', line: 12 });
+  expect(screen.getByRole('alert').textContent).toContain('x is not defined · line 12');
+  fireEvent.click(screen.getByText('Fix in 1 click'));
+  answer('heal', false);
+  fireEvent.click(screen.getByText('Fix in 1 click'));
+  answer('heal', true);
+  expect(screen.getByText('Fix request sent')).toBeTruthy();
+  expect(chat.filter(({ name }) => name === 'heal-seq77')).toHaveLength(2);
+});
+
+test('asks for one repair of an artifact in a tab, also across the two hosts', () => {
+  const first = start({ html: 'again' });
+  say('error', {});
+  expect(screen.getByRole('alert').textContent).toContain("The app's script failed");
+  fireEvent.click(screen.getByText('Fix in 1 click'));
+  first.unmount();
+  posted = [];
+  start({ html: 'again' }, LiveSandboxFrame);
+  say('error', { message: 'again' });
+  expect(screen.getByText('Fix request sent')).toBeTruthy();
+  expect(chat).toHaveLength(1);
+});
+
+test('answers state requests of the canvas, and of the canvas alone', () => {
+  start({ stateKey: 'anon:t:test' });
+  say('state-req', { reqId: '1', op: 'set', key: 'a', value: [1] });
+  say('state-req', { reqId: '2', op: 'get', key: 'a' });
+  say('state-req', { reqId: '3', op: 'drop' });
+  for (let count = 0; count < 49; count += 1) say('state-req', { reqId: 'x', op: 'keys' });
+  const answers = postedAs('state-res');
+  expect(answers.slice(0, 3)).toMatchObject([
+    { reqId: '1', ok: true, value: null },
+    { reqId: '2', ok: true, value: [1] },
+    { reqId: '3', ok: false, error: 'bad-op' },
+  ]);
+  expect(answers.at(-1)).toMatchObject({ ok: false, error: 'rate' });
+  cleanup();
+  posted = [];
+  start({}, LiveSandboxFrame);
+  say('state-req', { reqId: '1', op: 'keys' });
+  expect(postedAs('state-res')).toEqual([]);
+});
+
+test('lets the user pick an element while that is wanted', () => {
+  const onPicked = vi.fn();
+  const { change } = start({ onPicked });
+  const pick = () => say('picked', { tag: 'B', selector: '#a', text: 'Pay', outerHtml: '<b>' });
+  fireEvent.pointerDown(frame());
+  pick();
+  change({ pickActive: true });
+  pick();
+  expect(onPicked).toHaveBeenCalledTimes(1);
+  expect(chat).toMatchObject([{ name: 'picked-seq78', detail: { picked: { tag: 'b' } } }]);
+  expect(postedAs('pick-mode').map(({ active }) => active)).toEqual([false, true, false]);
+});
+
+test('offers exports while the app runs', async () => {
+  const onApi78 = vi.fn<(api: CanvasExports | null) => void>();
+  const { unmount } = start({ onApi78 });
+  const api = onApi78.mock.lastCall?.[0] as CanvasExports;
+  const picture = api.exportPng();
+  const copy = api.snapshot();
+  const late = api.exportPng();
+  const [first, second] = postedAs('export-png');
+  say('png', { reqId: first?.reqId, dataUrl: 'data:image/png;base64,AA' });
+  say('export-error', { reqId: postedAs('export-snapshot')[0]?.reqId, error: 'tainted' });
+  await expect(picture).resolves.toBe('data:image/png;base64,AA');
+  await expect(copy).rejects.toMatchObject({ name: 'ExportErrorSeq77', message: 'tainted' });
+  expect(second?.nonce).toBe(first?.nonce);
+  unmount();
+  expect(onApi78).toHaveBeenLastCalledWith(null);
+  vi.advanceTimersByTime(10_000);
+  await expect(late).rejects.toThrow('timeout');
+});
+
+test('refuses what the page does not offer', async () => {
+  const onApi78 = vi.fn<(api: CanvasExports | null) => void>();
+  show({ onApi78 });
+  say('ready');
+  const api = onApi78.mock.lastCall?.[0];
+  expect([api?.setPickMode(true), api?.hydrate({})]).toEqual([false, false]);
+  await expect(api?.snapshot()).rejects.toThrow('snapshot-unsupported');
+  expect(posted.map(({ type }) => type)).toEqual(['tolva-canvas:render']);
+});
+
+test('tells the app when the theme around it changes', async () => {
+  vi.useRealTimers();
+  document.documentElement.dataset.theme = 'dark';
+  start();
+  for (const theme of ['other', 'light', 'dark']) {
+    document.documentElement.dataset.theme = theme;
+    await Promise.resolve();
+  }
+  expect(postedAs('theme').map(({ theme }) => theme)).toEqual(['light', 'dark']);
+});

@@ -1,0 +1,82 @@
+import type { Store } from '../../engine/store';
+import { currentLanguage } from '../../i18n/translate';
+import type { CanvasChoice } from './canvasAction';
+import { canvasContextSummary, canvasHealText } from './chatTexts';
+import { returnHealBudget, takeHealBudget } from './healBudget';
+import type { PickedElement } from './pickedElement';
+import type { SandboxView } from './sandboxView';
+
+interface AppFacts {
+  artifactId: string;
+  title: string;
+  version: number | undefined;
+}
+
+/** Brings into the chat what happens in an app, and hears whether it was really sent. */
+export function createChatReports(view: Store<SandboxView>, describe: () => AppFacts) {
+  let sentTimer = 0;
+  /** What the chat was asked to send and has not answered yet. */
+  const unanswered = new Set<unknown>();
+
+  const tellChat = (name: string, detail: object) =>
+    window.dispatchEvent(new CustomEvent(`tolva:canvas-${name}`, { detail }));
+  const artifact = () => {
+    const { title, version } = describe();
+    return { artifactTitle: title, ...(version !== undefined && { version }) };
+  };
+
+  function showSent(sentLabel: string | null): void {
+    window.clearTimeout(sentTimer);
+    view.set({ sentLabel });
+    if (sentLabel) sentTimer = window.setTimeout(() => view.set({ sentLabel: null }), 4000);
+  }
+
+  /** The chat may refuse to send, for instance without a model; then nothing was sent. */
+  function hearChat(event: Event): void {
+    const { ok, kind } = (event as CustomEvent<{ ok: boolean; kind: string }>).detail;
+    if (!unanswered.delete(kind) || ok) return;
+    if (kind === 'action') showSent(null);
+    else {
+      returnHealBudget(describe().artifactId);
+      view.set({ isHealed: false });
+    }
+  }
+
+  return {
+    sendChoice({ label, value }: CanvasChoice): void {
+      showSent(label);
+      unanswered.add('action');
+      tellChat('action-seq77', { label, value, ...artifact() });
+    },
+
+    offerContext(context: string): void {
+      const summary = canvasContextSummary(context);
+      tellChat('context-seq77', { context, artifactTitle: describe().title, summary });
+    },
+
+    tellPicked(picked: PickedElement): void {
+      tellChat('picked-seq78', { picked, ...artifact() });
+    },
+
+    /** Asks the bot to repair the app, once for each artifact and tab. */
+    requestRepair(): void {
+      const { error, isHealed } = view.get();
+      if (!error || isHealed) return;
+      view.set({ isHealed: true });
+      const { artifactId, title, version } = describe();
+      if (!takeHealBudget(artifactId)) return;
+      unanswered.add('heal');
+      const text = canvasHealText({ title, version, ...error }, currentLanguage());
+      tellChat('heal-seq77', { artifactId, text });
+    },
+
+    /** Hears the chat's answers until the returned function is called. */
+    listen(): () => void {
+      window.addEventListener('tolva:canvas-sent-seq77', hearChat);
+      return () => {
+        window.removeEventListener('tolva:canvas-sent-seq77', hearChat);
+        window.clearTimeout(sentTimer);
+      };
+    },
+  };
+}

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { htmlTextExtract, sanitizeHtmlSnapshot } from './htmlSnapshot';
+
+const bodyOf = (html: string) =>
+  sanitizeHtmlSnapshot(html).srcDoc.replace(/^[\s\S]*<body>|<\/body>[\s\S]*$/g, '');
+
+test.each([
+  ['<script>a()</script><p onclick="a()" style="color:red">x</p>', '<p style="color:red">x</p>'],
+  [
+    '<img src="https://a.b/c.png" srcset="x 2x"><img src="data:image/png;base64,A">',
+    '<img><img src="data:image/png;base64,A">',
+  ],
+  [
+    '<form action="/x"><input name="a"><button formaction="/y">b</button></form>',
+    '<div data-form-disabled="true"><input name="a"><button>b</button></div>',
+  ],
+  [
+    '<svg><a xlink:href="https://a.b/"><foreignObject><p>x</p></foreignObject><animate></animate></a></svg>',
+    '<svg><a></a></svg>',
+  ],
+  [
+    '<template><p>x</p></template><iframe srcdoc="x"></iframe><base href="//a"><meta http-equiv="refresh">',
+    '',
+  ],
+  ['<a href="javascript:a()" target="_top" ping="//a">x</a>', '<a>x</a>'],
+])('makes %s harmless', (html, expected) => {
+  expect(bodyOf(html)).toBe(expected);
+});
+
+test('keeps the styles of the head, inside a policy that loads nothing', () => {
+  const { srcDoc } = sanitizeHtmlSnapshot(
+    '<head><style>p { color: red }</style><link rel="stylesheet" href="https://a.b/c.css"></head><p>x',
+  );
+  expect(srcDoc).toContain('<style>p { color: red }</style>');
+  expect(srcDoc).not.toContain('a.b');
+  expect(srcDoc.indexOf("default-src 'none'")).toBeLessThan(srcDoc.indexOf('<style>'));
+});
+
+test('offers eight different HTTPS links', () => {
+  const link = (href: string) => `<a href="${href}">x</a>`;
+  const good = Array.from({ length: 9 }, (_, index) => `https://a.b/${index}`);
+  const bad = ['http://a.b/', 'javascript:a()', '/page', `https://a.b/${'x'.repeat(2048)}`];
+  const html = [...bad, 'https://a.b/0', ...good].map(link).join('');
+  expect(sanitizeHtmlSnapshot(html).links).toEqual(good.slice(0, 8));
+});
+
+test('reads the words of a page', () => {
+  expect(htmlTextExtract('<style>p{}</style><p>One\n  two</p><script>a</script><p>three')).toBe(
+    'One twothree',
+  );
+});

@@ -1,0 +1,84 @@
+const removedElements = new Set(
+  [
+    'base meta link iframe object embed noscript template script',
+    'animate animatemotion animatetransform set foreignobject',
+  ]
+    .join(' ')
+    .split(' '),
+);
+
+const removedAttribute = /^(on.*|srcdoc|srcset|action|formaction|ping|target|rel|href|.*:href)$/;
+
+const POLICY =
+  "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; font-src data:; connect-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'; frame-src 'none'; child-src 'none'; worker-src 'none'; manifest-src 'none'";
+
+const BASE_STYLE = `
+:root { color-scheme: light dark; font-family: Inter, system-ui, sans-serif; }
+body { margin: 0; background: transparent; color: CanvasText; overflow-wrap: anywhere; }
+:where(body) { padding: 8px; }
+button, input, select, textarea { font: inherit; }
+a { color: inherit; text-decoration: underline; }
+img, svg, video, canvas { max-width: 100%; height: auto; }
+*, ::before, ::after { box-sizing: border-box; }
+`;
+
+export interface HtmlSnapshot {
+  /** A complete document without scripts, network and navigation. */
+  srcDoc: string;
+  /** HTTPS addresses that the page linked to. */
+  links: string[];
+}
+
+const parse = (html: string): Document => new DOMParser().parseFromString(html, 'text/html');
+
+/** The normalised address when it may be offered to the user. */
+export function httpsLinkOrNull(value: unknown): string | null {
+  if (typeof value !== 'string' || value.length > 2048 || !URL.canParse(value)) return null;
+  const { protocol, href } = new URL(value);
+  return protocol === 'https:' ? href : null;
+}
+
+function disableForm(form: Element): void {
+  const block = form.ownerDocument.createElement('div');
+  block.dataset.formDisabled = 'true';
+  block.append(...form.childNodes);
+  form.replaceWith(block);
+}
+
+/** A still copy of a page that a bot wrote. */
+export function sanitizeHtmlSnapshot(html: string): HtmlSnapshot {
+  const page = parse(html);
+  const links = new Set<string>();
+  for (const element of page.querySelectorAll('*')) {
+    if (removedElements.has(element.localName.toLowerCase())) element.remove();
+  }
+  for (const form of page.querySelectorAll('form')) disableForm(form);
+  for (const element of page.querySelectorAll('*')) {
+    for (const { name, value } of [...element.attributes]) {
+      const lowerName = name.toLowerCase();
+      if (lowerName === 'href' && element.localName === 'a' && links.size < 8) {
+        const link = httpsLinkOrNull(value);
+        if (link) links.add(link);
+      }
+      const isOutside = /^(src|poster)$/.test(lowerName) && !/^data:image\//i.test(value);
+      if (isOutside || removedAttribute.test(lowerName)) element.removeAttribute(name);
+    }
+  }
+  const styles = [...page.head.querySelectorAll('style')].map((style) => style.outerHTML);
+  const srcDoc = [
+    '<!doctype html>',
+    '<html><head><meta charset="utf-8">',
+    `<meta http-equiv="Content-Security-Policy" content="${POLICY}">`,
+    `<style>${BASE_STYLE}</style>`,
+    ...styles,
+    `</head><body>${page.body.innerHTML}</body></html>`,
+  ].join('\n');
+  return { srcDoc, links: [...links] };
+}
+
+/** The words of a page, for readers who cannot be shown the page itself. */
+export function htmlTextExtract(html: string): string {
+  const page = parse(html);
+  for (const element of page.querySelectorAll('script, style, noscript')) element.remove();
+  return (page.body.textContent ?? '').replace(/\s+/g, ' ').trim().slice(0, 6000);
+}

@@ -1,0 +1,87 @@
+export type LibraryId = 'echarts' | 'chartjs' | 'mermaid' | 'katex' | 'lucide' | 'snapdom';
+
+interface Library {
+  id: LibraryId;
+  /** The names in a page's own list that mean this library. */
+  names: string[];
+  script: string;
+  style?: string;
+  usage: RegExp[];
+}
+
+/** The start of a path segment in an address or attribute. */
+const segment = '(?:^|[/"\'=\\s])';
+const version = '(?:@[^/\\s"\']{1,40})?';
+
+/** The libraries that apps may use, with their files under `/v1/lib` of the sandbox. */
+export const sandboxLibraries: Library[] = [
+  {
+    id: 'echarts',
+    names: ['echarts'],
+    script: 'echarts.js',
+    usage: [
+      /\becharts\s*\.\s*(init|use|graphic|registerTheme)\b/i,
+      new RegExp(`${segment}echarts${version}(?:/dist)?/echarts(?:\\.min)?\\.js`, 'i'),
+    ],
+  },
+  {
+    id: 'chartjs',
+    names: ['chart', 'chartjs', 'chart.js'],
+    script: 'chartjs.js',
+    usage: [/\bnew\s+Chart\s*\(/i, new RegExp(`${segment}chart\\.?js${version}/`, 'i')],
+  },
+  {
+    id: 'mermaid',
+    names: ['mermaid'],
+    script: 'mermaid.js',
+    usage: [
+      /\bmermaid\s*\.\s*(initialize|run|render|init)/i,
+      /\bclass\s*=\s*(?:"[^"]*?\bmermaid\b|'[^']*?\bmermaid\b)/i,
+    ],
+  },
+  {
+    id: 'katex',
+    names: ['katex'],
+    script: 'katex.js',
+    style: 'katex.css',
+    usage: [/\bkatex\s*\.\s*render/i, /\brenderMathInElement\s*\(/i],
+  },
+  {
+    id: 'lucide',
+    names: ['lucide'],
+    script: 'lucide.js',
+    usage: [/\blucide\s*\.\s*createIcons/i, /\bdata-lucide\s*=/i],
+  },
+  {
+    id: 'snapdom',
+    names: ['snapdom'],
+    script: 'snapdom.js',
+    usage: [/\bsnapdom\s*[.(]/i],
+  },
+];
+
+// Lists end at the next bracket, so that a page of a million opened comments is read only once.
+const listComment = /<!--\s*(?:tolva-libs\s*:|tolva:libs\s*=)([^<>]*?)-->/gi;
+const metaTag = /<meta\s[^<>]*>/gi;
+const listInMeta =
+  /\sname\s*=\s*["']?tolva-libs["']?\s(?:.*?\s)?content\s*=\s*(?:"([^"]*)"|'([^']*)')/is;
+
+function namedLibraries(html: string): Set<string> {
+  const lists = [...html.matchAll(listComment)].map((match) => match[1] ?? '');
+  for (const [tag] of html.matchAll(metaTag)) {
+    const match = listInMeta.exec(tag);
+    if (match) lists.push(match[1] ?? match[2] ?? '');
+  }
+  return new Set(lists.flatMap((list) => list.toLowerCase().split(/[\s,]+/)));
+}
+
+/** The libraries that an app names or visibly uses, in the order in which they are loaded. */
+export function detectSandboxLibs(html: string): LibraryId[] {
+  const named = namedLibraries(html);
+  return sandboxLibraries
+    .filter(
+      ({ names, usage }) =>
+        names.some((name) => named.has(name)) || usage.some((pattern) => pattern.test(html)),
+    )
+    .map(({ id }) => id);
+}

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { findSandboxOrigin, SANDBOX_ORIGIN, sandboxPageAddress } from './origin';
+
+const place = (address: string) => new URL(address);
+
+test.each([
+  ['http://127.0.0.1:18899/', undefined, 'http://sandbox.localhost:18899'],
+  ['http://localhost/', undefined, 'http://sandbox.localhost'],
+  ['https://tolva.example/', undefined, ''],
+  ['https://tolva.example/', 'https://apps.example/', 'https://apps.example'],
+])('%s with the setting %s', (address, setting, origin) => {
+  expect(findSandboxOrigin(place(address), setting)).toBe(origin);
+});
+
+test.each([
+  ['https://tolva.example', '?origin=https%3A%2F%2Ftolva.example'],
+  ['null', ''],
+  ['file:///a', ''],
+])('tells the page about %s', (origin, query) => {
+  expect(sandboxPageAddress('canvas.v3.html', origin)).toBe(
+    `${SANDBOX_ORIGIN}/canvas.v3.html${query}`,
+  );
+});

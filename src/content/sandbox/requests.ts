@@ -1,0 +1,51 @@
+import { byteLength, collapse, cutToBytes, toJson } from './measures';
+import type { PickedElement } from './pickedElement';
+import { type FrameIdentity, readFrameData, type SandboxData } from './protocol';
+import { isStateOperation, LARGEST_STATE, type StateRequest } from './stateStore';
+
+export type SandboxRequest =
+  | { type: 'picked'; picked: PickedElement }
+  | { type: 'refused'; reqId: string; error: 'bad-op' | 'bad-key' | 'not-json' | 'quota' }
+  | ({ type: 'state'; reqId: string } & StateRequest);
+
+const asText = (value: unknown): string => String(value ?? '');
+
+function readPicked(data: SandboxData): SandboxRequest | null {
+  const tag = asText(data.tag)
+    .toLowerCase()
+    .replace(/[^a-z0-9-]/g, '')
+    .slice(0, 32);
+  const selector = collapse(asText(data.selector)).slice(0, 300);
+  if (!tag || !selector) return null;
+  const text = collapse(asText(data.text)).slice(0, 280);
+  const outerHtml = cutToBytes(asText(data.outerHtml), 4096);
+  return { type: 'picked', picked: { selector, tag, text, outerHtml } };
+}
+
+function readStateRequest(data: SandboxData): SandboxRequest | null {
+  const reqId = typeof data.reqId === 'string' ? data.reqId.slice(0, 64) : '';
+  if (!reqId) return null;
+  const { op } = data;
+  if (!isStateOperation(op)) return { type: 'refused', reqId, error: 'bad-op' };
+  const key = typeof data.key === 'string' ? data.key : null;
+  const needsKey = op === 'get' || op === 'set';
+  if (needsKey && (!key || key.length > 128)) return { type: 'refused', reqId, error: 'bad-key' };
+  if (op !== 'set' || data.value === undefined)
+    return { type: 'state', reqId, op, key, value: null };
+  const value = toJson(data.value);
+  if (value === null) return { type: 'refused', reqId, error: 'not-json' };
+  if (byteLength(value) > LARGEST_STATE) return { type: 'refused', reqId, error: 'quota' };
+  return { type: 'state', reqId, op, key, value };
+}
+
+/** What a canvas app asks of its host, checked; null when the message is no such request. */
+export function validateSandboxRequest(
+  event: Pick<MessageEvent, 'source' | 'origin' | 'data'>,
+  frame: FrameIdentity,
+): SandboxRequest | null {
+  const data = readFrameData(event, frame);
+  if (data?.nonce !== frame.nonce) return null;
+  if (data.type === 'tolva-canvas:picked') return readPicked(data);
+  if (data.type === 'tolva-canvas:state-req') return readStateRequest(data);
+  return null;
+}

@@ -1,0 +1,190 @@
+import { createStore } from '../../engine/store';
+import { translate } from '../../i18n/translate';
+import { artifactId as idOfArtifact } from '../canvas/artifacts';
+import { createChatReports } from './chatReports';
+import { createFrameExports } from './frameExports';
+import { healCount } from './healBudget';
+import { hasRecentActivation, watchInteraction } from './interaction';
+import { detectSandboxLibs } from './libraries';
+import { createActionLimiter, createStateRequestLimiter } from './limiters';
+import { byteLength } from './measures';
+import { makeNonce } from './nonce';
+import { SANDBOX_ORIGIN } from './origin';
+import { type SandboxMessage, validateSandboxMessage } from './protocol';
+import { type SandboxRequest, validateSandboxRequest } from './requests';
+import type { SandboxView } from './sandboxView';
+import { canvasStateOp, type StateResult } from './stateStore';
+import { type SandboxTheme, sandboxThemeOf } from './theme';
+import type { FallbackReason, SandboxFrameProps } from './types';
+
+/** `v2` runs the cards of the chat, `v3` the canvas, which also keeps state and picks elements. */
+export type Generation = 'v2' | 'v3';
+
+/** In bytes. */
+const LARGEST_APP = 2_000_000;
+
+function firstReason(html: string): FallbackReason | null {
+  if (navigator.onLine === false) return 'offline';
+  if (byteLength(html) > LARGEST_APP) return 'too-large';
+  return SANDBOX_ORIGIN ? null : 'timeout';
+}
+
+export type SandboxSession = ReturnType<typeof createSandboxSession>;
+
+/** One frame with one app: the handshake, then everything that passes between app and client. */
+export function createSandboxSession(generation: Generation, read: () => SandboxFrameProps) {
+  const nonce = makeNonce();
+  const artifactId = () => read().artifactId ?? idOfArtifact('html', read().html);
+  const reason = firstReason(read().html);
+  const view = createStore<SandboxView>({
+    mode: reason ? 'fallback' : 'connecting',
+    reason,
+    caps: [],
+    height: read().initialHeight ?? 320,
+    error: null,
+    isHealed: healCount(artifactId()) > 0,
+    sentLabel: null,
+    refusals: 0,
+  });
+  const reports = createChatReports(view, () => ({
+    artifactId: artifactId(),
+    title: read().title || translate('HTML-страница'),
+    version: read().version,
+  }));
+  const isActionAllowed = createActionLimiter();
+  const isStateRequestAllowed = createStateRequestLimiter();
+  let frame: HTMLIFrameElement | null = null;
+  let lastInteraction = Number.NEGATIVE_INFINITY;
+  let readyTimer = 0;
+
+  const post = (message: Record<string, unknown>) =>
+    // The frame has no origin of its own that could be named here.
+    frame?.contentWindow?.postMessage({ nonce, ...message }, '*');
+  const exports = createFrameExports((message) =>
+    // Pages of the older generation know an export by its nonce.
+    post(generation === 'v2' ? { ...message, nonce: message.reqId } : message),
+  );
+
+  function giveUp(why: FallbackReason): void {
+    if (view.get().mode === 'connecting') view.set({ mode: 'fallback', reason: why });
+  }
+
+  function isTouched(data: { isTouched?: unknown }): boolean {
+    const isFrameFocused = document.activeElement === frame;
+    // The page knows better than this window whether the user touched the app itself.
+    if (data.isTouched !== false && hasRecentActivation(lastInteraction, isFrameFocused)) {
+      return true;
+    }
+    view.set(({ refusals }) => ({ refusals: refusals + 1 }));
+    return false;
+  }
+
+  const answerState = (reqId: string, result: StateResult) =>
+    post({ type: 'tolva-canvas:state-res', reqId, ...result });
+
+  function hearRequest(request: SandboxRequest, data: object): void {
+    if (view.get().mode !== 'live') return;
+    if (request.type === 'refused') {
+      answerState(request.reqId, { ok: false, error: request.error });
+    } else if (request.type === 'state') {
+      const stateKey = read().stateKey ?? `a:${artifactId()}`;
+      const result: StateResult = isStateRequestAllowed()
+        ? canvasStateOp(stateKey, request)
+        : { ok: false, error: 'rate' };
+      answerState(request.reqId, result);
+    } else if (read().pickActive && isTouched(data)) {
+      reports.tellPicked(request.picked);
+      post({ type: 'tolva-canvas:pick-mode', active: false });
+      read().onPicked?.();
+    }
+  }
+
+  function start(caps: string[]): void {
+    if (view.get().mode !== 'connecting') return;
+    window.clearTimeout(readyTimer);
+    const { html, title = '' } = read();
+    post({
+      type: 'tolva-canvas:render',
+      html,
+      title: title.slice(0, 200),
+      libs: detectSandboxLibs(html),
+      theme: sandboxThemeOf(frame),
+    });
+    view.set({ mode: 'live', caps });
+  }
+
+  function hearMessage(message: SandboxMessage, data: object): void {
+    switch (message.type) {
+      case 'tolva-canvas:ready':
+        start(message.caps);
+        break;
+      case 'tolva-canvas:height':
+        view.set({ height: Math.min(read().maxHeight ?? 720, message.height) });
+        break;
+      case 'tolva-canvas:error': {
+        const text = message.message || translate('Скрипт приложения завершился с ошибкой');
+        view.set({ error: { message: text, line: message.line } });
+        break;
+      }
+      case 'tolva-canvas:action':
+        if (isTouched(data) && isActionAllowed()) reports.sendChoice(message);
+        break;
+      case 'tolva-canvas:context':
+        reports.offerContext(message.context);
+        break;
+      default:
+        exports.settle(message);
+    }
+  }
+
+  function hearFrame(event: MessageEvent): void {
+    const identity = { window: frame?.contentWindow, nonce };
+    const request = generation === 'v3' ? validateSandboxRequest(event, identity) : null;
+    if (request) {
+      hearRequest(request, event.data);
+      return;
+    }
+    const message = validateSandboxMessage(event, identity, exports.pending);
+    if (message) hearMessage(message, event.data);
+  }
+
+  function postIfAble(capability: string, message: Record<string, unknown>): boolean {
+    const isAble = view.get().caps.includes(capability);
+    if (isAble) post(message);
+    return isAble;
+  }
+
+  return {
+    view,
+    requestRepair: reports.requestRepair,
+    setTheme: (theme: SandboxTheme) => post({ type: 'tolva-canvas:theme', theme }),
+    setPickMode: (active: boolean) =>
+      postIfAble('pick-mode', { type: 'tolva-canvas:pick-mode', active }),
+    hydrate: (data: unknown) => postIfAble('hydrate', { type: 'tolva-canvas:hydrate', data }),
+    exportPng: () => exports.request('png'),
+    snapshot: () =>
+      view.get().caps.includes('snapshot')
+        ? exports.request('snapshot')
+        : Promise.reject(new Error('snapshot-unsupported')),
+
+    /** Listens to the frame until the returned function is called. */
+    connect(block: HTMLElement, element: HTMLIFrameElement): () => void {
+      frame = element;
+      const goOffline = () => giveUp('offline');
+      const endInteraction = watchInteraction(block, element, () => {
+        lastInteraction = Date.now();
+      });
+      const endReports = reports.listen();
+      window.addEventListener('message', hearFrame);
+      window.addEventListener('offline', goOffline);
+      readyTimer = window.setTimeout(() => giveUp('timeout'), 1500);
+      return () => {
+        endInteraction();
+        endReports();
+        window.removeEventListener('message', hearFrame);
+        window.removeEventListener('offline', goOffline);
+        window.clearTimeout(readyTimer);
+      };
+    },
+  };
+}

@@ -1,0 +1,16 @@
+import type { FallbackReason, SandboxMode } from './types';
+
+/** What the bars around a frame show. */
+export interface SandboxView {
+  mode: SandboxMode;
+  reason: FallbackReason | null;
+  caps: string[];
+  height: number;
+  error: { message: string; line: number | null } | null;
+  /** Whether the one repair request of this artifact is used up. */
+  isHealed: boolean;
+  /** The choice that has just gone to the chat. */
+  sentLabel: string | null;
+  /** Actions and picks that no touch of the user stood behind. */
+  refusals: number;
+}

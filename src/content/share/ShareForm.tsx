@@ -1,0 +1,157 @@
+import { Link, TriangleAlert } from 'lucide-react';
+import { type FormEvent, type ReactNode, useId, useMemo } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
+import { useStore } from '../../shell/kit/useStore';
+import { autofillOffField, autofillOffForm } from '../library/autofill';
+import { byteLength } from '../sandbox/measures';
+import { scanPersonalData } from './personalData';
+import { type BrandMode, brandNames, isValidPin, shareLifetimes } from './records';
+import type { SharedPage } from './shareCalls';
+import { type ShareSession, TOO_LARGE } from './shareSession';
+import '../../shell/kit/Segmented.css';
+
+/** In bytes. */
+const LARGEST_PAGE = 524_288;
+
+interface ChoiceProps<T extends string> {
+  label: string;
+  mark: string;
+  options: readonly { value: T; label: ReactNode }[];
+  value: T;
+  onChange: (value: T) => void;
+}
+
+function Choice<T extends string>({ label, mark, options, value, onChange }: ChoiceProps<T>) {
+  const name = useId();
+  return (
+    <div className="canvas-seq78__field field">
+      <span id={`${name}label`} className="field__label">
+        {label}
+      </span>
+      <div
+        className="canvas-seq78__seg segmented"
+        role="radiogroup"
+        aria-labelledby={`${name}label`}
+      >
+        {options.map((option) => (
+          <label key={option.value} className="segmented__option">
+            <input
+              type="radio"
+              name={name}
+              checked={option.value === value}
+              onChange={() => onChange(option.value)}
+              {...{ [mark]: option.value }}
+            />
+            {option.label}
+          </label>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+interface ShareFormProps {
+  session: ShareSession;
+  page: Omit<SharedPage, 'html'> & { html: string | null };
+}
+
+/** How long, for whom and under whose name a page is published. */
+export function ShareForm({ session, page }: ShareFormProps) {
+  const { t } = useI18n();
+  const { view } = session;
+  const { ttl, pin, brandMode, isBusy, error } = useStore(view, (state) => state);
+  const { html } = page;
+  const { isTooLarge, personal } = useMemo(() => {
+    const { emails, phones, cards } = scanPersonalData(html ?? '');
+    return {
+      isTooLarge: byteLength(html ?? '') > LARGEST_PAGE,
+      personal: emails + phones + cards > 0 && [emails, phones, cards].join(),
+    };
+  }, [html]);
+
+  const create = (event: FormEvent) => {
+    event.preventDefault();
+    if (html !== null && !isTooLarge) void session.create({ ...page, html });
+  };
+  return (
+    <form className="canvas-seq78__form" onSubmit={create} {...autofillOffForm}>
+      <Choice
+        label={t('Срок жизни ссылки')}
+        mark="data-share-ttl-seq78"
+        options={shareLifetimes.map((one) => ({ value: one.ttl, label: t(one.label) }))}
+        value={ttl}
+        onChange={(value) => view.set({ ttl: value })}
+      />
+      <TextField
+        {...autofillOffField('tolva-share-code')}
+        className="canvas-seq78__pin"
+        label={t('PIN-код (необязательно, 4–12 символов)')}
+        error={!isValidPin(pin) && t('PIN: 4–12 латинских букв или цифр')}
+        autoComplete="one-time-code"
+        maxLength={12}
+        placeholder="••••"
+        value={pin}
+        onChange={(event) => view.set({ pin: event.target.value.replace(/\s/g, '') })}
+        data-share-pin-seq78=""
+      />
+      <Choice<BrandMode>
+        label={t('Подпись внизу страницы')}
+        mark="data-share-brand-seq78"
+        options={[
+          { value: 'tolva', label: brandNames.tolva },
+          {
+            value: 'vantrel',
+            label: (
+              <span>
+                {brandNames.vantrel} <small>(White-label)</small>
+              </span>
+            ),
+          },
+        ]}
+        value={brandMode}
+        onChange={(value) => view.set({ brandMode: value })}
+      />
+      {personal && (
+        <p className="canvas-seq78__warn" role="note" data-share-pii-seq78={personal}>
+          <TriangleAlert aria-hidden />
+          {t('В макете есть контакты или номера, похожие на личные данные — проверьте до отправки')}
+        </p>
+      )}
+      {isTooLarge && (
+        <p className="canvas-seq78__hint is-bad" data-share-toobig-seq78="">
+          {t(TOO_LARGE)}
+        </p>
+      )}
+      {html === null && (
+        <p className="canvas-seq78__hint">
+          {t('Ссылку можно будет создать, когда диаграмма нарисуется.')}
+        </p>
+      )}
+      {error && (
+        <p
+          key={error}
+          // It may stand far above the link that the user has just tried to revoke.
+          ref={(line) => line?.scrollIntoView?.({ block: 'nearest' })}
+          className="canvas-seq78__hint is-bad"
+          role="alert"
+          data-share-error-seq78=""
+        >
+          {t(error)}
+        </p>
+      )}
+      <Button
+        type="submit"
+        variant="primary"
+        className="canvas-seq78__primary"
+        disabled={isBusy || !isValidPin(pin) || isTooLarge || html === null}
+        data-share-create-seq78=""
+      >
+        {isBusy ? <Spinner /> : <Link aria-hidden />}
+        {t('Создать ссылку')}
+      </Button>
+    </form>
+  );
+}

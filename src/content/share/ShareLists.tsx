@@ -1,0 +1,116 @@
+import { useId } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import { CopyButton } from './CopyButton';
+import { describeShare, shareState } from './describeShare';
+import { isActiveShare } from './lists';
+import { type CanvasShareRecord, type CanvasShareStatus, shareUrl } from './records';
+import type { ShareSession } from './shareSession';
+
+const Address = ({ id }: { id: string }) => (
+  <span className="canvas-seq78__url">{shareUrl(id).replace(/^https?:\/\//, '')}</span>
+);
+
+interface OpenShareProps {
+  session: ShareSession;
+  share: CanvasShareRecord | CanvasShareStatus;
+}
+
+function OpenShare({ session, share }: OpenShareProps) {
+  const { t } = useI18n();
+  const { id } = share;
+  return (
+    <li className="canvas-seq78__row" data-share-link-seq78={id}>
+      <p className="canvas-seq78__link">
+        <Address id={id} />
+        <span className="canvas-seq78__muted">{describeShare(share)}</span>
+      </p>
+      <span className="canvas-seq78__row">
+        <CopyButton session={session} id={id} size="sm" />
+        <Button
+          className="canvas-seq78__btn is-danger"
+          variant="danger"
+          size="sm"
+          onClick={() => void session.revoke(id)}
+          data-share-revoke-seq78={id}
+        >
+          {t('Отозвать ссылку')}
+        </Button>
+      </span>
+    </li>
+  );
+}
+
+/** The links to this app, open and closed, and open ones that this device does not know. */
+export function ShareLists({ session }: { session: ShareSession }) {
+  const { t } = useI18n();
+  const { shares, unlisted, sync, notice } = useStore(session.view, (state) => state);
+  const [activeHeading, unlistedHeading] = [useId(), useId()];
+  const active = shares.filter((share) => isActiveShare(share));
+  const inactive = shares.filter((share) => !isActiveShare(share));
+  return (
+    <>
+      <section className="canvas-seq78__links" aria-labelledby={activeHeading}>
+        <h3 id={activeHeading}>
+          {t('Активные ссылки')} · {active.length}
+        </h3>
+        {sync !== 'ok' && (
+          <p className="canvas-seq78__muted" data-share-sync-seq78={sync}>
+            {sync === 'loading'
+              ? t('Сверяю ссылки с сервером…')
+              : t('Не удалось сверить ссылки с сервером — показан список с этого устройства.')}
+          </p>
+        )}
+        <p className="canvas-seq78__muted" role="status" data-share-notice-seq78="">
+          {notice && t(notice)}
+        </p>
+        {active.length === 0 && (
+          <p className="canvas-seq78__muted">{t('Активных ссылок на этот макет пока нет.')}</p>
+        )}
+        <ul>
+          {active.map((share) => (
+            <OpenShare key={share.id} session={session} share={share} />
+          ))}
+        </ul>
+      </section>
+      {unlisted.length > 0 && (
+        <section className="canvas-seq78__links" aria-labelledby={unlistedHeading}>
+          <h3 id={unlistedHeading}>
+            {t('Другие открытые ссылки')} · {unlisted.length}
+          </h3>
+          <p className="canvas-seq78__muted">
+            {t('Они ведут на ваши страницы, но в списках этого устройства их нет.')}
+          </p>
+          <ul>
+            {unlisted.map((share) => (
+              <OpenShare key={share.id} session={session} share={share} />
+            ))}
+          </ul>
+        </section>
+      )}
+      {inactive.length > 0 && (
+        <details className="canvas-seq78__inactive" data-share-inactive-seq78={inactive.length}>
+          <summary>
+            {t('Неактивные ссылки')} · {inactive.length}
+          </summary>
+          <ul>
+            {inactive.map((share) => (
+              <li
+                key={share.id}
+                className="canvas-seq78__link"
+                data-share-link-off-seq78={share.id}
+                data-share-status-seq78={share.status ?? (share.revoked ? 'revoked' : 'expired')}
+              >
+                <Address id={share.id} />
+                <span className="canvas-seq78__muted">
+                  v{share.version} · {t(shareState(share))}
+                </span>
+              </li>
+            ))}
+          </ul>
+        </details>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,110 @@
+import {
+  asRecord,
+  isRecord,
+  oneOf,
+  parseTimestamp,
+  type RawRecord,
+} from '../../engine/records/coerce';
+import { SANDBOX_ORIGIN } from '../sandbox/origin';
+
+export const shareLifetimes = [
+  { ttl: '24h', label: '24 часа', seconds: 86_400 },
+  { ttl: '7d', label: '7 дней', seconds: 604_800 },
+  { ttl: '30d', label: '30 дней', seconds: 2_592_000 },
+] as const;
+export type ShareTtl = (typeof shareLifetimes)[number]['ttl'];
+
+export const secondsOf = (ttl: ShareTtl): number =>
+  shareLifetimes.find((lifetime) => lifetime.ttl === ttl)?.seconds ?? 0;
+
+export const brandNames = { tolva: 'Tolva', vantrel: 'Vantrel Concierge' } as const;
+export type BrandMode = keyof typeof brandNames;
+
+/** A link as this device keeps it. */
+export interface CanvasShareRecord {
+  id: string;
+  url: string;
+  expiresAt: number;
+  createdAt: number;
+  ttl: ShareTtl;
+  brandMode: BrandMode;
+  hasPin: boolean;
+  version: number;
+  /** `missing`: the engine does not know the link. */
+  status?: 'active' | 'expired' | 'revoked' | 'missing';
+  syncedAt?: number;
+  revoked?: boolean;
+  revokedAt?: number;
+}
+
+/** A link as the engine lists it. */
+export interface CanvasShareStatus {
+  id: string;
+  status: 'active' | 'expired' | 'revoked';
+  expiresAt: number | null;
+  revokedAt: number | null;
+  hasPin: boolean | null;
+  brandMode: BrandMode | null;
+}
+
+export interface ShareChoices {
+  ttl: ShareTtl;
+  brandMode: BrandMode;
+  pin: string;
+}
+
+const readId = (value: unknown): string | null =>
+  typeof value === 'string' && /^[\w-]{6,64}$/.test(value) ? value : null;
+
+const readBrand = (value: unknown): BrandMode | null => oneOf(value, ['tolva', 'vantrel']) ?? null;
+
+export const isValidPin = (pin: string): boolean => /^([A-Za-z0-9]{4,12})?$/.test(pin);
+
+export const shareUrl = (id: string): string => `${SANDBOX_ORIGIN}/s/${encodeURIComponent(id)}`;
+
+/** The new link in an answer of the engine; null when the answer names none. */
+export function parseShareRecord(
+  body: RawRecord,
+  { ttl, brandMode, pin }: ShareChoices,
+  version: number,
+  now = Date.now(),
+): CanvasShareRecord | null {
+  const share = isRecord(body.share) ? body.share : body;
+  const id = readId(share.id);
+  if (!id) return null;
+  const expiresAt = parseTimestamp(share.expiresAt) ?? 0;
+  return {
+    id,
+    url: shareUrl(id),
+    expiresAt: expiresAt > now ? expiresAt : now + secondsOf(ttl) * 1000,
+    createdAt: now,
+    ttl,
+    brandMode: readBrand(share.brandMode) ?? brandMode,
+    hasPin: typeof share.hasPin === 'boolean' ? share.hasPin : pin !== '',
+    version,
+    status: 'active',
+  };
+}
+
+function readStatus({ status, expired }: RawRecord): CanvasShareStatus['status'] | undefined {
+  if (status === 'revoked') return 'revoked';
+  return status === 'expired' || expired === true ? 'expired' : oneOf(status, ['active']);
+}
+
+/** The engine's list of the user's links; null when the answer holds none. */
+export function parseShareList({ shares }: RawRecord): CanvasShareStatus[] | null {
+  if (!Array.isArray(shares)) return null;
+  return shares.flatMap((entry) => {
+    const share = asRecord(entry);
+    const [id, status] = [readId(share.id), readStatus(share)];
+    if (!id || !status) return [];
+    return {
+      id,
+      status,
+      expiresAt: parseTimestamp(share.expiresAt),
+      revokedAt: parseTimestamp(share.revokedAt),
+      hasPin: typeof share.hasPin === 'boolean' ? share.hasPin : null,
+      brandMode: readBrand(share.brandMode),
+    };
+  });
+}

@@ -1,0 +1,118 @@
+import type { ProviderInstance } from '../engine/records/providerTypes';
+import type { ModelSelection } from '../engine/records/types';
+import { translate } from '../i18n/translate';
+import { isInstanceReady } from './instances';
+
+export type AgentFamily = 'gemini' | 'codex' | 'claude' | 'other';
+
+const isGemini = ({ displayName, driverKind }: ProviderInstance) =>
+  /gemini|antigravity|google/i.test(displayName) ||
+  driverKind === 'antigravityAgent' ||
+  driverKind === 'geminiAgent';
+
+const isCodex = ({ displayName, driverKind }: ProviderInstance) =>
+  /chatgpt|codex|openai/i.test(displayName) || driverKind === 'codexAgent';
+
+export function instanceFamily(instance: ProviderInstance): AgentFamily {
+  if (isGemini(instance)) return 'gemini';
+  if (isCodex(instance)) return 'codex';
+  const isClaude = /^claude\b/i.test(instance.displayName) || /claude/i.test(instance.driverKind);
+  return isClaude ? 'claude' : 'other';
+}
+
+/** The user's own accounts that can answer now. */
+export const shareableInstances = (instances: ProviderInstance[]): ProviderInstance[] =>
+  instances.filter(
+    (one) => isInstanceReady(one) && !one.missing && !one.instanceId.startsWith('sponsor:'),
+  );
+
+const withoutKind = (name: string) =>
+  name.replace(/\s*\((?:subscription|api key|подписка)\)$/i, '').trim();
+
+/** What accounts of the same provider have in common in their names. */
+function familyAccountLabel(instance: ProviderInstance): string {
+  const name = instance.displayName;
+  if (isGemini(instance)) {
+    return /^(?:google )?(?:antigravity|gemini)\b/i.test(name) ? 'Gemini' : name.trim() || 'Gemini';
+  }
+  if (isCodex(instance)) {
+    if (/^chatgpt/i.test(name)) return 'Codex';
+    const short = name.replace(/^openai /i, '').replace(/\s*\/\s*codex$/i, '');
+    return short.trim() || 'Codex';
+  }
+  if (/^claude\b/i.test(name)) {
+    return (
+      withoutKind(name)
+        .replace(/\s+subscription$/i, '')
+        .trim() || 'Claude'
+    );
+  }
+  return name;
+}
+
+const providerWords =
+  /^(?:google|gemini|antigravity|chatgpt|openai|codex|claude|code|anthropic|agent|cli|subscription|api|key|подписка|plus|pro|max)+$/i;
+
+/** The name that the user gave an account; null when it says no more than the provider. */
+function customAccountName({ displayName, instanceId }: ProviderInstance): string | null {
+  const name = displayName.replace(/\s+/g, ' ').trim();
+  if (name === instanceId && /^[\w-]+$/.test(name)) {
+    const own = name.replace(/^(?:claude|codex|gemini|antigravity|chatgpt|openai)[-_]?/, '');
+    if (!/[#\d]/.test(own)) return null;
+  }
+  const words = name.split(/[\s/·:()+&,|-]+/).filter(Boolean);
+  if (words.every((word) => providerWords.test(word))) return null;
+  return (
+    withoutKind(name)
+      .replace(/^google (?=gemini|antigravity)/i, '')
+      .trim() || null
+  );
+}
+
+/** Names an account so that it differs from the others in `shown`, the list in which it stands. */
+export function providerAccountLabel(
+  instance: ProviderInstance,
+  shown: ProviderInstance[],
+): string {
+  const family = instanceFamily(instance);
+  const labelOf = (one: ProviderInstance) => customAccountName(one) ?? familyAccountLabel(one);
+  const label = labelOf(instance);
+  if (family === 'other') return label;
+  const namesakes = shown.filter(
+    (one) =>
+      one.instanceId === instance.instanceId ||
+      (instanceFamily(one) === family &&
+        labelOf(one).toLocaleLowerCase() === label.toLocaleLowerCase()),
+  );
+  if (namesakes.length < 2) return label;
+  const place = namesakes.findIndex((one) => one.instanceId === instance.instanceId);
+  return translate('account88p1.number', { value0: label, value1: place + 1 });
+}
+
+/** The account of a choice, where the user has several of its family to tell apart. */
+export function accountLabelFor(
+  instances: ProviderInstance[],
+  { instanceId }: Pick<ModelSelection, 'instanceId'>,
+): string | null {
+  const ready = instances.filter(isInstanceReady);
+  const instance = instances.find((one) => one.instanceId === instanceId);
+  const family = instance && instanceFamily(instance);
+  if (!instance || family === 'other') return null;
+  const others = ready.filter((one) => one !== instance);
+  if (!others.some((one) => instanceFamily(one) === family)) return null;
+  const shown = ready.includes(instance) ? ready : [...ready, instance];
+  return providerAccountLabel(instance, shown);
+}
+
+const vendors = /google|antigravity|anthropic|openai|claude|chatgpt|codex|gemini/i;
+
+/** The name of a model without that of its vendor. */
+export function shortModelLabel(label: string): string {
+  const [first = '', ...rest] = label.trim().split('·');
+  const named = rest.length > 0 && vendors.test(first) ? rest.join('·').trim() : label.trim();
+  const short = named
+    .replace(/^antigravity\s*[·/:-]\s*/i, '')
+    .replace(/^(?:google|anthropic|openai|antigravity)\s+/i, '')
+    .trim();
+  return short || label;
+}

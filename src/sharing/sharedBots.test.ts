@@ -1,0 +1,34 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { sharedBotsKey } from '../engine/sharedBots';
+import { makeInstance } from '../models/testing/makeInstance';
+import { makeBot } from '../shell/engineState/testEngine';
+import { sharedBotFor, sharedBotOf, upsertSharedBot } from './sharedBots';
+
+const instances = [makeInstance('mine'), makeInstance('other')];
+const shared = { sponsor_instance_id: 'sponsor:x', sponsor_display_name: 'Anna' };
+
+beforeEach(() => localStorage.clear());
+
+it('leaves its sponsor once the bot was moved to an own account, and comes back with it', () => {
+  const bot = makeBot('a', { shared });
+  const isSponsored = (instanceId: string, list = instances) =>
+    sharedBotFor(bot, list, instanceId) !== null;
+  expect(isSponsored('mine')).toBe(true);
+  const heard = vi.fn();
+  window.addEventListener('tolva:iux-shared', heard, { once: true });
+  upsertSharedBot({ botId: 'a', ownInstanceId: 'mine' });
+  expect(heard).toHaveBeenCalledOnce();
+  expect(isSponsored('mine')).toBe(false);
+  // An account that was taken away answers no more.
+  expect(isSponsored('mine', [])).toBe(true);
+  expect(isSponsored('sponsor:x')).toBe(true);
+});
+
+it('believes the engine before what this device remembers', () => {
+  localStorage.setItem(sharedBotsKey, '{"a":{"sponsor":"Boris","provider":"Claude"}}');
+  const kept = { sponsor: 'Boris', provider: 'Claude' };
+  expect(sharedBotOf(makeBot('a'))).toMatchObject(kept);
+  expect(sharedBotOf(makeBot('a', { shared }))).toMatchObject({ ...kept, sponsor: 'Anna' });
+  expect(sharedBotOf(makeBot('a', { shared: null }))).toBeNull();
+  expect(sharedBotOf(makeBot('b'))).toBeNull();
+});

@@ -1,0 +1,63 @@
+import { deviceStorage } from '../engine/deviceStorage';
+import { asRecord, nonEmptyText } from '../engine/records/coerce';
+import type { ProviderInstance } from '../engine/records/providerTypes';
+import type { Bot } from '../engine/records/types';
+import { readSharedBots, sharedBotsKey } from '../engine/sharedBots';
+import { translate } from '../i18n/translate';
+
+/** What is known of a bot that somebody else shares, and on whose subscription it answers. */
+export interface SharedBotRecord {
+  sponsor: string | null;
+  provider: string | null;
+  modelLabel: string | null;
+  sponsorInstanceId: string | null;
+  /** The account of this person's own to which the bot was moved. */
+  ownInstanceId: string | null;
+}
+
+export function sharedBotOf(bot: Bot): SharedBotRecord | null {
+  const stored = readSharedBots()[bot.id];
+  // Null is the engine's word that the sharing has ended.
+  if (bot.shared === null || !(bot.shared || stored)) return null;
+  const told = asRecord(bot.shared);
+  const kept = asRecord(stored);
+  return {
+    sponsor: nonEmptyText(told.sponsor_display_name) ?? nonEmptyText(kept.sponsor),
+    provider: nonEmptyText(told.provider_label) ?? nonEmptyText(kept.provider),
+    modelLabel: nonEmptyText(told.model_label) ?? nonEmptyText(kept.modelLabel),
+    sponsorInstanceId:
+      nonEmptyText(told.sponsor_instance_id) ?? nonEmptyText(kept.sponsorInstanceId),
+    ownInstanceId: nonEmptyText(kept.ownInstanceId),
+  };
+}
+
+/** The record while the bot answers on its sponsor's model; null on an account of one's own. */
+export function sharedBotFor(
+  bot: Bot,
+  instances: ProviderInstance[],
+  instanceId: string | undefined,
+): SharedBotRecord | null {
+  const record = sharedBotOf(bot);
+  if (!record || !instanceId || record.sponsorInstanceId === instanceId) return record;
+  const isOwn = record.ownInstanceId === instanceId;
+  return isOwn && instances.some((one) => one.instanceId === instanceId) ? null : record;
+}
+
+/** Notes that a shared bot answers on an account of this person's own. */
+export function upsertSharedBot(change: { botId: string; ownInstanceId: string }): void {
+  const bots = readSharedBots();
+  const { botId } = change;
+  const record = { kind: 'gift', ...asRecord(bots[botId]), ...change, at: Date.now() };
+  deviceStorage.write(sharedBotsKey, JSON.stringify({ ...bots, [botId]: record }));
+  window.dispatchEvent(new CustomEvent('tolva:iux-shared', { detail: botId }));
+}
+
+export function sponsorProviderText({ provider, sponsor }: SharedBotRecord): string {
+  if (provider && sponsor) {
+    return translate('seq73.provider_of', { value0: provider, value1: sponsor });
+  }
+  const known = provider ?? sponsor;
+  return known
+    ? translate('iux.provider_by', { value0: known })
+    : translate('iux.provider_sponsor');
+}
