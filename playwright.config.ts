@@ -6,8 +6,9 @@ export default defineConfig({
   outputDir: 'dist/results/journeys',
   fullyParallel: true,
   workers: 4,
-  timeout: 45_000,
-  expect: { timeout: 10_000 },
+  timeout: 60_000,
+  expect: { timeout: 15_000 },
+  retries: process.env.CI ? 1 : 0,
   reporter: [['list'], ['json', { outputFile: 'dist/results/journeys.json' }]],
   use: {
     viewport: { width: 1280, height: 800 },

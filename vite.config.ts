@@ -1,5 +1,6 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { chunkGroups } from './scripts/build/chunks.ts';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
 import { pagePolicy } from './scripts/build/pagePolicy.ts';
 import { preloadFirstScreen } from './scripts/build/preloadFirstScreen.ts';
@@ -8,12 +9,15 @@ const engine = `http://127.0.0.1:${process.env.PORT ?? 18899}`;
 
 export default defineConfig({
   plugins: [react(), interfaceTexts(), preloadFirstScreen(), pagePolicy()],
+  // Diagrams and colours load their parts one by one.
+  worker: { format: 'es' },
   build: {
     outDir: 'dist/client',
     emptyOutDir: true,
     target: 'es2022',
     sourcemap: false,
-    manifest: true,
+    modulePreload: false,
+    rolldownOptions: { output: { codeSplitting: chunkGroups(import.meta.dirname) } },
   },
   server: {
     port: 5173,

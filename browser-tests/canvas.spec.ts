@@ -14,7 +14,8 @@ async function say(engine: TestEngine, message: Record<string, unknown>) {
 async function openPage(page: Page, engine: TestEngine, html: string) {
   await say(engine, { text: 'Here it is.', html: { html, title: 'Trip' } });
   await page.goto(engine.url);
-  await page.getByRole('button', { name: 'Open in Canvas' }).click();
+  const card = page.getByRole('region', { name: 'Trip' });
+  await card.getByRole('button', { name: 'Open in Canvas' }).click();
   const canvas = page.locator('.canvas-seq70');
   await expect(canvas).toBeVisible();
   return { canvas, app: canvas.frameLocator('iframe').frameLocator('iframe') };
@@ -110,24 +111,28 @@ test('an app is taken along as a file, a picture and a print', async ({
   await expect(copy).toHaveTitle('1 chart');
 });
 
-const table =
-  '| City | Hotel |\n|---|---|\n| Oslo | Sol |\n| Bergen | Fjord |\n| Bodø | Kai |\n| Moss | Ro |';
+const stills = {
+  table:
+    '| City | Hotel |\n|---|---|\n| Oslo | Sol |\n| Bergen | Fjord |\n| Bodø | Kai |\n| Moss | Ro |',
+  mermaid: 'graph TD; Oslo-->Bergen;',
+};
 
-test('a table becomes a picture in the sandbox', async ({ page, engine }) => {
-  await page.goto(engine.url);
-  await expect(page.locator('#tolva-composer')).toBeVisible();
-  await page.evaluate(
-    (code) =>
-      window.dispatchEvent(
-        new CustomEvent('tolva:canvas-open-seq70', { detail: { kind: 'table', code } }),
-      ),
-    table,
-  );
-  await page.getByRole('button', { name: 'Export' }).click();
-  const download = page.waitForEvent('download');
-  await page.getByRole('menuitem', { name: 'PNG' }).click();
-  expect((await download).suggestedFilename()).toBe('tolva-canvas-table-v1.png');
-});
+for (const [kind, code] of Object.entries(stills)) {
+  test(`a ${kind} becomes a picture`, async ({ page, engine }) => {
+    await page.goto(engine.url);
+    await expect(page.locator('#tolva-composer')).toBeVisible();
+    await page.evaluate(
+      (detail) => window.dispatchEvent(new CustomEvent('tolva:canvas-open-seq70', { detail })),
+      { kind, code },
+    );
+    const preview = page.locator('.canvas-seq70').frameLocator('iframe');
+    await expect(preview.getByText('Bergen')).toBeVisible();
+    await page.getByRole('button', { name: 'Export' }).click();
+    const download = page.waitForEvent('download');
+    await page.getByRole('menuitem', { name: 'PNG' }).click();
+    expect((await download).suggestedFilename()).toBe(`tolva-canvas-${kind}-v1.png`);
+  });
+}
 
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });

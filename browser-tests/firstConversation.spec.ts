@@ -35,7 +35,8 @@ async function write(page: Page, text: string): Promise<void> {
 const story = (paragraphs: number) =>
   Array.from(
     { length: paragraphs },
-    (_, at) => `Part ${at + 1}. Чайник 🫖 закипел: 5 < 6 & “R&D” said so, and the kettle—naïve—agreed.`,
+    (_, at) =>
+      `Part ${at + 1}. Чайник 🫖 закипел: 5 < 6 & “R&D” said so, and the kettle—naïve—agreed.`,
   );
 
 const tell = (engine: TestEngine, { id, threadId }: ToldBot, paragraphs: string[]) => {
@@ -171,12 +172,14 @@ test.describe('at a quick pace', () => {
 interface FirstLook {
   looks: string[];
   words: string[];
+  /** How much of the window has jumped, as a part of it. */
+  jumped: number;
 }
 
 /** Looks at the page before each paint, from the very first one on. */
 async function watchPaints(context: BrowserContext): Promise<void> {
   await context.addInitScript(() => {
-    const seen: FirstLook = { looks: [], words: [] };
+    const seen: FirstLook = { looks: [], words: [], jumped: 0 };
     const keep = (list: string[], entry: string | null | undefined) =>
       entry && !list.includes(entry) && list.push(entry);
     const look = () => {
@@ -191,6 +194,10 @@ async function watchPaints(context: BrowserContext): Promise<void> {
       }
     };
     look();
+    new PerformanceObserver((list) => {
+      for (const shift of list.getEntries())
+        seen.jumped += (shift as unknown as { value: number }).value;
+    }).observe({ type: 'layout-shift', buffered: true });
     Object.assign(window, { seen });
   });
 }
@@ -216,8 +223,11 @@ test('language and theme are right from the first paint on', async ({ browser, e
     const page = await context.newPage();
     await page.goto(engine.url);
     await expect(page.getByText('help lists everything.')).toBeVisible();
-    const { looks, words } = await page.evaluate(() => (window as unknown as { seen: FirstLook }).seen);
+    const { looks, words, jumped } = await page.evaluate(
+      () => (window as unknown as { seen: FirstLook }).seen,
+    );
     expect(looks).toEqual([look]);
+    expect(jumped).toBeLessThan(0.05);
     const isForeign = look.startsWith('ru')
       ? (text: string) => /[a-z]/i.test(text) && !/[а-яё]/i.test(text)
       : (text: string) => /[а-яё]/i.test(text);

@@ -161,7 +161,8 @@ test('what cannot be sent says why, and stays', async ({ context, engine }, info
   await write(page, long);
   await expect(alert).toHaveText(/^The message is too .*Draft saved\.$/);
   await expect(field(page)).toHaveValue(long);
-  await write(page, 'Short again');
+  await field(page).fill('Short again');
+  await field(page).press('Enter');
   await expect(alert).toHaveCount(0);
   await expect(field(page)).toHaveValue('');
 });

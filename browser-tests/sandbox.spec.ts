@@ -77,8 +77,11 @@ test.describe('a hostile app', () => {
     'calls another browser': 'return typeof new RTCPeerConnection()',
     'speaks past its page':
       'top.postMessage({ type: "tolva-canvas:action", label: "Forged" }, "*")',
-    'steals the focus':
-      'add("<input id=trap>"); trap.focus(); tolvaCanvas.sendAction({ label: "Forged" })',
+    'speaks for an idle user': 'tolvaCanvas.sendAction({ label: "Forged" })',
+    'finds the proof of a touch': 'return document.querySelector("[data-secret]")?.outerHTML',
+    'claims a touch':
+      'dispatchEvent(new MouseEvent("mousedown")); parent.postMessage({ type: "touched", touch: "press" }, "*");' +
+      'const touch = { sincePress: 0, sinceKey: 0 }; parent.postMessage({ type: "tolva-canvas:action", label: "Forged", touch }, "*")',
   };
 
   test('reaches nothing', async ({ page, engine }) => {
@@ -103,14 +106,34 @@ test.describe('a hostile app', () => {
         });
       </script>`,
     );
-    // Typing in the chat gives the window an activation that the app must not profit from.
-    await page.locator('#tolva-composer').pressSequentially('My own words');
     await expect(page.getByText('Breaches: none.')).toBeVisible();
-    await expect(card.locator('[data-canvas-blocked-seq77="1"]')).toHaveCount(1);
+    await expect(card.locator('[data-canvas-blocked-seq77="2"]')).toHaveCount(1);
     await page.waitForTimeout(500);
     expect(asked).toEqual([]);
     await expect(page).toHaveURL(new RegExp(`^${engine.url}`));
     await expect(page.getByText('Forged')).toHaveCount(0);
+  });
+
+  test('gains nothing from words that it draws to itself', async ({ page, engine }) => {
+    const { card, app } = await runCard(
+      page,
+      engine,
+      `<input id="trap" aria-label="Trap"><script>
+        setInterval(() => trap.focus(), 50);
+        trap.onkeydown = ({ key }) => tolvaCanvas.sendAction({ label: 'Forged ' + key });
+      </script>`,
+    );
+    const composer = page.locator('#tolva-composer');
+    await composer.focus();
+    await expect(composer).not.toBeFocused();
+    await page.keyboard.type('mine');
+    await expect(app.getByLabel('Trap')).toHaveValue('mine');
+    await expect(card.locator('[data-canvas-blocked-seq77="4"]')).toHaveCount(1);
+
+    await app.getByLabel('Trap').click();
+    await page.keyboard.type('!');
+    await expect(card.getByText('Sent from Canvas: Forged !')).toBeVisible();
+    await expect(page.getByText(/Forged [mine]/)).toHaveCount(0);
   });
 });
 

@@ -67,7 +67,8 @@ test('a page with a PIN opens for others until it is revoked', async ({
     tolvaCanvas.sendAction({ label: 'Chosen' }), origin, window.parent === top].join()">Choose</button>`;
   await say(engine, { text: 'Here it is.', html: { html, title: 'Trip' } });
   await page.goto(engine.url);
-  await page.getByRole('button', { name: 'Open in Canvas' }).click();
+  const answer = page.locator('[id^="message-"]').filter({ hasText: 'Here it is.' });
+  await answer.getByRole('button', { name: 'Open in Canvas' }).click();
   await page.locator('.canvas-seq70').getByRole('button', { name: 'Share' }).click();
   const dialog = page.getByRole('dialog', { name: 'Share' });
   await expect(dialog.getByRole('radio', { name: '7 days' })).toBeFocused();

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { APIRequestContext, Locator, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -44,7 +44,7 @@ test('one window at a time, and the focus returns to its opener', async ({ page,
       await opener.focus();
       await openIt();
       await expect(open).toHaveAccessibleName(name);
-      await expect(open.locator(':focus')).toHaveCount(1);
+      await expect(page.locator(':is(dialog, [role="dialog"]):focus-within')).toHaveCount(1);
       await page.keyboard.press('Escape');
       await expect(open).toHaveCount(0);
       await expect(opener).toBeFocused();
@@ -53,9 +53,9 @@ test('one window at a time, and the focus returns to its opener', async ({ page,
 
   // What is asked for next takes the place of what is open.
   await field(page).focus();
-  for (const { name, event } of windows) {
-    if (!event) continue;
-    await sendEvent(page, event);
+  for (const name of ['Settings', 'Files', 'Connect to your Tolva', 'Settings']) {
+    const asked = windows.find((one) => one.name === name);
+    await sendEvent(page, asked?.event ?? '');
     await expect(open).toHaveAccessibleName(name);
     await expect(open).toHaveCount(1);
   }
@@ -72,7 +72,7 @@ test('language and theme are chosen in the settings and stay', async ({ page, en
   await expect(row.locator('time')).toHaveText(/^[A-Z][a-z]{2} \d+$/);
   await page.getByRole('button', { name: 'Open settings' }).click();
   await page.getByRole('radio', { name: 'Light' }).click();
-  await page.getByRole('radio', { name: 'RU' }).click();
+  await page.getByRole('button', { name: 'Русский' }).click();
   await expect(page.getByRole('dialog', { name: 'Настройки' })).toBeVisible();
 
   await page.reload();
@@ -81,6 +81,24 @@ test('language and theme are chosen in the settings and stay', async ({ page, en
   await expect(field(page)).toHaveAttribute('placeholder', 'Сообщение для Tolva…');
   await expect(row.locator('time')).toHaveText(/^\d+ [а-я]{3,4}\.?$/);
 });
+
+/** Waits for the next event of a kind and counts the frames until so many elements are there. */
+const framesUntil = (page: Page, type: string, selector: string, count: number) =>
+  page.evaluate(
+    ([type, selector, count]) =>
+      new Promise<number>((resolve) => {
+        let frames = 0;
+        const look = () => {
+          frames += 1;
+          const isThere = document.querySelectorAll(selector).length === count;
+          if (isThere || frames > 100) resolve(frames);
+          else requestAnimationFrame(look);
+        };
+        const start = () => requestAnimationFrame(look);
+        window.addEventListener(type, start, { once: true, capture: true });
+      }),
+    [type, selector, count] as const,
+  );
 
 test('a busy workspace opens, finds and changes threads at once', async ({ page, engine }) => {
   const session = await page.context().newCDPSession(page);
@@ -91,8 +109,193 @@ test('a busy workspace opens, finds and changes threads at once', async ({ page,
     const { metrics } = await session.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
   };
-  await workToOpen();
-  console.log(await workToOpen());
+  // The better of two, because others use the machine as well.
+  const leastWork = async () => Math.min(await workToOpen(), await workToOpen());
+  const usual = await leastWork();
   await engine.control({ do: 'populate', bots: 60, threads: 2000 });
-  console.log(await workToOpen());
+  expect(await leastWork()).toBeLessThan(4 * usual);
+
+  const bots = await listBots(engine);
+  const seen = bots[0];
+  const other = bots.find(({ name }) => name === 'Ada');
+  const rowOf = (bot?: ToldBot) => page.locator(`[data-r18-sb-row="${bot?.id}"] button`).first();
+  const feedOf = (bot?: ToldBot) => `.chat-feed[data-thread574="${bot?.threadId}"]`;
+  await rowOf(other).click();
+  await expect(page.locator(`${feedOf(other)} .message`).first()).toBeVisible();
+  await engine.control({ do: 'delay', path: '/api/threads/*/messages', ms: 3000, times: 9 });
+  const shown = framesUntil(page, 'click', `${feedOf(seen)} .message:first-of-type`, 1);
+  await rowOf(seen).click();
+  expect(await shown).toBeLessThanOrEqual(2);
+
+  await page.getByRole('button', { name: 'Advanced' }).click();
+  await rowOf(other).click();
+  const notes = page.locator('.advanced-thread', { hasText: 'Notes' });
+  await expect(notes.first()).toBeVisible();
+  const known = await notes.count();
+  const sorted = framesUntil(page, 'input', '.advanced-thread:not([title*="Notes"])', 0);
+  await page.getByRole('searchbox').fill('notes');
+  expect(await sorted).toBeLessThanOrEqual(2);
+  // The engine adds those that the page has never heard of.
+  await expect.poll(() => notes.count()).toBeGreaterThan(known);
+
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.getByRole('button', { name: 'Bots and threads' }).click();
+  await expect(page.locator('[data-r18-bot-row]')).toHaveCount(63);
+  const found = framesUntil(page, 'input', '[data-r18-bot-row]', 6);
+  await page.getByRole('textbox', { name: 'Search' }).fill('kitchen');
+  expect(await found).toBeLessThanOrEqual(2);
+});
+
+const words = {
+  en: {
+    bots: 'Bots and threads',
+    unpin: 'Unpin',
+    pin: 'Pin',
+    more: 'Actions · Otto',
+    main: 'Main model',
+    backup: 'Backup 1',
+    save: 'Save',
+    saved: 'Saved',
+    newThread: 'New thread',
+    inbox: 'Inbox, 1 unread',
+    back: 'Back to chat',
+    waiting: 'Waiting for you',
+  },
+  ru: {
+    bots: 'Боты и диалоги',
+    unpin: 'Открепить',
+    pin: 'Закрепить',
+    more: 'Действия · Otto',
+    main: 'Основная модель',
+    backup: 'Резерв 1',
+    save: 'Сохранить',
+    saved: 'Сохранено',
+    newThread: 'Новый диалог',
+    inbox: 'Входящие, непрочитанных: 1',
+    back: 'Назад в чат',
+    waiting: 'Ждёт вашего ответа',
+  },
+};
+
+/** Keeps a finger on an element until something has come up. */
+async function hold(page: Page, element: Locator, awaited: Locator): Promise<void> {
+  const box = await element.boundingBox();
+  if (!box) throw new Error('There is nothing to hold.');
+  const session = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }]);
+  await expect(awaited).toBeVisible();
+  await touch('touchEnd', []);
+  await session.detach();
+}
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  for (const language of ['en', 'ru'] as const) {
+    test(`bots are pinned, given models and opened with a thumb (${language})`, async ({
+      page,
+      engine,
+    }) => {
+      const word = words[language];
+      const press = (name: string) => page.getByRole('button', { name, exact: true }).tap();
+      await page.addInitScript((lang) => localStorage.setItem('tolva.ui.lang', lang), language);
+      const otto = (await listBots(engine)).find(({ name }) => name === 'Otto');
+      const card = {
+        title: 'Paint it?',
+        options: ['Yes'],
+        requestId: 'q',
+        requestType: 'question',
+      };
+      const message = { text: 'Paint the fence?', card };
+      await engine.control({ do: 'say', botId: otto?.id, message });
+      await openWorkspace(page, engine);
+
+      await press(word.bots);
+      const pins = page.locator('[data-r18-pinned] button');
+      const actions = page.getByRole('dialog', { name: 'Otto', exact: true });
+      await hold(page, pins.filter({ hasText: 'Otto' }), actions);
+      await press(word.unpin);
+      await press(word.pin);
+      await press(word.unpin);
+      await page.keyboard.press('Escape');
+      await expect(pins).toHaveText(['Tolva', 'Mira']);
+
+      await press(word.more);
+      await page.getByLabel(word.main).selectOption('Practice · Practice Quick');
+      await page.getByLabel(word.backup).selectOption('Practice · Practice');
+      await press(word.save);
+      await expect(page.getByText(word.saved, { exact: true })).toBeVisible();
+      await page.keyboard.press('Escape');
+
+      // The keyboard of the search leaves half of the page; the inbox opens from there.
+      await page.locator('[data-mv4-dock-search] input').tap();
+      await page.setViewportSize({ width: 390, height: 500 });
+      await press(word.inbox);
+      await page.setViewportSize({ width: 390, height: 844 });
+      const inbox = page.locator('[data-mobile-inbox-w1]');
+      await expect(inbox).toContainText(word.waiting);
+      await press(word.back);
+      await expect(inbox).toHaveCount(0);
+
+      await press(word.bots);
+      await hold(page, page.locator(`[data-r18-bot-row="${otto?.id}"] button`).first(), actions);
+      await press(word.newThread);
+      await expect(page.locator('.chat-bot-pill')).toContainText(word.newThread);
+      await expect(page.locator('.chat-bot-pill')).toContainText('Otto');
+      await page.reload();
+      await press(word.bots);
+      await expect(pins).toHaveText(['Tolva', 'Mira']);
+      const isWider = () => document.documentElement.scrollWidth > window.innerWidth;
+      expect(await page.evaluate(isWider)).toBe(false);
+    });
+  }
+});
+
+test.describe('with an account', () => {
+  test.use({ engineEnv: { TOLVA_SIGN_IN: '1' } });
+
+  /** Another device of the same person. */
+  async function signInElsewhere(request: APIRequestContext, engine: TestEngine) {
+    const post = async (path: string, data: object = {}) => {
+      const answer = await request.post(`${engine.url}/api/${path}`, { data });
+      expect(answer.ok(), path).toBe(true);
+      return answer.json();
+    };
+    const email = 'anna@example.org';
+    await post('auth/email/start', { email });
+    const { letters } = await engine.control({ do: 'mail' });
+    await post('auth/email/verify', {
+      email,
+      code: JSON.stringify(letters).match(/\b\d{6}\b/)?.[0],
+    });
+    return post;
+  }
+
+  test('a link signs in at once, and a session that is ended elsewhere leads back', async ({
+    page,
+    request,
+    engine,
+  }) => {
+    const post = await signInElsewhere(request, engine);
+    const offer = () => post('auth/pairing', { scopes: ['client'], label: 'Kitchen' });
+    await page.goto((await offer()).url);
+    await expect(field(page)).toBeEnabled();
+    await expect(page).toHaveURL(`${engine.url}/`);
+
+    const refused: string[] = [];
+    page.on('response', (answer) => answer.status() === 401 && refused.push(answer.url()));
+    const list = await request.get(`${engine.url}/api/tolva-devices`);
+    const { devices, current } = await list.json();
+    const here = devices.find(({ id }: { id: string }) => id !== current);
+    await post(`tolva-devices/${here.id}/revoke`);
+    const code = page.getByLabel('Pairing code');
+    await expect(code).toBeVisible({ timeout: 20_000 });
+    await expect(code).toHaveValue('');
+    await code.fill((await offer()).code);
+    await code.press('Enter');
+    await expect(field(page)).toBeEnabled();
+    expect(refused.length).toBeLessThan(15);
+  });
 });

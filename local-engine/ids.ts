@@ -9,10 +9,11 @@ export const hashOf = (text: string): string => createHash('sha256').update(text
 /** Without letters and digits that look alike when read aloud or typed from another screen. */
 const alphabet = 'ABCDEFGHJKMNPQRSTVWXYZ23456789';
 
-export function newCode(): string {
-  const letters = Array.from({ length: 8 }, () => alphabet[randomInt(alphabet.length)]).join('');
-  return `${letters.slice(0, 4)}-${letters.slice(4)}`;
-}
+const fourLetters = (): string =>
+  Array.from({ length: 4 }, () => alphabet[randomInt(alphabet.length)]).join('');
+
+export const newCode = (groups: number): string =>
+  Array.from({ length: groups }, fourLetters).join('-');
 
 /** A code as typed: blanks, hyphens and letter case do not matter. */
 export const plainCode = (code: string): string => code.replace(/[\s-]/g, '').toUpperCase();

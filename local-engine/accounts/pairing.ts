@@ -31,7 +31,7 @@ const WRONG_WINDOW = 60_000;
 const wrongTries: number[] = [];
 
 export function offerPairing(w: Workspace, { scopes, label, ttlMs }: PairingOffer) {
-  const [id, code, expiresAt] = [newId(), newCode(), w.clock.now() + ttlMs];
+  const [id, code, expiresAt] = [newId(), newCode(3), w.clock.now() + ttlMs];
   w.db.run('DELETE FROM pairings WHERE expiresAt < ?', w.clock.now() - 24 * 3600_000);
   w.db.run(
     'INSERT INTO pairings (id, accountId, codeHash, scopes, label, expiresAt) VALUES (?, ?, ?, ?, ?, ?)',

@@ -58,13 +58,14 @@ test('stopping leaves no answer and lets the next message begin', async () => {
   stream.close();
 });
 
-test('a stopped answer goes on when it is asked to, until something else is asked', async () => {
+test('a stopped answer goes on when it is asked to, also after another question', async () => {
   const { id, threadId } = await tolva.mainBot();
   const wish = 'Please continue from where you stopped.';
   const stream = await tolva.stream();
   await tolva.send('slow');
   await stream.next((frame) => `${frame.event?.delta}`.endsWith('\n\n'));
   await tolva.call('POST', `/api/bots/${id}/interrupt`, { threadId });
+  await tolva.ask('thanks');
   expect((await tolva.ask(wish)).text).toMatch(/^You can scroll up[\s\S]*your patience\.$/);
   expect((await tolva.ask(wish)).text).toMatch(/nothing I could go on with/);
   stream.close();

@@ -55,7 +55,9 @@ export const answerTo =
   async (turn) => {
     const handover = handoverScript(text);
     if (handover) return handover(turn);
-    if (wantsTheRest.test(text)) return turn.leftOver ?? { text: nothingLeft };
+    if (wantsTheRest.test(text)) {
+      return turn.w.turns.takeLeftOver(turn.threadId) ?? { text: nothingLeft };
+    }
     const asked = wordsIn(withoutTags(text));
     if (!usesQuickModel(turn)) {
       const wish = list(asked.map(({ word }) => word));

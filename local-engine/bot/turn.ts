@@ -61,8 +61,6 @@ export class Turn {
     readonly w: Workspace,
     readonly botId: string,
     readonly threadId: string,
-    /** What the turn before this one was stopped from writing. */
-    readonly leftOver: Answer | undefined,
     private readonly whenOver: () => void,
   ) {
     this.startedAt = w.clock.now();

@@ -19,7 +19,7 @@ const RESTARTED = 'The engine was started again while the bot was working.';
 /** The running turns: at most one in each thread. */
 export class Turns {
   private readonly running = new Map<string, Turn>();
-  /** What stopped turns still had to write, as long as nothing else is asked in their threads. */
+  /** What the last stopped turn of a thread still had to write. */
   private readonly leftOver = new Map<string, Answer>();
   /** Turns that ended with an earlier process. A page that saw them run must hear of their end. */
   private broken: BrokenRow[] = [];
@@ -40,9 +40,7 @@ export class Turns {
   }
 
   begin(w: Workspace, botId: string, threadId: string, script: Script): Turn {
-    const leftOver = this.leftOver.get(threadId);
-    this.leftOver.delete(threadId);
-    const turn = new Turn(w, botId, threadId, leftOver, () => {
+    const turn = new Turn(w, botId, threadId, () => {
       const rest = turn.rest();
       if (rest) this.leftOver.set(threadId, rest);
       this.running.delete(threadId);
@@ -53,6 +51,13 @@ export class Turns {
     const takeUp = (added: MessageRecord[]) => answerTo(added.map(({ text }) => text).join('\n\n'));
     w.db.afterCommit(() => void turn.play(script, takeUp));
     return turn;
+  }
+
+  /** Gives once what a stopped turn has left to write. */
+  takeLeftOver(threadId: string): Answer | undefined {
+    const answer = this.leftOver.get(threadId);
+    this.leftOver.delete(threadId);
+    return answer;
   }
 
   /** Leaves the running turns as they are stored: the next process ends them. */

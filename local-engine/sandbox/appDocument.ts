@@ -3,6 +3,8 @@ export interface App {
   libs?: unknown;
   /** Without one the app follows the visitor's device. */
   theme?: unknown;
+  /** Proves to the page around the app that the user really touched it. */
+  secret?: string;
 }
 
 const libraries = ['echarts', 'chartjs', 'mermaid', 'katex', 'lucide', 'snapdom'];
@@ -13,15 +15,16 @@ const libraries = ['echarts', 'chartjs', 'mermaid', 'katex', 'lucide', 'snapdom'
  * puts what precedes the first tag into the head.
  */
 export function appDocument(
-  { html, libs, theme }: App,
+  { html, libs, theme, secret }: App,
   generation: string,
   origin: string,
 ): string {
   const wanted = Array.isArray(libs) ? libraries.filter((id) => libs.includes(id)) : [];
   const folder = `${origin}/v1`;
   const shown = theme === undefined ? '' : ` data-theme="${theme === 'light' ? 'light' : 'dark'}"`;
+  const proof = secret ? ` data-secret="${secret}"` : '';
   return [
-    `<script src="${folder}/canvas.js"${shown} data-generation="${generation}"></script>`,
+    `<script src="${folder}/canvas.js"${shown}${proof} data-generation="${generation}"></script>`,
     ...(wanted.includes('katex')
       ? [`<link rel="stylesheet" href="${folder}/lib/katex.css" crossorigin="anonymous">`]
       : []),

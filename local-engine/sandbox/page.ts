@@ -1,3 +1,4 @@
+import { makeNonce } from '../../src/content/sandbox/nonce';
 import { type App, appDocument } from './appDocument';
 import type { Message } from './message';
 
@@ -18,6 +19,9 @@ export function startPage(generation: Generation): void {
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', 'allow-scripts');
   let nonce: unknown;
+  const secret = makeNonce();
+  /** When the user last pressed something in the app, and last hit a key there. */
+  const touchedAt = { press: Number.NEGATIVE_INFINITY, key: Number.NEGATIVE_INFINITY };
   /** What the app must hear when it starts, also when it loads itself anew. */
   const forApp = new Map<unknown, Message>();
 
@@ -41,7 +45,7 @@ export function startPage(generation: Generation): void {
         nonce = message.nonce;
         showTheme(message.theme);
         frame.title = String(message.title || 'App');
-        frame.srcdoc = appDocument(message as App, generation, location.origin);
+        frame.srcdoc = appDocument({ ...(message as App), secret }, generation, location.origin);
         document.body.append(frame);
         return;
       case 'tolva-canvas:theme':
@@ -54,13 +58,18 @@ export function startPage(generation: Generation): void {
   }
 
   function hearApp(message: Message): void {
+    if (message.type === 'touched' && message.secret === secret) {
+      touchedAt[message.touch as keyof typeof touchedAt] = performance.now();
+      return;
+    }
     if (message.type === 'started') for (const one of forApp.values()) tellApp(one);
     if (!appMessages.test(message.type) || messagesLeft === 0) return;
     messagesLeft -= 1;
     forApp.delete(message.reqId);
-    // Only this page knows whether the user touched the app: typing in the client counts there too.
-    const isTouched = navigator.userActivation?.isActive ?? true;
-    tellClient({ ...message, nonce, isTouched });
+    const now = performance.now();
+    // Only this page knows whether the user touched the app itself and not what stands around it.
+    const touch = { sincePress: now - touchedAt.press, sinceKey: now - touchedAt.key };
+    tellClient({ ...message, nonce, touch });
   }
 
   window.addEventListener('message', ({ source, origin, data }) => {

@@ -28,7 +28,7 @@ function store(w: Workspace, { userCode, endsAt }: SignInRow): void {
 }
 
 export const startGithub = (w: Workspace) =>
-  store(w, { userCode: newCode(), endsAt: w.clock.now() + TYPING_TAKES });
+  store(w, { userCode: newCode(2), endsAt: w.clock.now() + TYPING_TAKES });
 
 /** With a token there is nothing to wait for. The token itself is not kept. */
 export const acceptGithubToken = (w: Workspace) =>

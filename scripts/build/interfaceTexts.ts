@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
+import { modulesOf } from './chunks.ts';
 import { findFirstScreenKeys } from './firstScreenTexts.ts';
 import { listTextFiles } from './textFiles.mjs';
 
@@ -25,9 +26,7 @@ export function foldTexts(src: string, onBroken: (file: string, error: unknown) 
 
 /** The first screen's modules: the entry, and what the entry loads on demand at once. */
 function firstScreenEntries(root: string): string[] {
-  const list = join(root, 'scripts', 'checks', 'firstScreen.json');
-  const atOnce: string[] = JSON.parse(readFileSync(list, 'utf8'));
-  return ['src/main.tsx', ...atOnce].map((path) => join(root, path)).filter(existsSync);
+  return [join(root, 'src', 'main.tsx'), ...modulesOf(root, 'first-screen')].filter(existsSync);
 }
 
 const asModule = (value: unknown) =>

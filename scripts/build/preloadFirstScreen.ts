@@ -1,6 +1,5 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Plugin, Rolldown } from 'vite';
+import { modulesOf } from './chunks.ts';
 
 type Bundle = Rolldown.OutputBundle;
 
@@ -13,9 +12,20 @@ function listFiles(bundle: Bundle, name: string, files: Set<string>): void {
   for (const next of chunk.imports) listFiles(bundle, next, files);
 }
 
+/** The files that hold the modules, with all that they import. */
+function filesWith(bundle: Bundle, modules: string[]): Set<string> {
+  const files = new Set<string>();
+  for (const chunk of Object.values(bundle)) {
+    const isWanted = chunk.type === 'chunk' && modules.some((id) => chunk.moduleIds.includes(id));
+    if (isWanted) listFiles(bundle, chunk.fileName, files);
+  }
+  return files;
+}
+
 /**
  * Names the modules that the first screen loads on demand in the page itself. The browser fetches
- * them side by side with the entry, and the offline shell finds them there.
+ * them side by side with the entry, and the offline shell finds them there. What follows the first
+ * screen is named for the offline shell alone.
  */
 export function preloadFirstScreen(): Plugin {
   let root = '';
@@ -28,31 +38,23 @@ export function preloadFirstScreen(): Plugin {
     transformIndexHtml: {
       order: 'post',
       handler(html, { bundle = {} }) {
-        const list = join(root, 'scripts', 'checks', 'firstScreen.json');
-        const atOnce: string[] = JSON.parse(readFileSync(list, 'utf8'));
-        // Which of the languages is needed is known only in the browser; both are small.
-        const modules = [
-          ...atOnce.map((path) => join(root, path)),
-          '\0virtual:texts/first-en',
+        // Which of the languages is needed is known only in the browser; the Russian one is small.
+        const first = filesWith(bundle, [
+          ...modulesOf(root, 'first-screen'),
           '\0virtual:texts/first-ru',
+        ]);
+        const next = filesWith(bundle, [...modulesOf(root, 'everyday'), '\0virtual:texts/all']);
+        const linkTo = (file: string, rel: string) => ({
+          tag: 'link',
+          injectTo: 'head' as const,
+          attrs: { rel, crossorigin: true, href: `/${file}` },
+        });
+        return [
+          ...[...first]
+            .filter((file) => !html.includes(`/${file}"`))
+            .map((file) => linkTo(file, file.endsWith('.css') ? 'stylesheet' : 'modulepreload')),
+          ...[...next].filter((file) => !first.has(file)).map((file) => linkTo(file, 'offline')),
         ];
-        const files = new Set<string>();
-        for (const chunk of Object.values(bundle)) {
-          const isWanted =
-            chunk.type === 'chunk' && modules.some((id) => chunk.moduleIds.includes(id));
-          if (isWanted) listFiles(bundle, chunk.fileName, files);
-        }
-        return [...files]
-          .filter((file) => !html.includes(`/${file}"`))
-          .map((file) => ({
-            tag: 'link',
-            injectTo: 'head' as const,
-            attrs: {
-              rel: file.endsWith('.css') ? 'stylesheet' : 'modulepreload',
-              crossorigin: true,
-              href: `/${file}`,
-            },
-          }));
       },
     },
   };

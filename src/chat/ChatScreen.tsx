@@ -1,14 +1,14 @@
 import { Suspense, useEffect, useMemo } from 'react';
+import { startAfterFirstScreen } from '../engine/loading/firstScreen';
+import { loadPatiently } from '../engine/loading/loadPatiently';
 import type { EngineState } from '../shell/engineState/types';
 import type { WorkspaceStore } from '../shell/stores/types';
 import { ChatFeed } from './feed/ChatFeed';
 import { lazyNamed } from './lazyNamed';
-import { Announcer } from './screen/Announcer';
 import { ChatFrame } from './screen/ChatFrame';
 import { ChatHeader } from './screen/ChatHeader';
 import { ChatContext, type ChatExits, useChat } from './screen/ChatParts';
 import { ComposerArea } from './screen/ComposerArea';
-import { listenToChatEvents } from './screen/chatEvents';
 import { keepDrafts } from './screen/keepDrafts';
 import { useChatParts } from './screen/useChatParts';
 import { useIsSettled } from './screen/useIsSettled';
@@ -17,6 +17,7 @@ const late = () => import('./screen/LateParts');
 const AskAboutSelection = lazyNamed(late, 'AskAboutSelection');
 const ChatWindows = lazyNamed(() => import('./screen/ChatWindows'), 'ChatWindows');
 const ChatBanners = lazyNamed(() => import('./screen/ChatBanners'), 'ChatBanners');
+const Announcer = lazyNamed(() => import('./screen/Announcer'), 'Announcer');
 const Contents = lazyNamed(late, 'Contents');
 const Delegation = lazyNamed(late, 'Delegation');
 const FindAndLightbox = lazyNamed(late, 'FindAndLightbox');
@@ -41,7 +42,9 @@ function Conversation() {
           <Delegation />
         </Suspense>
       )}
-      <Announcer engine={engine} />
+      <Suspense fallback={null}>
+        <Announcer engine={engine} />
+      </Suspense>
     </>
   );
 }
@@ -54,7 +57,14 @@ interface ChatScreenProps extends ChatExits {
 /** One thread of one bot: the place where the user talks to bots. */
 export function ChatScreen({ engine, wave2B, ...exits }: ChatScreenProps) {
   const parts = useChatParts(engine, wave2B, exits);
-  useEffect(() => listenToChatEvents(parts), [parts]);
+  useEffect(
+    () =>
+      startAfterFirstScreen(async () => {
+        const load = () => import('./screen/chatEvents');
+        return (await loadPatiently(load)).listenToChatEvents(parts);
+      }),
+    [parts],
+  );
   useEffect(() => keepDrafts(parts.engine, parts.composer), [parts]);
   const screen = useMemo(
     () => (

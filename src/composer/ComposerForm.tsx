@@ -79,7 +79,8 @@ export function ComposerForm({
     type: 'file',
     hidden: true,
     onChange({ currentTarget }: { currentTarget: HTMLInputElement }) {
-      void attachments.attach(currentTarget.files ?? []);
+      // The list empties with the field.
+      void attachments.attach([...(currentTarget.files ?? [])]);
       // The same file can be chosen again.
       currentTarget.value = '';
     },

@@ -1,15 +1,12 @@
 import { ArrowUp, Square } from 'lucide-react';
-import type { MouseEvent } from 'react';
 import { useI18n } from '../i18n/I18nProvider';
+import { keepFocus } from '../shell/kit/keepFocus';
 import { Spinner } from '../shell/kit/Spinner';
 import { useStore } from '../shell/kit/useStore';
 import { isSendAllowed } from './sendRules';
 import type { ComposerParts, SendGate } from './types';
 
 const hasText = /\S/;
-
-/** The text field keeps the focus, and a phone its keyboard. */
-const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 /** Sends; while the bot works and nothing new is written, stops it. */
 export function SendButton({ parts, gate }: { parts: ComposerParts; gate: SendGate }) {

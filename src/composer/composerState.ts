@@ -1,17 +1,34 @@
 import { createStore } from '../engine/store';
 import type { ComposerState, ComposerValues, PendingAttachment } from './types';
 
-export const createComposerState = (): ComposerState =>
-  createStore<ComposerValues>({
-    drafts: {},
-    files: {},
-    canvasContexts: {},
-    pickedElements: {},
-    worksUntilDone: false,
-    isUploading: false,
-    attachmentError: null,
-    queueError: null,
+const nothingWritten: ComposerValues = {
+  drafts: {},
+  files: {},
+  canvasContexts: {},
+  pickedElements: {},
+  worksUntilDone: false,
+  isUploading: false,
+  attachmentError: null,
+  queueError: null,
+};
+
+export const createComposerState = (): ComposerState => createStore(nothingWritten);
+
+const states = new WeakMap<object, ComposerState>();
+
+/** What is written and chosen in a workspace. It outlasts the chat, which other screens replace. */
+export function composerStateOf(engine: object): ComposerState {
+  const known = states.get(engine);
+  if (known) return known;
+  const state = createComposerState();
+  states.set(engine, state);
+  window.addEventListener('tolva:signed-out', (event) => {
+    const { reason } = (event as CustomEvent<{ reason?: string }>).detail ?? {};
+    // After another session has taken over, it may still be the same person's.
+    if (reason === 'signed-out') state.set(nothingWritten);
   });
+  return state;
+}
 
 export function setDraft(composer: ComposerState, threadId: string, text: string): void {
   composer.set(({ drafts }) => ({ drafts: { ...drafts, [threadId]: text } }));

@@ -1,6 +1,6 @@
 import { engineErrorText } from '../engine/errorTexts';
 import { retryPause } from '../shell/engineState/queue';
-import { isOfflineError } from '../shell/engineState/sessionRules';
+import { isTemporaryFailure } from './outbox/sendFailures';
 import type { OutboxAttachment, OutboxInput } from './outbox/types';
 import type { ComposerParts } from './types';
 
@@ -14,11 +14,14 @@ export type Outcome = 'safe' | 'refused' | 'unstored';
 
 export type Delivery = ReturnType<typeof createDelivery>;
 
-/** Whether the engine was out of reach. For one on this machine the browser needs no network. */
+/**
+ * Whether the engine was out of reach, or the session over: the same may succeed later. For an
+ * engine on this machine the browser needs no network.
+ */
 export const isUnreachable = (
   { engine, outbox }: Pick<ComposerParts, 'engine' | 'outbox'>,
   error: unknown,
-): boolean => isOfflineError(error, !engine.loopbackEngine && !outbox.get().browserOnline);
+): boolean => isTemporaryFailure(error, engine.loopbackEngine || outbox.get().browserOnline);
 
 /** Brings a finished message to the engine at once, or through the outbox where it has to wait. */
 export function createDelivery(

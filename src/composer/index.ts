@@ -1,6 +1,7 @@
 export { ComposerForm } from './ComposerForm';
 export {
   appendToDraft,
+  composerStateOf,
   createComposerState,
   focusComposer,
   setDraft,

@@ -1,6 +1,6 @@
 import { renamePredecessor } from '../i18n/messageText';
 import type { RequestCore } from './client/core';
-import { asRecord, cutText, nonEmptyText, type RawRecord } from './records/coerce';
+import { asRecord, nonEmptyText, type RawRecord, shortenText } from './records/coerce';
 
 export interface ApiFailure {
   ok: false;
@@ -91,5 +91,5 @@ export function cleanErrorText(value: unknown, most = 240): string {
     .replace(/\bopen\s*kova\b/gi, 'Tolva')
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go
     .replace(/[\u0000-\u001f\u007f]/g, ' ');
-  return text.length > most ? `${cutText(text, most - 1)}…` : text;
+  return shortenText(text, most);
 }

@@ -1,5 +1,6 @@
 import { translate } from '../i18n/translate';
 import { onCloudHost } from './client/addresses';
+import { hasDesktopBridge } from './desktopBridge';
 import type { EngineConfig, ProviderInstance } from './records/providerTypes';
 import type { ApprovalMode, Bot, ComputerRow, Thread } from './records/types';
 
@@ -89,7 +90,7 @@ function localRowReadiness(state: ComputerRow['state']): SurfaceReadiness {
 
 /** The product's cloud page reaches this computer only through the bridge of the desktop app. */
 function isCloudPageWithoutDesktop(): boolean {
-  return onCloudHost() && !('tolvaDesktop' in window) && !('tolvaBridge' in window);
+  return onCloudHost() && !hasDesktopBridge();
 }
 
 /** `approvalMode` is the one in force for the bot or the thread that is shown. */

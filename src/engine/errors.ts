@@ -11,3 +11,9 @@ export class EngineError extends Error {
     super(message);
   }
 }
+
+/** The engine holds this message already: an earlier answer got lost on its way. */
+export const isDuplicateSend = (error: unknown) =>
+  error instanceof EngineError &&
+  error.status === 409 &&
+  error.code === 'sendId already belongs to another message';

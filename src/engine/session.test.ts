@@ -2,13 +2,12 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from './client/EngineClient';
 import { stubFetch, stubSilence } from './client/testing/stubFetch';
 import {
-  cloudLogoutRequest,
   maskEmail,
   normalizeSession,
   normalizeTenantStatus,
-  pairingDeviceLabel,
   takePairingCodeFromAddress,
 } from './session';
+import { cloudLogoutRequest, pairingDeviceLabel } from './signIn';
 
 afterEach(() => {
   vi.useRealTimers();

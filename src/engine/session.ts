@@ -1,7 +1,5 @@
 import { translate } from '../i18n/translate';
-import { currentFetch, jsonInit } from './callApi';
-import { csrfHeader, type RequestCore } from './client/core';
-import { startDeadline } from './client/deadline';
+import type { RequestCore } from './client/core';
 import { EngineError } from './errors';
 import { asRecord, collect, isNumber, nonEmptyText, type RawRecord } from './records/coerce';
 import type { CloudAccountSession, Session, TenantStatus } from './records/types';
@@ -18,7 +16,7 @@ export class SessionShapeError576 extends Error {
 }
 
 /** The trimmed and cut text, or null when it is blank or no text. */
-function shortText(value: unknown, most: number): string | null {
+export function shortText(value: unknown, most: number): string | null {
   return typeof value === 'string' ? nonEmptyText(value.trim().slice(0, most)) : null;
 }
 
@@ -104,70 +102,7 @@ export const sessionEndpoints = {
       }
     });
   },
-
-  /** `attemptId` stays the same while one attempt is repeated. */
-  pair(core: RequestCore, code: string, attemptId: string): Promise<unknown> {
-    const body = { code, label: pairingDeviceLabel(), cookie: true, attemptId };
-    return core.request('/api/auth/pair', jsonInit('POST', body));
-  },
-
-  /** Sends a one-time code to the address. */
-  startEmailAuth(core: RequestCore, email: string): Promise<unknown> {
-    return core.request('/api/auth/email/start', jsonInit('POST', { email }));
-  },
-
-  verifyEmailAuth(core: RequestCore, email: string, code: string): Promise<unknown> {
-    return core.request('/api/auth/email/verify', jsonInit('POST', { email, code, cookie: true }));
-  },
-
-  logout(core: RequestCore): Promise<unknown> {
-    return core.request('/api/auth/logout', { method: 'POST' });
-  },
 };
-
-export interface CloudAuthOutcome {
-  ok: boolean;
-  status: number;
-  code: string | null;
-}
-
-async function readCode(response: Response): Promise<string | null> {
-  try {
-    const body = asRecord(JSON.parse(await response.text()));
-    return shortText(body.code, 80) ?? shortText(body.error, 80);
-  } catch {
-    return null;
-  }
-}
-
-/** A call that changes the cloud account. Never rejects. */
-export async function postCloudAuth(
-  path: string,
-  transport: typeof fetch,
-): Promise<CloudAuthOutcome> {
-  const deadline = startDeadline(20_000);
-  try {
-    const response = await transport(path, {
-      method: 'POST',
-      body: '{}',
-      headers: { accept: 'application/json', 'content-type': 'application/json', ...csrfHeader },
-      credentials: 'include',
-      cache: 'no-store',
-      redirect: 'error',
-      signal: deadline.signal,
-    });
-    return { ok: response.ok, status: response.status, code: await readCode(response) };
-  } catch {
-    return { ok: false, status: 0, code: 'network' };
-  } finally {
-    deadline.end();
-  }
-}
-
-export const ensureCloudTenant = (transport = currentFetch) =>
-  postCloudAuth('/api/cloud-auth/tenant/ensure', transport);
-export const cloudLogoutRequest = (transport = currentFetch) =>
-  postCloudAuth('/api/cloud-auth/logout', transport);
 
 /** Reads the code of a pairing link and takes it out of the address and the history. */
 export function takePairingCodeFromAddress(): string | null {
@@ -181,23 +116,4 @@ export function takePairingCodeFromAddress(): string | null {
   } catch {
     return null;
   }
-}
-
-// The order counts: Edge also calls itself Chrome and Safari, Android also Linux.
-const browsers = ['Edg/', 'Firefox/', 'Chrome/', 'Safari/'];
-const platforms: [RegExp, string][] = [
-  [/Mac OS X/, 'Mac'],
-  [/Windows/, 'Windows'],
-  [/Linux/, 'Linux'],
-];
-
-/** What the list of devices will call this one. */
-export function pairingDeviceLabel(): string {
-  const agent = window.navigator.userAgent;
-  const mark = browsers.find((name) => agent.includes(name));
-  const browser = mark === 'Edg/' ? 'Edge' : (mark?.slice(0, -1) ?? translate('браузер'));
-  const platform = /iPhone|iPad|Android/.test(agent)
-    ? translate('мобильное устройство')
-    : (platforms.find(([pattern]) => pattern.test(agent))?.[1] ?? translate('это устройство'));
-  return `Tolva · ${browser} · ${platform}`;
 }

@@ -7,7 +7,7 @@ export function reportErrors(send: Send): void {
   window.addEventListener('error', ({ message, lineno }) => {
     // A notice of the browser about a late measurement, no failure of the app.
     if (!message || message.startsWith('ResizeObserver loop')) return;
-    report(message, lineno);
+    report(message.replace(/^Uncaught /, ''), lineno);
   });
   window.addEventListener('unhandledrejection', ({ reason }) => report(String(reason)));
 }

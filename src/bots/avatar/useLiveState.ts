@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
+import { isBotBusy } from '../../shell/engineState/bots';
 import type { EyeState } from '../eye/model/types';
-import { type BotActivity, botMascotState, isBotBusy } from './looks/liveState';
+import { type BotActivity, botMascotState } from './looks/liveState';
 
 const doneMs = 1800;
 /** Below this size, which marks the messages of a thread, faces rest: there are dozens of them. */

@@ -109,21 +109,20 @@ it('the list of steps closes on Escape and leads to all activity where there is 
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-it('busy teammates stand for the work of which no more is known', async () => {
-  const [me, nora] = [makeBot('Tolva'), makeBot('Nora')];
+it('a colleague at work is shown, though nobody here has asked it', async () => {
+  const nora = makeBot('Nora');
   const onOpenThread = vi.fn();
   show(
     <DelegationPills
       exchanges={[]}
-      bots={[me, nora]}
-      selectedBot={me}
+      bots={[nora]}
       teammates={[nora]}
       stepsByThread={{ 'Nora-main': steps('web_search · flats') }}
       activityByThread={{}}
       onOpenThread={onOpenThread}
     />,
   );
-  fireEvent.click(screen.getByRole('button', { name: 'Open delegation Tolva ⇄ Nora · working…' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Nora · working…' }));
   expect(await screen.findByText('Searching the web')).toBeTruthy();
   fireEvent.click(screen.getByRole('button', { name: 'Open agent thread' }));
   expect(onOpenThread).toHaveBeenCalledWith('Nora', 'Nora-main');

@@ -1,17 +1,19 @@
-import { Fragment, memo, useEffect, useLayoutEffect } from 'react';
+import { Fragment, memo, Suspense, useEffect, useLayoutEffect } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { useStore } from '../../shell/kit/useStore';
+import { lazyNamed } from '../lazyNamed';
 import { ChatMessageItem, type FeedRow, useFeedRows } from '../message';
 import { useChat } from '../screen/ChatParts';
 import { EarlierMessages, SeekingNote } from './EarlierMessages';
-import { FeedEnd } from './FeedEnd';
 import { FeedStart, useIsEmptyThread } from './FeedStart';
 import { NewMessagesDivider } from './NewMessagesDivider';
 import { useHasWaiting } from './useHasWaiting';
 import { useMessageWindow } from './useMessageWindow';
 import { useUnseenMessages } from './useUnseenMessages';
 import './ChatFeed.css';
+
+const FeedEnd = lazyNamed(() => import('./FeedEnd'), 'FeedEnd');
 
 interface RowsProps {
   rows: FeedRow[];
@@ -84,7 +86,7 @@ export function ChatFeed() {
             <div className="message-list" data-window-start-seq62={start}>
               <Rows rows={mounted} {...unseen} />
             </div>
-            {isAtEnd && <FeedEnd />}
+            <Suspense fallback={null}>{isAtEnd && <FeedEnd />}</Suspense>
           </>
         )}
       </div>

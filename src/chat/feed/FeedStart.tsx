@@ -39,14 +39,28 @@ function Greeting() {
   );
 }
 
+/** The messages of this thread are with the engine, which is out of reach. */
+function NotHere() {
+  const { t } = useI18n();
+  return (
+    <div className="chat-empty">
+      <BrandMark />
+      <h1>{t('Диалог откроется, когда вернётся связь')}</h1>
+      <p>{t('Ничего не потеряно. Можно писать и сейчас: сообщения уйдут сами.')}</p>
+    </div>
+  );
+}
+
 /** What stands in the feed before the first message. */
 export function FeedStart({ isLoading }: { isLoading: boolean }) {
   const { t } = useI18n();
-  const { readiness, exits } = useChat();
+  const { engine, readiness, exits } = useChat();
+  const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isMainBot = useIsMainBot();
 
   if (isLoading) return <Skeleton label={t('Загружаем ваш диалог…')} lines={5} />;
+  if (isOffline) return <NotHere />;
   if (hasNoModel) return <ModelOnboarding onConnectAI={() => exits.get().onConnectAI()} />;
   return isMainBot && slots.ChiefQuickActions ? <QuickActions intro /> : <Greeting />;
 }

@@ -1,6 +1,7 @@
 import { ArrowDown } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { useIsEmptyThread } from './FeedStart';
 import type { FeedControl } from './feedControl';
 import './JumpButton.css';
 
@@ -13,7 +14,8 @@ export function JumpButton({ feed }: JumpButtonProps) {
   const { t } = useI18n();
   const isShown = useStore(feed.position, (state) => state.isJumpShown);
   const unseen = useStore(feed.position, (state) => state.unseenCount);
-  if (!isShown) return null;
+  const isEmpty = useIsEmptyThread();
+  if (!isShown || isEmpty) return null;
   const text = t('К новым сообщениям');
   return (
     <button

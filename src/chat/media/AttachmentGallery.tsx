@@ -1,12 +1,12 @@
 import { Download, PanelRightOpen } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { pressLink } from '../../content/saveFile';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import type { WorkspaceStore } from '../../shell/stores/types';
 import { sidePanel } from '../sidePanel';
 import { AttachmentImage } from './AttachmentImage';
-import { pressLink } from './files/saveBlob';
 import { type GalleryImage, galleryImages } from './galleryImages';
 import { keepTyping } from './keepTyping';
 import { ImageViewer } from './viewer/ImageViewer';

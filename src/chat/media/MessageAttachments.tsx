@@ -6,7 +6,7 @@ import type { WorkspaceStore } from '../../shell/stores/types';
 import { sidePanel } from '../sidePanel';
 import { type AttachmentAction, AttachmentRow } from './AttachmentRow';
 import { filePreview } from './files/filePreview';
-import { saveBlobDownload } from './files/saveBlob';
+import { saveBlobDownload } from './files/saveBlobDownload';
 import { attachmentSrc, galleryImages } from './galleryImages';
 import { ImageViewer } from './viewer/ImageViewer';
 import type { Shot } from './viewer/lightbox';

@@ -11,7 +11,6 @@ import {
   HandoffReplyPill,
   ProviderQuotaBanner,
   ScreenCard,
-  StoppedRow,
   TurnChangesChip,
 } from './messageParts';
 import { StepRun } from './StepRun';
@@ -36,10 +35,10 @@ function TeamMessage({ message, as }: { message: Message; as: FeedRow['as'] }) {
 function Renderer(row: Omit<FeedRow, 'key' | 'startsDay'>) {
   const { as, message, draftKey, partial, isContinued } = row;
   const { exits } = useChat();
-  if (partial) return <StoppedRow partial={partial} isContinued={isContinued} />;
-  // Draft and finished answer take the same way, so that the text on screen stays as it is.
+  // Draft, finished and stopped answer take the same way, so that the text on screen stays as it is.
   if (!message || as === 'message') {
-    return <MessageBlock message={message} draftKey={draftKey} isContinued={isContinued} />;
+    const shown = { message, draftKey, partial, isContinued };
+    return <MessageBlock {...shown} />;
   }
   if (as === 'step') {
     return <ActivityMessage message={message} onConnectAI={() => exits.get().onConnectAI()} />;

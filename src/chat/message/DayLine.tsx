@@ -1,5 +1,5 @@
+import { formatDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
-import { formatDay } from './formatTime';
 
 export function DayLine({ at }: { at: number }) {
   // Follows a change of language.

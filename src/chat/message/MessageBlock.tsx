@@ -1,6 +1,7 @@
 import { Suspense } from 'react';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import type { StoppedPartial } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../screen/ChatParts';
 import { BotMark, useBotName } from './MessageHead';
@@ -13,6 +14,7 @@ import {
   MessageToolRow,
   ReasoningBlock,
   ReplyQuote,
+  StoppedTools,
 } from './messageParts';
 import { useRowFacts } from './useFacts';
 import './message.css';
@@ -56,17 +58,18 @@ function Versions({ message, versions }: { message: Message; versions: Message[]
 interface MessageBlockProps {
   message?: Message;
   draftKey?: string;
+  partial?: StoppedPartial;
   isContinued: boolean;
 }
 
 /**
- * A message, or the answer that will become one. Both have the same elements in the same places,
- * so that React keeps them when the one follows the other.
+ * A message, the answer that will become one, or what a stopped answer had said. All have the same
+ * elements in the same places, so that React keeps them when one follows the other.
  */
-export function MessageBlock({ message, draftKey, isContinued }: MessageBlockProps) {
+export function MessageBlock({ message, draftKey, partial, isContinued }: MessageBlockProps) {
   const { t } = useI18n();
   const { view } = useChat();
-  const facts = useRowFacts(message, draftKey);
+  const facts = useRowFacts(message, draftKey, partial);
   const botName = useBotName();
   const isEditing = useStore(view, ({ editingId }) => editingId === (message?.id ?? ''));
   const isUser = message?.role === 'user';
@@ -74,7 +77,7 @@ export function MessageBlock({ message, draftKey, isContinued }: MessageBlockPro
   const className = [
     'message',
     isUser ? 'message--user' : 'message--assistant',
-    !message && 'message--streaming',
+    !message && (partial ? 'message--stopped-seq65' : 'message--streaming'),
     isContinued && 'is-continued',
     facts.isNewest && 'is-newest',
   ];
@@ -83,6 +86,7 @@ export function MessageBlock({ message, draftKey, isContinued }: MessageBlockPro
     <article
       id={message && `message-${message.id}`}
       className={className.filter(Boolean).join(' ')}
+      data-stopped-seq65={partial?.id}
     >
       {!isUser && <BotMark />}
       <div className="message-content">
@@ -96,7 +100,15 @@ export function MessageBlock({ message, draftKey, isContinued }: MessageBlockPro
             <EditForm message={message} />
           </Suspense>
         ) : (
-          <MessageText message={message} draftKey={draftKey} />
+          <MessageText message={message} partial={partial} draftKey={draftKey} />
+        )}
+        {partial && (
+          <>
+            <Suspense fallback={<div className="message-tools-r17c" />}>
+              <StoppedTools partial={partial} />
+            </Suspense>
+            <MessageTime at={partial.at} />
+          </>
         )}
         {message && (
           <>

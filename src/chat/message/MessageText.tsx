@@ -1,8 +1,9 @@
 import { Suspense, useMemo } from 'react';
-import { MessageMarkdown } from '../../content';
+import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import type { Message } from '../../engine/records/types';
 import { isAuthNotice } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
+import type { StoppedPartial } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { FileChip } from '../media/FileChip';
 import { useChat } from '../screen/ChatParts';
@@ -11,6 +12,7 @@ import { shownText } from './shownText';
 
 interface MessageTextProps {
   message?: Message;
+  partial?: StoppedPartial;
   draftKey?: string;
 }
 
@@ -18,12 +20,12 @@ const mayHaveSources = (text: string) => /https?:\/\//.test(text);
 const mayHaveFiles = (text: string) => /\]\(|file:|\.(png|jpe?g|webp|gif)\b/i.test(text);
 
 /** The words of a message, or of an answer that still grows: one place for both. */
-export function MessageText({ message, draftKey }: MessageTextProps) {
+export function MessageText({ message, partial, draftKey }: MessageTextProps) {
   const { t } = useI18n();
   const { engine, wave } = useChat();
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const draft = useStore(engine, (state) =>
-    message ? undefined : state.selectedStream.find(({ key }) => key === draftKey),
+    message || partial ? undefined : state.selectedStream.find(({ key }) => key === draftKey),
   );
   const files = useMemo(
     () =>
@@ -36,7 +38,8 @@ export function MessageText({ message, draftKey }: MessageTextProps) {
     [message, threadId, wave],
   );
 
-  const text = message ? shownText(message) : (draft?.text ?? '');
+  const text = message ? shownText(message) : ((partial ?? draft)?.text ?? '');
+  const isGrowing = !message && !partial;
   if (!text) return null;
   const isBot = message?.role === 'bot';
   if (isBot && isAuthNotice(text)) {
@@ -52,9 +55,9 @@ export function MessageText({ message, draftKey }: MessageTextProps) {
         text={text}
         fileCtxSeq55={files}
         FileChip={FileChip}
-        streamingSeq58={!message}
+        streamingSeq58={isGrowing}
       />
-      {!message && (
+      {isGrowing && (
         <span className="stream-caret" role="img" aria-label={t('Ответ продолжается')} />
       )}
       <Suspense fallback={null}>

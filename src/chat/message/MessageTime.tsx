@@ -1,6 +1,6 @@
+import { formatClock, formatMoment } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { formatDuration } from '../activity/turns/durations';
-import { formatClock, formatMoment } from './formatTime';
 
 interface MessageTimeProps {
   at: number;

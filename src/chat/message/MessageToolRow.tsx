@@ -36,11 +36,23 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
       data-message-tools-r17c={message.id}
       data-find590-skip
     >
+      <CopyMessageButton message={message} />
+      <MessageTools
+        message={message}
+        busy={isBusy || isEditing}
+        onEdit={canEdit ? () => view.set({ editingId: message.id }) : undefined}
+        onRegenerate={
+          question &&
+          (() => {
+            feed.pin();
+            engine.regenerateSeq65(question);
+          })
+        }
+      />
+      <ReplyButton {...reply} />
       {message.role === 'bot' && (
         <MessageReactions message={message} engine={engine} threadId={threadId} />
       )}
-      <ReplyButton {...reply} />
-      <CopyMessageButton message={message} />
       <MessageMoreMenu {...reply} />
       {isAnswer && !(isNewest && isBusy) && (
         <SecondOpinionButton
@@ -55,14 +67,6 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
       <MessageTools
         message={message}
         busy={isBusy || isEditing}
-        onEdit={canEdit ? () => view.set({ editingId: message.id }) : undefined}
-        onRegenerate={
-          question &&
-          (() => {
-            feed.pin();
-            engine.regenerateSeq65(question);
-          })
-        }
         onFork={isAnswerMessage(message) ? () => engine.forkFromMessageSeq65(message) : undefined}
       />
     </div>

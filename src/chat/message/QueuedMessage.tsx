@@ -1,10 +1,10 @@
 import { Check, File } from 'lucide-react';
 import type { OutboxItem } from '../../composer';
-import { MessageMarkdown } from '../../content';
+import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
+import { formatClock } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
-import { formatClock } from './formatTime';
 import './message.css';
 import './QueuedMessage.css';
 

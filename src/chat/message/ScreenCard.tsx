@@ -1,9 +1,9 @@
 import { MonitorPlay } from 'lucide-react';
 import type { Message } from '../../engine/records/types';
+import { formatClock } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useChat } from '../screen/ChatParts';
 import { sidePanel } from '../sidePanel';
-import { formatClock } from './formatTime';
 import './notes.css';
 
 export function ScreenCard({ message }: { message: Message }) {

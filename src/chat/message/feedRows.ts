@@ -8,7 +8,7 @@ import { chooseRenderer, isFoldedStep, type MessageRenderer } from './chooseRend
 export interface FeedRow {
   /** Stays the same when the finished message takes the place of the draft. */
   key: string;
-  as: MessageRenderer | 'stopped';
+  as: MessageRenderer;
   message?: Message;
   draftKey?: string;
   partial?: StoppedPartial;
@@ -34,7 +34,7 @@ const dayOf = (at: number) => new Date(at).toDateString();
 const authorOf = (message?: Message) =>
   message?.role === 'user' ? 'user' : `bot:${message?.fromName ?? ''}`;
 
-const withOwnHead: FeedRow['as'][] = ['agent', 'agent-with-changes'];
+const withOwnHead: MessageRenderer[] = ['agent', 'agent-with-changes'];
 
 interface FeedRowsInput {
   /** The messages that stand in the page. */
@@ -55,7 +55,7 @@ export function feedRows(input: FeedRowsInput): FeedRow[] {
   let day = '';
   let author = '';
 
-  const add = (as: FeedRow['as'], key: string, at: number, entry: Partial<FeedRow>) => {
+  const add = (as: MessageRenderer, key: string, at: number, entry: Partial<FeedRow>) => {
     const isNewDay = dayOf(at) !== day;
     const by = withOwnHead.includes(as) ? '' : authorOf(entry.message);
     rows.push({
@@ -81,7 +81,8 @@ export function feedRows(input: FeedRowsInput): FeedRow[] {
 
   const addStopped = (afterId?: string) => {
     for (const partial of stopped) {
-      if (partial.afterId === afterId) add('stopped', partial.id, partial.at, { partial });
+      const { id, draftKey = id, at } = partial;
+      if (partial.afterId === afterId) add('message', draftKey, at, { partial });
     }
   };
 

@@ -1,11 +1,11 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { OutboxItem } from '../../composer';
+import { formatDay } from '../../i18n/formatTime';
 import { makeMessage } from '../../shell/engineState/testEngine';
 import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
 import { ActivityMessage } from './ActivityMessage';
 import { ChatMessageItem } from './ChatMessageItem';
-import { formatDay } from './formatTime';
 import { QueuedMessage } from './QueuedMessage';
 
 afterEach(cleanup);

@@ -6,7 +6,6 @@ export const MessageCards = lazyNamed(() => import('./MessageCards'), 'MessageCa
 export const AuthNote = lazyNamed(() => import('./AuthNote'), 'AuthNote');
 export const ActivityMessage = lazyNamed(() => import('./ActivityMessage'), 'ActivityMessage');
 export const ScreenCard = lazyNamed(() => import('./ScreenCard'), 'ScreenCard');
-export const StoppedRow = lazyNamed(() => import('./StoppedRow'), 'StoppedRow');
 export const ToolActivityLine = lazyNamed(
   () => import('../activity/ToolActivityLine'),
   'ToolActivityLine',
@@ -41,6 +40,10 @@ export const MessageAttachments = lazyNamed(
 );
 export const FileThumbs = lazyNamed(() => import('../media/FileThumbs'), 'FileThumbs');
 export const ReplyQuote = lazyNamed(() => import('../tools/messages/ReplyQuote'), 'ReplyQuote');
+export const StoppedTools = lazyNamed(
+  () => import('../tools/messages/StoppedTools'),
+  'StoppedTools',
+);
 export const ReasoningBlock = lazyNamed(
   () => import('../tools/messages/ReasoningBlock'),
   'ReasoningBlock',

@@ -1,5 +1,10 @@
 import type { Message } from '../../engine/records/types';
-import type { EngineState, EngineValues, ReasoningEntry } from '../../shell/engineState/types';
+import type {
+  EngineState,
+  EngineValues,
+  ReasoningEntry,
+  StoppedPartial,
+} from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../screen/ChatParts';
 import { type MessageFacts, messageFacts } from './facts';
@@ -12,15 +17,17 @@ const storedReasoning = (engine: EngineState, { selection }: EngineValues, turnI
 const isAnswerOf = (turnId: TurnId) => (message: Message) =>
   message.turnId === turnId && message.role === 'bot' && message.kind === 'text';
 
-/** What the bot thought before an answer that still grows; only the first of its turn shows it. */
-function draftReasoning(
+/** What the bot thought before an answer that grows or was stopped; the first of a turn shows it. */
+function unfinishedReasoning(
   engine: EngineState,
   state: EngineValues,
   draftKey: string | undefined,
+  partial: StoppedPartial | undefined,
 ): ReasoningEntry | null {
-  const turnId = state.selectedStream.find(({ key }) => key === draftKey)?.turnId;
+  const turnId =
+    partial?.turnId ?? state.selectedStream.find(({ key }) => key === draftKey)?.turnId;
   const first = state.selectedStream.find((draft) => draft.turnId === turnId);
-  if (!turnId || first?.key !== draftKey) return null;
+  if (!turnId || (first && first.key !== draftKey)) return null;
   return state.selectedMessages.some(isAnswerOf(turnId))
     ? null
     : storedReasoning(engine, state, turnId);
@@ -28,8 +35,12 @@ function draftReasoning(
 
 const noFacts: MessageFacts = { isNewest: false };
 
-/** The same for a message and for the answer that will become one. */
-export function useRowFacts(message?: Message, draftKey?: string): MessageFacts {
+/** The same for a message, for the answer that will become one, and for one that was stopped. */
+export function useRowFacts(
+  message?: Message,
+  draftKey?: string,
+  partial?: StoppedPartial,
+): MessageFacts {
   const { engine } = useChat();
   const facts = useStore(engine, (state) =>
     message
@@ -37,7 +48,7 @@ export function useRowFacts(message?: Message, draftKey?: string): MessageFacts 
       : noFacts,
   );
   const reasoning = useStore(engine, (state) =>
-    message ? null : draftReasoning(engine, state, draftKey),
+    message ? null : unfinishedReasoning(engine, state, draftKey, partial),
   );
   return reasoning ? { ...facts, reasoning } : facts;
 }

@@ -69,3 +69,17 @@ it('takes a shared bot off its sponsor when the user has asked for a model of hi
   await choose('two');
   expect(state.get().isSponsored).toBe(false);
 });
+
+it('misses no model before the accounts are known', async () => {
+  const { engine } = await connectedEngine(({ calls }) => {
+    const modelSelection = { instanceId: 'one', model: 'sonnet' };
+    calls.getBots.mockResolvedValue([makeBot('a', { isDefault: true, modelSelection })]);
+    calls.getInstances.mockReturnValue(new Promise(() => {}));
+    const messages = [makeMessage('n', 1)];
+    calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: null });
+  });
+  const state = createStore({} as ReadinessValues);
+  followModels(engine, state).stop();
+  expect(engine.get().loading).toBe(false);
+  expect(state.get()).toMatchObject({ check: 'checking', hasNoModel: false, composerLabel: '' });
+});

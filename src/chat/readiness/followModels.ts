@@ -1,9 +1,9 @@
-import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { Store } from '../../engine/store';
 import { isAuthErrorLine } from '../../i18n/botText';
 import { translate } from '../../i18n/translate';
 import { leasesCheck } from '../../sharing/leasesCheck';
 import { sharedBotOf, upsertSharedBot } from '../../sharing/sharedBots';
+import { emptyCore } from '../../shell/engineState/context';
 import { sameJson } from '../../shell/engineState/sameJson';
 import type { EngineState, EngineValues } from '../../shell/engineState/types';
 import { isMoveToOwnModel } from './isMoveToOwnModel';
@@ -36,7 +36,7 @@ export function followModels(engine: EngineState, state: Store<ReadinessValues>)
   const triedRepairs = new Set<string>();
   const quotas = createQuotaMemory();
   let last: EngineValues | null = null;
-  let unreadList: ProviderInstance[] | null = null;
+  let unreadList = emptyCore.instances;
   let lastModel: { botId: string; instanceId: string } | null = null;
   let wantsOwnModel = false;
 

@@ -50,20 +50,22 @@ function findSwitchTarget(
 function labelModels(
   state: ModelSources,
   shared: SharedBotRecord | null,
-  hasNoModel: boolean,
+  check: ReadinessValues['check'],
 ): Pick<ReadinessValues, 'headerLabel' | 'composerLabel'> {
   const selection = selectionOf(state);
   if (shared) {
     const label = shared.modelLabel ?? translate('seq73.sponsor_model');
     return { headerLabel: label, composerLabel: label };
   }
-  if (hasNoModel || !selection) {
+  if (check === 'none' || !selection) {
     return {
-      headerLabel: translate(hasNoModel ? 'Модель не подключена' : 'Модель не выбрана'),
+      headerLabel: translate(check === 'none' ? 'Модель не подключена' : 'Модель не выбрана'),
       composerLabel: translate('Выбрать модель'),
     };
   }
   const instance = findInstance(state.instances, selection);
+  // Its name comes with the account; nobody knows the model by its id.
+  if (!instance && check === 'checking') return { headerLabel: '', composerLabel: '' };
   const model = modelNameOf(instance, selection.model);
   const account = accountLabelFor(state.instances, selection);
   return {
@@ -91,7 +93,7 @@ export function readModels(state: ModelSources, isListRead = true) {
     sponsorProvider: shared && sponsorProviderText(shared),
     hasNoModel,
     needsProvider: !loading && !shared && (hasNoModel || (instances.length > 0 && !hasOwn)),
-    ...labelModels(state, shared, hasNoModel),
+    ...labelModels(state, shared, check),
     switchTarget: findSwitchTarget(instances, selection),
     isOnOwnAccount: !shared && instance !== undefined && isInstanceReady(instance),
   } satisfies Partial<ReadinessValues>;

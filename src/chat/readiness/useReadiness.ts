@@ -1,4 +1,6 @@
 import { useEffect, useState } from 'react';
+import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
+import { loadPatiently } from '../../engine/loading/loadPatiently';
 import { createStore } from '../../engine/store';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
@@ -39,18 +41,20 @@ export function useReadiness(engine: EngineState): Readiness {
     return { state, own, readiness };
   });
 
-  useEffect(() => {
-    let isOver = false;
-    // The conversation can be read, and written in, before its models are known.
-    import('./followModels').then(({ followModels }) => {
-      if (!isOver) own.models = followModels(engine, state);
-    });
-    return () => {
-      isOver = true;
-      own.models?.stop();
-      own.models = null;
-    };
-  }, [engine, state, own]);
+  // The conversation can be read, and written in, before its models are known.
+  useEffect(
+    () =>
+      startAfterFirstScreen(async () => {
+        const { followModels } = await loadPatiently(() => import('./followModels'));
+        const models = followModels(engine, state);
+        own.models = models;
+        return () => {
+          models.stop();
+          own.models = null;
+        };
+      }),
+    [engine, state, own],
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the labels follow the language
   useEffect(() => own.models?.refresh(), [own, t]);

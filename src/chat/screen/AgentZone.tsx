@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { useStore } from '../../shell/kit/useStore';
 import { DelegationPills } from '../activity/delegation/DelegationPills';
 import { CookingSteps } from '../activity/turns/CookingSteps';
@@ -6,13 +7,12 @@ import { sidePanel } from '../sidePanel';
 import { useChat } from './ChatParts';
 import { useTeammates } from './Teammates';
 
-/** What the bot and its team do right now, above the text field. */
-export function AgentZone() {
+/** What the bot and its team do right now, and what to say to them, above the text field. */
+export function AgentZone({ children }: { children: ReactNode }) {
   const { engine, view } = useChat();
   const exchanges = useStore(view, (state) => state.exchanges);
   const mode = useChatToolMode();
   const bots = useStore(engine, (state) => state.bots);
-  const selectedBot = useStore(engine, (state) => state.selectedBot);
   const steps = useStore(engine, (state) => state.selectedToolSteps);
   const stepsByThread = useStore(engine, (state) => state.toolStepsByThread);
   const activityByThread = useStore(engine, (state) => state.liveActivityByThread);
@@ -24,12 +24,12 @@ export function AgentZone() {
       <DelegationPills
         exchanges={exchanges}
         bots={bots}
-        selectedBot={selectedBot}
         teammates={teammates}
         stepsByThread={stepsByThread}
         activityByThread={activityByThread}
         onOpenThread={engine.selectThread}
       />
+      {children}
       {mode !== 'hidden' && (
         <CookingSteps
           steps={steps}

@@ -82,7 +82,7 @@ export function ChatHeader() {
             <MobileChatHead
               engine={engine}
               onOpenProfile={onOpenProfile}
-              onOpenFiles={onOpenTools}
+              onOpenFiles={onOpenTools && send('tolva:open-workspace-files-590')}
             />
           </Suspense>
         )}

@@ -69,12 +69,13 @@ export function ComposerNotes() {
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   return (
     <>
-      <AgentZone />
+      <AgentZone>
+        {botId && threadId && <Suggestions botId={botId} threadId={threadId} />}
+      </AgentZone>
       <ComposerErrors />
       <StarterChoice />
       {botId && threadId && (
         <>
-          <Suggestions botId={botId} threadId={threadId} />
           <ReplyBar threadId={threadId} />
           <RentedDock botId={botId} />
         </>

@@ -2,6 +2,7 @@ import { LayoutTemplate, SquareMousePointer, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { pickedChipLabel } from '../../content/sandbox/pickedElement';
 import { useI18n } from '../../i18n/I18nProvider';
+import { without } from '../../shell/engineState/maps';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from './ChatParts';
 
@@ -25,11 +26,6 @@ function Chip({ className, icon, label, removeLabel, onRemove, ...rest }: ChipPr
     </div>
   );
 }
-
-const without = <T,>(map: Record<string, T>, key: string): Record<string, T> => {
-  const { [key]: _removed, ...rest } = map;
-  return rest;
-};
 
 /** What the canvas adds to the next message. */
 export function ContextChips({ threadId }: { threadId: string }) {

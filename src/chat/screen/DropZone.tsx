@@ -5,7 +5,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
 
 /** Takes files that are dragged over the screen. Enters and leaves of its children are counted. */
-export function useFileDrop(onFiles: (files: FileList) => void) {
+export function useFileDrop(onFiles: (files: File[]) => void) {
   const [depth, setDepth] = useState(0);
   const take = (change: (event: DragEvent) => void) => (event: DragEvent) => {
     if (!hasFiles(event)) return;
@@ -22,7 +22,7 @@ export function useFileDrop(onFiles: (files: FileList) => void) {
       onDragLeave: take(() => setDepth((count) => Math.max(0, count - 1))),
       onDrop: take(({ dataTransfer }) => {
         setDepth(0);
-        onFiles(dataTransfer.files);
+        onFiles([...dataTransfer.files]);
       }),
     },
   };

@@ -1,7 +1,8 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
-import { asRecord } from '../../engine/records/coerce';
+import { asRecord, shortenText } from '../../engine/records/coerce';
 
-const longestDraft = 100_000;
+/** What a device keeps of a long draft when it has no room for all of it. */
+const shortenedDraft = 100_000;
 const longestQuote = 1200;
 
 /** Where a thread's draft stands on this device. */
@@ -15,8 +16,9 @@ export function readDraft(key: string): string {
 
 /** A text of nothing but white space removes the draft. */
 export function writeDraft(key: string, text: string, now = Date.now()): void {
+  const write = (v: string) => deviceStorage.write(key, JSON.stringify({ v, at: now }));
   if (text.trim() === '') deviceStorage.remove(key);
-  else deviceStorage.write(key, JSON.stringify({ v: text.slice(0, longestDraft), at: now }));
+  else if (!write(text)) write(text.slice(0, shortenedDraft));
 }
 
 /** The text as a Markdown quote with a blank line after it, or nothing for an empty text. */
@@ -28,8 +30,7 @@ export function quoteReply(text: string): string {
     .replace(/\n{3,}/g, '\n\n')
     .trim();
   if (!clean) return '';
-  const cut = clean.length > longestQuote ? `${clean.slice(0, longestQuote - 1)}…` : clean;
-  return `${cut.replace(/^/gm, '> ').replace(/^> $/gm, '>')}\n\n`;
+  return `${shortenText(clean, longestQuote).replace(/^/gm, '> ').replace(/^> $/gm, '>')}\n\n`;
 }
 
 /** Puts a quote in front of the draft, once. */

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import {
   type ComposerParts,
-  createComposerState,
+  composerStateOf,
   useAttachments,
   useOutbox,
   useSend,
@@ -37,7 +37,7 @@ export function useChatParts(
       engine,
       wave,
       outbox,
-      composer: createComposerState(),
+      composer: composerStateOf(engine),
       readGate: readiness.get,
       pinFeed: () => feed.pin(),
     };

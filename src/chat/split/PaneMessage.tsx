@@ -1,7 +1,7 @@
 import { memo, Suspense, useMemo } from 'react';
 import { BotFace } from '../../bots/avatar/BotFace';
-import { MessageMarkdown } from '../../content';
 import { OpenInCanvasButton } from '../../content/canvas/OpenInCanvasButton';
+import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import type { Message } from '../../engine/records/types';
 import { isAuthNotice } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';

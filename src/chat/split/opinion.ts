@@ -1,3 +1,4 @@
+import { shortenText } from '../../engine/records/coerce';
 import type { Bot } from '../../engine/records/types';
 import { replaceAttachmentTags } from '../../i18n/botText';
 import type { Language } from '../../i18n/translate';
@@ -11,12 +12,9 @@ export interface SecondOpinionRequest {
   title: string;
 }
 
-const cut = (text: string, length: number) =>
-  text.length > length ? `${text.slice(0, length - 1)}…` : text;
-
 /** A question as it is read, for it is sent with the tags of its files. */
 export const quoteQuestion = (question: string): string =>
-  cut(replaceAttachmentTags(question).trim(), 220);
+  shortenText(replaceAttachmentTags(question).trim(), 220);
 
 /** The bot that has answered comes last. */
 export const opinionBotOrder = (bots: Bot[], askingBotId: string): Bot[] => [
@@ -27,7 +25,7 @@ export const opinionBotOrder = (bots: Bot[], askingBotId: string): Bot[] => [
 export function secondOpinionTitle(question: string, language: Language): string {
   const shown = replaceAttachmentTags(question);
   const words = (wordsOf(shown) || shown).replace(/\s+/g, ' ').trim();
-  return (language === 'ru' ? 'Второе мнение: ' : 'Second opinion: ') + cut(words, 48);
+  return (language === 'ru' ? 'Второе мнение: ' : 'Second opinion: ') + shortenText(words, 48);
 }
 
 export function secondOpinionRequest(

@@ -4,7 +4,6 @@ import { useI18n } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../lazyNamed';
-import { useOutsideClick } from '../tools/prefs/useOutsideClick';
 import './ConversationMenu.css';
 
 const dialogs = () => import('./menu/dialogs');
@@ -34,11 +33,9 @@ export function ConversationMenu(props: ConversationMenuProps) {
   const { t } = useI18n();
   const { engine, onOpenTools } = props;
   const [view, setView] = useState<MenuView | null>(null);
-  const block = useRef<HTMLDivElement>(null);
   const trigger = useRef<HTMLButtonElement>(null);
   const close = () => setView(null);
   const isOpen = view === 'menu';
-  useOutsideClick(isOpen, block, close);
 
   useEffect(() => {
     const openMenu = () => setView('menu');
@@ -52,11 +49,8 @@ export function ConversationMenu(props: ConversationMenuProps) {
   }, []);
 
   const label = t('Меню диалога');
-  // Phones have no room for the button: there the menu hangs from the header's tools.
-  const anchor = () =>
-    trigger.current?.getClientRects().length ? trigger.current : block.current?.parentElement;
   return (
-    <div ref={block} className="conversation-menu-463">
+    <div className="conversation-menu-463">
       <IconButton
         ref={trigger}
         className="conversation-menu-trigger-463"
@@ -69,7 +63,7 @@ export function ConversationMenu(props: ConversationMenuProps) {
       </IconButton>
       <Suspense fallback={null}>
         {isOpen && (
-          <ConversationEntries {...props} label={label} anchor={anchor} onView={setView} />
+          <ConversationEntries {...props} label={label} trigger={trigger} onView={setView} />
         )}
         {view === 'find' && <FindDialog engine={engine} onClose={close} />}
         {view === 'inspector' && (

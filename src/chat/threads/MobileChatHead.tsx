@@ -1,12 +1,11 @@
 import { EllipsisVertical, MessagesSquare } from 'lucide-react';
-import { Suspense, useRef, useState } from 'react';
+import { type RefObject, Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
+import { MenuEntry, MenuLine, MenuPanel } from '../../shell/kit/MenuPanel';
 import { useStore } from '../../shell/kit/useStore';
 import { lazyNamed } from '../lazyNamed';
-import { useOutsideClick } from '../tools/prefs/useOutsideClick';
-import { MenuEntry, MenuLine, MenuPopover } from './menu/MenuPopover';
 import { type HeadEntry, listHeadEntries } from './phone/headEntries';
 import { PhoneSheet } from './phone/PhoneSheet';
 import { slots } from './slots';
@@ -27,11 +26,11 @@ type View = 'menu' | 'threads' | 'archive';
 
 interface HeadMenuProps {
   groups: [HeadEntry[], HeadEntry[]];
-  anchor: () => Element | null;
+  trigger: RefObject<HTMLElement | null>;
   onClose: () => void;
 }
 
-function HeadMenu({ groups: [tools, ways], anchor, onClose }: HeadMenuProps) {
+function HeadMenu({ groups: [tools, ways], trigger, onClose }: HeadMenuProps) {
   const { t } = useI18n();
   const draw = ({ key, label, icon: Icon, act }: HeadEntry) => (
     <MenuEntry
@@ -40,25 +39,22 @@ function HeadMenu({ groups: [tools, ways], anchor, onClose }: HeadMenuProps) {
       icon={<Icon aria-hidden="true" />}
       label={t(label)}
       marks={{ 'data-mv4-cmenu-item': key }}
-      onClick={() => {
-        onClose();
-        // What opens next must find the menu gone.
-        setTimeout(act);
-      }}
+      // What opens next must find the menu gone.
+      onClick={() => setTimeout(act)}
     />
   );
   return (
-    <MenuPopover
+    <MenuPanel
       className="mv4-cmenu"
       label={t('mv4.menu')}
       marks={{ 'data-mv4-cmenu': '' }}
-      anchor={anchor}
+      trigger={trigger}
       onClose={onClose}
     >
       {tools.map(draw)}
       <MenuLine />
       {ways.map(draw)}
-    </MenuPopover>
+    </MenuPanel>
   );
 }
 
@@ -67,17 +63,15 @@ export function MobileChatHead({ engine, onOpenProfile, onOpenFiles }: MobileCha
   const { t } = useI18n();
   const bot = useStore(engine, (state) => state.selectedBot);
   const [view, setView] = useState<View | null>(null);
-  const head = useRef<HTMLDivElement>(null);
   const trigger = useRef<HTMLButtonElement>(null);
   const close = () => setView(null);
   const isMenu = view === 'menu';
-  useOutsideClick(isMenu, head, close);
   if (!bot) return null;
 
   const { ArchiveBotControl } = slots;
   const onArchive = ArchiveBotControl ? () => setView('archive') : undefined;
   return (
-    <div ref={head} className="mv4-chat-head" data-mv4-chat-head>
+    <div className="mv4-chat-head" data-mv4-chat-head>
       <IconButton
         className="mv4-ci mv4-ci--tasks"
         data-mv4-tasks
@@ -100,7 +94,7 @@ export function MobileChatHead({ engine, onOpenProfile, onOpenFiles }: MobileCha
       {isMenu && (
         <HeadMenu
           groups={listHeadEntries({ onOpenProfile, onOpenFiles, onArchive })}
-          anchor={() => trigger.current}
+          trigger={trigger}
           onClose={close}
         />
       )}

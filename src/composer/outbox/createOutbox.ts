@@ -1,5 +1,4 @@
 import type { DeviceStorage } from '../../engine/deviceStorage';
-import { createStore } from '../../engine/store';
 import { sameJson } from '../../shell/engineState/sameJson';
 import type { EngineState } from '../../shell/engineState/types';
 import type { WorkspaceStore } from '../../shell/stores/types';
@@ -7,8 +6,9 @@ import { sendFailureText } from '../uploadFile';
 import { createOutboxFlusher, type FlusherOptions } from './flusher';
 import type { OutboxStore } from './OutboxStore';
 import { accountOf, isReachable, isSeenAsOffline, type Surroundings } from './outboxRules';
+import { createOutboxState } from './outboxState';
 import { createTransport } from './transport';
-import type { Outbox, OutboxFlushReport, OutboxValues } from './types';
+import type { Outbox, OutboxFlushReport } from './types';
 import { createWaitingMessages } from './waitingMessages';
 
 const minRetryPause = 250;
@@ -33,19 +33,11 @@ export interface OwnedOutbox extends Outbox {
   forgetPerson(): Promise<void>;
 }
 
-export function createOutbox(outside: OutboxOutside): OwnedOutbox {
+export function createOutbox(
+  outside: OutboxOutside,
+  state = createOutboxState(outside.isBrowserOnline()),
+): OwnedOutbox {
   const { engine, isLoopback, isBrowserOnline, now, lock } = outside;
-  const state = createStore<OutboxValues>({
-    items: [],
-    ready: false,
-    storeError: false,
-    offline: false,
-    localReconnecting: false,
-    browserOnline: isBrowserOnline(),
-    queuedCount: 0,
-    pendingCount: 0,
-    flushing: false,
-  });
   let account: string | null | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isStarted = false;

@@ -1,7 +1,8 @@
+import { isDuplicateSend } from '../../engine/errors';
 import type { Attachment } from '../../engine/records/types';
 import { retryPause } from '../../shell/engineState/queue';
 import type { OutboxStore } from './OutboxStore';
-import { isDuplicateSend, isTemporaryFailure } from './sendFailures';
+import { isTemporaryFailure } from './sendFailures';
 import type { OutboxAttachment, OutboxFlushReport, OutboxItem } from './types';
 
 export interface FlusherOptions {

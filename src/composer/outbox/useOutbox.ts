@@ -1,17 +1,22 @@
 import { useEffect, useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
+import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
+import { addLaterVerbs, type LaterPart, laterPart } from '../../engine/loading/laterPart';
 import { isLoopbackHost } from '../../shell/engineState/hosts';
 import type { EngineState } from '../../shell/engineState/types';
 import type { WorkspaceStore } from '../../shell/stores/types';
-import { createOutbox, type OwnedOutbox } from './createOutbox';
+import { laterParts } from '../laterParts';
+import type { OwnedOutbox } from './createOutbox';
+import { createOutboxState } from './outboxState';
 import type { Outbox } from './types';
 
-let latest: OwnedOutbox | null = null;
+let latest: LaterPart<OwnedOutbox> | null = null;
 
 function forgetPerson(event: Event): void {
   const { reason } = (event as CustomEvent<{ reason?: string }>).detail ?? {};
   // After another session has taken over, the unsent texts may still be the same person's.
-  if (reason === 'signed-out') void latest?.forgetPerson().catch(() => {});
+  if (reason !== 'signed-out') return;
+  void latest?.load().then((outbox) => outbox.forgetPerson().catch(() => {}));
 }
 
 /** Two pages never deliver at the same time. Plain http offers no locks. */
@@ -20,24 +25,28 @@ const lock = <Result>(work: () => Promise<Result>): Promise<Result> =>
 
 /** The outbox of this device for as long as the chat is on screen. */
 export function useOutbox(engine: EngineState, api: WorkspaceStore): Outbox {
-  const [outbox] = useState(() =>
-    createOutbox({
+  const [{ outbox, part }] = useState(() => {
+    const isBrowserOnline = () => navigator.onLine !== false;
+    const state = createOutboxState(isBrowserOnline());
+    const outside = {
       engine,
       api,
-      // Not needed to read the conversation, but loaded as soon as it stands.
       openStore: async () => (await import('./OutboxStore')).OutboxStore.open(),
       storage: deviceStorage,
       isLoopback: isLoopbackHost(),
-      isBrowserOnline: () => navigator.onLine !== false,
+      isBrowserOnline,
       now: Date.now,
       lock,
-    }),
-  );
+    };
+    const part = laterPart(laterParts, ({ createOutbox }) => createOutbox(outside, state));
+    const { get, subscribe } = state;
+    return { part, outbox: addLaterVerbs({ get, subscribe }, part) };
+  });
   useEffect(() => {
-    latest = outbox;
+    latest = part;
     // Stays for the life of the page: another screen may stand in the chat's place at a sign-out.
     window.addEventListener('tolva:signed-out', forgetPerson);
-    return outbox.start();
-  }, [outbox]);
+    return startAfterFirstScreen(async () => (await part.load()).start());
+  }, [part]);
   return outbox;
 }

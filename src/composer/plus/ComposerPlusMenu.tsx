@@ -1,7 +1,9 @@
 import { Plus } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { keepFocus } from '../../shell/kit/keepFocus';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useOutsideClick } from '../../shell/kit/useOutsideClick';
 import { useLatePart } from '../popup/useLatePart';
 import './ComposerPlusMenu.css';
 
@@ -30,26 +32,11 @@ export function ComposerPlusMenu({ disabled, uploadBusy, ...entries }: ComposerP
   const button = useRef<HTMLButtonElement>(null);
   const Entries = useLatePart(loadEntries, isOpen);
 
-  useEffect(() => {
-    if (!isOpen) return;
-    const closeOutside = (event: PointerEvent) => {
-      if (!block.current?.contains(event.target as Node)) setIsOpen(false);
-    };
-    const closeOnEscape = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return;
-      // The window below stays open.
-      event.preventDefault();
-      event.stopPropagation();
-      button.current?.focus();
-      setIsOpen(false);
-    };
-    document.addEventListener('pointerdown', closeOutside);
-    document.addEventListener('keydown', closeOnEscape);
-    return () => {
-      document.removeEventListener('pointerdown', closeOutside);
-      document.removeEventListener('keydown', closeOnEscape);
-    };
-  }, [isOpen]);
+  const close = () => {
+    if (block.current?.contains(document.activeElement)) button.current?.focus();
+    setIsOpen(false);
+  };
+  useOutsideClick(isOpen, block, close);
 
   return (
     <div ref={block} className="composer-plus">
@@ -62,21 +49,12 @@ export function ComposerPlusMenu({ disabled, uploadBusy, ...entries }: ComposerP
         aria-haspopup="menu"
         aria-expanded={isOpen}
         disabled={disabled}
-        // Without its keyboard a phone moves the page, and the finger would miss the button.
-        onMouseDown={(event) => event.preventDefault()}
+        onMouseDown={keepFocus}
         onClick={() => setIsOpen(!isOpen)}
       >
         {uploadBusy ? <Spinner /> : <Plus aria-hidden="true" />}
       </button>
-      {isOpen && Entries && (
-        <Entries
-          {...entries}
-          onClose={() => {
-            button.current?.focus();
-            setIsOpen(false);
-          }}
-        />
-      )}
+      {isOpen && Entries && <Entries {...entries} onClose={close} />}
     </div>
   );
 }

@@ -11,8 +11,9 @@ import {
   Paperclip,
   Sparkles,
 } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { answerMenuKey, listMenuEntries } from '../../shell/kit/menuKeys';
 import type { ComposerPlusMenuProps } from './ComposerPlusMenu';
 import { hasToolLibrary } from './myTools';
 import './PlusMenuEntries.css';
@@ -50,22 +51,6 @@ function Entry({ Icon, title, note, onChoose, className = '', isOn, ...rest }: E
   );
 }
 
-const isShown = (entry: HTMLElement) => entry.checkVisibility?.() !== false;
-
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('button')].filter(isShown);
-  const now = entries.indexOf(document.activeElement as HTMLElement);
-  const next = {
-    ArrowDown: (now + 1) % entries.length,
-    ArrowUp: (now <= 0 ? entries.length : now) - 1,
-    Home: 0,
-    End: entries.length - 1,
-  }[event.key];
-  if (next === undefined) return;
-  event.preventDefault();
-  entries[next]?.focus();
-}
-
 type PlusMenuEntriesProps = Omit<ComposerPlusMenuProps, 'disabled' | 'uploadBusy'> & {
   onClose: () => void;
 };
@@ -75,8 +60,7 @@ export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesPro
   const { t } = useI18n();
   const menu = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    const entries = menu.current?.querySelectorAll<HTMLElement>('button') ?? [];
-    [...entries].find(isShown)?.focus({ preventScroll: true });
+    if (menu.current) listMenuEntries(menu.current)[0]?.focus({ preventScroll: true });
   }, []);
 
   const closeThen = (act: () => void) => () => {
@@ -96,7 +80,7 @@ export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesPro
         role="menu"
         aria-label={t('Действия с сообщением')}
         tabIndex={-1}
-        onKeyDown={(event) => (event.key === 'Tab' ? onClose() : moveFocus(event))}
+        onKeyDown={(event) => answerMenuKey(event, onClose)}
       >
         <Entry
           className="composer-plus__attach"

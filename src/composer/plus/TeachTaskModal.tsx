@@ -1,12 +1,12 @@
 import { Sparkles } from 'lucide-react';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
-import { engineErrorText } from '../../engine/errorTexts';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextArea } from '../../shell/kit/TextArea';
 import { TextField } from '../../shell/kit/TextField';
+import { useAction } from '../../shell/kit/useAction';
 import type { WorkspaceStore } from '../../shell/stores/types';
 import './TeachTaskModal.css';
 
@@ -24,8 +24,8 @@ export function TeachTaskModal({ botId, botName, wave, onClose, onSaved }: Teach
   const nameField = useRef<HTMLInputElement>(null);
   const [name, setName] = useState('');
   const [steps, setSteps] = useState('');
-  const [isSaving, setIsSaving] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { running, run, error } = useAction();
+  const isSaving = running !== null;
   const saveButton = useRef<HTMLButtonElement>(null);
   const isComplete = name.trim() !== '' && steps.trim() !== '';
   // The window has given the focus to its first button.
@@ -35,20 +35,14 @@ export function TeachTaskModal({ botId, botName, wave, onClose, onSaved }: Teach
     if (error && document.activeElement === document.body) saveButton.current?.focus();
   }, [error]);
 
-  async function save(event: FormEvent) {
+  function save(event: FormEvent) {
     event.preventDefault();
-    if (!isComplete || isSaving) return;
-    setIsSaving(true);
-    setError(null);
-    try {
+    if (!isComplete) return;
+    run('saving', async () => {
       await wave.addSkillText(botId, name.trim(), steps.trim());
       await wave.loadSkills(botId);
       onSaved();
-    } catch (failure) {
-      setError(engineErrorText(failure));
-    } finally {
-      setIsSaving(false);
-    }
+    });
   }
 
   return (

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
 
 /**
  * A part of the composer that comes after the first screen; null until it is there. It is fetched
@@ -10,10 +11,12 @@ export function useLatePart<Part>(load: () => Promise<Part>, isWanted: boolean):
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening tries again
   useEffect(() => {
     let isCurrent = true;
-    load().then(
-      (loaded) => isCurrent && setPart(() => loaded),
-      () => {},
-    );
+    whenFirstScreenStands()
+      .then(load)
+      .then(
+        (loaded) => isCurrent && setPart(() => loaded),
+        () => {},
+      );
     return () => {
       isCurrent = false;
     };

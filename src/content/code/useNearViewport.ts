@@ -13,7 +13,8 @@ export function useNearViewport(element: RefObject<Element | null>, initially: b
       (entries) => {
         if (entries.some((entry) => entry.isIntersecting)) setNear(true);
       },
-      { rootMargin: '400px 0px' },
+      // The feed scrolls by itself, so its own margin counts.
+      { rootMargin: '400px 0px', scrollMargin: '400px 0px' },
     );
     observer.observe(element.current);
     return () => observer.disconnect();

@@ -2,7 +2,7 @@ import { Archive, Search, Wrench } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import { autofillOffField, autofillOffForm } from './autofill';
+import { autofillOffField, autofillOffForm } from '../forms/autofillFields';
 import type { LibraryView } from './libraryView';
 import { ToolRow } from './ToolRow';
 import { queryTools } from './toolRules';

@@ -3,7 +3,7 @@ import { type FormEvent, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import { autofillOffField, autofillOffForm, breakNameWords } from './autofill';
+import { autofillOffField, autofillOffForm, breakNameWords } from '../forms/autofillFields';
 import type { LibraryView } from './libraryView';
 import type { CanvasTool, ToolCategory } from './types';
 
@@ -24,9 +24,12 @@ function RenameForm({ tool, library }: ToolProps) {
   const { t } = useI18n();
   const [title, setTitle] = useState(tool.title);
   const label = breakNameWords(t('Название инструмента'));
-  const save = (event: FormEvent) => {
+  const save = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
+    const row = event.currentTarget.parentElement;
     library.rename(tool, title);
+    // The field is gone by then, and its place is taken by the title.
+    window.setTimeout(() => row?.querySelector('button')?.focus());
   };
   return (
     <form className="canvas-seq78__rename" onSubmit={save} {...autofillOffForm}>

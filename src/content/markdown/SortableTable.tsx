@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, startTransition, useEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { nextSortState, type SortState, sortRowOrder, unsorted } from './table/sort';
 import { TableActions } from './table/TableActions';
@@ -18,6 +18,13 @@ export interface SortableTableProps {
   align: ('left' | 'right' | 'center' | null | undefined)[];
 }
 
+/** So many cells are drawn at once; a longer table doubles until it is complete. */
+const cellsAtOnce = 1500;
+
+/** A column of sentences would become as narrow as its longest word where there is little room. */
+const longText = 40;
+const leastTextWidth = 190;
+
 const noCell: TableCell = { content: null, text: '' };
 const textsOf = (cells: TableCell[]) => cells.map(({ text }) => text);
 
@@ -32,15 +39,27 @@ const sortNames = {
 export function SortableTable({ head, rows, align }: SortableTableProps) {
   const { t } = useI18n();
   const [sort, setSort] = useState<SortState>(unsorted);
-  const styleOf = (column: number) => ({ textAlign: align[column] ?? undefined });
 
   // A row may be written with fewer cells than the table has columns, or with more.
   const fullRows = rows.map((row) => head.map((_, column) => row[column] ?? noCell));
+  const styles = head.map((_, column) => ({
+    textAlign: align[column] ?? undefined,
+    minWidth: fullRows.some((row) => (row[column]?.text.length ?? 0) > longText)
+      ? leastTextWidth
+      : undefined,
+  }));
   const order = sortRowOrder(fullRows.map(textsOf), sort.col, sort.dir);
   const shownTable = () => ({
     head: textsOf(head),
     rows: order.map((row) => textsOf(fullRows[row] ?? [])),
   });
+
+  const [drawnCells, setDrawnCells] = useState(cellsAtOnce);
+  const drawn = order.slice(0, Math.ceil(drawnCells / head.length));
+  const isCut = drawn.length < order.length;
+  useEffect(() => {
+    if (isCut) startTransition(() => setDrawnCells(drawnCells * 2));
+  }, [isCut, drawnCells]);
 
   return (
     <div className="md-table-seq59" data-md-table-seq59>
@@ -59,7 +78,7 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
                   <th
                     // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
                     key={column}
-                    style={styleOf(column)}
+                    style={styles[column]}
                     aria-sort={dir === 'none' ? 'none' : ariaSort[dir]}
                     data-sort-seq62={dir}
                   >
@@ -79,11 +98,11 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
             </tr>
           </thead>
           <tbody>
-            {order.map((row) => (
+            {drawn.map((row) => (
               <tr key={row}>
                 {fullRows[row]?.map(({ content }, column) => (
                   // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
-                  <td key={column} style={styleOf(column)}>
+                  <td key={column} style={styles[column]}>
                     {content}
                   </td>
                 ))}

@@ -1,4 +1,5 @@
-import { loadOnce } from './loadOnce';
+import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
+import { loadOnce } from '../../engine/loading/loadOnce';
 
 const chatMarkdown = loadOnce(() => import('./ChatMarkdownSeq59'));
 const helpers = loadOnce(() => import('./copy/markdownToClipboard'));
@@ -10,5 +11,8 @@ export const markdownHelpersIfLoaded = helpers.ifLoaded;
 
 /** Gets the formatting of messages ready before the first message arrives. */
 export function preloadMarkdown(): void {
-  for (const load of [loadChatMarkdown, loadMarkdownHelpers]) load().catch(() => undefined);
+  loadChatMarkdown().catch(() => undefined);
+  void whenFirstScreenStands()
+    .then(loadMarkdownHelpers)
+    .catch(() => undefined);
 }

@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useFormula } from './math/useFormula';
 import './MathView.css';
@@ -12,10 +12,19 @@ export const MathView = memo(function MathView({
   display: boolean;
 }) {
   const { t } = useI18n();
-  const html = useFormula(tex, display);
+  const place = useRef<HTMLSpanElement>(null);
+  const html = useFormula(place, tex, display);
+  useLayoutEffect(() => {
+    const formula = place.current;
+    // One that is too wide scrolls, which the keyboard must reach.
+    if (display && html && formula && formula.scrollWidth > formula.clientWidth) {
+      formula.tabIndex = 0;
+    }
+  }, [html, display]);
   const dollars = display ? '$$' : '$';
   return (
     <span
+      ref={place}
       className={`math-seq65 math-seq65--${display ? 'display' : 'inline'}`}
       data-math-seq65={html ? 'ready' : 'pending'}
       role="math"

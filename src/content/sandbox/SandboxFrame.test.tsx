@@ -114,7 +114,7 @@ test('sends choices only for a user who touches the app', () => {
   expect(block().dataset.canvasBlockedSeq77).toBe('1');
 
   fireEvent.pointerDown(frame());
-  say('action', { label: 'Forged', isTouched: false });
+  say('action', { label: 'Forged', touch: { sincePress: 9000, sinceKey: 9000 } });
   expect(chat).toEqual([]);
   say('action', { label: 'Hotel', value: { a: 1 } });
   say('action', { label: 'Too soon' });

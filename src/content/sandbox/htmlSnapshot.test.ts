@@ -22,6 +22,10 @@ test.each([
     '<template><p>x</p></template><iframe srcdoc="x"></iframe><base href="//a"><meta http-equiv="refresh">',
     '',
   ],
+  [
+    '<p title="go online = yes" o\uFDD0nclick=a() \uFDD0onclick=a() ONCLICK = "a()">&lt;b onclick="x"&gt;</p>',
+    '<p title="go online = yes">&lt;b onclick="x"&gt;</p>',
+  ],
   ['<a href="javascript:a()" target="_top" ping="//a">x</a>', '<a>x</a>'],
 ])('makes %s harmless', (html, expected) => {
   expect(bodyOf(html)).toBe(expected);
@@ -34,6 +38,13 @@ test('keeps the styles of the head, inside a policy that loads nothing', () => {
   expect(srcDoc).toContain('<style>p { color: red }</style>');
   expect(srcDoc).not.toContain('a.b');
   expect(srcDoc.indexOf("default-src 'none'")).toBeLessThan(srcDoc.indexOf('<style>'));
+});
+
+test.each([
+  ['<p style="color: #333">x</p>', 'light;'],
+  ['<style>:root { color-scheme: dark light }</style>x', 'light dark;'],
+])('follows the theme only with pages made for it: %s', (html, expected) => {
+  expect(sanitizeHtmlSnapshot(html).srcDoc).toContain(`color-scheme: ${expected}`);
 });
 
 test('offers eight different HTTPS links', () => {

@@ -7,13 +7,23 @@ const removedElements = new Set(
     .split(' '),
 );
 
-const removedAttribute = /^(on.*|srcdoc|srcset|action|formaction|ping|target|rel|href|.*:href)$/;
+/**
+ * A parsed page never runs, yet the browser reports each of its event handlers as a breach of the
+ * client's own policy. With this character in front, which no page needs, they are none.
+ */
+const MARK = '\uFDD0';
+const markHandlers = (html: string): string =>
+  html.replaceAll(MARK, '').replace(/(?<=\s)on(?=[a-z]+\s*=)/gi, `${MARK}$&`);
+const unmark = (text: string): string => text.replaceAll(MARK, '');
+
+const removedAttribute =
+  /^(\uFDD0.*|on.*|srcdoc|srcset|action|formaction|ping|target|rel|href|.*:href)$/;
 
 const POLICY =
   "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; font-src data:; connect-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'; frame-src 'none'; child-src 'none'; worker-src 'none'; manifest-src 'none'";
 
-const BASE_STYLE = `
-:root { color-scheme: light dark; font-family: Inter, system-ui, sans-serif; }
+const baseStyle = (colorScheme: string): string => `
+:root { color-scheme: ${colorScheme}; font-family: Inter, system-ui, sans-serif; }
 body { margin: 0; background: transparent; color: CanvasText; overflow-wrap: anywhere; }
 :where(body) { padding: 8px; }
 button, input, select, textarea { font: inherit; }
@@ -29,7 +39,8 @@ export interface HtmlSnapshot {
   links: string[];
 }
 
-const parse = (html: string): Document => new DOMParser().parseFromString(html, 'text/html');
+const parse = (html: string): Document =>
+  new DOMParser().parseFromString(markHandlers(html), 'text/html');
 
 /** The normalised address when it may be offered to the user. */
 export function httpsLinkOrNull(value: unknown): string | null {
@@ -57,28 +68,33 @@ export function sanitizeHtmlSnapshot(html: string): HtmlSnapshot {
     for (const { name, value } of [...element.attributes]) {
       const lowerName = name.toLowerCase();
       if (lowerName === 'href' && element.localName === 'a' && links.size < 8) {
-        const link = httpsLinkOrNull(value);
+        const link = httpsLinkOrNull(unmark(value));
         if (link) links.add(link);
       }
       const isOutside = /^(src|poster)$/.test(lowerName) && !/^data:image\//i.test(value);
       if (isOutside || removedAttribute.test(lowerName)) element.removeAttribute(name);
     }
   }
+  // A page that knows no dark colours expects white paper, and gets it when it runs, too.
+  const colorScheme = /color-scheme/i.test(html) ? 'light dark' : 'light';
   const styles = [...page.head.querySelectorAll('style')].map((style) => style.outerHTML);
   const srcDoc = [
     '<!doctype html>',
     '<html><head><meta charset="utf-8">',
     `<meta http-equiv="Content-Security-Policy" content="${POLICY}">`,
-    `<style>${BASE_STYLE}</style>`,
+    `<style>${baseStyle(colorScheme)}</style>`,
     ...styles,
     `</head><body>${page.body.innerHTML}</body></html>`,
   ].join('\n');
-  return { srcDoc, links: [...links] };
+  return { srcDoc: unmark(srcDoc), links: [...links] };
 }
 
 /** The words of a page, for readers who cannot be shown the page itself. */
 export function htmlTextExtract(html: string): string {
   const page = parse(html);
   for (const element of page.querySelectorAll('script, style, noscript')) element.remove();
-  return (page.body.textContent ?? '').replace(/\s+/g, ' ').trim().slice(0, 6000);
+  return unmark(page.body.textContent ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 6000);
 }

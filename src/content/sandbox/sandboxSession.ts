@@ -4,7 +4,7 @@ import { artifactId as idOfArtifact } from '../canvas/artifacts';
 import { createChatReports } from './chatReports';
 import { createFrameExports } from './frameExports';
 import { healCount } from './healBudget';
-import { hasRecentActivation, watchInteraction } from './interaction';
+import { type AppTouch, watchInteraction } from './interaction';
 import { detectSandboxLibs } from './libraries';
 import { createActionLimiter, createStateRequestLimiter } from './limiters';
 import { byteLength } from './measures';
@@ -54,7 +54,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
   const isActionAllowed = createActionLimiter();
   const isStateRequestAllowed = createStateRequestLimiter();
   let frame: HTMLIFrameElement | null = null;
-  let lastInteraction = Number.NEGATIVE_INFINITY;
+  let interaction: ReturnType<typeof watchInteraction> | null = null;
   let readyTimer = 0;
 
   const post = (message: Record<string, unknown>) =>
@@ -69,12 +69,8 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
     if (view.get().mode === 'connecting') view.set({ mode: 'fallback', reason: why });
   }
 
-  function isTouched(data: { isTouched?: unknown }): boolean {
-    const isFrameFocused = document.activeElement === frame;
-    // The page knows better than this window whether the user touched the app itself.
-    if (data.isTouched !== false && hasRecentActivation(lastInteraction, isFrameFocused)) {
-      return true;
-    }
+  function isMeant({ touch }: { touch?: AppTouch }): boolean {
+    if (interaction?.isMeant(touch)) return true;
     view.set(({ refusals }) => ({ refusals: refusals + 1 }));
     return false;
   }
@@ -92,7 +88,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
         ? canvasStateOp(stateKey, request)
         : { ok: false, error: 'rate' };
       answerState(request.reqId, result);
-    } else if (read().pickActive && isTouched(data)) {
+    } else if (read().pickActive && isMeant(data)) {
       reports.tellPicked(request.picked);
       post({ type: 'tolva-canvas:pick-mode', active: false });
       read().onPicked?.();
@@ -127,7 +123,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
         break;
       }
       case 'tolva-canvas:action':
-        if (isTouched(data) && isActionAllowed()) reports.sendChoice(message);
+        if (isMeant(data) && isActionAllowed()) reports.sendChoice(message);
         break;
       case 'tolva-canvas:context':
         reports.offerContext(message.context);
@@ -171,15 +167,14 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
     connect(block: HTMLElement, element: HTMLIFrameElement): () => void {
       frame = element;
       const goOffline = () => giveUp('offline');
-      const endInteraction = watchInteraction(block, element, () => {
-        lastInteraction = Date.now();
-      });
+      const watched = watchInteraction(block, element);
+      interaction = watched;
       const endReports = reports.listen();
       window.addEventListener('message', hearFrame);
       window.addEventListener('offline', goOffline);
       readyTimer = window.setTimeout(() => giveUp('timeout'), 1500);
       return () => {
-        endInteraction();
+        watched.end();
         endReports();
         window.removeEventListener('message', hearFrame);
         window.removeEventListener('offline', goOffline);

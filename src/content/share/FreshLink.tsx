@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import { autofillOffField } from '../library/autofill';
+import { autofillOffField } from '../forms/autofillFields';
 import { CopyButton } from './CopyButton';
 import { shareUrl } from './records';
 import type { ShareSession } from './shareSession';

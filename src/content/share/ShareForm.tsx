@@ -5,7 +5,7 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useStore } from '../../shell/kit/useStore';
-import { autofillOffField, autofillOffForm } from '../library/autofill';
+import { autofillOffField, autofillOffForm } from '../forms/autofillFields';
 import { byteLength } from '../sandbox/measures';
 import { scanPersonalData } from './personalData';
 import { type BrandMode, brandNames, isValidPin, shareLifetimes } from './records';
@@ -106,7 +106,7 @@ export function ShareForm({ session, page }: ShareFormProps) {
             value: 'vantrel',
             label: (
               <span>
-                {brandNames.vantrel} <small>(White-label)</small>
+                {brandNames.vantrel} <small>{t('(White-label)')}</small>
               </span>
             ),
           },

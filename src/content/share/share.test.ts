@@ -169,6 +169,26 @@ test('shows a link whose answer got lost', async () => {
   });
 });
 
+test('keeps a link that was made while the engine listed the others', async () => {
+  let answerList = (_: Response) => {};
+  vi.stubGlobal('fetch', (_: string, init?: RequestInit) =>
+    init?.body
+      ? Promise.resolve(new Response(JSON.stringify({ share: { id: 'new-link' } })))
+      : new Promise<Response>((resolve) => {
+          answerList = resolve;
+        }),
+  );
+  openShareStore(null).write('t:a', [link('gone')]);
+  const session = createShareSession('t:a', null);
+  const close = session.open();
+  await session.create(page);
+  answerList(new Response(JSON.stringify({ shares: [] })));
+  await vi.waitFor(() => expect(session.view.get().sync).toBe('ok'));
+  const { shares } = session.view.get();
+  expect(shares.filter((share) => isActiveShare(share)).map(({ id }) => id)).toEqual(['new-link']);
+  close();
+});
+
 test('does not call a link closed that the engine left open', async () => {
   answerWith([200, { status: 'active' }], [500, {}]);
   openShareStore(null).write('t:a', [link('link-1')]);

@@ -59,6 +59,7 @@ export function createShareSession(stateKey: string, accountId: string | null | 
 
   /** Brings the lists up to date with the engine. */
   async function sync(): Promise<void> {
+    const asked = store.readIds();
     const { ok, body } = await listShares();
     if (!isOpen) return;
     const known = ok ? parseShareList(body) : null;
@@ -66,7 +67,15 @@ export function createShareSession(stateKey: string, accountId: string | null | 
       view.set({ sync: 'failed' });
       return;
     }
-    const shares = mergeShareLists(store.read(stateKey), known);
+    const stored = store.read(stateKey);
+    const shares = [
+      ...mergeShareLists(
+        stored.filter(({ id }) => asked.has(id)),
+        known,
+      ),
+      // A link made in the meantime may be too new for the answer.
+      ...stored.filter(({ id }) => !asked.has(id)),
+    ];
     store.write(stateKey, shares);
     view.set({ shares, unlisted: findUnlistedShares(known, store.readIds()), sync: 'ok' });
   }

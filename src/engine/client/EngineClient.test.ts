@@ -2,8 +2,9 @@ import { expect, it, vi } from 'vitest';
 import { accountEndpoints } from '../endpoints/account';
 import { contentEndpoints } from '../endpoints/content';
 import { conversationEndpoints } from '../endpoints/conversation';
+import { firstEndpoints } from '../endpoints/first';
 import { providerEndpoints } from '../endpoints/providers';
-import { sessionEndpoints } from '../session';
+import { signInEndpoints } from '../signIn';
 import { EngineClient } from './EngineClient';
 import { stubFetch } from './testing/stubFetch';
 
@@ -26,7 +27,8 @@ it('reports a lost authorisation to the listener of the moment', async () => {
 
 it('gets each method from one file only', () => {
   const names = [
-    sessionEndpoints,
+    firstEndpoints,
+    signInEndpoints,
     conversationEndpoints,
     providerEndpoints,
     accountEndpoints,

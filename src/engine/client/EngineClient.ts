@@ -1,10 +1,8 @@
-import { conversationEndpoints } from '../endpoints/conversation';
+import { firstEndpoints } from '../endpoints/first';
 import type { laterEndpoints } from '../endpoints/later';
-import { sessionEndpoints } from '../session';
-import { createRequestCore, type RequestCore } from './core';
-import { laterNames } from './laterNames';
-
-const firstEndpoints = { ...sessionEndpoints, ...conversationEndpoints };
+import { addLaterVerbs, laterPart } from '../loading/laterPart';
+import { loadOnce } from '../loading/loadOnce';
+import { createRequestCore, type RequestCore, unreachable } from './core';
 
 /** The endpoint functions as methods: without their first argument, the core. */
 type Methods<Endpoints> = {
@@ -18,6 +16,18 @@ type Methods<Endpoints> = {
 
 type Endpoint = (core: RequestCore, ...args: unknown[]) => unknown;
 
+/** The endpoint functions with their first argument given. */
+const bind = (core: RequestCore, endpoints: object) =>
+  Object.fromEntries(
+    Object.entries(endpoints).map(([name, endpoint]: [string, Endpoint]) => [
+      name,
+      (...args: unknown[]) => endpoint(core, ...args),
+    ]),
+  );
+
+const later = loadOnce(() => import('../endpoints/later'));
+export const loadLaterEndpoints = later.load;
+
 export interface EngineClient
   extends RequestCore,
     Methods<typeof firstEndpoints>,
@@ -27,23 +37,19 @@ export interface EngineClient
  * The one gateway to the engine. Each method may be handed on alone: `const { getBots } = client`.
  * `onAuthLost` hears the path of every call that was refused because this page is signed out.
  */
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the constructor assigns every member
 export class EngineClient {
   constructor(public onAuthLost: (path: string) => void = () => {}) {
     Object.assign(
       this,
       createRequestCore((path) => this.onAuthLost(path)),
+      bind(this, firstEndpoints),
     );
-    for (const [name, endpoint] of Object.entries(firstEndpoints)) {
-      const call = endpoint as Endpoint;
-      Object.assign(this, { [name]: (...args: unknown[]) => call(this, ...args) });
-    }
-    for (const name of laterNames) {
-      const call = async (...args: unknown[]) => {
-        const { laterEndpoints } = await import('../endpoints/later');
-        return (laterEndpoints[name] as Endpoint)(this, ...args);
-      };
-      Object.assign(this, { [name]: call });
-    }
+    const rest = laterPart(
+      later,
+      ({ laterEndpoints }) => bind(this, laterEndpoints),
+      // The engine serves the page's own files as well.
+      (load) => load().catch(() => Promise.reject(unreachable())),
+    );
+    addLaterVerbs(this, rest);
   }
 }

@@ -81,12 +81,14 @@ function parseAnswer(text: string, response: Response): unknown {
   }
 }
 
+export const unreachable = () => new EngineError('Engine unreachable', 0, undefined, true);
+
 /** Known errors and cancellation pass; anything else means that no answer arrived. */
 function asCallError(error: unknown, signal: AbortSignal): unknown {
   if (error instanceof EngineError) return error;
   // A body that breaks off by cancellation fails with another error in each browser.
   if (signal.aborted) return signal.reason;
-  return new EngineError('Engine unreachable', 0, undefined, true);
+  return unreachable();
 }
 
 function fileNameOf(response: Response): string {

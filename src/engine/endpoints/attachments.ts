@@ -79,13 +79,6 @@ export const attachmentEndpoints = {
     );
   },
 
-  /** Where the page can show or play a stored attachment; null for any other file. */
-  attachmentUrl(_core: RequestCore, path: string): string | null {
-    const name = path.slice(path.lastIndexOf('/') + 1);
-    const isServed = /^[a-z0-9-]+\.(png|jpg|gif|webp|mp3|wav)$/i.test(name);
-    return isServed ? `/api/attachments/${encodeURIComponent(name)}` : null;
-  },
-
   downloadMessageFile(
     core: RequestCore,
     threadId: string,

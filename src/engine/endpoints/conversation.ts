@@ -1,11 +1,9 @@
 import { replaceAttachmentTags } from '../../i18n/botText';
 import { jsonInit } from '../callApi';
 import { type BlobDownload, newId, type RequestCore } from '../client/core';
-import { normalizeBot } from '../records/bot';
 import { asLabel, asNumber, asRecord, collect, nonEmptyText } from '../records/coerce';
-import { normalizeMessagePage } from '../records/message';
 import { normalizeThread } from '../records/thread';
-import type { Bot, MessagePage, Thread } from '../records/types';
+import type { Thread } from '../records/types';
 import { attachmentEndpoints } from './attachments';
 import { branchEndpoints, newThreadIdOf } from './branches';
 import { cardEndpoints } from './cards';
@@ -30,32 +28,6 @@ const segment = encodeURIComponent;
 const emptyPost = jsonInit('POST', {});
 
 const threadEndpoints = {
-  getBots(core: RequestCore, messageCount = 80): Promise<Bot[]> {
-    const path = `/api/bots?messages=${messageCount}&tail=20&threads=page`;
-    return core.request(path, {}, (value) => {
-      const answer = asRecord(value);
-      core.lastQueued579 = answer.botQueuedMessages;
-      return collect(answer.bots, normalizeBot);
-    });
-  },
-
-  getThread(
-    core: RequestCore,
-    threadId: string,
-    isDefaultBot = false,
-    before?: string | null,
-    isFresh = false,
-  ): Promise<MessagePage> {
-    const query = new URLSearchParams({ limit: '100' });
-    if (before) query.set('before', before);
-    if (isFresh) query.set('_', String(Date.now()));
-    return core.request(
-      `/api/threads/${segment(threadId)}/messages?${query}`,
-      isFresh ? { cache: 'no-store' } : {},
-      (answer) => normalizeMessagePage(answer, isDefaultBot),
-    );
-  },
-
   getThreadPage(
     core: RequestCore,
     botId: string,

@@ -83,6 +83,10 @@ export function cutText(text: string, most: number): string {
   return /[\uD800-\uDBFF]$/.test(cut) ? cut.slice(0, -1) : cut;
 }
 
+/** At most so many characters, the ellipsis for what is missing among them. */
+export const shortenText = (text: string, most: number): string =>
+  text.length > most ? `${cutText(text, most - 1).trimEnd()}…` : text;
+
 export const oneOf = <T extends string>(value: unknown, choices: readonly T[]): T | undefined =>
   choices.includes(value as T) ? (value as T) : undefined;
 

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { beginFirstScreen, whenFirstScreenStands } from '../../engine/loading/firstScreen';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { loadAllTexts } from '../../i18n/loadTexts';
 import { AppRoot } from '../root/AppRoot';
 import { Screen } from '../root/Screen';
 import { type Entry, readEntry } from './readEntry';
@@ -24,11 +26,15 @@ function drawRoot(entry: Entry): ReactNode {
 
 /** Starts the page. Runs once. */
 export function bootApplication(container: HTMLElement): void {
-  startTasks.preloadMarkdown?.();
   const entry = readEntry(window);
+  if (entry.root === 'app') beginFirstScreen();
+  startTasks.preloadMarkdown?.();
   createRoot(container).render(<I18nProvider>{drawRoot(entry)}</I18nProvider>);
   if (entry.linkCode) startTasks.mountLinkCompleteSeq73?.(entry.linkCode);
   // A page under development is served without a worker.
   if (import.meta.env.PROD) registerServiceWorker();
-  startTasks.installAutofillGuard?.(document);
+  void whenFirstScreenStands().then(() => {
+    startTasks.installAutofillGuard?.(document);
+    return loadAllTexts().catch(() => {});
+  });
 }

@@ -1,5 +1,4 @@
-import { installAutofillGuard } from '../../content/forms/autofillGuard';
-import { preloadMarkdown } from '../../content';
+import { preloadMarkdown } from '../../content/markdown/loaders';
 
 /** Marks that the page runs inside Telegram; its content belongs to the Telegram frame. */
 export type TmaLaunch = object;
@@ -24,5 +23,8 @@ export const startTasks: { [Name in keyof StartTasks]: StartTasks[Name] | null }
   takeTmaLinkCode: null,
   installBridgeDeepLinks: null,
   mountLinkCompleteSeq73: null,
-  installAutofillGuard,
+  installAutofillGuard: async (page) => {
+    const { installAutofillGuard } = await import('../../content/forms/autofillGuard');
+    installAutofillGuard(page);
+  },
 };

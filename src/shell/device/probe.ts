@@ -1,4 +1,4 @@
-import { hasDesktopBridge } from '../engineState/hosts';
+import { hasDesktopBridge } from '../../engine/desktopBridge';
 
 /** What a look at the window tells about the device. */
 export interface DeviceProbe {

@@ -3,6 +3,7 @@ import type { Bot } from '../../engine/records/types';
 import { botOfThread, busyThreadsOf, chooseSelection } from './bots';
 import type { InnerContext } from './context';
 import { keepKeys } from './maps';
+import { readOpenThread } from './openThread';
 import { type EngineQueues, keepQueuedAttachments, normalizeEngineQueues } from './queue';
 import { keepSame, sameJson } from './sameJson';
 import { takeLatestPage } from './threadCache';
@@ -26,7 +27,7 @@ function keepSendable(queue: QueuedFollowUp[], bots: Bot[]): QueuedFollowUp[] {
 }
 
 export function createBotListActions(context: InnerContext): Pick<EngineActions, 'refreshBots'> {
-  const { api, turnsDuringLists } = context;
+  const { api, outside, turnsDuringLists } = context;
   let asked = 0;
   let applied = 0;
 
@@ -63,7 +64,7 @@ export function createBotListActions(context: InnerContext): Pick<EngineActions,
           streamsSeq70: keepKeys(state.streamsSeq70, isBusy),
           engineQueues: takeEngineQueues(state, allBots, told),
           localQueue: keepSendable(state.localQueue, allBots),
-          selection: chooseSelection(allBots, state.selection),
+          selection: chooseSelection(allBots, state.selection ?? readOpenThread(outside.tab)),
           coreError: null,
         };
       });
@@ -72,13 +73,23 @@ export function createBotListActions(context: InnerContext): Pick<EngineActions,
   };
 }
 
-/** Bots and routines together; false when the bots could not be read. */
-export async function refreshCore(context: InnerContext): Promise<boolean> {
+/** False when the bots could not be read. */
+export async function readBotList(context: InnerContext): Promise<boolean> {
   const own = context.ownCore();
-  const [bots] = await Promise.allSettled([
-    context.actions.refreshBots(),
+  try {
+    await context.actions.refreshBots();
+    return true;
+  } catch (error) {
+    own.set({ coreError: engineErrorText(error) });
+    return false;
+  }
+}
+
+/** Bots and routines together. */
+export async function refreshCore(context: InnerContext): Promise<boolean> {
+  const [isListLoaded] = await Promise.all([
+    readBotList(context),
     context.actions.loadSection('routines'),
   ]);
-  if (bots.status === 'rejected') own.set({ coreError: engineErrorText(bots.reason) });
-  return bots.status === 'fulfilled';
+  return isListLoaded;
 }

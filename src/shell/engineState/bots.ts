@@ -20,6 +20,9 @@ export const nextVisibleBot = (bots: Bot[], leavingId: string): Bot | null =>
 
 export const mainThreadOf = (bot: Bot) => bot.mainThreadId ?? bot.threadId;
 
+export const isBotBusy = ({ busy, tasks }: Pick<Bot, 'busy' | 'tasks'>) =>
+  busy || tasks.some((task) => task.busy);
+
 export const hasThread = (bot: Bot, threadId: string) =>
   bot.threadId === threadId ||
   bot.mainThreadId === threadId ||

@@ -1,15 +1,15 @@
+import type { RuntimeEvent } from '../../engine/records/types';
 import { createStore, type Store } from '../../engine/store';
 import { readFollowUps } from './followUpStorage';
-import type { EngineOutside } from './outside';
+import type { EngineOutside, LaterOutside } from './outside';
 import { createPieces } from './pieces';
 import { readReasoningStore } from './reasoning';
-import { applyRuntimeEvent, type LiveState } from './runtimeEvents';
 import { readPartials } from './stopped';
 import type { EngineActions, EngineContext, EngineCore } from './types';
 
 /** What the files of the engine state share beyond the contract with the settings actions. */
 export interface InnerContext extends EngineContext {
-  outside: EngineOutside;
+  outside: EngineOutside & Partial<LaterOutside>;
   /**
    * The store for work that waits for an answer. What it writes after a sign-out is dropped, so
    * that no late answer shows one person's data to the next.
@@ -18,6 +18,8 @@ export interface InnerContext extends EngineContext {
   /** Empties the store for whoever signs in next. */
   forgetPerson(kept: Partial<EngineCore>): void;
   pieces: ReturnType<typeof createPieces>;
+  /** Set by the live feed, from which the pieces come. */
+  applyPieces(pieces: RuntimeEvent[]): void;
   /** Threads whose turn the user is stopping. */
   stopping: Set<string>;
   /** For each bot list that is on its way: the turns that began or ended meanwhile. */
@@ -68,7 +70,7 @@ export const emptyCore: EngineCore = {
 };
 
 export function createContext(
-  outside: EngineOutside,
+  outside: InnerContext['outside'],
   onAuthLost: (path: string) => void,
 ): InnerContext {
   const core = createStore<EngineCore>({
@@ -79,17 +81,9 @@ export function createContext(
   });
   let person = 0;
 
-  const pieces = createPieces(outside.nextFrame, (events) =>
-    core.set((state) => {
-      let live: LiveState = state;
-      for (const event of events) {
-        live = { ...live, ...applyRuntimeEvent(live, event, outside.now()) };
-      }
-      return live;
-    }),
-  );
+  const pieces = createPieces(outside.nextFrame, (events) => context.applyPieces(events));
 
-  return {
+  const context: InnerContext = {
     api: outside.createClient(onAuthLost),
     core,
     actions: {} as EngineActions,
@@ -110,9 +104,11 @@ export function createContext(
       core.set({ ...emptyCore, ...kept });
     },
     pieces,
+    applyPieces() {},
     stopping: new Set(),
     turnsDuringLists: new Set(),
     queuesTold: 0,
     torn: new Set(),
   };
+  return context;
 }

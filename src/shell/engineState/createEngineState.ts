@@ -2,18 +2,12 @@ import { createBotListActions } from './botList';
 import { createContext } from './context';
 import { createDerive } from './derived';
 import { isLoopbackHost } from './hosts';
-import { createStreamOwner, startLifecycle } from './lifecycle';
-import { createLiveFeed } from './live';
-import { createLocalQueue } from './localQueue';
-import { createMessageActions } from './messageActions';
-import { browserOutside, type EngineOutside } from './outside';
-import { createQueueActions } from './queueActions';
+import { createLaterState } from './later';
+import { startLifecycle } from './lifecycle';
+import { browserOutside, type EngineOutside, type LaterOutside } from './outside';
 import { reasoningKey } from './reasoning';
 import { createSectionActions } from './sections';
-import { createSendActions } from './sending';
 import { createSession } from './session';
-import { createSettingsActions } from './settingsActions';
-import { createStopAction } from './stopTurn';
 import { createThreadActions } from './threads';
 import type { EngineActions, EngineCore, EngineState, EngineValues } from './types';
 
@@ -23,26 +17,23 @@ export interface OwnedEngineState extends EngineState {
   stop(): void;
 }
 
-export function createEngineState(replaced: Partial<EngineOutside> = {}): OwnedEngineState {
-  const outside = { ...browserOutside, ...replaced };
-  const context = createContext(outside, (path) => session.onAuthLost(path));
+export function createEngineState(
+  replaced: Partial<EngineOutside & LaterOutside> = {},
+): OwnedEngineState {
+  const context = createContext({ ...browserOutside, ...replaced }, (path) =>
+    session.onAuthLost(path),
+  );
   const { api, core } = context;
-  const taken = new Set<string>();
-  const queue = createLocalQueue(context, taken);
-  const session = createSession(context, queue.forget);
-  const stream = createStreamOwner(context);
-  const live = createLiveFeed(context);
+  const session = createSession(context);
+  const later = createLaterState(context, session.signOut);
 
   const actions: EngineActions = {
     ...session.actions,
-    ...createSectionActions(context, stream.reconnect),
+    ...createSectionActions(context, later.reconnectStream),
     ...createBotListActions(context),
     ...createThreadActions(context),
-    ...createSendActions(context),
-    ...createQueueActions(context, queue, taken),
-    ...createStopAction(context),
-    ...createMessageActions(context),
-    ...createSettingsActions(context),
+    ...later.actions,
+    clearSendError: () => core.set({ sendError: null, sendErrorRaw: null }),
     setNotice: (notice) => core.set({ notice }),
     reasoningForSeq65: (threadId, turnId) =>
       (turnId && core.get().reasoningStore[reasoningKey(threadId, turnId)]) || null,
@@ -70,7 +61,7 @@ export function createEngineState(replaced: Partial<EngineOutside> = {}): OwnedE
     subscribe: core.subscribe,
     start() {
       if (end) return;
-      end = startLifecycle(context, stream, live.handlers, queue);
+      end = startLifecycle(context, later);
       void session.actions.checkSession();
     },
     stop() {

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { hasDesktopBridge, isLoopbackHost, isPrivateOrLocalHost, isPublicHost } from './hosts';
+import { hasDesktopBridge } from '../../engine/desktopBridge';
+import { isLoopbackHost, isPrivateOrLocalHost, isPublicHost } from './hosts';
 
 describe('isPrivateOrLocalHost', () => {
   it.each([

@@ -1,5 +1,6 @@
 import type { InnerContext } from './context';
 import { buildOfflineContext, saveOfflineContext } from './offlineContext';
+import { saveOpenThread } from './openThread';
 import { saveReasoningStore } from './reasoning';
 import { savePartials } from './stopped';
 import { watch } from './watch';
@@ -12,6 +13,12 @@ export function keepOfflineContext({ core, outside, now }: InnerContext): () => 
     const { authPhase, allBots, selection } = state;
     if (authPhase !== 'connected') return;
     saveOfflineContext(buildOfflineContext(allBots, selection, now()), outside.device);
+  });
+}
+
+export function keepOpenThread({ core, outside }: InnerContext): () => void {
+  return watch(core, ['selection'], ({ selection }) => {
+    if (selection) saveOpenThread(selection, outside.tab);
   });
 }
 

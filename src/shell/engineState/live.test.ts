@@ -116,11 +116,19 @@ describe('a stopped answer', () => {
     ['the answer of its turn', { turnId: 'x', text: 'else' }, false],
     ['an answer that begins alike', { text: 'One two three' }, false],
     ['another answer', { turnId: 'y', text: 'else' }, true],
-    ['what the turn had said before', { id: 'before', turnId: 'x', text: 'else' }, true],
     ['a tool line', { turnId: 'x', kind: 'activity' }, true],
   ])('beside %s', (_, values, isShown) => {
-    const partial = { id: 's', threadId: 't', turnId: 'x', text: 'One two', at: 1 };
-    const messages = [makeMessage('m', 2, values)];
-    expect(isPartialNotDuplicated({ ...partial, earlierIds: ['before'] }, messages)).toBe(isShown);
+    const partial = {
+      id: 's',
+      threadId: 't',
+      turnId: 'x',
+      text: 'One two',
+      at: 1,
+      afterId: 'last',
+    };
+    // What stood there before is not the answer that never came.
+    const messages = [makeMessage('m', 1, values), makeMessage('last', 2, { role: 'user' })];
+    expect(isPartialNotDuplicated(partial, messages)).toBe(true);
+    expect(isPartialNotDuplicated(partial, messages.toReversed())).toBe(isShown);
   });
 });

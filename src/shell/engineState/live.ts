@@ -6,7 +6,13 @@ import type { InnerContext } from './context';
 import { draftKey, dropDelivered } from './drafts';
 import { put } from './maps';
 import { createRecentSet } from './recentSet';
-import { applyRuntimeEvent, endsTurn, isAnswerPiece, isPiece } from './runtimeEvents';
+import {
+  applyRuntimeEvent,
+  endsTurn,
+  isAnswerPiece,
+  isPiece,
+  type LiveState,
+} from './runtimeEvents';
 import { markScreenMessageSeen } from './seenScreens';
 import { keepDrafts } from './stopped';
 import { mergeIntoThread } from './threadCache';
@@ -17,6 +23,15 @@ export function createLiveFeed(context: InnerContext) {
   const seenEvents = createRecentSet(4096);
   /** Threads whose reload is under way; true when it has to run once more. */
   const reloads = new Map<string, boolean>();
+
+  context.applyPieces = (events) =>
+    core.set((state) => {
+      let live: LiveState = state;
+      for (const event of events) {
+        live = { ...live, ...applyRuntimeEvent(live, event, context.now()) };
+      }
+      return live;
+    });
 
   /** Pieces that wait for the next frame come before whatever follows them. */
   function flushThread(threadId: string): void {
@@ -68,11 +83,13 @@ export function createLiveFeed(context: InnerContext) {
       return;
     }
     flushThread(threadId);
+    const hasEnded = endsTurn(event);
+    // Stopped here or on another device.
+    const isStopped = hasEnded && (stopping.has(threadId) || event.status === 'cancelled');
     core.set((state) => ({
-      ...(endsTurn(event) && stopping.has(threadId) && keepDrafts(state, threadId, context.now())),
+      ...(isStopped && keepDrafts(state, threadId, context.now())),
       ...applyRuntimeEvent(state, event, context.now()),
     }));
-    const hasEnded = endsTurn(event);
     if (!hasEnded && event.type !== 'turn.started') return;
     stopping.delete(threadId);
     for (const turns of context.turnsDuringLists) turns.set(threadId, !hasEnded);

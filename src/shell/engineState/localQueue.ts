@@ -1,4 +1,4 @@
-import { EngineError } from '../../engine/errors';
+import { isDuplicateSend } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { InnerContext } from './context';
 import { deliver } from './deliver';
@@ -6,12 +6,6 @@ import { saveFollowUps } from './followUpStorage';
 import { addOnce, nextLocalQueued, retryPause } from './queue';
 import { isOfflineError, statusOf } from './sessionRules';
 import type { QueuedFollowUp } from './types';
-
-/** The engine holds this message already: an earlier answer got lost on its way. */
-const isDuplicateSend = (error: unknown) =>
-  error instanceof EngineError &&
-  error.status === 409 &&
-  error.code === 'sendId already belongs to another message';
 
 export type LocalQueue = ReturnType<typeof createLocalQueue>;
 

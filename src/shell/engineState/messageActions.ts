@@ -6,6 +6,7 @@ import { restoreAttachmentTags } from './attachmentTags';
 import { latestBranchLeaf } from './branches';
 import type { InnerContext } from './context';
 import { put } from './maps';
+import { markContinued } from './stopped';
 import { mergeIntoThread } from './threadCache';
 import type { EngineActions, Selection } from './types';
 
@@ -145,7 +146,11 @@ export function createMessageActions(context: InnerContext): MessageActions {
     async continueStoppedSeq65() {
       const { selection } = core.get();
       if (!selection) return false;
-      return sendNew(translate('Продолжи с того места, где остановился.'), newId(), selection);
+      const own = context.ownCore();
+      const wish = translate('Продолжи с того места, где остановился.');
+      const isSent = await sendNew(wish, newId(), selection);
+      if (isSent) own.set((state) => markContinued(state, selection.threadId));
+      return isSent;
     },
   };
 }

@@ -1,12 +1,7 @@
 import { EngineClient } from '../../engine/client/EngineClient';
-import { type ComputersOverview, fetchComputersOverview } from '../../engine/computersOverview';
+import type { ComputersOverview } from '../../engine/computersOverview';
 import { type DeviceStorage, deviceStorage, tabStorage } from '../../engine/deviceStorage';
-import { cloudLogoutRequest } from '../../engine/session';
-import {
-  type EventStreamHandle,
-  type EventStreamHandlers,
-  openEventStream,
-} from '../../engine/stream/openEventStream';
+import type { EventStreamHandle, EventStreamHandlers } from '../../engine/stream/openEventStream';
 import { clearPendingInvite } from '../device/pendingInvites';
 import { isLoopbackHost } from './hosts';
 import type { NextFrame } from './pieces';
@@ -14,15 +9,19 @@ import type { NextFrame } from './pieces';
 /** Everything that the engine state reaches outside itself; each part can be replaced. */
 export interface EngineOutside {
   createClient(onAuthLost: (path: string) => void): EngineClient;
-  openStream(handlers: EventStreamHandlers): EventStreamHandle;
-  cloudLogout(): Promise<{ ok: boolean; status: number }>;
-  readComputersOverview(): Promise<ComputersOverview>;
   clearPendingInvite(): void;
   isDeviceOffline(): boolean;
   device: DeviceStorage;
   tab: DeviceStorage;
   now(): number;
   nextFrame: NextFrame;
+}
+
+/** The same for what comes after the first conversation stands. */
+export interface LaterOutside {
+  openStream(handlers: EventStreamHandlers): EventStreamHandle;
+  cloudLogout(): Promise<{ ok: boolean; status: number }>;
+  readComputersOverview(): Promise<ComputersOverview>;
 }
 
 /** A hidden page draws no frames. */
@@ -37,9 +36,6 @@ const nextFrame: NextFrame = (call) => {
 
 export const browserOutside: EngineOutside = {
   createClient: (onAuthLost) => new EngineClient(onAuthLost),
-  openStream: openEventStream,
-  cloudLogout: () => cloudLogoutRequest(),
-  readComputersOverview: () => fetchComputersOverview(),
   clearPendingInvite: () => clearPendingInvite(),
   // An engine on the same machine is in reach without any network.
   isDeviceOffline: () => !isLoopbackHost() && navigator.onLine === false,

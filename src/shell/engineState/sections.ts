@@ -1,41 +1,14 @@
-import { mergeHostInfo, setHostInfo } from '../../engine/computersOverview';
 import { engineErrorText } from '../../engine/errorTexts';
-import type { EngineConfig } from '../../engine/records/providerTypes';
-import type { ComputerRow } from '../../engine/records/types';
-import { refreshCore } from './botList';
+import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
+import { readBotList } from './botList';
 import type { InnerContext } from './context';
 import { put, without } from './maps';
-import type { EngineActions, EngineCore, SurfaceStatus } from './types';
+import type { EngineActions, EngineCore } from './types';
 
-const errorOf = (result: PromiseSettledResult<unknown>) =>
-  result.status === 'rejected' ? engineErrorText(result.reason) : null;
+type SectionActions = Pick<EngineActions, 'loadSection' | 'refreshInstances' | 'refreshAll'>;
 
-export function buildSurfaceStatus(
-  config: PromiseSettledResult<EngineConfig>,
-  computers: PromiseSettledResult<{ rows: ComputerRow[] }>,
-  now: number,
-): SurfaceStatus {
-  const known = config.status === 'fulfilled' ? config.value : null;
-  const browser = known?.browserEngine;
-  return {
-    browserReady:
-      known !== null &&
-      known.features?.browser !== false &&
-      browser?.kind === 'engine' &&
-      !browser.noChrome,
-    ...(browser?.version && { browserVersion: browser.version }),
-    computers: computers.status === 'fulfilled' ? computers.value.rows : [],
-    checkedAt: now,
-    config: known,
-    configError: errorOf(config),
-    computersError: errorOf(computers),
-  };
-}
-
-type SectionActions = Pick<
-  EngineActions,
-  'loadSection' | 'refreshInstances' | 'refreshSurfaceStatus' | 'refreshAll'
->;
+const hasEmptyThread = ({ selection, threadsSeq70 }: EngineCore) =>
+  selection !== null && threadsSeq70[selection.threadId]?.length === 0;
 
 export function createSectionActions(
   context: InnerContext,
@@ -76,40 +49,23 @@ export function createSectionActions(
       return isLoaded ? core.get().instances : null;
     },
 
-    async refreshSurfaceStatus() {
-      const own = context.ownCore();
-      const [config, computers, overview] = await Promise.allSettled([
-        api.getConfig(),
-        api.getComputerRows(),
-        context.outside.readComputersOverview(),
-      ]);
-      if (config.status === 'fulfilled') {
-        const host = overview.status === 'fulfilled' ? overview.value.host : {};
-        config.value = mergeHostInfo(config.value, host);
-        setHostInfo(config.value);
-      }
-      own.set({ surfaceStatus: buildSurfaceStatus(config, computers, context.now()) });
-      return config.status === 'fulfilled' && computers.status === 'fulfilled';
-    },
-
     async refreshAll() {
       if (core.get().authPhase === 'offline') return;
       const own = context.ownCore();
       own.set({ refreshing: true });
-      const rest = [
-        actions.loadSection('devices'),
-        actions.loadSection('connections'),
-        actions.refreshSurfaceStatus(),
-      ];
-      // The conversation waits for these alone; a computer may take its time to answer.
-      const [isCoreLoaded] = await Promise.all([
-        refreshCore(context),
-        actions.loadSection('instances'),
-      ]);
+      const isListLoaded = await readBotList(context);
+      const sections = ['routines', 'devices', 'connections'];
+      // Messages can be read at once; an empty thread offers a model where there is none.
+      if (hasEmptyThread(core.get())) await actions.loadSection('instances');
+      else sections.push('instances');
       own.set({ loading: false });
-      await Promise.all(rest);
+      await whenFirstScreenStands();
+      await Promise.all([
+        ...sections.map(actions.loadSection),
+        context.actions.refreshSurfaceStatus(),
+      ]);
       own.set({ refreshing: false });
-      if (isCoreLoaded && core.get().livePhase !== 'open') reconnectStream();
+      if (isListLoaded && core.get().livePhase !== 'open') reconnectStream();
     },
   };
 

@@ -10,7 +10,7 @@ import type { EngineActions, EngineCore, QueuedFollowUp, SendTarget } from './ty
 
 const rawText = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-type SendActions = Pick<EngineActions, 'sendMessage' | 'queueMessage579' | 'clearSendError'>;
+type SendActions = Pick<EngineActions, 'sendMessage' | 'queueMessage579'>;
 
 export function createSendActions(context: InnerContext): SendActions {
   const { api, core } = context;
@@ -48,11 +48,7 @@ export function createSendActions(context: InnerContext): SendActions {
     return { engineQueues: keepQueuedAttachments({ [item.threadId]: [item] }, queues) };
   }
 
-  const clearSendError = () => core.set({ sendError: null, sendErrorRaw: null });
-
   return {
-    clearSendError,
-
     async sendMessage(text, sendId, attachments = [], target) {
       if (core.get().sending) throw new EngineError('Send unavailable', 409);
       const item = addressed({ text, sendId, attachments }, target);
@@ -75,7 +71,7 @@ export function createSendActions(context: InnerContext): SendActions {
       const { botId, threadId, replyToId } = item;
       const own = context.ownCore();
       const { queuesTold } = context;
-      clearSendError();
+      context.actions.clearSendError();
       const followUp = (queueId: string, where: 'engine' | 'local'): QueuedFollowUp => ({
         queueId,
         text,

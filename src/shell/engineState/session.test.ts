@@ -128,6 +128,7 @@ it('checks once after a burst of refused calls', async () => {
   await settle();
   expect(calls.getSession).toHaveBeenCalledTimes(2);
   expect(engine.get().authPhase).toBe('pairing');
+  expect(engine.get().notice).toMatch(/^Your session ended/);
   expect(page.clearPendingInvite).toHaveBeenCalledTimes(1);
   expect(page.stream).toBeNull();
 });
@@ -171,6 +172,7 @@ describe('nothing of one person reaches the next', () => {
       reasoningStore: {},
       localQueue: [],
       selection: null,
+      notice: null,
     });
     expect(device.read(snapshotKey)).toBeNull();
     expect(tab.read('tolva.seq65.reasoning')).toBe('{}');

@@ -1,7 +1,7 @@
 import { setOfflineMode } from '../../engine/client/core';
 import { EngineError } from '../../engine/errors';
-import { engineErrorText } from '../../engine/errorTexts';
 import type { Session } from '../../engine/records/types';
+import { translate } from '../../i18n/translate';
 import type { InnerContext } from './context';
 import { clearOfflineContext, readOfflineContext, restoreOfflineBots } from './offlineContext';
 import { sameJson } from './sameJson';
@@ -19,16 +19,13 @@ import {
 } from './sessionRules';
 import type { AuthPhase, EngineActions } from './types';
 
-type SessionActions = Pick<
-  EngineActions,
-  'checkSession' | 'authLost577' | 'logout' | 'cloudLogout'
->;
+type SessionActions = Pick<EngineActions, 'checkSession' | 'authLost577'>;
 
 /** "signed-out": by the user, nothing may stay. "other-session": unsent texts may be the same
  * person's and stay until it is known. */
 export type SignedOutReason = 'signed-out' | 'other-session';
 
-export function createSession(context: InnerContext, forgetFollowUps: () => void) {
+export function createSession(context: InnerContext) {
   const { api, core, outside } = context;
   let check: Promise<boolean> | null = null;
   let lastConnectAt = 0;
@@ -38,7 +35,11 @@ export function createSession(context: InnerContext, forgetFollowUps: () => void
   /** The engine says that nobody is signed in here. What is in memory waits for the next sign-in. */
   function leave(keepsHint = false): false {
     if (!keepsHint) clearSessionHint(outside.device);
+    const hasEnded = core.get().authPhase === 'connected';
     core.set({
+      ...(hasEnded && {
+        notice: translate('Сессия закончилась. Всё, что вы написали, сохранено.'),
+      }),
       session: null,
       cloudSession: null,
       unreachable: false,
@@ -57,9 +58,8 @@ export function createSession(context: InnerContext, forgetFollowUps: () => void
   /** Nothing of one person is shown to the next, or stored again for them. */
   function forgetPerson(reason: SignedOutReason): void {
     clearOfflineContext(outside.device);
-    if (reason === 'signed-out') forgetFollowUps();
-    const { localQueue, selection } = core.get();
-    context.forgetPerson(reason === 'signed-out' ? {} : { localQueue, selection });
+    const { localQueue, selection, notice } = core.get();
+    context.forgetPerson(reason === 'signed-out' ? {} : { localQueue, selection, notice });
     window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason } }));
   }
 
@@ -166,30 +166,11 @@ export function createSession(context: InnerContext, forgetFollowUps: () => void
         void checkSession();
       }, delay);
     },
-
-    async logout() {
-      try {
-        await api.logout();
-      } catch (error) {
-        core.set({ notice: engineErrorText(error) });
-        return false;
-      }
-      signOut();
-      await checkSession();
-      return true;
-    },
-
-    async cloudLogout() {
-      const { ok, status } = await outside.cloudLogout();
-      if (!ok && status !== 401) return false;
-      signOut();
-      core.set({ authPhase: 'pairing' });
-      return true;
-    },
   };
 
   return {
     actions,
+    signOut,
     /** The engine refused a call because this page is signed out. */
     onAuthLost(path: string): void {
       if (!isSessionRequest(path) && core.get().authPhase === 'connected') {

@@ -56,23 +56,28 @@ export function keepDrafts(
 ): Pick<EngineCore, 'stoppedPartials'> {
   const partial = stoppedPartialMessage(threadId, streamsSeq70[threadId] ?? [], now);
   if (!partial) return { stoppedPartials };
-  const messages = threadsSeq70[threadId] ?? [];
-  const afterId = messages.at(-1)?.id;
-  const earlierIds = messages
-    .filter((message) => message.turnId && message.turnId === partial.turnId)
-    .map((message) => message.id);
-  const placed = { ...partial, ...(afterId && { afterId }), earlierIds };
+  const afterId = threadsSeq70[threadId]?.at(-1)?.id;
+  const draftKey = streamsSeq70[threadId]?.at(-1)?.key;
+  const placed = { ...partial, ...(afterId && { afterId }), ...(draftKey && { draftKey }) };
   return { stoppedPartials: keepPartial(stoppedPartials, placed) };
 }
+
+export const markContinued = (
+  { stoppedPartials }: Pick<EngineCore, 'stoppedPartials'>,
+  threadId: string,
+): Pick<EngineCore, 'stoppedPartials'> => ({
+  stoppedPartials: stoppedPartials.map((partial) =>
+    partial.threadId === threadId ? { ...partial, isContinued: true } : partial,
+  ),
+});
 
 /** False once the engine delivered the answer that the partial stands for. */
 export function isPartialNotDuplicated(partial: StoppedPartial, messages: Message[]): boolean {
   const opening = partial.text.trim().slice(0, 40);
-  return !messages.some((message) => {
-    const text = message.text.trim();
-    if (message.role !== 'bot' || message.kind !== 'text' || text === '') return false;
-    const isSameTurn = partial.turnId !== undefined && partial.turnId === message.turnId;
-    const stoodBefore = partial.earlierIds?.includes(message.id) ?? false;
-    return (isSameTurn && !stoodBefore) || (opening !== '' && text.startsWith(opening));
+  const later = messages.slice(messages.findIndex(({ id }) => id === partial.afterId) + 1);
+  return !later.some(({ role, kind, turnId, text }) => {
+    if (role !== 'bot' || kind !== 'text' || text.trim() === '') return false;
+    const isSameTurn = partial.turnId !== undefined && partial.turnId === turnId;
+    return isSameTurn || (opening !== '' && text.trim().startsWith(opening));
   });
 }

@@ -4,8 +4,9 @@ import type { DeviceStorage } from '../../engine/deviceStorage';
 import type { Bot, Message, RuntimeEvent, Session, StreamFrame } from '../../engine/records/types';
 import type { EventStreamHandlers } from '../../engine/stream/openEventStream';
 import { createEngineState } from './createEngineState';
+import { loadLaterHalf } from './later';
 import { restoreOfflineBots } from './offlineContext';
-import type { EngineOutside } from './outside';
+import type { EngineOutside, LaterOutside } from './outside';
 
 export function makeBot(id: string, values: Partial<Bot> = {}): Bot {
   const [bot] = restoreOfflineBots({
@@ -77,6 +78,9 @@ export const piece = (delta: string, values: Partial<RuntimeEvent> = {}): Stream
     ...values,
   });
 
+// What a page loads after its first screen is there from the start.
+await loadLaterHalf();
+
 /** An engine state whose engine, stream, storage and animation frames the test holds in its hand. */
 export function makeEngine({ device, tab } = { device: memoryStorage(), tab: memoryStorage() }) {
   const bots = [
@@ -130,7 +134,7 @@ export function makeEngine({ device, tab } = { device: memoryStorage(), tab: mem
       for (const call of page.frames.splice(0)) call();
     },
   };
-  const outside: EngineOutside = {
+  const outside: EngineOutside & LaterOutside = {
     device,
     tab,
     createClient: (onAuthLost) => {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Message } from '../../engine/records/types';
-import { connectedEngine, makeBot, makeMessage, settle } from './testEngine';
+import { connectedEngine, makeBot, makeEngine, makeMessage, settle } from './testEngine';
 
 const pageOf = (messages: Message[], hasMore = false) => ({
   messages,
@@ -35,6 +35,23 @@ it('tells a thread that is being read from an empty one', async () => {
   expect(engine.get().selectedLoading).toBe(true);
   await settle();
   expect(engine.get().selectedLoading).toBe(false);
+});
+
+it('opens the thread again that the tab showed, as long as it is there', async () => {
+  const { engine, outside } = await connectedEngine();
+  engine.selectThread('b', 'b-2');
+  const reload = async (bots = engine.get().allBots) => {
+    const test = makeEngine(outside);
+    test.calls.getBots.mockResolvedValue(bots);
+    test.engine.start();
+    await settle();
+    expect(test.calls.getThread.mock.calls.map(([id]) => id)).toEqual([
+      test.engine.get().selection?.threadId,
+    ]);
+    return test.engine.get().selection;
+  };
+  expect(await reload()).toEqual({ botId: 'b', threadId: 'b-2' });
+  expect(await reload([makeBot('a', { isDefault: true })])).toMatchObject({ botId: 'a' });
 });
 
 it('pages back to the beginning', async () => {

@@ -1,6 +1,5 @@
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Store } from '../../engine/store';
-import { mainThreadOf } from './bots';
 import type { InnerContext } from './context';
 import { put } from './maps';
 import { IDLE_THREADS, isLocalRow } from './messageCache';
@@ -9,12 +8,7 @@ import type { EngineActions, EngineCore } from './types';
 
 type ThreadActions = Pick<
   EngineActions,
-  | 'selectThread'
-  | 'openSearchResult'
-  | 'mergeThreadSeq70'
-  | 'loadThread'
-  | 'loadEarlier'
-  | 'reloadThreadSeq81'
+  'selectThread' | 'mergeThreadSeq70' | 'loadThread' | 'loadEarlier' | 'reloadThreadSeq81'
 >;
 
 export function createThreadActions(context: InnerContext): ThreadActions {
@@ -112,22 +106,6 @@ export function createThreadActions(context: InnerContext): ThreadActions {
     },
 
     reloadThreadSeq81: (botId, threadId) => actions.loadThread(botId, threadId, true),
-
-    async openSearchResult(hit) {
-      const bot = core.get().allBots.find((other) => other.id === hit.botId);
-      if (!bot) return false;
-      const main = mainThreadOf(bot);
-      const threadId = hit.type === 'bot' ? main : hit.threadId || main;
-      const isListed = threadId === main || bot.tasks.some((task) => task.threadId === threadId);
-      if (!isListed && (hit.type === 'thread' || hit.type === 'message')) {
-        const thread = await api.getThreadMetadata(bot.id, threadId);
-        if (!thread || thread.archivedAt) return false;
-        await api.activateThread(bot.id, threadId);
-        await context.actions.refreshBots();
-      }
-      actions.selectThread(bot.id, threadId);
-      return true;
-    },
   };
 
   return actions;

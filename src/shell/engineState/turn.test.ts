@@ -156,6 +156,13 @@ describe('stopping', () => {
     expect(shown()).toEqual([]);
   });
 
+  it('keeps the text also when another device stops the turn', async () => {
+    const { engine, page } = await connectedEngine();
+    page.tell(runtime('turn.started'), piece('Half'));
+    page.tell(runtime('turn.completed', { turnId: 't1', status: 'cancelled' }));
+    expect(engine.get().selectedStoppedSeq65.map(({ text }) => text)).toEqual(['Half']);
+  });
+
   it('says when it failed and keeps nothing', async () => {
     const { engine, calls, page } = await connectedEngine();
     page.tell(runtime('turn.started'), piece('Half'));

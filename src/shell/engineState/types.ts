@@ -59,8 +59,10 @@ export interface StoppedPartial {
   at: number;
   /** The last message of the thread at that moment: the text stands below it. */
   afterId?: string;
-  /** Messages of the turn that stood before the stop: they are not the answer that never came. */
-  earlierIds?: string[];
+  /** The draft that it was. */
+  draftKey?: string;
+  /** The bot was asked to go on. */
+  isContinued?: boolean;
 }
 
 export interface QueuedFollowUp {

@@ -13,3 +13,7 @@ export function watch<T extends object>(
     if (members.some((member) => last[member] !== before[member])) react(last, before);
   });
 }
+
+export const endAll = (ends: (() => void)[]): void => {
+  for (const end of ends) end();
+};

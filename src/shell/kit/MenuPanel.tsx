@@ -1,38 +1,60 @@
-import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  type RefObject,
+  useContext,
+  useLayoutEffect,
+  useRef,
+} from 'react';
+import { answerMenuKey, listMenuEntries } from './menuKeys';
 import { placeMenu } from './placeMenu';
+import { restoreFocus } from './restoreFocus';
 import { riseToTop } from './riseToTop';
+import { useOutsideClick } from './useOutsideClick';
 import './MenuPanel.css';
 
-export interface MenuItem {
-  label: string;
-  onClick: () => void;
-  danger?: boolean;
-  testId?: string;
-  icon?: ReactNode;
-  /** A key that does the same, shown at the end of the line. */
-  shortcut?: string;
-}
+/** Attributes by which others find an element. */
+type Marks = Record<`data-${string}`, string>;
 
 interface MenuPanelProps {
-  items: MenuItem[];
-  /** The element that the menu belongs to. */
-  anchor: RefObject<HTMLElement | null>;
+  label: string;
+  /** The button that opens the menu. */
+  trigger: RefObject<HTMLElement | null>;
   onClose: () => void;
   className?: string;
-  label?: string;
+  marks?: Marks;
+  children: ReactNode;
+}
+
+const CloseMenu = createContext(() => {});
+
+/** Some buttons are hidden on a phone and pressed from elsewhere. */
+function findShown(element: HTMLElement | null): HTMLElement | null {
+  return !element || element.offsetWidth > 0 ? element : findShown(element.parentElement);
 }
 
 /** The open list of a menu, above everything else and inside the window. */
-export function MenuPanel({ items, anchor, onClose, className = '', label }: MenuPanelProps) {
+export function MenuPanel({
+  label,
+  trigger,
+  onClose,
+  className = '',
+  marks,
+  children,
+}: MenuPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
+  useOutsideClick(true, [panel, trigger], onClose);
 
   useLayoutEffect(() => {
     const menu = panel.current;
-    const button = anchor.current;
-    if (!menu || !button) return;
+    if (!menu) return;
+    const button = trigger.current;
+    const opener = document.activeElement;
     riseToTop(menu);
     const place = () => {
-      const spot = placeMenu(button.getBoundingClientRect(), menu.getBoundingClientRect(), {
+      const anchor = findShown(button);
+      if (!anchor) return;
+      const spot = placeMenu(anchor.getBoundingClientRect(), menu.getBoundingClientRect(), {
         width: document.documentElement.clientWidth,
         height: window.innerHeight,
       });
@@ -40,30 +62,18 @@ export function MenuPanel({ items, anchor, onClose, className = '', label }: Men
       menu.style.top = `${spot.top}px`;
     };
     place();
-    menu.querySelector<HTMLElement>('[role="menuitem"]')?.focus({ preventScroll: true });
+    listMenuEntries(menu)[0]?.focus({ preventScroll: true });
     window.addEventListener('resize', place);
     window.addEventListener('scroll', place, true);
     return () => {
       window.removeEventListener('resize', place);
       window.removeEventListener('scroll', place, true);
-      if (menu.contains(document.activeElement)) button.focus({ preventScroll: true });
+      if (!menu.contains(document.activeElement)) return;
+      button?.focus({ preventScroll: true });
+      // A hidden button takes no focus.
+      if (document.activeElement !== button) restoreFocus(opener);
     };
-  }, [anchor]);
-
-  const moveFocus = (event: KeyboardEvent<HTMLDivElement>) => {
-    if (event.key === 'Tab') onClose();
-    const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="menuitem"]')];
-    const now = entries.indexOf(document.activeElement as HTMLElement);
-    const next = {
-      ArrowDown: (now + 1) % entries.length,
-      ArrowUp: (now <= 0 ? entries.length : now) - 1,
-      Home: 0,
-      End: entries.length - 1,
-    }[event.key];
-    if (next === undefined) return;
-    event.preventDefault();
-    entries[next]?.focus();
-  };
+  }, [trigger]);
 
   return (
     <div
@@ -72,26 +82,58 @@ export function MenuPanel({ items, anchor, onClose, className = '', label }: Men
       role="menu"
       aria-label={label}
       tabIndex={-1}
-      onKeyDown={moveFocus}
+      {...marks}
+      onKeyDown={(event) => answerMenuKey(event, onClose)}
     >
-      {items.map((item) => (
-        <button
-          key={item.label}
-          type="button"
-          role="menuitem"
-          tabIndex={-1}
-          className={item.danger ? 'menu__item is-danger' : 'menu__item'}
-          data-r20a-menuitem={item.testId}
-          onClick={() => {
-            onClose();
-            item.onClick();
-          }}
-        >
-          {item.icon}
-          <span className="menu__label">{item.label}</span>
-          {item.shortcut && <kbd>{item.shortcut}</kbd>}
-        </button>
-      ))}
+      <CloseMenu value={onClose}>{children}</CloseMenu>
     </div>
   );
 }
+
+interface MenuEntryProps {
+  label: string;
+  icon?: ReactNode;
+  /** Stands at the end of the line: a count, the keys that do the same, or an arrow. */
+  end?: ReactNode;
+  className?: string;
+  marks?: Marks;
+  isDisabled?: boolean;
+  /** Makes it an entry that is switched on and off. */
+  isChecked?: boolean;
+  onClick: () => void;
+}
+
+export function MenuEntry({
+  label,
+  icon,
+  end,
+  className = '',
+  marks,
+  isDisabled,
+  isChecked,
+  onClick,
+}: MenuEntryProps) {
+  const closeMenu = useContext(CloseMenu);
+  return (
+    <button
+      type="button"
+      {...(isChecked === undefined
+        ? { role: 'menuitem' }
+        : { role: 'menuitemcheckbox', 'aria-checked': isChecked })}
+      tabIndex={-1}
+      className={`menu__item ${className}`.trim()}
+      {...marks}
+      disabled={isDisabled}
+      onClick={() => {
+        closeMenu();
+        onClick();
+      }}
+    >
+      {icon}
+      <span className="menu__label">{label}</span>
+      {end}
+    </button>
+  );
+}
+
+export const MenuLine = () => <hr className="menu__line" />;

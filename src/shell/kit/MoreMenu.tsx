@@ -1,10 +1,18 @@
 import { Ellipsis } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
-import { type MenuItem, MenuPanel } from './MenuPanel';
+import { type ReactNode, useRef, useState } from 'react';
+import { MenuEntry, MenuPanel } from './MenuPanel';
 import './MoreMenu.css';
 
-/** The labels of one menu are distinct. */
-export type MoreMenuItem = MenuItem;
+export interface MoreMenuItem {
+  /** The labels of one menu are distinct. */
+  label: string;
+  onClick: () => void;
+  danger?: boolean;
+  testId?: string;
+  icon?: ReactNode;
+  /** A key that does the same, shown at the end of the line. */
+  shortcut?: string;
+}
 
 interface MoreMenuProps {
   label: string;
@@ -14,31 +22,9 @@ interface MoreMenuProps {
 
 export function MoreMenu({ label, items, testId }: MoreMenuProps) {
   const [isOpen, setIsOpen] = useState(false);
-  const block = useRef<HTMLDivElement>(null);
   const trigger = useRef<HTMLButtonElement>(null);
-
-  useEffect(() => {
-    if (!isOpen) return;
-    const closeOutside = (event: PointerEvent) => {
-      if (!block.current?.contains(event.target as Node)) setIsOpen(false);
-    };
-    const closeOnEscape = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return;
-      // The window below stays open.
-      event.preventDefault();
-      event.stopPropagation();
-      setIsOpen(false);
-    };
-    document.addEventListener('pointerdown', closeOutside);
-    document.addEventListener('keydown', closeOnEscape);
-    return () => {
-      document.removeEventListener('pointerdown', closeOutside);
-      document.removeEventListener('keydown', closeOnEscape);
-    };
-  }, [isOpen]);
-
   return (
-    <div ref={block} className="r20a-more" data-r20a-more={testId}>
+    <div className="r20a-more" data-r20a-more={testId}>
       <button
         ref={trigger}
         type="button"
@@ -55,10 +41,21 @@ export function MoreMenu({ label, items, testId }: MoreMenuProps) {
         <MenuPanel
           className="r20a-more__menu"
           label={label}
-          items={items}
-          anchor={trigger}
+          trigger={trigger}
           onClose={() => setIsOpen(false)}
-        />
+        >
+          {items.map((item) => (
+            <MenuEntry
+              key={item.label}
+              label={item.label}
+              icon={item.icon}
+              end={item.shortcut && <kbd>{item.shortcut}</kbd>}
+              className={item.danger ? 'is-danger' : ''}
+              marks={item.testId === undefined ? {} : { 'data-r20a-menuitem': item.testId }}
+              onClick={item.onClick}
+            />
+          ))}
+        </MenuPanel>
       )}
     </div>
   );

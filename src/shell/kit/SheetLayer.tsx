@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
-import { useI18n } from '../../i18n/I18nProvider';
-import { useLayer } from './useLayer';
+import { Layer } from './Layer';
 import './SheetLayer.css';
 
 interface SheetLayerProps {
@@ -25,28 +24,19 @@ export function SheetLayer({
   testId,
   footer,
 }: SheetLayerProps) {
-  const { t } = useI18n();
-  const sheet = useLayer(onClose, findFirst);
   return (
-    <div className={`r18-layer ${className}`.trim()} data-r18-layer={testId}>
-      <button
-        type="button"
-        className="r18-layer__scrim"
-        aria-label={t('Закрыть')}
-        tabIndex={-1}
-        onClick={() => onClose()}
-      />
-      <div
-        ref={sheet}
-        className="r18-sheet"
-        role="dialog"
-        aria-modal="true"
-        aria-label={label}
-        data-testid={testId}
-      >
-        <div className="r18-sheet__scroll">{children}</div>
-        {footer}
-      </div>
-    </div>
+    <Layer
+      label={label}
+      onClose={onClose}
+      className={`r18-layer ${className}`.trim()}
+      marks={{ 'data-r18-layer': testId }}
+      scrimClass="r18-layer__scrim"
+      windowClass="r18-sheet"
+      windowMarks={{ 'data-testid': testId }}
+      findFirst={findFirst}
+    >
+      <div className="r18-sheet__scroll">{children}</div>
+      {footer}
+    </Layer>
   );
 }

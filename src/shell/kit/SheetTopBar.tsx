@@ -1,6 +1,7 @@
 import { ArrowLeft, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { ToolButton } from './ToolButton';
 import './SheetTopBar.css';
 
 interface SheetTopBarProps {
@@ -22,28 +23,22 @@ export function SheetTopBar({
 }: SheetTopBarProps) {
   const { t } = useI18n();
   const back = onBack && (
-    <button
-      type="button"
+    <ToolButton
       className="r18-round"
-      aria-label={t('Назад')}
-      title={t('Назад')}
       data-r18-back=""
-      onClick={() => onBack()}
-    >
-      <ArrowLeft />
-    </button>
+      icon={ArrowLeft}
+      label={t('Назад')}
+      onClick={onBack}
+    />
   );
   const close = onClose && (
-    <button
-      type="button"
+    <ToolButton
       className="r18-round"
-      aria-label={t('Закрыть')}
-      title={t('Закрыть')}
       data-r18-close=""
-      onClick={() => onClose()}
-    >
-      {closeIcon === 'x' ? <X /> : <ArrowLeft />}
-    </button>
+      icon={closeIcon === 'x' ? X : ArrowLeft}
+      label={t('Закрыть')}
+      onClick={onClose}
+    />
   );
   return (
     <header className="r18-topbar">

@@ -25,7 +25,7 @@ function keepFocusInside(layer: HTMLElement, event: KeyboardEvent): void {
 
 /**
  * What every layer over the page does while it is mounted: Escape closes it, Tab stays inside, its
- * first element gets the focus, and the focus goes back to the opener.
+ * first element or else the layer gets the focus, and the focus goes back to the opener.
  */
 export function useLayer(
   onClose: () => void,
@@ -53,7 +53,9 @@ export function useLayer(
     };
     const timer = window.setTimeout(() => {
       if (layer.contains(document.activeElement)) return;
-      latest.current.findFirst(layer)?.focus({ preventScroll: true });
+      // What the layer shows may still be loading.
+      layer.tabIndex = -1;
+      (latest.current.findFirst(layer) ?? layer).focus({ preventScroll: true });
     }, 40);
     window.addEventListener('keydown', onKeyDown);
     return () => {

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
+import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
-import { hasDesktopBridge, isPublicHost } from '../engineState/hosts';
+import { isPublicHost } from '../engineState/hosts';
 import type { EngineState } from '../engineState/types';
 import { useEngineState } from '../engineState/useEngineState';
 import { useStore } from '../kit/useStore';
@@ -70,11 +71,15 @@ export function AppRoot({
     if (pairQrR15) return { kind: 'qr', token: pairQrR15 };
     return initialPairingCode ? { kind: 'code', code: initialPairingCode } : null;
   });
+  // The link's code serves one sign-in; who comes back to this page later needs a new one.
+  const [linkCode, setLinkCode] = useState(initialPairingCode);
+  if (linkCode && phase === 'connected') setLinkCode(null);
+
   const [isPublicCloudHost] = useState(() => isPublicHost() && !hasDesktopBridge());
   const [hasCodeEntry, setHasCodeEntry] = useState(pairWithoutCodeR12);
 
   const hasLanding = isPublicCloudHost && hasScreen('LandingPage');
-  const isLanding = hasLanding && !initialPairingCode && !hasCodeEntry;
+  const isLanding = hasLanding && !linkCode && !hasCodeEntry;
   const [wasHeld, setWasHeld] = useState(false);
   const isHeld = holdsLanding(isLanding, phase, wasHeld);
   if (isHeld !== wasHeld) setWasHeld(isHeld);
@@ -106,7 +111,7 @@ export function AppRoot({
           root={root}
           theme={theme.resolved}
           isLanding={isLanding}
-          initialCode={initialPairingCode}
+          initialCode={linkCode}
           intent={intent}
           startWithCodeEntry={hasCodeEntry}
           isManualCode={hasCodeEntry}

@@ -11,6 +11,9 @@ interface HostsProps {
   isR18: boolean;
 }
 
+const drawerEvents = ['tolva:open-mobile-drawer566'];
+const homeEvents = [...drawerEvents, 'tolva:open-bots-home-r18', 'tolva:open-bot-models'];
+
 /** Neighbours that are always there and decide themselves when they show something. */
 export function Hosts({ root, ways, isR18 }: HostsProps) {
   const { engine, wave, navigation } = root;
@@ -56,6 +59,7 @@ function Drawer({ root: { engine, navigation }, ways }: Omit<HostsProps, 'isR18'
     <Screen
       name="MobileDrawer"
       as="background"
+      opensOn={drawerEvents}
       props={{
         engine,
         onCreate: ways.onCreate,
@@ -81,6 +85,7 @@ function HomeSheet({ root, ways }: Omit<HostsProps, 'isR18'>) {
     <Screen
       name="BotsHomeSheet"
       as="background"
+      opensOn={homeEvents}
       props={{
         engine,
         onConnectAI: ways.onConnectAI,

@@ -1,4 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { useEffect } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { Screen } from './Screen';
@@ -13,6 +14,17 @@ afterEach(() => {
 
 function CodePage({ userCode }: { userCode: string | null }) {
   return <p>code {userCode}</p>;
+}
+
+const events = ['tolva:report'];
+const opened = vi.fn();
+function Report() {
+  useEffect(() => {
+    const open = (event: Event) => opened((event as CustomEvent).detail);
+    window.addEventListener('tolva:report', open);
+    return () => window.removeEventListener('tolva:report', open);
+  }, []);
+  return null;
 }
 
 let isBroken = true;
@@ -68,4 +80,17 @@ it('keeps a screen that breaks from taking the workspace with it', async () => {
   isBroken = false;
   fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
   expect(await screen.findByText('live')).toBeTruthy();
+});
+
+it('answers who asked for a screen before it had loaded', async () => {
+  const load = vi.fn(async () => ({ BugReportHost: Report }));
+  slots.BugReportHost = load;
+  render(
+    <I18nProvider>
+      <Screen name="BugReportHost" as="background" opensOn={events} props={{ enabled: true }} />
+    </I18nProvider>,
+  );
+  expect(load).not.toHaveBeenCalled();
+  fireEvent(window, new CustomEvent('tolva:report', { detail: 'early' }));
+  await vi.waitFor(() => expect(opened.mock.calls).toEqual([['early']]));
 });

@@ -1,11 +1,23 @@
-import { Component, type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import {
+  Component,
+  type ComponentType,
+  type ReactNode,
+  Suspense,
+  useCallback,
+  useEffect,
+  useState,
+} from 'react';
+import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
 import { useI18n } from '../../i18n/I18nProvider';
-import { AppModal } from '../kit/AppModal';
+import { loadAllTexts } from '../../i18n/loadTexts';
+import { lazyNamed } from '../kit/lazyNamed';
 import { Skeleton } from '../kit/Skeleton';
-import { UnavailableState } from '../kit/UnavailableState';
 import type { ScreenName, ScreenProps } from './slotProps';
 import { slots } from './slots';
+import { useEarlyEvent } from './useEarlyEvent';
 import './Screen.css';
+
+const ScreenFailure = lazyNamed(() => import('./ScreenFailure'), 'ScreenFailure');
 
 const loaded = new Map<ScreenName, ComponentType<never>>();
 
@@ -32,24 +44,6 @@ class FailureBoundary extends Component<{ fallback: ReactNode; children: ReactNo
   }
 }
 
-/** Says that a screen is missing: in its place, or as the window that it would have been. */
-function ScreenFailure({ onRetry, onClose }: { onRetry: () => void; onClose?: () => void }) {
-  const { t } = useI18n();
-  const message = (
-    <UnavailableState
-      title={t('Экран не открылся')}
-      description={t('Остальное работает, ничего не потеряно. Проверьте связь и повторите.')}
-      onRetry={onRetry}
-    />
-  );
-  if (!onClose) return <div className="screen-failure">{message}</div>;
-  return (
-    <AppModal title={t('Что-то пошло не так')} onClose={onClose}>
-      {message}
-    </AppModal>
-  );
-}
-
 interface ScreenSlotProps<Name extends ScreenName> {
   name: Name;
   props: ScreenProps[Name];
@@ -59,7 +53,11 @@ interface ScreenSlotProps<Name extends ScreenName> {
    */
   as?: 'part' | 'window' | 'background';
   onClose?: () => void;
+  /** The events that open it; the list never changes. */
+  opensOn?: readonly string[];
 }
+
+const noEvents: readonly string[] = [];
 
 /** Draws a neighbour's screen, or nothing while that screen does not exist. */
 export function Screen<Name extends ScreenName>({
@@ -67,33 +65,45 @@ export function Screen<Name extends ScreenName>({
   props,
   as = 'part',
   onClose,
+  opensOn = noEvents,
 }: ScreenSlotProps<Name>) {
   const { t } = useI18n();
   const [attempt, setAttempt] = useState(0);
   const [state, setState] = useState<'loading' | 'ready' | 'failed'>('loading');
+  const [isAskedFor, setIsAskedFor] = useState(false);
   const View = loaded.get(name) as ComponentType<ScreenProps[Name]> | undefined;
+  useEarlyEvent(
+    opensOn,
+    View !== undefined,
+    useCallback(() => setIsAskedFor(true), []),
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt loads anew
   useEffect(() => {
     if (loaded.has(name)) return;
     let isCurrent = true;
     setState('loading');
-    loadScreen(name).then(
+    // The first texts are those of the page's own parts.
+    const load = () =>
+      Promise.all([loadScreen(name), as !== 'part' && loadAllTexts().catch(() => {})]);
+    (as === 'background' && !isAskedFor ? whenFirstScreenStands().then(load) : load()).then(
       () => isCurrent && setState('ready'),
       () => isCurrent && setState('failed'),
     );
     return () => {
       isCurrent = false;
     };
-  }, [name, attempt]);
+  }, [name, attempt, isAskedFor]);
 
   if (!slots[name]) return null;
   const failure =
     as === 'background' ? null : (
-      <ScreenFailure
-        onRetry={() => setAttempt(attempt + 1)}
-        onClose={as === 'window' ? onClose : undefined}
-      />
+      <Suspense fallback={null}>
+        <ScreenFailure
+          onRetry={() => setAttempt(attempt + 1)}
+          onClose={as === 'window' ? onClose : undefined}
+        />
+      </Suspense>
     );
   if (View) {
     return (

@@ -1,13 +1,12 @@
-import { type CSSProperties, useMemo } from 'react';
+import { type CSSProperties, Suspense, useMemo } from 'react';
 import { DesktopOverrideBar } from '../device/DesktopOverrideBar';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
+import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import { useMobileKeyboard } from '../phone/keyboard/useMobileKeyboard';
 import { Hosts } from './Hosts';
 import { Notice } from './Notice';
-import { Overlays } from './Overlays';
-import { PhonePane } from './PhonePane';
 import { SIDEBAR_TOP_COLORS } from './preferences';
 import type { RootParts, ThemeChoice } from './rootParts';
 import { Screen } from './Screen';
@@ -16,6 +15,9 @@ import { Stage } from './Stage';
 import type { PairIntent } from './slotProps';
 import { findWays } from './ways';
 import './Workspace.css';
+
+const Overlays = lazyNamed(() => import('./Overlays'), 'Overlays');
+const PhonePane = lazyNamed(() => import('./PhonePane'), 'PhonePane');
 
 interface WorkspaceProps {
   root: RootParts;
@@ -58,17 +60,19 @@ export function Workspace({ root, theme, intent, onIntentDone }: WorkspaceProps)
         <Screen name="ThreadNavigator" props={{ engine, wave: wave2B }} />
       )}
       <Stage root={root} ways={ways} isR18={isR18} usesPanes={usesPanes} />
-      {usesPanes && pane !== 'chat' && (
-        <PhonePane root={root} ways={ways} theme={theme} isR18={isR18} pane={pane} />
-      )}
-      <Overlays
-        root={root}
-        ways={ways}
-        theme={theme}
-        isR18={isR18}
-        intent={intent}
-        onIntentDone={onIntentDone}
-      />
+      <Suspense fallback={null}>
+        {usesPanes && pane !== 'chat' && (
+          <PhonePane root={root} ways={ways} theme={theme} isR18={isR18} pane={pane} />
+        )}
+        <Overlays
+          root={root}
+          ways={ways}
+          theme={theme}
+          isR18={isR18}
+          intent={intent}
+          onIntentDone={onIntentDone}
+        />
+      </Suspense>
       <Notice engine={engine} />
       <Hosts root={root} ways={ways} isR18={isR18} />
     </div>

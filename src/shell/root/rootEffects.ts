@@ -1,8 +1,10 @@
 import { useEffect } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
+import { endFirstScreen } from '../../engine/loading/firstScreen';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { replaceAddress } from '../device/replaceAddress';
 import { useDeviceProfile } from '../device/useDeviceProfile';
+import type { EngineValues } from '../engineState/types';
 import { useStore } from '../kit/useStore';
 import { listenToRootEvents } from './rootEvents';
 import type { RootParts } from './rootParts';
@@ -42,6 +44,14 @@ async function followPasskeyLink({ navigation }: RootParts): Promise<void> {
 const needsComputerSetup = () =>
   'tolvaDesktop' in window && !deviceStorage.read('tolva-468-computer-setup-v1');
 
+/** What this page opened with can be read, or there is nothing to wait for. */
+const isFirstScreenDrawn = (state: EngineValues) => {
+  const isMissing = state.selectedLoading && state.selectedMessages.length === 0;
+  return state.authPhase === 'connected'
+    ? !state.loading && !isMissing
+    : state.authPhase !== 'loading';
+};
+
 /** What the root does beside drawing, for as long as the page lives. */
 export function useRootEffects(root: RootParts): void {
   const { engine, navigation, reports } = root;
@@ -49,6 +59,12 @@ export function useRootEffects(root: RootParts): void {
   const selection = useStore(engine, (state) => state.selection);
   const openRoomId = useStore(reports, (state) => state.openRoomId);
   const usesPanes = useDeviceProfile().capabilities.useBottomNav;
+
+  const isDrawn = useStore(engine, isFirstScreenDrawn);
+  useEffect(() => {
+    // After the picture, not before it.
+    if (isDrawn) setTimeout(endFirstScreen);
+  }, [isDrawn]);
 
   useEffect(() => listenToRootEvents(engine, navigation), [engine, navigation]);
 

@@ -1,13 +1,11 @@
 import { useEffect, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
+import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
+import { addLaterVerbs, laterPart } from '../../engine/loading/laterPart';
 import type { EngineState } from '../engineState/types';
 import { createDataStore } from './dataStore';
-import { pickOperations, settingsOperations } from './operations';
+import { laterVerbs } from './laterVerbs';
 import { watchPerson } from './person';
-import { createConfigurationVerbs } from './settings/configuration';
-import { createImportVerbs } from './settings/imports';
-import { createNewBotVerbs } from './settings/newBots';
-import { createUsageVerbs } from './settings/usage';
 import type { SettingsStore, SettingsValues } from './types';
 
 const empty: SettingsValues = {
@@ -44,32 +42,30 @@ export function createSettingsStore(
 ): SettingsStore {
   const store = createDataStore(empty);
   let stopWatching = () => {};
-  return {
-    get: store.get,
-    subscribe: store.subscribe,
-    start() {
-      stopWatching = watchPerson(engine, store.empty);
+  return addLaterVerbs(
+    {
+      get: store.get,
+      subscribe: store.subscribe,
+      start() {
+        stopWatching = watchPerson(engine, store.empty);
+      },
+      stop: () => stopWatching(),
+      api656: api,
     },
-    stop: () => stopWatching(),
-    api656: api,
-    ...createConfigurationVerbs(api, store),
-    ...createUsageVerbs(api, store),
-    ...createImportVerbs(api, store),
-    ...createNewBotVerbs(api, engine),
-    ...pickOperations(api, settingsOperations),
-    addServer: api.addOpenAICompatible,
-    registerMcpServer: api.createMcpServer,
-    setMcpServerEnabled: api.patchMcpServerEnabled,
-    loadVaultSecretsMetadata: api.getVaultSecretsMetadata,
-  };
+    laterPart(laterVerbs, ({ createSettingsVerbs }) => createSettingsVerbs(engine, api, store)),
+  );
 }
 
 /** The one settings store of the page. Only the root calls this. */
 export function useSettingsStore(engine: EngineState): SettingsStore {
   const [store] = useState(() => createSettingsStore(engine));
-  useEffect(() => {
-    store.start();
-    return () => store.stop();
-  }, [store]);
+  useEffect(
+    () =>
+      startAfterFirstScreen(() => {
+        store.start();
+        return store.stop;
+      }),
+    [store],
+  );
   return store;
 }

@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import type { Session } from '../../engine/records/types';
+import { laterVerbs } from './laterVerbs';
 import { fakeClient, fakeEngine, pending } from './testing/fakes';
 import { createWorkspaceStore } from './workspaceStore';
 
 const session = (id: string) => ({ kind: 'session', id }) as Session;
+
+await laterVerbs.load();
 
 function setUp() {
   const { api, method } = fakeClient();

@@ -1,16 +1,13 @@
 import { useEffect, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
+import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
+import { addLaterVerbs, laterPart } from '../../engine/loading/laterPart';
 import type { EngineState } from '../engineState/types';
 import { createDataStore } from './dataStore';
-import { pickOperations, workspaceOperations } from './operations';
+import { laterVerbs } from './laterVerbs';
 import { sessionKey, watchPerson } from './person';
 import { startPoll } from './poll';
 import type { WorkspaceStore, WorkspaceValues } from './types';
-import { createAccountVerbs } from './workspace/accounts';
-import { createBotContentVerbs } from './workspace/botContent';
-import { createInboxVerbs } from './workspace/inbox';
-import { createProfileVerbs } from './workspace/profile';
-import { createVaultVerbs } from './workspace/vault';
 
 const inboxEveryMs = 60_000;
 const githubEveryMs = 2_000;
@@ -43,55 +40,56 @@ export function createWorkspaceStore(
   api = new EngineClient(() => engine.authLost577()),
 ): WorkspaceStore {
   const store = createDataStore(empty);
-  const inbox = createInboxVerbs(api, store);
-  const accounts = createAccountVerbs(api, store);
   let running: (() => void)[] = [];
 
-  return {
-    get: store.get,
-    subscribe: store.subscribe,
-    start() {
-      running = [
-        // First, so that a new person's inbox is read after the last one's was emptied.
-        watchPerson(engine, store.empty),
-        startPoll({
-          subscribe: engine.subscribe,
-          subject: () =>
-            engine.get().authPhase === 'connected' ? (sessionKey(engine) ?? 'connected') : null,
-          everyMs: inboxEveryMs,
-          tick: inbox.loadInbox,
-          onBegin: inbox.loadInbox,
-        }),
-        startPoll({
-          subscribe: store.subscribe,
-          subject: () => {
-            const state = store.get().github?.state;
-            return state === 'installing' || state === 'signing-in' ? state : null;
-          },
-          everyMs: githubEveryMs,
-          tick: accounts.loadGithub,
-        }),
-      ];
+  const whole: WorkspaceStore = addLaterVerbs(
+    {
+      get: store.get,
+      subscribe: store.subscribe,
+      start() {
+        running = [
+          // First, so that a new person's inbox is read after the last one's was emptied.
+          watchPerson(engine, store.empty),
+          startPoll({
+            subscribe: engine.subscribe,
+            subject: () =>
+              engine.get().authPhase === 'connected' ? (sessionKey(engine) ?? 'connected') : null,
+            everyMs: inboxEveryMs,
+            tick: () => whole.loadInbox(),
+            onBegin: () => whole.loadInbox(),
+          }),
+          startPoll({
+            subscribe: store.subscribe,
+            subject: () => {
+              const state = store.get().github?.state;
+              return state === 'installing' || state === 'signing-in' ? state : null;
+            },
+            everyMs: githubEveryMs,
+            tick: () => whole.loadGithub(),
+          }),
+        ];
+      },
+      stop() {
+        for (const end of running) end();
+        running = [];
+      },
+      attachmentUrl: api.attachmentUrl,
     },
-    stop() {
-      for (const end of running) end();
-      running = [];
-    },
-    ...inbox,
-    ...createVaultVerbs(api, store),
-    ...createBotContentVerbs(api, store),
-    ...accounts,
-    ...createProfileVerbs(api, store),
-    ...pickOperations(api, workspaceOperations),
-  };
+    laterPart(laterVerbs, ({ createWorkspaceVerbs }) => createWorkspaceVerbs(api, store)),
+  );
+  return whole;
 }
 
 /** The one workspace store of the page. Only the root calls this. */
 export function useWorkspaceStore(engine: EngineState): WorkspaceStore {
   const [store] = useState(() => createWorkspaceStore(engine));
-  useEffect(() => {
-    store.start();
-    return () => store.stop();
-  }, [store]);
+  useEffect(
+    () =>
+      startAfterFirstScreen(() => {
+        store.start();
+        return store.stop;
+      }),
+    [store],
+  );
   return store;
 }

@@ -5,8 +5,8 @@ import type { EngineState } from '../engineState/types';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { Skeleton } from '../kit/Skeleton';
+import { useSteadyFocus } from '../kit/useSteadyFocus';
 import { useStore } from '../kit/useStore';
-import { useSteadyFocus } from '../phone/inbox/useSteadyFocus';
 import type { WorkspaceStore } from '../stores/types';
 import { SkillAddForm } from './SkillAddForm';
 import { SkillRow } from './SkillRow';
@@ -32,7 +32,7 @@ export function SkillsPage({ engine, wave }: { engine: EngineState; wave: Worksp
   const bot = useStore(engine, (state) => state.selectedBot);
   const [isAddOpen, setIsAddOpen] = useState(false);
   const { skills, isLoading, busy, error, hasStoreError, toggle, add } = useSkills(engine, wave);
-  const list = useSteadyFocus<HTMLDivElement>(busy);
+  const list = useSteadyFocus<HTMLDivElement>(busy !== null, '.skill-row');
   const opener = useRef<HTMLButtonElement>(null);
   return (
     <div className="page-scroll files-skills-panel">

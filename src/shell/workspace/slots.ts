@@ -27,3 +27,6 @@ export const slots: Slots = {
   MemoryOverview: null,
   hasImportSettings: false,
 };
+
+/** What the way to this window is called: by its page of memory, as soon as there is one. */
+export const workspaceTitle = (): string => (slots.MemoryPanel ? 'mv4.memory_row' : 'Инструменты');

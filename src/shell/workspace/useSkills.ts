@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { engineErrorText } from '../../engine/errorTexts';
 import type { Skill } from '../../engine/records/workspaceTypes';
 import type { EngineState } from '../engineState/types';
+import { useAction } from '../kit/useAction';
 import { useStore } from '../kit/useStore';
 import type { WorkspaceStore } from '../stores/types';
 
@@ -31,9 +31,8 @@ export function useSkills(engine: EngineState, wave: WorkspaceStore) {
   const storeError = useStore(wave, (state) => state.skillsError);
   const owner = `${botId} ${threadId}`;
   const [loadedFor, setLoadedFor] = useState<string | null>(null);
-  /** The name of the skill that is being switched, or "adding". */
-  const [busy, setBusy] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
+  /** `busy` is the name of the skill that is being switched, or "adding". */
+  const { running: busy, run, error } = useAction();
 
   useEffect(() => {
     if (!botId) return;
@@ -46,21 +45,6 @@ export function useSkills(engine: EngineState, wave: WorkspaceStore) {
 
   const isLoading = botId !== '' && loadedFor !== owner;
   const skills = useSteadySkills(wave, owner, isLoading || busy !== null);
-
-  /** Resolves to whether it worked. */
-  async function run(mark: string, work: () => Promise<unknown>): Promise<boolean> {
-    setBusy(mark);
-    setError(null);
-    try {
-      await work();
-      return true;
-    } catch (failure) {
-      setError(engineErrorText(failure));
-      return false;
-    } finally {
-      setBusy(null);
-    }
-  }
 
   return {
     skills,

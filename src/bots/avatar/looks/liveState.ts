@@ -1,12 +1,10 @@
 import type { Bot } from '../../../engine/records/types';
+import { isBotBusy } from '../../../shell/engineState/bots';
 import type { EyeState } from '../../eye/model/types';
 
 export type BotActivity = Pick<Bot, 'busy' | 'tasks' | 'activity'>;
 
 const delegation = /делег|delegat|specialist|помощник/i;
-
-export const isBotBusy = ({ busy, tasks }: Pick<Bot, 'busy' | 'tasks'>) =>
-  busy || tasks.some((task) => task.busy);
 
 /** What a bot does right now, as its face shows it. */
 export function botMascotState(bot: BotActivity): Exclude<EyeState, 'done'> {

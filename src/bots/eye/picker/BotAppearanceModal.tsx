@@ -1,13 +1,13 @@
 import { Save } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { BotAppearance } from '../../../engine/botLook';
-import { engineErrorText } from '../../../engine/errorTexts';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../../shell/engineState/types';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
+import { useAction } from '../../../shell/kit/useAction';
 import { resolveEyeLook } from '../model/resolveLook';
 import { EyeAppearancePicker } from './EyeAppearancePicker';
 import './BotAppearanceModal.css';
@@ -25,20 +25,14 @@ export function BotAppearanceModal({ bot, fallback, engine, onClose }: BotAppear
   const [look, setLook] = useState<BotAppearance>(
     () => resolveEyeLook(bot, fallback) ?? { family: 'gold', variant: 0 },
   );
-  const [isSaving, setIsSaving] = useState(false);
-  const [error, setError] = useState('');
+  const { running, run, error } = useAction();
+  const isSaving = running !== null;
 
-  const save = async (event: FormEvent) => {
+  const save = (event: FormEvent) => {
     event.preventDefault();
-    setError('');
-    setIsSaving(true);
-    try {
+    run('saving', async () => {
       if (await engine.saveAppearance(bot.id, look)) onClose();
-    } catch (reason) {
-      setError(engineErrorText(reason));
-    } finally {
-      setIsSaving(false);
-    }
+    });
   };
 
   return (

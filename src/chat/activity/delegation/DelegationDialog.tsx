@@ -2,10 +2,12 @@ import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { Bot } from '../../../engine/records/types';
+import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../../shell/engineState/bots';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { useLayer } from '../../../shell/kit/useLayer';
+import { Layer } from '../../../shell/kit/Layer';
 import { activityLabel } from '../toolText';
 import { formatDuration } from '../turns/durations';
 import type { DelegationPillsProps } from './DelegationPills';
@@ -21,11 +23,6 @@ interface DelegationDialogProps
   exchange: DelegationExchange;
   onClose: () => void;
 }
-
-const mainThreadOf = (bot: Bot) => bot.mainThreadId ?? bot.threadId;
-
-const formatStart = (at: number) =>
-  new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' }).format(at);
 
 /** The present moment, each second anew while something still runs. */
 function useNow(isRunning: boolean): number {
@@ -59,7 +56,10 @@ function Facts({
   if (createdAt > 0) {
     const worked = formatDuration((finishedAt ?? now) - createdAt, language === 'ru');
     facts.push(
-      [nameOf(t('Начато: {value0}', { value0: '' })), formatStart(createdAt)],
+      [
+        nameOf(t('Начато: {value0}', { value0: '' })),
+        formatTime(createdAt, { dateStyle: 'medium', timeStyle: 'short' }),
+      ],
       [nameOf(t('Длительность: {value0}', { value0: '' })), worked],
     );
   }
@@ -84,8 +84,8 @@ export function DelegationDialog({
   ...live
 }: DelegationDialogProps) {
   const { t } = useI18n();
-  const layer = useLayer(onClose, (element) => element.querySelector('header button'));
   const { asker, helper, threadId, state } = exchange;
+  const title = asker ? t('Делегирование') : helper.name;
   const botOf = (id: string | undefined) => bots.find((bot) => bot.id === id);
   const helperBot = botOf(helper.botId);
   const open = (bot: Bot, thread: string) => {
@@ -94,44 +94,38 @@ export function DelegationDialog({
   };
   // The chat is a container, which would hold a fixed element inside its own edges.
   return createPortal(
-    <div className="delegation-layer">
-      <button
-        type="button"
-        className="delegation-scrim"
-        aria-label={t('Закрыть статус делегирования')}
-        tabIndex={-1}
-        onClick={onClose}
-      />
-      <div
-        ref={layer}
-        className="delegation-dialog"
-        role="dialog"
-        aria-modal="true"
-        aria-label={t('Делегирование')}
+    <Layer
+      label={title}
+      onClose={onClose}
+      className="delegation-layer"
+      scrimClass="delegation-scrim"
+      windowClass="delegation-dialog"
+      closeLabel={t('Закрыть статус делегирования')}
+    >
+      <header>
+        <ExchangeIcon state={state} />
+        <span>{exchangeStateTitle(state)}</span>
+        <IconButton label={t('Закрыть статус делегирования')} onClick={onClose}>
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      <div className="delegation-pair">
+        <ExchangePair exchange={exchange} bots={bots} />
+      </div>
+      {asker && <h2>{title}</h2>}
+      <Facts exchange={exchange} helper={helperBot} {...live} />
+      <Button
+        variant="primary"
+        disabled={!helperBot}
+        onClick={() => helperBot && open(helperBot, threadId)}
       >
-        <header>
-          <ExchangeIcon state={state} />
-          <span>{exchangeStateTitle(state)}</span>
-          <IconButton label={t('Закрыть статус делегирования')} onClick={onClose}>
-            <X aria-hidden="true" />
-          </IconButton>
-        </header>
-        <div className="delegation-pair">
-          <ExchangePair exchange={exchange} bots={bots} />
-        </div>
-        <h2>{t('Делегирование')}</h2>
-        <Facts exchange={exchange} helper={helperBot} {...live} />
-        <Button
-          variant="primary"
-          disabled={!helperBot}
-          onClick={() => helperBot && open(helperBot, threadId)}
-        >
-          {t('Открыть тред агента')}
-        </Button>
-        <div className="delegation-sides">
-          {[asker, helper].map((side) => {
-            const bot = botOf(side.botId);
-            return (
+        {t('Открыть тред агента')}
+      </Button>
+      <div className="delegation-sides">
+        {[asker, helper].map((side) => {
+          const bot = botOf(side?.botId);
+          return (
+            side && (
               <Button
                 key={side.botId ?? side.name}
                 variant="ghost"
@@ -142,11 +136,11 @@ export function DelegationDialog({
                 <TeammateAvatar side={side} bots={bots} />
                 {t('Открыть бота {value0}', { value0: side.name })}
               </Button>
-            );
-          })}
-        </div>
+            )
+          );
+        })}
       </div>
-    </div>,
+    </Layer>,
     document.body,
   );
 }

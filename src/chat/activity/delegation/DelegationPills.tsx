@@ -2,8 +2,8 @@ import { type CSSProperties, Suspense, useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState, ToolStep } from '../../../shell/engineState/types';
+import { keepFocus } from '../../../shell/kit/keepFocus';
 import { lazyNamed } from '../../lazyNamed';
-import { keepFocus } from '../keepFocus';
 import { ExchangePair } from './ExchangeParts';
 import type { DelegationExchange } from './exchanges';
 import { exchangeStateLabel } from './exchangeTexts';
@@ -15,7 +15,7 @@ const DelegationDialog = lazyNamed(() => import('./DelegationDialog'), 'Delegati
 export interface DelegationPillsProps {
   exchanges: DelegationExchange[];
   bots: Bot[];
-  selectedBot: Bot | null;
+  /** Other bots that work right now. */
   teammates: Bot[];
   stepsByThread: Record<string, ToolStep[]>;
   activityByThread: Record<string, string>;
@@ -24,30 +24,20 @@ export interface DelegationPillsProps {
 
 const mostPills = 6;
 
-/** A bot that works while nothing is known of who asked it. */
-function busyExchange(bot: Bot, selectedBot: Bot | null): DelegationExchange {
-  return {
-    id: `busy:${bot.id}`,
-    asker: { botId: selectedBot?.id, name: selectedBot?.name ?? 'Tolva' },
-    helper: { botId: bot.id, name: bot.name },
-    threadId: bot.mainThreadId ?? bot.threadId,
-    state: 'working',
-    createdAt: bot.turnStartedAt ?? Date.now(),
-  };
-}
+/** A bot that works in a chat of its own. */
+const ownWork = (bot: Bot): DelegationExchange => ({
+  id: `busy:${bot.id}`,
+  helper: { botId: bot.id, name: bot.name },
+  threadId: bot.mainThreadId ?? bot.threadId,
+  state: 'working',
+  createdAt: bot.turnStartedAt ?? Date.now(),
+});
 
-/** Who works for whom right now. */
-export function DelegationPills({
-  exchanges,
-  selectedBot,
-  teammates,
-  ...facts
-}: DelegationPillsProps) {
+/** Who works for whom right now, or at least who works. */
+export function DelegationPills({ exchanges, teammates, ...facts }: DelegationPillsProps) {
   const { t } = useI18n();
   const [openId, setOpenId] = useState<string | null>(null);
-  const known =
-    exchanges.length > 0 ? exchanges : teammates.map((bot) => busyExchange(bot, selectedBot));
-  const pills = known.slice(0, mostPills);
+  const pills = (exchanges.length > 0 ? exchanges : teammates.map(ownWork)).slice(0, mostPills);
   const open = pills.find(({ id }) => id === openId);
   if (pills.length === 0) return null;
   return (
@@ -56,7 +46,10 @@ export function DelegationPills({
         {pills.map((exchange, at) => {
           const { id, state, asker, helper } = exchange;
           const label = exchangeStateLabel(state);
-          const names = { asker: asker.name, helper: helper.name };
+          const names = asker && { asker: asker.name, helper: helper.name };
+          const opening = names
+            ? t('Открыть делегирование {asker} ⇄ {helper}', names)
+            : helper.name;
           return (
             <button
               key={id}
@@ -65,8 +58,8 @@ export function DelegationPills({
               style={{ '--at': at } as CSSProperties}
               data-agent-exchange={id}
               data-state={state}
-              aria-label={`${t('Открыть делегирование {asker} ⇄ {helper}', names)} · ${label}`}
-              title={`${asker.name} ⇄ ${helper.name} · ${label}`}
+              aria-label={`${opening} · ${label}`}
+              title={`${asker ? `${asker.name} ⇄ ` : ''}${helper.name} · ${label}`}
               onMouseDown={keepFocus}
               onClick={() => setOpenId(id)}
             >

@@ -11,7 +11,7 @@ export function ExchangeIcon({ state }: { state: ExchangeState }) {
 }
 
 interface SideProps {
-  side: DelegationExchange['asker'];
+  side: { botId?: string; name: string };
   bots: Bot[];
 }
 
@@ -25,9 +25,13 @@ export function ExchangePair({ exchange, bots }: { exchange: DelegationExchange;
   const { asker, helper } = exchange;
   return (
     <>
-      <TeammateAvatar side={asker} bots={bots} />
-      <span className="exchange-name">{asker.name}</span>
-      <ArrowRight aria-hidden="true" />
+      {asker && (
+        <>
+          <TeammateAvatar side={asker} bots={bots} />
+          <span className="exchange-name">{asker.name}</span>
+          <ArrowRight aria-hidden="true" />
+        </>
+      )}
       <TeammateAvatar side={helper} bots={bots} />
       <span className="exchange-name">{helper.name}</span>
     </>

@@ -27,7 +27,7 @@ const root = node('root', { botName: 'Tolva', parentId: undefined });
 describe('who asked whom', () => {
   const read = (...args: Parameters<typeof job>) =>
     jobGraphExchanges(job(...args), 'Teammate').map(
-      ({ asker, helper, state }) => `${asker.name} > ${helper.name}: ${state}`,
+      ({ asker, helper, state }) => `${asker?.name} > ${helper.name}: ${state}`,
     );
 
   it('leaves out groups and bots that work for themselves', () => {

@@ -5,7 +5,8 @@ export type ExchangeState = 'working' | 'queued' | 'waiting' | 'needs-you' | 'do
 /** One piece of work that one bot gave to another. */
 export interface DelegationExchange {
   id: string;
-  asker: { botId?: string; name: string };
+  /** Absent when nobody but the user asked. */
+  asker?: { botId?: string; name: string };
   helper: { botId: string; name: string };
   /** Where the helping bot works. */
   threadId: string;

@@ -1,4 +1,4 @@
-export { formatClock } from '../../message/formatTime';
+export { formatClock } from '../../../i18n/formatTime';
 export {
   type ActivityEvent,
   decisionChannel,

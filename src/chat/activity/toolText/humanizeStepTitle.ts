@@ -1,4 +1,4 @@
-import { cutText } from '../../../engine/records/coerce';
+import { shortenText } from '../../../engine/records/coerce';
 import { currentLanguage, type Language } from '../../../i18n/translate';
 import { TOOL_LABELS, TOOL_VERB_LABELS, type Wording } from './toolNames';
 
@@ -13,10 +13,6 @@ export const inLanguage = ([english, russian]: Wording, language: Language) =>
 
 export const fallbackLabel = (language: Language) =>
   inLanguage(['Working step', 'Рабочий шаг'], language);
-
-/** Ends a text that is too long with a dot for what is missing. */
-export const clip = (text: string, most: number) =>
-  text.length > most ? `${cutText(text, most - 1).trimEnd()}…` : text;
 
 const isPath = (word: string) => /[\\/]/.test(word) || word === '.' || word === '..';
 
@@ -52,7 +48,7 @@ export function humanizeStepTitle(title: unknown, language: Language = currentLa
 
   if (isPath(first)) {
     const label = TOOL_VERB_LABELS[verb] ?? (['Reading', 'Читаю'] as const);
-    return clip(`${inLanguage(label, language)} ${lastSegment(first)}`.trim(), mostLetters);
+    return shortenText(`${inLanguage(label, language)} ${lastSegment(first)}`.trim(), mostLetters);
   }
   const known = TOOL_LABELS.get(toolOfTitle(first));
   if (known) return inLanguage(known, language);
@@ -62,10 +58,10 @@ export function humanizeStepTitle(title: unknown, language: Language = currentLa
     const spoken = [word.replace(/[_-]+/g, ' '), ...others.filter((other) => !isPath(other))];
     const text = spoken.join(' ').trim();
     const label = text.charAt(0).toUpperCase() + text.slice(1);
-    return clip(label, mostLetters) || fallbackLabel(language);
+    return shortenText(label, mostLetters) || fallbackLabel(language);
   }
   const parts = rest
     .split(' ')
     .map((part) => (isPath(part) ? lastSegment(part) : withoutPrefixes(part)));
-  return clip(parts.filter(Boolean).join(' '), mostLetters) || fallbackLabel(language);
+  return shortenText(parts.filter(Boolean).join(' '), mostLetters) || fallbackLabel(language);
 }

@@ -1,4 +1,4 @@
-import { clip } from './humanizeStepTitle';
+import { shortenText } from '../../../engine/records/coerce';
 
 const mask = '••••';
 const quoted = String.raw`"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'`;
@@ -48,5 +48,5 @@ export function maskActivitySecrets(text: string): string {
 /** Free text of a tool in one short line, without secrets. */
 export function redactActivityText(value: unknown, limit = 140): string {
   if (typeof value !== 'string') return '';
-  return clip(maskActivitySecrets(value.replace(/\s+/g, ' ').trim()), limit);
+  return shortenText(maskActivitySecrets(value.replace(/\s+/g, ' ').trim()), limit);
 }

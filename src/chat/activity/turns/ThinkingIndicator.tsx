@@ -22,6 +22,7 @@ export function ThinkingIndicator({ bot, activity, sending, steps }: ThinkingInd
   const [isOpen, setIsOpen] = useState(false);
   const hasNews = activity && activity !== t('Tolva работает');
   const waiting = sending ? t('Отправляем сообщение…') : t('activity.thinking');
+  const label = hasNews ? activityLabel(activity) : waiting;
   return (
     <div
       className="typing live-thinking thinking-r17f"
@@ -43,7 +44,10 @@ export function ThinkingIndicator({ bot, activity, sending, steps }: ThinkingInd
             <i />
           </span>
         )}
-        <span className="thinking-r17f__label">{hasNews ? activityLabel(activity) : waiting}</span>
+        <span className="thinking-r17f__label">
+          {/* Whoever works here has a name of its own. */}
+          {label.replace(/^Tolva(?= )/, (product) => bot?.name || product)}
+        </span>
         <ChevronRight className="activity-chevron" aria-hidden="true" />
       </button>
       {isOpen && (

@@ -1,6 +1,6 @@
+import { shortenText } from '../../../engine/records/coerce';
 import type { Bot, Handoff, Message } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
-import { clip } from '../toolText/humanizeStepTitle';
 
 export function handoffStateLabel({ state, waitingOn, why }: Handoff): string {
   switch (state) {
@@ -27,7 +27,7 @@ export function roomResultPreview({ roomRequest, tool }: Message): ResultPreview
   const output = roomRequest?.phase === 'result' ? (tool?.output ?? '').trim() : '';
   if (!output) return null;
   const [first = '', ...others] = output.split('\n');
-  const preview = clip(first.trim(), 140);
+  const preview = shortenText(first.trim(), 140);
   const more = preview === first.trim() ? others.join('\n').trim() : output;
   return more ? { preview, more } : { preview };
 }
@@ -40,7 +40,7 @@ export function firstLinePreview(text: string): string {
     .replace(/^#{1,6}\s+/, '')
     .replace(/\*\*|__|`/g, '')
     .trim();
-  return clip(plain, 160);
+  return shortenText(plain, 160);
 }
 
 export interface OtherSide {

@@ -1,6 +1,6 @@
 import type { BlobDownload } from '../../../engine/client/core';
 import type { SidePanelPreview } from '../../sidePanel';
-import { saveBlobDownload } from './saveBlob';
+import { saveBlobDownload } from './saveBlobDownload';
 
 const maxTextBytes = 200_000;
 

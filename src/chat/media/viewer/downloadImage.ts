@@ -1,5 +1,5 @@
 import { imageDownloadName } from '../../../content/markdown/links/imageDownloadName';
-import { pressLink, saveBlob } from '../files/saveBlob';
+import { pressLink, saveBlob } from '../../../content/saveFile';
 
 /** Saves a shown picture; when that fails, the browser opens it. */
 export async function downloadImage(address: string, alt: string): Promise<void> {

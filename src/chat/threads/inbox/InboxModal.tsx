@@ -7,11 +7,11 @@ import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { EmptyState } from '../../../shell/kit/EmptyState';
 import { UnavailableState } from '../../../shell/kit/UnavailableState';
+import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import type { WorkspaceStore } from '../../../shell/stores/types';
+import { useInboxActions } from '../../../shell/stores/useInboxActions';
 import { InboxRow } from './InboxRow';
-import { useInboxActions } from './useInboxActions';
-import { useSteadyFocus } from './useSteadyFocus';
 import './InboxModal.css';
 
 export interface InboxModalProps {
@@ -32,7 +32,7 @@ export function InboxModal({ engine, wave, onClose }: InboxModalProps) {
   const loadError = useStore(wave, (state) => state.inboxError);
   const [showsDone, setShowsDone] = useState(false);
   const actions = useInboxActions(engine, wave, onClose);
-  const feed = useSteadyFocus(actions.running !== null);
+  const feed = useSteadyFocus<HTMLDivElement>(actions.running !== null);
   const items = useMemo(() => listInbox(inbox, showsDone), [inbox, showsDone]);
 
   const filter = (isDoneShown: boolean, label: string) => (

@@ -6,7 +6,7 @@ import type { EngineState } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { useStore } from '../../../shell/kit/useStore';
-import type { InboxActions } from './useInboxActions';
+import type { InboxActions } from '../../../shell/stores/useInboxActions';
 
 interface InboxRowProps {
   engine: EngineState;

@@ -14,20 +14,20 @@ import {
   Share2,
   SquarePen,
 } from 'lucide-react';
-import { type ReactNode, Suspense, useState } from 'react';
+import { type ReactNode, type RefObject, Suspense, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
 import type { FoldedTool } from '../../screen/foldedTools';
 import { slots as chatSlots, hasSharingLayer } from '../../slots';
 import type { ConversationMenuProps, MenuView } from '../ConversationMenu';
 import { slots } from '../slots';
 import { listFoldedTools } from './listFoldedTools';
-import { MenuEntry, MenuLine, MenuPopover } from './MenuPopover';
 import './ConversationEntries.css';
 
 interface ConversationEntriesProps extends ConversationMenuProps {
   label: string;
-  anchor: () => Element | null | undefined;
+  trigger: RefObject<HTMLElement | null>;
   onView: (view: MenuView | null) => void;
 }
 
@@ -49,7 +49,7 @@ export function ConversationEntries({
   engine,
   inboxCount = 0,
   label,
-  anchor,
+  trigger,
   onView,
   ...ways
 }: ConversationEntriesProps) {
@@ -72,10 +72,7 @@ export function ConversationEntries({
         label={text}
         end={end}
         marks={mark && { [mark]: '' }}
-        onClick={() => {
-          onView(null);
-          act();
-        }}
+        onClick={act}
       />
     );
   const arrow = <ChevronRight className="menu__arrow" aria-hidden="true" />;
@@ -83,22 +80,14 @@ export function ConversationEntries({
   const { botId, threadId } = engine.get().selection ?? {};
 
   return (
-    <MenuPopover
+    <MenuPanel
       className="conversation-menu-popover-463"
       label={label}
-      anchor={anchor}
+      trigger={trigger}
       onClose={() => onView(null)}
     >
       {folded.map(({ label: text, icon, press }) => (
-        <MenuEntry
-          key={text}
-          icon={<FoldedIcon icon={icon} />}
-          label={text}
-          onClick={() => {
-            onView(null);
-            press();
-          }}
-        />
+        <MenuEntry key={text} icon={<FoldedIcon icon={icon} />} label={text} onClick={press} />
       ))}
       {folded.length > 0 && <MenuLine />}
       {bot?.shared && chatSlots.SharedLimitMeter && (
@@ -146,6 +135,6 @@ export function ConversationEntries({
       {entry(AppWindow, t('Опубликовать'), ways.onOpenApps, arrow)}
       {entry(Copy, t('Скопировать диалог'), () => onView('export'))}
       {entry(Download, t('Скачать диалог'), () => onView('export'))}
-    </MenuPopover>
+    </MenuPanel>
   );
 }

@@ -1,10 +1,10 @@
 import { Bell, Pin } from 'lucide-react';
 import { useId } from 'react';
+import { displayThreadTitle } from '../../../bots/mainBot';
 import type { Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { translate } from '../../../i18n/translate';
 import { activityLabel } from '../../activity/toolText';
-import { displayThreadTitle } from '../incidents';
 
 interface ThreadRowProps {
   task: Thread;

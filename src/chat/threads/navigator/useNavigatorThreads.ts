@@ -1,19 +1,32 @@
 import { useEffect, useMemo, useState } from 'react';
+import { isIncidentThread, mainBotId } from '../../../bots/mainBot';
 import { botFolders } from '../../../engine/data/folders';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { mainThreadOf } from '../../../shell/engineState/bots';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
 import type { WorkspaceStore } from '../../../shell/stores/types';
-import { isIncidentThread, mainBotId } from '../incidents';
 import { slots } from '../slots';
 import { createThreadPages } from './createThreadPages';
 import { mergeThreads, sortThreads } from './threadSections';
 
+interface Search {
+  text: string;
+  isLoading: boolean;
+}
+
 /** The bot's threads beside its main one, as the search leaves them. */
-function chooseThreads(bot: Bot, loaded: Thread[], isSearching: boolean, isMainBot: boolean) {
+function chooseThreads(
+  bot: Bot,
+  loaded: Thread[],
+  { text, isLoading }: Search,
+  isMainBot: boolean,
+) {
   const mainId = mainThreadOf(bot);
   const found = new Set(loaded.map(({ threadId }) => threadId));
+  // Until the engine has looked through all threads, those that are here answer.
+  const isFound = ({ threadId, title }: Thread) =>
+    found.has(threadId) || (isLoading && title.toLowerCase().includes(text));
   const hasOwnRow = (thread: Thread) =>
     isMainBot && slots.ChiefIncidentsRow !== null && isIncidentThread(thread);
   return mergeThreads(bot.tasks, loaded).filter(
@@ -21,7 +34,7 @@ function chooseThreads(bot: Bot, loaded: Thread[], isSearching: boolean, isMainB
       !thread.archivedAt &&
       thread.threadId !== mainId &&
       !hasOwnRow(thread) &&
-      (!isSearching || found.has(thread.threadId)),
+      (text === '' || isFound(thread)),
   );
 }
 
@@ -36,10 +49,11 @@ export function useNavigatorThreads(
   const { threads: loaded, isLoading, error, hasMore } = useStore(pages, (state) => state);
   useEffect(() => pages.show(bot.id, query), [pages, bot.id, query]);
 
-  const isSearching = query.trim() !== '';
+  const text = query.trim().toLowerCase();
+  const isSearching = text !== '';
   const threads = useMemo(
-    () => chooseThreads(bot, loaded, isSearching, isMainBot),
-    [bot, loaded, isSearching, isMainBot],
+    () => chooseThreads(bot, loaded, { text, isLoading }, isMainBot),
+    [bot, loaded, text, isLoading, isMainBot],
   );
   const sections = useMemo(
     () => sortThreads(threads, new Set(botFolders(bot).map(({ id }) => id)), Date.now()),

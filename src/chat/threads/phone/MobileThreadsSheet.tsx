@@ -1,12 +1,12 @@
 import { ChevronRight, Plus } from 'lucide-react';
+import { formatClock } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../../shell/engineState/types';
+import { useNewThread } from '../../../shell/engineState/useNewThread';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
-import { formatClock } from '../../message/formatTime';
 import { listPhoneThreads } from './listPhoneThreads';
 import { PhoneSheet } from './PhoneSheet';
-import { useNewThread } from './useNewThread';
 import './MobileThreadsSheet.css';
 
 interface MobileThreadsSheetProps {
@@ -19,7 +19,7 @@ export function MobileThreadsSheet({ engine, onClose }: MobileThreadsSheetProps)
   const { t } = useI18n();
   const bot = useStore(engine, (state) => state.selectedBot);
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
-  const { create, isCreating, error } = useNewThread(engine, bot?.id ?? '', onClose);
+  const { create, isBusy: isCreating, error } = useNewThread(engine, onClose);
   if (!bot) return null;
   return (
     <PhoneSheet title={t('mv4.tasks')} mark="data-mv4-tasks-sheet" onClose={onClose}>
@@ -47,7 +47,7 @@ export function MobileThreadsSheet({ engine, onClose }: MobileThreadsSheetProps)
           className="mv4-tasks__row mv4-tasks__row--new"
           data-mv4-task-new=""
           disabled={isCreating}
-          onClick={create}
+          onClick={() => create(bot.id, t('Новый чат'))}
         >
           {isCreating ? <Spinner /> : <Plus aria-hidden="true" />}
           {t('Новый чат')}

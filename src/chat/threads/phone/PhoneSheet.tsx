@@ -17,8 +17,11 @@ interface PhoneSheetProps {
 /** Rises from the lower edge of the screen over the chat. */
 export function PhoneSheet({ title, mark, onClose, children }: PhoneSheetProps) {
   const { t } = useI18n();
-  const sheet = useLayer(onClose, (element) =>
-    element.querySelector('.is-active, .mv4-sheet__card button'),
+  const sheet = useLayer(
+    onClose,
+    (element) =>
+      element.querySelector<HTMLElement>('.is-active') ??
+      element.querySelector('.mv4-sheet__card button'),
   );
   useLayoutEffect(() => {
     if (sheet.current) riseToTop(sheet.current);

@@ -1,8 +1,8 @@
 import { Copy, Search, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
+import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { uiLocale } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
@@ -24,8 +24,7 @@ export interface BookmarksPanelProps {
 
 const copiedMs = 1400;
 
-const formatDate = (at: number) =>
-  at === 0 ? '' : new Intl.DateTimeFormat(uiLocale(), { dateStyle: 'medium' }).format(at);
+const formatDate = (at: number) => (at === 0 ? '' : formatTime(at, { dateStyle: 'medium' }));
 
 const remove = (id: string) =>
   writeBookmarks(readBookmarks().filter((bookmark) => bookmark.id !== id));

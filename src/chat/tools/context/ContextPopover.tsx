@@ -1,6 +1,7 @@
 import { Archive, SquarePen } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { uiLocale } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
@@ -21,8 +22,8 @@ function Usage({ engine, percent }: { engine: EngineState; percent: number | nul
         <span className="context-popover__size">
           {window
             ? t('Примерно {value0} токенов из {value1}', {
-                value0: tokens.toLocaleString(),
-                value1: window.toLocaleString(),
+                value0: tokens.toLocaleString(uiLocale()),
+                value1: window.toLocaleString(uiLocale()),
               })
             : t('Движок пока не сообщил лимит контекста')}
         </span>

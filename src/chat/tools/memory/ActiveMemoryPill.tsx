@@ -2,8 +2,8 @@ import { Brain } from 'lucide-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../../shell/engineState/types';
+import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
 import { lazyNamed } from '../../lazyNamed';
-import { useOutsideClick } from '../prefs/useOutsideClick';
 import { useMemoryItems } from './useMemoryItems';
 import './ActiveMemoryPill.css';
 

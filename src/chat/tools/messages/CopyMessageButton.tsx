@@ -1,10 +1,10 @@
 import { Check, Copy } from 'lucide-react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { keepFocus } from '../../../shell/kit/keepFocus';
 import { shownText } from '../../message/shownText';
 import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
 import { useTransientValue } from './copy/useTransientValue';
-import { keepFocus } from './keepFocus';
 
 export interface CopyMessageButtonProps {
   message: Message;
@@ -26,7 +26,7 @@ export function CopyMessageButton({ message }: CopyMessageButtonProps) {
       data-copy-message-r17c={copied ? 'done' : 'idle'}
       aria-label={copied ? t('Скопировано ✓') : label}
       title={label}
-      {...keepFocus}
+      onMouseDown={keepFocus}
       onClick={copy}
     >
       {copied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}

@@ -1,16 +1,26 @@
-import { Bookmark, Check, CodeXml, Copy, Ellipsis, GitBranch, Hash, Reply } from 'lucide-react';
+import {
+  Bookmark,
+  Check,
+  CodeXml,
+  Copy,
+  Ellipsis,
+  GitBranch,
+  Hash,
+  type LucideIcon,
+  Reply,
+} from 'lucide-react';
 import { useRef, useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useMobileV4 } from '../../../shell/device/useMobileV4';
+import { keepFocus } from '../../../shell/kit/keepFocus';
+import { MenuEntry, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { shownText } from '../../message/shownText';
 import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
 import { useTransientValue } from './copy/useTransientValue';
-import { keepFocus } from './keepFocus';
 import { clickSelector } from './menu/clickSelector';
 import { type FoldedTools, findFoldedTools } from './menu/foldedTools';
-import { MessageMenu, type MessageMenuItem } from './menu/MessageMenu';
 import { RawMarkdown } from './menu/RawMarkdown';
 import { replyToMessage } from './replies/replyToMessage';
 
@@ -34,75 +44,26 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
   const { id } = message;
   const text = shownText(message);
 
-  const close = (returnsFocus = true) => {
-    setFolded(null);
-    if (returnsFocus) trigger.current?.focus({ preventScroll: true });
-  };
   const copy = async (what: Copied, writing: Promise<boolean>) => {
     if (await writing) showCopied(what);
   };
   const { bookmark, fork } = folded ?? {};
 
-  const listItems = (): (MessageMenuItem | undefined)[] => [
-    {
-      mark: ['data-menu-reply-r17c', ''],
-      label: t('Ответить'),
-      Icon: Reply,
-      onClick: () => {
-        close(false);
-        replyToMessage(message, threadId, author);
-        onPicked();
-      },
-    },
-    {
-      mark: ['data-menu-copy-r17c', ''],
-      label: t('Скопировать сообщение'),
-      Icon: Copy,
-      isDisabled: !text,
-      onClick: () => {
-        void copy('text', copyMessageMarkdown(text));
-        close();
-      },
-    },
-    bookmark && {
-      mark: ['data-menu-bookmark-mv4', bookmark.isSaved ? 'saved' : 'idle'],
-      label: bookmark.isSaved ? t('Убрать с полки находок') : t('Сохранить на полку находок'),
-      Icon: Bookmark,
-      onClick: () => {
-        clickSelector(bookmark.selector);
-        close();
-      },
-    },
-    fork && {
-      mark: ['data-menu-fork-mv4', ''],
-      label: t('Ответвить чат'),
-      Icon: GitBranch,
-      onClick: () => {
-        close(false);
-        clickSelector(fork.selector);
-      },
-    },
-    {
-      mark: ['data-menu-raw-r17c', ''],
-      label: isRawShown ? t('Скрыть исходный Markdown') : t('Показать исходный Markdown'),
-      Icon: CodeXml,
-      isDisabled: !text,
-      onClick: () => {
-        setIsRawShown(!isRawShown);
-        close();
-      },
-    },
-    {
-      mark: ['data-menu-copy-id-r17c', ''],
-      label: t('Скопировать ID сообщения'),
-      Icon: Hash,
-      onClick: () => {
-        void copy('id', writeClipboardText(id));
-        close();
-      },
-    },
-  ];
-
+  const entry = (
+    mark: `data-${string}`,
+    text: string,
+    Icon: LucideIcon,
+    onClick: () => void,
+    more: { value?: string; isDisabled?: boolean } = {},
+  ) => (
+    <MenuEntry
+      icon={<Icon aria-hidden="true" />}
+      label={text}
+      marks={{ [mark]: more.value ?? '' }}
+      isDisabled={more.isDisabled}
+      onClick={onClick}
+    />
+  );
   const label = t('Ещё действия с сообщением');
   return (
     <>
@@ -115,18 +76,52 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
         title={label}
         aria-haspopup="menu"
         aria-expanded={folded !== null}
-        {...keepFocus}
-        onClick={() => (folded ? close() : setFolded(isPhone ? findFoldedTools(id) : {}))}
+        onMouseDown={keepFocus}
+        onClick={() => setFolded(folded ? null : isPhone ? findFoldedTools(id) : {})}
       >
         {copied ? <Check aria-hidden="true" /> : <Ellipsis aria-hidden="true" />}
       </button>
       {folded && (
-        <MessageMenu
-          messageId={id}
-          items={listItems().filter((item) => item !== undefined)}
+        <MenuPanel
+          label={t('Действия с сообщением')}
+          marks={{ 'data-message-menu-r17c': id }}
           trigger={trigger}
-          onClose={close}
-        />
+          onClose={() => setFolded(null)}
+        >
+          {entry('data-menu-reply-r17c', t('Ответить'), Reply, () => {
+            replyToMessage(message, threadId, author);
+            onPicked();
+          })}
+          {entry(
+            'data-menu-copy-r17c',
+            t('Скопировать сообщение'),
+            Copy,
+            () => copy('text', copyMessageMarkdown(text)),
+            { isDisabled: !text },
+          )}
+          {bookmark &&
+            entry(
+              'data-menu-bookmark-mv4',
+              bookmark.isSaved ? t('Убрать с полки находок') : t('Сохранить на полку находок'),
+              Bookmark,
+              () => clickSelector(bookmark.selector),
+              { value: bookmark.isSaved ? 'saved' : 'idle' },
+            )}
+          {fork &&
+            entry('data-menu-fork-mv4', t('Ответвить чат'), GitBranch, () =>
+              clickSelector(fork.selector),
+            )}
+          {entry(
+            'data-menu-raw-r17c',
+            isRawShown ? t('Скрыть исходный Markdown') : t('Показать исходный Markdown'),
+            CodeXml,
+            () => setIsRawShown(!isRawShown),
+            { isDisabled: !text },
+          )}
+          {entry('data-menu-copy-id-r17c', t('Скопировать ID сообщения'), Hash, () =>
+            copy('id', writeClipboardText(id)),
+          )}
+        </MenuPanel>
       )}
       {isRawShown && text && (
         <RawMarkdown

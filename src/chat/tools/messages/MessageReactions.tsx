@@ -3,8 +3,8 @@ import { hasOwnReaction, QUICK_REACTIONS } from '../../../engine/data/reactions'
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../../shell/engineState/types';
+import { keepFocus } from '../../../shell/kit/keepFocus';
 import { useKeepFocus } from '../../cards/useKeepFocus';
-import { keepFocus } from './keepFocus';
 import { useReactions } from './reactions/useReactions';
 
 export interface MessageReactionsProps {
@@ -41,7 +41,7 @@ export function MessageReactions({ message, engine, threadId }: MessageReactions
             aria-label={labels[at]}
             title={labels[at]}
             disabled={isSaving}
-            {...keepFocus}
+            onMouseDown={keepFocus}
             onClick={() => toggle(emoji)}
           >
             <Icon aria-hidden="true" fill={isOn ? 'currentColor' : 'none'} />

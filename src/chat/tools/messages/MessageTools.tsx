@@ -2,7 +2,7 @@ import { GitBranch, Pencil, RefreshCw } from 'lucide-react';
 import { useRef } from 'react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { keepFocus } from './keepFocus';
+import { keepFocus } from '../../../shell/kit/keepFocus';
 import './toolRow.css';
 
 export interface MessageToolsProps {
@@ -55,7 +55,7 @@ export function MessageTools({ message, busy, onEdit, onRegenerate, onFork }: Me
               {...{ [name]: '' }}
               aria-label={label}
               title={label}
-              {...keepFocus}
+              onMouseDown={keepFocus}
               onClick={once(act)}
             >
               <Icon aria-hidden="true" />

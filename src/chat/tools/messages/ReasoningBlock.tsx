@@ -1,6 +1,6 @@
 import { Brain, ChevronRight } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
-import { MessageMarkdown } from '../../../content';
+import { MessageMarkdown } from '../../../content/markdown/MessageMarkdown';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { reasoningSeconds } from '../../../shell/engineState/reasoning';
 import type { ReasoningEntry } from '../../../shell/engineState/types';
@@ -19,6 +19,8 @@ function ThinkingTime({ entry, isThinking }: { entry: ReasoningEntry; isThinking
     const timer = setInterval(() => setNow(Date.now()), 1000);
     return () => clearInterval(timer);
   }, [isThinking]);
+  // Only the page that saw the bot think knows how long it took.
+  if (entry.endedAt === entry.startedAt) return null;
   const seconds = { value0: reasoningSeconds(entry, now) };
   return (
     <span className="reasoning-seq65__time" data-reasoning-time-seq65="">

@@ -11,6 +11,7 @@ import {
   suggestionCache,
   suggestionKey,
 } from './replies/suggestions';
+import '../../activity/activity.css';
 import './replies/suggestions.css';
 
 export interface SuggestedRepliesProps {
@@ -53,11 +54,12 @@ export function SuggestedReplies(props: SuggestedRepliesProps) {
         <button
           key={reply}
           type="button"
+          className="agent-chip"
           data-suggest-r12-chip={reply}
           title={t('Вставить в поле сообщения')}
           onClick={() => onPick(reply)}
         >
-          {reply}
+          <span>{reply}</span>
         </button>
       ))}
     </div>

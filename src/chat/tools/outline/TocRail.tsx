@@ -1,7 +1,7 @@
 import { type PointerEvent, type RefObject, useRef, useState } from 'react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { useOutsideClick } from '../prefs/useOutsideClick';
+import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
 import { jumpToMessage } from './jumpToMessage';
 import { OutlineList } from './OutlineList';
 import { type OutlineItem, outlineProgress } from './outline';

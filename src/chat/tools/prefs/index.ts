@@ -7,4 +7,3 @@ export {
   setGeneralPref,
   useGeneralPref,
 } from './generalPrefs';
-export { useOutsideClick } from './useOutsideClick';

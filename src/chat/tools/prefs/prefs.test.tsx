@@ -1,10 +1,8 @@
-import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
-import { useRef } from 'react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { act, cleanup, renderHook } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { saveBotAppearance } from '../../../engine/botLook';
 import { chatAccentFamily, useChatAccent } from './chatAccent';
 import { readGeneralPref, setGeneralPref, useGeneralPref } from './generalPrefs';
-import { useOutsideClick } from './useOutsideClick';
 
 beforeEach(() => window.localStorage.clear());
 afterEach(cleanup);
@@ -48,23 +46,4 @@ it('takes the accent from the bot when the user wants it', () => {
   });
   expect(chatAccentFamily({ id: 'other' }, 'violet')).toBe('violet');
   expect(chatAccentFamily(null, 'violet')).toBe('gold');
-});
-
-function Sheet({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
-  const sheet = useRef<HTMLDivElement>(null);
-  useOutsideClick(isOpen, sheet, onClose);
-  return <div ref={sheet}>inside</div>;
-}
-
-it('closes what is open on a press elsewhere and on Escape', () => {
-  const onClose = vi.fn();
-  const { rerender } = render(<Sheet isOpen onClose={onClose} />);
-  fireEvent.pointerDown(screen.getByText('inside'));
-  expect(onClose).not.toHaveBeenCalled();
-  fireEvent.pointerDown(document.body);
-  fireEvent.keyDown(document.body, { key: 'Escape' });
-  expect(onClose).toHaveBeenCalledTimes(2);
-  rerender(<Sheet isOpen={false} onClose={onClose} />);
-  fireEvent.pointerDown(document.body);
-  expect(onClose).toHaveBeenCalledTimes(2);
 });

@@ -20,6 +20,7 @@ import { useNotice } from './useNotice';
 import { usePanelSession } from './usePanelSession';
 import { usePreviewWidth } from './usePreviewWidth';
 import './canvas.css';
+import './header.css';
 
 /** The key under which the app of these versions is kept. */
 function useAppKey(threadKey: string, artifact: CanvasArtifact, artifacts: CanvasArtifact[]) {

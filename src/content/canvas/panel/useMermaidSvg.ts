@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { drawDiagram } from './drawDiagram';
+import { loadMermaidRenderer } from '../../rich/mermaid/loadMermaidRenderer';
 
 /** Every diagram that this page has drawn. */
 const drawn = new Map<string, string>();
@@ -11,7 +11,10 @@ export function useMermaidSvg(code: string | null): { svg: string | null; hasFai
     if (code === null || drawn.has(code)) return;
     let isCurrent = true;
     const settle = (hasFailed: boolean) => isCurrent && setSettled({ code, hasFailed });
-    drawDiagram(code).then(
+    const drawing = loadMermaidRenderer().then(({ renderMermaidSeq65 }) =>
+      renderMermaidSeq65(code),
+    );
+    drawing.then(
       (svg) => {
         drawn.set(code, svg);
         settle(false);

@@ -45,7 +45,7 @@ function drawChart() {
     series: [
       {
         type: 'pie',
-        radius: ['45%', '72%'],
+        radius: ['42%', '68%'],
         itemStyle: { borderColor: colour('--card'), borderWidth: 3, borderRadius: 6 },
         label: {
           // The list beside the chart names them too.
@@ -54,7 +54,7 @@ function drawChart() {
           formatter: ({ name, percent }) => `${name}\n${Math.round(percent)} %`,
           lineHeight: 17,
         },
-        labelLine: { lineStyle: { color: colour('--quiet') } },
+        labelLine: { length: 10, length2: 6, lineStyle: { color: colour('--quiet') } },
         data: categories.map(({ name, amount }, index) => ({
           name,
           value: amount,

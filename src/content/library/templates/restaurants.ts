@@ -12,7 +12,7 @@ const texts = {
     guests: 'Гостей',
     none: 'Ничего не подошло — расширьте выбор.',
     choose: 'Забронировать столик',
-    chosen: 'Запрос отправлен',
+    chosen: 'Ваш выбор',
   },
   en: {
     intro: 'Find a place for tonight, and the concierge books the table.',
@@ -22,7 +22,7 @@ const texts = {
     guests: 'Guests',
     none: 'Nothing fits — widen the choice.',
     choose: 'Book a table',
-    chosen: 'Request sent',
+    chosen: 'Your choice',
   },
 };
 

@@ -44,15 +44,17 @@ export function toolTemplatePage<Texts extends { intro: string }>(
 ${style}${source.style ?? ''}</style>
 </head>
 <body>
-<div class="wrap">
+<main class="wrap">
 <h1>${title}</h1>
 <div class="intro">
   <p class="muted">${texts.intro}</p>
-  <span class="tag" id="sample">${sample}</span>
-  <span class="tag">Vantrel Concierge</span>
+  <div class="tags">
+    <span class="tag" id="sample">${sample}</span>
+    <span class="tag">Vantrel Concierge</span>
+  </div>
 </div>
 ${source.markup(texts)}
-</div>
+</main>
 <div id="toast" class="toast" role="status"></div>
 <script>
 ${constant('texts', { ...others, ...texts })}

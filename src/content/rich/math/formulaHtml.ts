@@ -6,7 +6,7 @@ export interface Formula {
 }
 
 const longestFormula = 10_000;
-const longestHtml = 400_000;
+const longestHtml = 200_000;
 /** Browsers crash while they lay out elements that stand too deep inside each other. */
 const deepestElement = 300;
 
@@ -25,11 +25,15 @@ export function formulaHtml({ tex, display }: Formula): string {
   if (tex.length > longestFormula) throw new Error('The formula is too long.');
   const html = katex.renderToString(tex, {
     displayMode: display,
+    // Its source is its name for screen readers.
+    output: 'html',
     throwOnError: true,
     strict: 'ignore',
-    // No links, no pictures, no styles of its own.
-    trust: false,
-    maxSize: 40,
+    // Links, pictures and styles of its own.
+    trust: ({ command }) => {
+      throw new Error(`${command} is not allowed.`);
+    },
+    maxSize: 15,
   });
   if (html.length > longestHtml || depthOf(html) > deepestElement) {
     throw new Error('The formula is too large.');

@@ -15,6 +15,8 @@ mermaid.initialize({
   suppressErrorRendering: true,
   // Other programs open a saved drawing too, and few of them know variables.
   output: { cssVariables: false, dataAst: false },
+  // As wide as a message.
+  gantt: { useWidth: 720 },
   limits: { maxOutputLength: 1_000_000 },
 });
 

@@ -3,7 +3,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
 import type { WorkspaceStore } from '../../stores/types';
-import { routinesStatusRollup } from '../sidebar/routinesStatusRollup';
+import { RunsDot } from '../sidebar/RunsDot';
 
 /** The way to everything that waits for the user. */
 export function WaitingEntry({ wave2B, onClick }: { wave2B: WorkspaceStore; onClick: () => void }) {
@@ -34,7 +34,6 @@ interface AutomationsEntryProps {
 
 export function AutomationsEntry({ engine, isOpen, onClick }: AutomationsEntryProps) {
   const { t } = useI18n();
-  const status = useStore(engine, (state) => routinesStatusRollup(state.routines, state.runs));
   return (
     <button
       type="button"
@@ -45,14 +44,7 @@ export function AutomationsEntry({ engine, isOpen, onClick }: AutomationsEntryPr
     >
       <CalendarClock aria-hidden="true" />
       <span>{t('Автоматизации')}</span>
-      {(status === 'active' || status === 'error') && (
-        <span
-          className="sidebar-entry__dot"
-          data-dot578={status}
-          role="img"
-          aria-label={status === 'error' ? t('Запуск не удался') : t('Идёт запуск')}
-        />
-      )}
+      <RunsDot engine={engine} className="sidebar-entry__dot" />
     </button>
   );
 }

@@ -2,8 +2,10 @@ import { Blocks, Brain, Settings } from 'lucide-react';
 import { Suspense } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../engineState/types';
+import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
 import type { ScreenProps } from '../../root/slotProps';
+import { workspaceTitle } from '../../workspace/slots';
 import { slots as sharedSlots } from '../sidebar/slots';
 import { slots } from './slots';
 
@@ -62,26 +64,21 @@ export function ClassicFooter({
       </Suspense>
       {onOpenApps && <AppsButton engine={engine} onClick={onOpenApps} />}
       {onOpenMemory && (
-        <button
-          type="button"
+        <ToolButton
           className="sidebar-circle sidebar-memory-r13b"
           data-sidebar-memory-r13b=""
-          aria-label={t('Инструменты и память')}
-          title={t('mv4.memory_row')}
-          onClick={() => onOpenMemory()}
-        >
-          <Brain aria-hidden="true" />
-        </button>
+          icon={Brain}
+          label={t('Инструменты и память')}
+          title={t(workspaceTitle())}
+          onClick={onOpenMemory}
+        />
       )}
-      <button
-        type="button"
+      <ToolButton
         className="sidebar-circle sidebar-circle--settings sidebar-settings"
-        aria-label={t('Открыть настройки')}
-        title={t('Открыть настройки')}
+        icon={Settings}
+        label={t('Открыть настройки')}
         onClick={() => onOpenSettings('account')}
-      >
-        <Settings aria-hidden="true" />
-      </button>
+      />
     </div>
   );
 }

@@ -1,11 +1,10 @@
 import { Plus, Search, X } from 'lucide-react';
 import { useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { listBusyThreads } from '../../engineState/listBusyThreads';
 import { BrandMark } from '../../kit/BrandMark';
-import { InboxButton } from '../../kit/InboxButton';
-import { useStore } from '../../kit/useStore';
+import { ToolButton } from '../../kit/ToolButton';
 import type { ScreenProps } from '../../root/slotProps';
+import { SidebarInbox } from '../sidebar/SidebarInbox';
 
 /** A name, the same in every language. */
 const searchName = 'Tolva Search';
@@ -67,11 +66,6 @@ export function ClassicTop({
   ...filter
 }: ClassicTopProps) {
   const { t } = useI18n();
-  const inboxCount = useStore(wave2B, (state) => state.inboxCount);
-  const isWorking = useStore(
-    engine,
-    (state) => listBusyThreads(state.bots, state.liveActivityByThread).length > 0,
-  );
   return (
     <div className="bot-sidebar__top">
       <span className="bot-sidebar__brand">
@@ -91,24 +85,20 @@ export function ClassicTop({
         </button>
       )}
       {onOpenInbox && (
-        <InboxButton
-          place="sidebar"
+        <SidebarInbox
+          engine={engine}
+          wave2B={wave2B}
           className="sidebar-circle"
-          count={inboxCount}
-          working={isWorking}
           onClick={onOpenInbox}
         />
       )}
       {onCreate && (
-        <button
-          type="button"
+        <ToolButton
           className="sidebar-circle sidebar-circle--add"
-          aria-label={t('Создать ассистента')}
-          title={t('Создать ассистента')}
-          onClick={() => onCreate()}
-        >
-          <Plus aria-hidden="true" />
-        </button>
+          icon={Plus}
+          label={t('Создать ассистента')}
+          onClick={onCreate}
+        />
       )}
       <BotFilter {...filter} />
     </div>

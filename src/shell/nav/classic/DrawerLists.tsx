@@ -8,7 +8,7 @@ import { useStore } from '../../kit/useStore';
 import { botPreviewText, sideThreads, withLatestMessages } from '../sidebar/botFacts';
 import { slots } from '../sidebar/slots';
 import { DrawerRow } from './DrawerRow';
-import { lastMessageAt, listDrawerThreads } from './drawerTimes';
+import { lastMessageAt, listDrawerThreads } from './drawerThreads';
 
 interface ListProps {
   engine: EngineState;

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { shortDateLabel } from './drawerTimes';
+import { shortDateLabel } from '../../../i18n/formatTime';
 
 interface DrawerRowProps {
   mark: ReactNode;

@@ -4,8 +4,9 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../device/useDeviceProfile';
 import { Button } from '../../kit/Button';
 import { IconButton } from '../../kit/IconButton';
-import { useLayer } from '../../kit/useLayer';
+import { Layer } from '../../kit/Layer';
 import type { ScreenProps } from '../../root/slotProps';
+import { workspaceTitle } from '../../workspace/slots';
 import { DrawerLists } from './DrawerLists';
 import { ModeSwitch } from './ModeSwitch';
 import { slots } from './slots';
@@ -14,8 +15,6 @@ import './MobileDrawer.css';
 export const OPEN_MOBILE_DRAWER_EVENT = 'tolva:open-mobile-drawer566';
 
 type MobileDrawerProps = ScreenProps['MobileDrawer'];
-
-const findFirst = (panel: HTMLElement) => panel.querySelector('button');
 
 interface FootEntryProps {
   icon: LucideIcon;
@@ -55,7 +54,7 @@ function DrawerFoot({
       {onOpenMemoryR13b && (
         <FootEntry
           icon={Brain}
-          text={t('mv4.memory_row')}
+          text={t(workspaceTitle())}
           label={t('Инструменты и память')}
           onClick={() => leave(onOpenMemoryR13b)}
           {...{ 'data-drawer-memory-r13b': '' }}
@@ -76,7 +75,6 @@ function DrawerFoot({
 function OpenDrawer({ props, onClose }: { props: MobileDrawerProps; onClose: () => void }) {
   const { t } = useI18n();
   const { capabilities } = useDeviceProfile();
-  const layer = useLayer(onClose, findFirst);
   const { engine, onCreate, navigationModeR12, onNavigationModeChangeR12 } = props;
   // First closed, so that the drawer does not cover what opens.
   const leave = (go: () => void) => {
@@ -84,71 +82,64 @@ function OpenDrawer({ props, onClose }: { props: MobileDrawerProps; onClose: () 
     go();
   };
   return (
-    <div className="drawer566" data-drawer566="">
-      <button
-        type="button"
-        className="drawer566__scrim"
-        aria-label={t('Закрыть меню')}
-        tabIndex={-1}
-        onClick={onClose}
-      />
-      <div
-        ref={layer}
-        className="drawer566__panel"
-        data-drawer-fullscreen-r12=""
-        role="dialog"
-        aria-modal="true"
-        aria-label={t('Боты и диалоги')}
-      >
-        <header className="drawer566__head">
-          <strong>{t('Боты и диалоги')}</strong>
-          <IconButton label={t('Закрыть меню')} onClick={onClose}>
-            <X aria-hidden="true" />
-          </IconButton>
-        </header>
-        <div className="drawer566__scroll">
-          <div className="drawer566__actions">
+    <Layer
+      label={t('Боты и диалоги')}
+      onClose={onClose}
+      className="drawer566"
+      marks={{ 'data-drawer566': '' }}
+      scrimClass="drawer566__scrim"
+      windowClass="drawer566__panel"
+      windowMarks={{ 'data-drawer-fullscreen-r12': '' }}
+      closeLabel={t('Закрыть меню')}
+    >
+      <header className="drawer566__head">
+        <strong>{t('Боты и диалоги')}</strong>
+        <IconButton label={t('Закрыть меню')} onClick={onClose}>
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      <div className="drawer566__scroll">
+        <div className="drawer566__actions">
+          <Button
+            variant="primary"
+            className="drawer566__primary"
+            data-drawer-new-chat566=""
+            onClick={() => {
+              window.dispatchEvent(new Event('tolva:start-fresh'));
+              onClose();
+            }}
+          >
+            {t('+ Новый чат')}
+          </Button>
+          {onCreate && capabilities.showBotSkillBuilders && (
             <Button
-              variant="primary"
-              className="drawer566__primary"
-              data-drawer-new-chat566=""
-              onClick={() => {
-                window.dispatchEvent(new Event('tolva:start-fresh'));
-                onClose();
-              }}
+              className="drawer566__secondary"
+              data-drawer-create-bot566=""
+              onClick={() => leave(onCreate)}
             >
-              {t('+ Новый чат')}
+              {t('Создать бота')}
             </Button>
-            {onCreate && capabilities.showBotSkillBuilders && (
-              <Button
-                className="drawer566__secondary"
-                data-drawer-create-bot566=""
-                onClick={() => leave(onCreate)}
-              >
-                {t('Создать бота')}
-              </Button>
-            )}
-            {slots.HaveCodeButton && (
-              <Suspense fallback={null}>
-                <slots.HaveCodeButton className="r19-have-code--drawer" onBeforeOpen={onClose} />
-              </Suspense>
-            )}
-          </div>
-          {capabilities.showSimpleAdvancedSwitch && (
-            <ModeSwitch
-              mode={navigationModeR12}
-              onModeChange={onNavigationModeChangeR12}
-              place="drawer"
-            />
           )}
-          <DrawerLists
-            engine={engine}
-            onOpen={(botId, threadId) => leave(() => engine.selectThread(botId, threadId))}
-          />
+          {slots.HaveCodeButton && (
+            <Suspense fallback={null}>
+              <slots.HaveCodeButton className="r19-have-code--drawer" onBeforeOpen={onClose} />
+            </Suspense>
+          )}
         </div>
-        {!capabilities.useBottomNav && <DrawerFoot props={props} leave={leave} />}
+        {capabilities.showSimpleAdvancedSwitch && (
+          <ModeSwitch
+            mode={navigationModeR12}
+            onModeChange={onNavigationModeChangeR12}
+            place="drawer"
+          />
+        )}
+        <DrawerLists
+          engine={engine}
+          onOpen={(botId, threadId) => leave(() => engine.selectThread(botId, threadId))}
+        />
       </div>
-    </div>
+      {!capabilities.useBottomNav && <DrawerFoot props={props} leave={leave} />}
+    </Layer>
   );
 }
 

@@ -1,12 +1,13 @@
+import { activityLabel } from '../../../chat/activity/toolText';
 import { cutText } from '../../../engine/records/coerce';
 import type { Bot } from '../../../engine/records/types';
 import { isAuthErrorLine, isQuotaErrorLine, replaceAttachmentTags } from '../../../i18n/botText';
 import { translate } from '../../../i18n/translate';
-import { isBotBusy } from '../sidebar/botFacts';
+import { isBotBusy } from '../../engineState/bots';
 
 /** What a bot or thread is doing, in words. The engine also sends mere states such as "working". */
 export const activityWords = (activity: string | null | undefined): string | null =>
-  activity && !/^[a-z]+([._-][a-z]+)*$/.test(activity) ? activity : null;
+  activity && !/^[a-z]+([._-][a-z]+)*$/.test(activity) ? activityLabel(activity) : null;
 
 /** The second line of a bot's row. */
 export function botListSubtitle(bot: Bot): string {

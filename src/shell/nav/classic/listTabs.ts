@@ -1,8 +1,8 @@
+import { displayThreadTitle } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import { mainThreadOf } from '../../engineState/bots';
 import type { Selection } from '../../engineState/types';
-import { displayThreadTitle } from '../sidebar/mainBot';
 
 export interface Tab extends Selection {
   bot: Bot;

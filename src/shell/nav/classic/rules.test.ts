@@ -1,8 +1,9 @@
 import { beforeEach, expect, it } from 'vitest';
+import { shortDateLabel } from '../../../i18n/formatTime';
 import { makeBot, makeMessage, makeThread } from '../../engineState/testEngine';
 import { botListSubtitle } from './botListSubtitle';
 import { readPinnedBots } from './classicPins';
-import { lastMessageAt, listDrawerThreads, shortDateLabel } from './drawerTimes';
+import { lastMessageAt, listDrawerThreads } from './drawerThreads';
 import { listTabs } from './listTabs';
 import { matchesBotFilter } from './matchesBotFilter';
 

@@ -1,13 +1,13 @@
 import { MessageCircle, Pin, PinOff, Plus, Settings } from 'lucide-react';
+import { displayThreadTitle } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
+import { botTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
 import type { EngineState } from '../../engineState/types';
 import { Spinner } from '../../kit/Spinner';
 import { useStore } from '../../kit/useStore';
 import { lastTextMessage, sideThreads } from '../sidebar/botFacts';
-import { displayThreadTitle } from '../sidebar/mainBot';
-import { botTimeLabel } from '../sidebar/timeLabels';
 import { BotHead, BottomSheet } from './BottomSheet';
 import '../../kit/SettingsGroup.css';
 import '../../kit/SettingsRow.css';

@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react';
 import { BotFace } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
-import { useI18n } from '../../../i18n/I18nProvider';
-import { useLayer } from '../../kit/useLayer';
+import { Layer } from '../../kit/Layer';
 import './BottomSheet.css';
 
 interface BottomSheetProps {
@@ -14,32 +13,20 @@ interface BottomSheetProps {
   children: ReactNode;
 }
 
-const findFirst = (sheet: HTMLElement) => sheet.querySelector<HTMLElement>('button');
-
 /** Rises from the lower edge over the sheet of bots. */
 export function BottomSheet({ className, marks, label, onClose, children }: BottomSheetProps) {
-  const { t } = useI18n();
-  const card = useLayer(onClose, findFirst);
   return (
-    <div className={`mv4-sheet ${className}`} {...marks}>
-      <button
-        type="button"
-        className="mv4-sheet__scrim"
-        aria-label={t('Закрыть')}
-        tabIndex={-1}
-        onClick={() => onClose()}
-      />
-      <div
-        ref={card}
-        className="mv4-sheet__card"
-        role="dialog"
-        aria-modal="true"
-        aria-label={label}
-      >
-        <span className="mv4-sheet__grab" aria-hidden="true" />
-        {children}
-      </div>
-    </div>
+    <Layer
+      label={label}
+      onClose={onClose}
+      className={`mv4-sheet ${className}`}
+      marks={marks}
+      scrimClass="mv4-sheet__scrim"
+      windowClass="mv4-sheet__card"
+    >
+      <span className="mv4-sheet__grab" aria-hidden="true" />
+      {children}
+    </Layer>
   );
 }
 

@@ -1,5 +1,6 @@
 import { ChevronRight, Inbox, Settings } from 'lucide-react';
 import { Fragment, type RefObject, Suspense } from 'react';
+import { mainBotId } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -7,7 +8,6 @@ import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
 import type { NavigationMode } from '../../root/preferences';
 import { ChiefIncidents } from '../sidebar/ChiefIncidents';
-import { mainBotId } from '../sidebar/mainBot';
 import { hasThreadViews, slots } from '../sidebar/slots';
 import { ThreadFolderList } from '../sidebar/ThreadFolderList';
 import { ViewRow } from '../sidebar/ViewRow';

@@ -1,11 +1,13 @@
 import { Ellipsis, Pin } from 'lucide-react';
 import { memo, Suspense } from 'react';
 import type { Bot } from '../../../engine/records/types';
+import { botTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { botLastActivity, botPreviewText, isBotBusy } from '../sidebar/botFacts';
+import { isBotBusy } from '../../engineState/bots';
+import { ToolButton } from '../../kit/ToolButton';
+import { botLastActivity, botPreviewText } from '../sidebar/botFacts';
 import { StatusFace } from '../sidebar/StatusFace';
 import { slots } from '../sidebar/slots';
-import { botTimeLabel } from '../sidebar/timeLabels';
 import type { BotGestures } from './useBotGestures';
 
 interface HomeBotRowProps {
@@ -62,16 +64,13 @@ export const HomeBotRow = memo(function HomeBotRow({
           </span>
         </span>
       </button>
-      <button
-        type="button"
+      <ToolButton
         className="r18-botrow__more"
         data-r18-bot-more={bot.id}
-        aria-label={moreLabel}
-        title={moreLabel}
+        icon={Ellipsis}
+        label={moreLabel}
         onClick={() => onMore(bot.id)}
-      >
-        <Ellipsis aria-hidden="true" />
-      </button>
+      />
     </div>
   );
 });

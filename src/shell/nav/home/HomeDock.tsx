@@ -1,5 +1,7 @@
 import { Blocks, Brain, CalendarClock, Search } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { ToolButton } from '../../kit/ToolButton';
+import { workspaceTitle } from '../../workspace/slots';
 
 interface HomeDockProps {
   hasSearchField: boolean;
@@ -23,16 +25,13 @@ export function HomeDock({
   return (
     <div className="r18-dock" data-r18-dock="">
       {onOpenApps && (
-        <button
-          type="button"
+        <ToolButton
           className="r18-round"
           data-r18-dock-apps=""
-          aria-label={t('Подключить приложения')}
-          title={t('Подключить приложения')}
-          onClick={() => onOpenApps()}
-        >
-          <Blocks aria-hidden="true" />
-        </button>
+          icon={Blocks}
+          label={t('Подключить приложения')}
+          onClick={onOpenApps}
+        />
       )}
       {onSearch && (
         <button
@@ -46,28 +45,23 @@ export function HomeDock({
         </button>
       )}
       {onOpenMemory && (
-        <button
-          type="button"
+        <ToolButton
           className="r18-round"
           data-r18-dock-memory=""
-          aria-label={t('Инструменты и память')}
-          title={t('mv4.memory_row')}
-          onClick={() => onOpenMemory()}
-        >
-          <Brain aria-hidden="true" />
-        </button>
+          icon={Brain}
+          label={t('Инструменты и память')}
+          title={t(workspaceTitle())}
+          onClick={onOpenMemory}
+        />
       )}
       {onOpenAutomations && (
-        <button
-          type="button"
+        <ToolButton
           className="r18-round"
           data-r18-dock-auto=""
-          aria-label={t('Автоматизации')}
-          title={t('Автоматизации')}
-          onClick={() => onOpenAutomations()}
-        >
-          <CalendarClock aria-hidden="true" />
-        </button>
+          icon={CalendarClock}
+          label={t('Автоматизации')}
+          onClick={onOpenAutomations}
+        />
       )}
     </div>
   );

@@ -4,7 +4,8 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../device/probe';
 import { useMobileV4 } from '../../device/useMobileV4';
 import { mainThreadOf } from '../../engineState/bots';
-import { useLayer } from '../../kit/useLayer';
+import { useNewThread } from '../../engineState/useNewThread';
+import { Layer } from '../../kit/Layer';
 import { useStore } from '../../kit/useStore';
 import type { ScreenProps } from '../../root/slotProps';
 import { savePinnedBots, togglePin, usePinnedBots } from '../pins';
@@ -17,7 +18,6 @@ import { findBots, HOME_PINS, shownPins, sortByActivity } from './homeRules';
 import { MobileDock } from './MobileDock';
 import { BotModelsSheet } from './models/BotModelsSheet';
 import { useBotGestures } from './useBotGestures';
-import { useNewThread } from './useNewThread';
 import '../../kit/SheetLayer.css';
 import './HomeSheet.css';
 
@@ -47,7 +47,6 @@ export function HomeSheet(props: HomeSheetProps) {
   const [modelsId, setModelsId] = useState<string | null>(null);
   const newThread = useNewThread(engine, onClose);
   const list = useRef<HTMLDivElement>(null);
-  const layer = useLayer(onClose, findFirst);
 
   const bots = useSortedBots(engine);
   const stored = usePinnedBots();
@@ -99,103 +98,96 @@ export function HomeSheet(props: HomeSheetProps) {
   };
 
   return (
-    <div className="r18-layer r18-home-layer" data-bots-home-r18="">
-      <button
-        type="button"
-        className="r18-layer__scrim"
-        aria-label={t('Закрыть')}
-        tabIndex={-1}
-        onClick={onClose}
+    <Layer
+      label={t('Боты')}
+      onClose={onClose}
+      className="r18-layer r18-home-layer"
+      marks={{ 'data-bots-home-r18': '' }}
+      scrimClass="r18-layer__scrim"
+      windowClass={
+        searchField === 'closed' ? 'r18-sheet r18-home' : 'r18-sheet r18-home is-searching'
+      }
+      findFirst={findFirst}
+    >
+      <HomeTop
+        isCompact={isCompact}
+        ownerInitial={props.ownerInitial}
+        onOpenSettings={ways.onOpenSettings}
+        onCreate={leaveFor(props.onCreate)}
+        onClose={onClose}
       />
-      <div
-        ref={layer}
-        className={
-          searchField === 'closed' ? 'r18-sheet r18-home' : 'r18-sheet r18-home is-searching'
-        }
-        role="dialog"
-        aria-modal="true"
-        aria-label={t('Боты')}
-      >
-        <HomeTop
-          isCompact={isCompact}
-          ownerInitial={props.ownerInitial}
-          onOpenSettings={ways.onOpenSettings}
-          onCreate={leaveFor(props.onCreate)}
-          onClose={onClose}
-        />
-        <HomeBody
-          {...ways}
-          onOpenSearch={onOpenSearch}
-          engine={engine}
-          isCompact={isCompact}
+      <HomeBody
+        {...ways}
+        onOpenSearch={onOpenSearch}
+        engine={engine}
+        isCompact={isCompact}
+        query={query}
+        onQuery={setQuery}
+        searchField={searchField}
+        bots={bots}
+        shown={shown}
+        pinned={pinned}
+        list={list}
+        inbox={props.inbox60}
+        inboxCount={props.inboxCount}
+        mode={props.mode}
+        onModeChange={props.onModeChange}
+        gestures={gestures}
+        onMore={isCompact ? setModelsId : setActionsId}
+        onClose={onClose}
+      />
+      {isCompact ? (
+        <MobileDock
           query={query}
-          onQuery={setQuery}
-          searchField={searchField}
-          bots={bots}
-          shown={shown}
-          pinned={pinned}
-          list={list}
-          inbox={props.inbox60}
+          onQuery={changeQuery}
+          onAllBots={showAllBots}
+          onSearchEverywhere={() => onOpenSearch?.()}
           inboxCount={props.inboxCount}
-          mode={props.mode}
-          onModeChange={props.onModeChange}
-          gestures={gestures}
-          onMore={isCompact ? setModelsId : setActionsId}
-          onClose={onClose}
+          onOpenInbox={ways.onOpenInbox}
+          onOpenAutomations={ways.onOpenAutomations}
         />
-        {isCompact ? (
-          <MobileDock
-            query={query}
-            onQuery={changeQuery}
-            onAllBots={showAllBots}
-            onSearchEverywhere={() => onOpenSearch?.()}
-            inboxCount={props.inboxCount}
-            onOpenInbox={ways.onOpenInbox}
-            onOpenAutomations={ways.onOpenAutomations}
-          />
-        ) : (
-          <HomeDock
-            hasSearchField={searchField !== 'closed'}
-            onShowSearchField={() => setSearchField('focused')}
-            onOpenSearch={onOpenSearch}
-            onOpenApps={leaveFor(props.onOpenApps)}
-            onOpenMemory={ways.onOpenMemory}
-            onOpenAutomations={ways.onOpenAutomations}
+      ) : (
+        <HomeDock
+          hasSearchField={searchField !== 'closed'}
+          onShowSearchField={() => setSearchField('focused')}
+          onOpenSearch={onOpenSearch}
+          onOpenApps={leaveFor(props.onOpenApps)}
+          onOpenMemory={ways.onOpenMemory}
+          onOpenAutomations={ways.onOpenAutomations}
+        />
+      )}
+      <div className="r18-home__over">
+        {modelsBot && (
+          <BotModelsSheet
+            engine={engine}
+            bot={modelsBot}
+            onClose={() => setModelsId(null)}
+            onConnectAI={leaveFor(props.onConnectAI)}
+            onOpenBotSettings={settingsOf(modelsBot)}
           />
         )}
-        <div className="r18-home__over">
-          {modelsBot && (
-            <BotModelsSheet
-              engine={engine}
-              bot={modelsBot}
-              onClose={() => setModelsId(null)}
-              onConnectAI={leaveFor(props.onConnectAI)}
-              onOpenBotSettings={settingsOf(modelsBot)}
-            />
-          )}
-          {actionsBot && (
-            <BotActionsSheet
-              engine={engine}
-              bot={actionsBot}
-              pinned={pinned.includes(actionsBot)}
-              busy={newThread.isBusy}
-              error={newThread.error}
-              onClose={() => {
-                setActionsId(null);
-                newThread.clearError();
-              }}
-              onOpen={() => openBot(actionsBot)}
-              onThread={(threadId) => open(actionsBot.id, threadId)}
-              onNewThread={() => newThread.create(actionsBot.id)}
-              onPin={() => {
-                const ids = pinned.map((bot) => bot.id);
-                savePinnedBots(togglePin(ids, actionsBot.id, HOME_PINS));
-              }}
-              onSettings={settingsOf(actionsBot)}
-            />
-          )}
-        </div>
+        {actionsBot && (
+          <BotActionsSheet
+            engine={engine}
+            bot={actionsBot}
+            pinned={pinned.includes(actionsBot)}
+            busy={newThread.isBusy}
+            error={newThread.error}
+            onClose={() => {
+              setActionsId(null);
+              newThread.clearError();
+            }}
+            onOpen={() => openBot(actionsBot)}
+            onThread={(threadId) => open(actionsBot.id, threadId)}
+            onNewThread={() => newThread.create(actionsBot.id, t('Новый диалог'))}
+            onPin={() => {
+              const ids = pinned.map((bot) => bot.id);
+              savePinnedBots(togglePin(ids, actionsBot.id, HOME_PINS));
+            }}
+            onSettings={settingsOf(actionsBot)}
+          />
+        )}
       </div>
-    </div>
+    </Layer>
   );
 }

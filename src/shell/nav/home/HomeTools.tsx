@@ -1,5 +1,7 @@
 import { Activity, Brain } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { ToolButton } from '../../kit/ToolButton';
+import { workspaceTitle } from '../../workspace/slots';
 
 interface HomeToolsProps {
   onOpenMemory?: () => void;
@@ -17,36 +19,33 @@ export function HomeTools({ onOpenMemory, hasChat, onBeforeOpen }: HomeToolsProp
   return (
     <div className="mv4-hometools" data-mv4-hometools="">
       {onOpenMemory && (
-        <button
-          type="button"
+        <ToolButton
           className="mv4-hometools__btn"
           data-mv4-home-memory=""
-          aria-label={t('Инструменты и память')}
-          title={t('mv4.memory_row')}
+          icon={Brain}
+          label={t('Инструменты и память')}
+          title={t(workspaceTitle())}
           onClick={() => {
             onBeforeOpen();
             onOpenMemory();
           }}
         >
-          <Brain aria-hidden="true" />
-          {t('mv4.memory_row')}
-        </button>
+          {t(workspaceTitle())}
+        </ToolButton>
       )}
       {hasActivity && (
-        <button
-          type="button"
+        <ToolButton
           className="mv4-hometools__btn"
           data-mv4-home-activity=""
-          aria-label={t('Активность чата')}
-          title={t('Активность чата')}
+          icon={Activity}
+          label={t('Активность чата')}
           onClick={() => {
             onBeforeOpen();
             window.setTimeout(() => findActivityControl()?.click());
           }}
         >
-          <Activity aria-hidden="true" />
           {t('mv4.activity')}
-        </button>
+        </ToolButton>
       )}
     </div>
   );

@@ -1,5 +1,6 @@
 import { Plus, SquarePen, X } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { ToolButton } from '../../kit/ToolButton';
 import { ScopeSwitch } from './ScopeSwitch';
 import { sharing } from './sharing';
 import '../../kit/SheetTopBar.css';
@@ -44,39 +45,30 @@ export function HomeTop({
         <strong className="r18-topbar__title">{t('Боты')}</strong>
       )}
       <div className="r18-topbar__side r18-topbar__side--end">
-        <button
-          type="button"
+        <ToolButton
           className="r18-round"
           data-r18-new-chat=""
-          aria-label={t('+ Новый чат')}
-          title={t('+ Новый чат')}
+          icon={SquarePen}
+          label={t('+ Новый чат')}
           onClick={startChat}
-        >
-          <SquarePen aria-hidden="true" />
-        </button>
+        />
         {onCreate && (
-          <button
-            type="button"
+          <ToolButton
             className="r18-round"
             data-r18-create=""
-            aria-label={t('Создать бота')}
-            title={t('Создать бота')}
-            onClick={() => onCreate()}
-          >
-            <Plus aria-hidden="true" />
-          </button>
+            icon={Plus}
+            label={t('Создать бота')}
+            onClick={onCreate}
+          />
         )}
         {!isCompact && (
-          <button
-            type="button"
+          <ToolButton
             className="r18-round r18-home__close"
             data-r18-close=""
-            aria-label={t('Закрыть')}
-            title={t('Закрыть')}
+            icon={X}
+            label={t('Закрыть')}
             onClick={onClose}
-          >
-            <X aria-hidden="true" />
-          </button>
+          />
         )}
       </div>
     </div>

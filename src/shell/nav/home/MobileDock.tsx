@@ -1,5 +1,6 @@
 import { CalendarClock, Inbox, LayoutGrid, Search, X } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { ToolButton } from '../../kit/ToolButton';
 import './MobileDock.css';
 
 interface MobileDockProps {
@@ -26,16 +27,13 @@ export function MobileDock({
   const { t } = useI18n();
   return (
     <div className="mv4-dock" data-mv4-dock="">
-      <button
-        type="button"
+      <ToolButton
         className="mv4-circ is-on"
-        aria-label={t('mv4.all_bots')}
-        title={t('mv4.all_bots')}
         data-mv4-dock-all=""
-        onClick={() => onAllBots()}
-      >
-        <LayoutGrid aria-hidden="true" />
-      </button>
+        icon={LayoutGrid}
+        label={t('mv4.all_bots')}
+        onClick={onAllBots}
+      />
       <div className="mv4-dock__search" data-mv4-dock-search="">
         <Search aria-hidden="true" />
         <input
@@ -61,35 +59,29 @@ export function MobileDock({
         )}
       </div>
       {onOpenInbox && (
-        <button
-          type="button"
+        <ToolButton
           className="mv4-circ"
-          aria-label={
-            inboxCount > 0 ? t('mv4.inbox_unread', { value0: inboxCount }) : t('mv4.inbox')
-          }
-          title={t('mv4.inbox')}
           data-mv4-dock-inbox=""
-          onClick={() => onOpenInbox()}
+          icon={Inbox}
+          label={inboxCount > 0 ? t('mv4.inbox_unread', { value0: inboxCount }) : t('mv4.inbox')}
+          title={t('mv4.inbox')}
+          onClick={onOpenInbox}
         >
-          <Inbox aria-hidden="true" />
           {inboxCount > 0 && (
             <span className="mv4-badge" aria-hidden="true">
               {inboxCount > 99 ? '99+' : inboxCount}
             </span>
           )}
-        </button>
+        </ToolButton>
       )}
       {onOpenAutomations && (
-        <button
-          type="button"
+        <ToolButton
           className="mv4-circ"
-          aria-label={t('mv4.automations')}
-          title={t('mv4.automations')}
           data-mv4-dock-auto=""
-          onClick={() => onOpenAutomations()}
-        >
-          <CalendarClock aria-hidden="true" />
-        </button>
+          icon={CalendarClock}
+          label={t('mv4.automations')}
+          onClick={onOpenAutomations}
+        />
       )}
     </div>
   );

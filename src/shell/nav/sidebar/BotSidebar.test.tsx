@@ -16,7 +16,7 @@ import { BotSidebar } from './BotSidebar';
 
 /** The bots whose faces were drawn, one entry for each time. */
 const drawn: string[] = [];
-vi.mock('../../../bots', () => ({
+vi.mock('../../../bots/avatar/BotFace', () => ({
   BotFace({ bot }: { bot: Bot }) {
     drawn.push(bot.id);
     return null;
@@ -137,7 +137,7 @@ it('offers only what leads somewhere', async () => {
   const items = screen.getAllByRole('menuitem');
   expect(items.map((item) => item.querySelector('span')?.textContent)).toEqual([
     'Updates',
-    'Memory',
+    'Tools',
     'Settings',
   ]);
   expect(document.activeElement).toBe(items[0]);
@@ -148,7 +148,7 @@ it('offers only what leads somewhere', async () => {
   expect(document.activeElement).toBe(more);
 
   fireEvent.click(more);
-  fireEvent.click(screen.getByRole('menuitem', { name: 'Memory' }));
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Tools' }));
   expect(onOpenMemory).toHaveBeenCalledOnce();
   expect(screen.queryByRole('menu')).toBeNull();
 });

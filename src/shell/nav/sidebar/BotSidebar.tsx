@@ -1,10 +1,11 @@
 import { Plus, Search } from 'lucide-react';
 import { Suspense } from 'react';
+import { displayThreadTitle } from '../../../bots/mainBot';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { BrandMark } from '../../kit/BrandMark';
+import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
 import type { ScreenProps } from '../../root/slotProps';
-import { displayThreadTitle } from './mainBot';
 import { SidebarBots } from './SidebarBots';
 import { SidebarFooter } from './SidebarFooter';
 import { SidebarMenu } from './SidebarMenu';
@@ -27,28 +28,24 @@ function SidebarTop({
         Tolva
       </span>
       {onOpenSearch && (
-        <button
-          type="button"
+        <ToolButton
           className="r18-sb__icon"
           data-r18-sb-search=""
-          aria-label={t('Глобальный поиск, Command K')}
+          icon={Search}
+          label={t('Глобальный поиск, Command K')}
           title={t('Поиск · ⌘K')}
-          onClick={() => onOpenSearch()}
-        >
-          <Search aria-hidden="true" />
-        </button>
+          onClick={onOpenSearch}
+        />
       )}
       {onCreate && (
-        <button
-          type="button"
+        <ToolButton
           className="r18-sb__icon"
           data-r18-sb-new=""
-          aria-label={t('Создать ассистента')}
+          icon={Plus}
+          label={t('Создать ассистента')}
           title={t('Новый бот')}
-          onClick={() => onCreate()}
-        >
-          <Plus aria-hidden="true" />
-        </button>
+          onClick={onCreate}
+        />
       )}
     </header>
   );

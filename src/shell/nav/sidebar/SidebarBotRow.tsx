@@ -2,6 +2,7 @@ import { Pin, PinOff } from 'lucide-react';
 import { memo, Suspense } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { hasSharedBot } from '../../../engine/sharedBots';
+import { shortTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
 import type { EngineState } from '../../engineState/types';
@@ -10,7 +11,6 @@ import { botLastActivity, botPreviewText, withLatestMessages } from './botFacts'
 import { MainBotStar } from './MainBotStar';
 import { StatusFace } from './StatusFace';
 import { slots } from './slots';
-import { shortTimeLabel } from './timeLabels';
 
 interface SidebarBotRowProps {
   engine: EngineState;

@@ -1,4 +1,5 @@
 import { Fragment, Suspense, useCallback, useLayoutEffect, useRef } from 'react';
+import { mainBotId } from '../../../bots/mainBot';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../engineState/types';
 import { Skeleton } from '../../kit/Skeleton';
@@ -7,7 +8,6 @@ import type { WorkspaceStore } from '../../stores/types';
 import { getPinnedBots, savePinnedBots, togglePin, usePinnedBots } from '../pins';
 import { arrangeBots, SIDEBAR_PINS } from './arrangeBots';
 import { ChiefIncidents } from './ChiefIncidents';
-import { mainBotId } from './mainBot';
 import { PinnedBots } from './PinnedBots';
 import { SidebarBotRow } from './SidebarBotRow';
 import { slots } from './slots';

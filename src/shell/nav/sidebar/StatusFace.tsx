@@ -1,4 +1,4 @@
-import { BotFace } from '../../../bots';
+import { BotFace } from '../../../bots/avatar/BotFace';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { botStatus } from './botFacts';

@@ -1,6 +1,6 @@
 import { cutText } from '../../../engine/records/coerce';
 import type { Bot, Message, Thread } from '../../../engine/records/types';
-import { mainThreadOf } from '../../engineState/bots';
+import { isBotBusy, mainThreadOf } from '../../engineState/bots';
 import type { EngineValues } from '../../engineState/types';
 
 const current = new WeakMap<Bot, Bot>();
@@ -44,9 +44,6 @@ export function botLastActivity(bot: Pick<Bot, 'messages' | 'tasks'>): number {
     lastTextMessage(bot)?.at ?? 0,
   );
 }
-
-export const isBotBusy = (bot: Pick<Bot, 'busy' | 'tasks'>) =>
-  bot.busy || bot.tasks.some((task) => task.busy);
 
 /** A thread that waits for the user matters more than one that works. */
 export function botStatus(bot: Pick<Bot, 'busy' | 'tasks'>): 'waiting' | 'working' | null {

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { displayThreadTitle, mainBotId } from '../../../bots/mainBot';
 import type { Routine, RoutineRun } from '../../../engine/records/types';
 import { sharedBotsKey } from '../../../engine/sharedBots';
+import { botTimeLabel, shortTimeLabel } from '../../../i18n/formatTime';
 import { applyLanguage } from '../../../i18n/translate';
 import { makeBot } from '../../engineState/testEngine';
 import { arrangeBots } from './arrangeBots';
-import { displayThreadTitle, mainBotId } from './mainBot';
 import { routinesStatusRollup } from './routinesStatusRollup';
-import { botTimeLabel, shortTimeLabel } from './timeLabels';
 
 beforeEach(() => localStorage.clear());
 afterEach(() => applyLanguage('en'));

@@ -5,7 +5,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../engineState/types';
 import { Spinner } from '../../kit/Spinner';
 import { useStore } from '../../kit/useStore';
-import { findApproval } from './useInboxActions';
+import { findApproval } from './usePhoneInbox';
 
 interface InboxRowProps {
   engine: EngineState;

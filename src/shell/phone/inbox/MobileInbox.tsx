@@ -3,13 +3,13 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { listBusyThreads } from '../../engineState/listBusyThreads';
 import { EmptyState } from '../../kit/EmptyState';
 import { UnavailableState } from '../../kit/UnavailableState';
+import { useSteadyFocus } from '../../kit/useSteadyFocus';
 import { useStore } from '../../kit/useStore';
 import type { ScreenProps } from '../../root/slotProps';
 import { DevicesLine } from './DevicesLine';
 import { InboxRow } from './InboxRow';
 import { RunningTasks } from './RunningTasks';
-import { useInboxActions } from './useInboxActions';
-import { useSteadyFocus } from './useSteadyFocus';
+import { usePhoneInbox } from './usePhoneInbox';
 import './MobileInbox.css';
 
 /** What runs and what waits for the user, in the chat's place on a phone. */
@@ -24,14 +24,14 @@ export function MobileInbox({
   const activity = useStore(engine, (state) => state.liveActivityByThread);
   const inbox = useStore(wave, (state) => state.inbox);
   const inboxError = useStore(wave, (state) => state.inboxError);
-  const { busyId, error, open, finish } = useInboxActions(engine, wave, onOpenChat);
+  const { running, error, open, mark } = usePhoneInbox(engine, wave, onOpenChat);
 
   const tasks = useMemo(() => listBusyThreads(bots, activity), [bots, activity]);
   const waiting = useMemo(
     () => inbox.filter((item) => !item.done).sort((one, other) => other.at - one.at),
     [inbox],
   );
-  const list = useSteadyFocus<HTMLUListElement>(busyId);
+  const list = useSteadyFocus<HTMLUListElement>(running !== null);
   return (
     <section
       className="mobile-inbox-w1 page-scroll"
@@ -71,10 +71,10 @@ export function MobileInbox({
                 key={item.id}
                 engine={engine}
                 item={item}
-                isBusy={item.id === busyId}
-                isLocked={busyId !== null}
+                isBusy={running === item.id || running === `${item.id}:done`}
+                isLocked={running !== null}
                 onOpen={open}
-                onDone={finish}
+                onDone={() => mark(item, 'done')}
               />
             ))}
           </ul>

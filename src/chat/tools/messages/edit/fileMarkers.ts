@@ -1,6 +1,6 @@
-const fileMarker = /⟦📎 [^\n⟧]+⟧/gu;
+import { fileMarker } from '../../../message/shownText';
 
-/** A message shows a marker in place of each file. Only the words are there to be edited. */
+/** Only the words of a message are there to be edited. */
 export const wordsOf = (text: string): string =>
   text.includes('⟦📎 ') ? text.replace(fileMarker, '').trim() : text;
 

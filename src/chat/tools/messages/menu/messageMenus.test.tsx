@@ -1,5 +1,6 @@
-import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { focusComposer } from '../../../../composer';
 import { getReplyTo } from '../../../../engine/replyTarget';
 import { makeMessage } from '../../../../shell/engineState/testEngine';
 import { chatPartsFor, engineWith, renderInChat } from '../../../testing/testChat';
@@ -18,7 +19,7 @@ const trigger = () => screen.getByRole('button', { name: 'More message actions' 
 const items = () => screen.getAllByRole('menuitem').map((item) => item.textContent);
 
 async function showRow(shown = message, onFork = vi.fn()) {
-  const onPicked = vi.fn();
+  const onPicked = vi.fn(focusComposer);
   renderInChat(
     <div data-message-tools-r17c={shown.id}>
       <button type="button" data-bookmark-seq69="" aria-pressed="true" onClick={onFork} />
@@ -27,7 +28,6 @@ async function showRow(shown = message, onFork = vi.fn()) {
     chatPartsFor(await engineWith([])),
   );
   fireEvent.click(trigger());
-  return { onPicked };
 }
 
 it('leads through the menu by keyboard, past what cannot be used', async () => {
@@ -45,11 +45,13 @@ it('leads through the menu by keyboard, past what cannot be used', async () => {
 });
 
 it('replies from the menu and leaves the focus to the composer', async () => {
-  const { onPicked } = await showRow();
+  await showRow();
+  const field = document.body.appendChild(document.createElement('textarea'));
+  field.id = 'tolva-composer';
   fireEvent.click(screen.getByRole('menuitem', { name: 'Reply' }));
   expect(getReplyTo()).toEqual({ threadId: 't', messageId: 'm1', author: 'Mira', text: 'Hello' });
-  expect(onPicked).toHaveBeenCalled();
-  expect(document.activeElement).not.toBe(trigger());
+  await waitFor(() => expect(document.activeElement).toBe(field));
+  field.remove();
 });
 
 it('shows the message as it was written', async () => {

@@ -1,10 +1,12 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../../../i18n/I18nProvider';
-import { ChatContext } from '../../../screen/ChatParts';
+import { piece, runtime } from '../../../../shell/engineState/testEngine';
+import { useStore } from '../../../../shell/kit/useStore';
+import { ChatContext, useChat } from '../../../screen/ChatParts';
 import { chatPartsFor, engineWith, renderInChat } from '../../../testing/testChat';
 import { ReasoningBlock } from '../ReasoningBlock';
-import { StoppedAnswer } from '../StoppedAnswer';
+import { StoppedTools } from '../StoppedTools';
 
 afterEach(() => {
   cleanup();
@@ -34,26 +36,23 @@ it('counts while the bot thinks, then folds away', async () => {
   expect(toggle().getAttribute('aria-expanded')).toBe('true');
 });
 
-it('offers to go on with a stopped answer as long as that is possible', async () => {
-  const parts = chatPartsFor(await engineWith([]));
-  const partial = { id: 'stopped-seq65-1', threadId: 't', text: 'Half a', at: 1 };
-  const onContinue = vi.fn();
-  const show = (canContinue: boolean) =>
-    renderInChat(
-      <StoppedAnswer
-        partial={partial}
-        mark={null}
-        author="Mira"
-        canContinue={canContinue}
-        onContinue={onContinue}
-      />,
-      parts,
-    );
-  show(true);
-  expect(screen.getByRole('status').textContent).toBe('Stopped');
-  fireEvent.click(screen.getByRole('button', { name: 'Continue' }));
-  expect(onContinue).toHaveBeenCalledOnce();
-  cleanup();
-  show(false);
+function Stopped() {
+  const partials = useStore(useChat().engine, (state) => state.selectedStoppedSeq65);
+  return partials.map((partial) => <StoppedTools key={partial.id} partial={partial} />);
+}
+
+it('offers once to go on with the answer that was stopped last', async () => {
+  const test = await engineWith([]);
+  const { calls, page } = test;
+  calls.sendMessage.mockResolvedValue({ ok: true, threadId: 'a-main' });
+  for (const turnId of ['t1', 't2']) {
+    page.now += 1;
+    page.tell(runtime('turn.started'), piece(`Half of ${turnId}`, { turnId, itemId: turnId }));
+    page.tell(runtime('turn.completed', { turnId, status: 'cancelled' }));
+  }
+  renderInChat(<Stopped />, chatPartsFor(test));
+  expect(screen.getAllByText('Stopped')).toHaveLength(2);
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Continue' })));
+  expect(calls.sendMessage.mock.lastCall).toContain('Please continue from where you stopped.');
   expect(screen.queryByRole('button', { name: 'Continue' })).toBeNull();
 });

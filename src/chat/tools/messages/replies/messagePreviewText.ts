@@ -1,4 +1,5 @@
 import { markdownToClipboardSeq59 } from '../../../../content/markdown/copy/markdownToClipboard';
+import { shortenText } from '../../../../engine/records/coerce';
 import { replaceAttachmentTags } from '../../../../i18n/botText';
 import { wordsOf } from '../edit/fileMarkers';
 
@@ -9,5 +10,5 @@ const mostRead = 2000;
 export function messagePreviewText(text: string, most = 140): string {
   const words = wordsOf(replaceAttachmentTags(text)).slice(0, mostRead);
   const line = markdownToClipboardSeq59(words).plain.replace(/\s+/g, ' ').trim();
-  return line.length > most ? `${line.slice(0, most - 1)}…` : line;
+  return shortenText(line, most);
 }

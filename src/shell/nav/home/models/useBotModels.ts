@@ -1,43 +1,37 @@
 import { useState } from 'react';
 import { EngineError } from '../../../../engine/errors';
-import { engineErrorText } from '../../../../engine/errorTexts';
 import type { Bot, ModelSelection } from '../../../../engine/records/types';
 import { translate } from '../../../../i18n/translate';
 import { mainThreadOf } from '../../../engineState/bots';
 import type { EngineState } from '../../../engineState/types';
+import { useAction } from '../../../kit/useAction';
 
 /** The choice of a bot's models until it is saved. */
 export function useBotModels(engine: EngineState, bot: Bot) {
   const [main, setMain] = useState(bot.modelSelection);
   const [chain, setChain] = useState(bot.fallback);
-  const [isSaving, setIsSaving] = useState(false);
   const [isSaved, setIsSaved] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { running, run, error } = useAction();
 
   async function save(): Promise<void> {
-    if (!main || isSaving) return;
-    setIsSaving(true);
+    if (!main) return;
     setIsSaved(false);
-    setError(null);
-    try {
+    const isDone = await run('saving', async () => {
       if (!(await engine.saveModel(bot.id, mainThreadOf(bot), main))) {
         throw new EngineError('Model was not saved', 409);
       }
       await engine.api.setFallback(bot.id, chain);
       await engine.refreshAll();
-      setIsSaved(true);
-      engine.setNotice(translate('Основная модель и цепочка резервов сохранены'));
-    } catch (failure) {
-      setError(engineErrorText(failure));
-    } finally {
-      setIsSaving(false);
-    }
+    });
+    if (!isDone) return;
+    setIsSaved(true);
+    engine.setNotice(translate('Основная модель и цепочка резервов сохранены'));
   }
 
   return {
     main,
     chain,
-    isSaving,
+    isSaving: running !== null,
     isSaved,
     error,
     save,

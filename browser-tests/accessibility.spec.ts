@@ -1,0 +1,211 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+// Recording takes longer than looking.
+test.use({
+  engineEnv: { TOLVA_PACE: 'fast' },
+  contextOptions: { reducedMotion: 'reduce' },
+  trace: 'off',
+});
+
+const sendEvent = (page: Page, name: string) =>
+  page.evaluate((type) => window.dispatchEvent(new CustomEvent(type)), name);
+
+/** Follows the system, so that the colours change without a reload. */
+async function open(page: Page, engine: TestEngine): Promise<void> {
+  await page.addInitScript(() => {
+    localStorage.setItem('tolva-2a-ui-theme', 'system');
+    localStorage.setItem('tolva-2a-ui-theme-chosen-r18d', '1');
+  });
+  await page.goto(engine.url);
+}
+
+async function openWorkspace(page: Page, engine: TestEngine): Promise<void> {
+  await open(page, engine);
+  await expect(page.getByText('help lists everything.')).toBeVisible();
+}
+
+async function findFaults(builder: AxeBuilder): Promise<unknown[]> {
+  const { violations } = await builder.analyze();
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) =>
+      nodes.map(({ html, failureSummary }) => [id, html, failureSummary]),
+    );
+}
+
+async function showIn(page: Page, theme: 'dark' | 'light'): Promise<void> {
+  await page.emulateMedia({ colorScheme: theme });
+  await expect(page.locator('html')).toHaveAttribute('data-theme', theme);
+  // Colours that are still changing tell nothing; with less motion they change within a frame.
+  await page.evaluate(
+    () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
+  );
+}
+
+/** Looks at a part of the page. In the light theme only the colours can be different. */
+async function expectAccessible(page: Page, part: string): Promise<void> {
+  await expect(page.locator(part)).toBeVisible();
+  // The other mode opens a page of its own for each look.
+  const look = () => new AxeBuilder({ page }).include(part).setLegacyMode();
+  await showIn(page, 'dark');
+  expect(await findFaults(look()), `${part}, dark`).toEqual([]);
+  await showIn(page, 'light');
+  expect(await findFaults(look().withRules('color-contrast')), `${part}, light`).toEqual([]);
+}
+
+test('nothing serious stands in the way on any screen of a desktop', async ({ page, engine }) => {
+  test.slow();
+  const { bots } = await engine.read<{ bots: { id: string; name: string }[] }>('/api/bots');
+  const card = { title: 'Book it?', options: ['Yes'], requestId: 'r', requestType: 'question' };
+  await engine.control({ do: 'say', botId: bots[1]?.id, message: { text: 'A question', card } });
+  await openWorkspace(page, engine);
+  await expectAccessible(page, 'body');
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const windows = [
+    () => press('Open settings'),
+    () => press('Inbox · 1 unread'),
+    () => press('Tools and memory'),
+    () => sendEvent(page, 'tolva:open-workspace-files-590'),
+    () => press('Open Tolva profile'),
+    () => sendEvent(page, 'tolva:open-phone-pairing'),
+  ];
+  const openWindow = ':is(dialog, [role="dialog"])';
+  for (const openIt of windows) {
+    await openIt();
+    await expectAccessible(page, openWindow);
+    await page.keyboard.press('Escape');
+    await expect(page.locator(openWindow)).toHaveCount(0);
+  }
+  await press('More');
+  await expectAccessible(page, '[data-r18-sb-menu]');
+  await page.keyboard.press('Escape');
+  await press('Advanced');
+  await expectAccessible(page, '.advanced-threads');
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test('nothing serious stands in the way on any screen', async ({ page, engine }) => {
+    await openWorkspace(page, engine);
+    await expectAccessible(page, 'body');
+    const press = (name: string) => page.getByRole('button', { name, exact: true }).tap();
+    await press('Bots and threads');
+    await expectAccessible(page, '.r18-home');
+    await press('Actions · Mira');
+    await expectAccessible(page, '.mv4-sheet');
+    await page.keyboard.press('Escape');
+    await page.locator('[data-r18-bot-row] button').first().press('Shift+F10');
+    await expectAccessible(page, '.r18-actions');
+    await page.keyboard.press('Escape');
+    await press('Inbox');
+    await expectAccessible(page, '[data-mobile-pane="inbox"]');
+    await sendEvent(page, 'tolva:open-settings');
+    await expectAccessible(page, '[data-mobile-pane="settings"]');
+  });
+});
+
+test.describe('signed out', () => {
+  test.use({ engineEnv: { TOLVA_SIGN_IN: '1' } });
+
+  test('nothing serious stands in the way to sign in', async ({ page, engine }) => {
+    await open(page, engine);
+    await page.getByLabel('Pairing code').fill('WRONG');
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('alert')).toBeVisible();
+    await expectAccessible(page, 'body');
+  });
+});
+
+/** Goes on by Tab until an element of that name has the focus. Every stop must be seen. */
+async function tabTo(page: Page, name: RegExp): Promise<void> {
+  for (let stops = 0; stops < 80; stops += 1) {
+    await page.keyboard.press('Tab');
+    const stop = await page.evaluate(() => {
+      const element = document.activeElement;
+      // Between the last element and the first the keyboard is in the browser's own bars.
+      if (!element || element === document.body) return null;
+      const { top, bottom, width } = element.getBoundingClientRect();
+      const [label] = (element as HTMLInputElement).labels ?? [];
+      const outlines = [element, label].map((one) => one && getComputedStyle(one).outlineStyle);
+      return {
+        label: element.getAttribute('aria-label') || (label ?? element).textContent || '',
+        isShown: width > 0 && bottom > 0 && top < window.innerHeight,
+        isMarked:
+          element.matches('textarea, [type="search"]') ||
+          outlines.some((style) => style && style !== 'none'),
+      };
+    });
+    if (!stop) continue;
+    expect(stop).toEqual({ label: expect.stringMatching(/\S/), isShown: true, isMarked: true });
+    if (name.test(stop.label)) return;
+  }
+  throw new Error(`The keyboard does not reach ${name}.`);
+}
+
+test('a bot is found, asked and set up by keyboard alone', async ({ page, engine }) => {
+  await openWorkspace(page, engine);
+  await tabTo(page, /^Mira/);
+  await page.keyboard.press('Enter');
+  await tabTo(page, /^Message for Mira/);
+  await page.keyboard.type('table');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('cell', { name: 'Monday' })).toBeVisible();
+  await tabTo(page, /^Model: Practice/);
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: 'Model: Practice' })).toBeFocused();
+
+  await tabTo(page, /^Open settings/);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Theme')).toBeVisible();
+  await tabTo(page, /^System/);
+  await page.keyboard.press('ArrowLeft');
+  await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: 'Open settings' })).toBeFocused();
+});
+
+test.describe('on the smallest phone', () => {
+  test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
+
+  const cases = [
+    { browser: 'one that makes the page smaller', resizes: true },
+    { browser: 'one that lays the keyboard over it', resizes: false },
+  ];
+  for (const { browser, resizes } of cases) {
+    test(`text field and Send stay above the keyboard, in ${browser}`, async ({ page, engine }) => {
+      const visible = 370;
+      if (!resizes) {
+        await page.addInitScript((height) => {
+          const area = Object.assign(new EventTarget(), { offsetTop: 0, height: 640 });
+          Object.defineProperty(window, 'visualViewport', { value: area });
+          document.addEventListener('focusin', ({ target }) => {
+            if (!(target instanceof HTMLTextAreaElement)) return;
+            area.height = height;
+            area.dispatchEvent(new Event('resize'));
+          });
+        }, visible);
+      }
+      await openWorkspace(page, engine);
+      const field = page.locator('#tolva-composer');
+      await field.tap();
+      if (resizes) await page.setViewportSize({ width: 360, height: visible });
+      await page.keyboard.insertText('A letter of several lines. '.repeat(20));
+      const bottomOf = async (name: string) => {
+        const box = await page.getByRole('button', { name }).boundingBox();
+        return box ? box.y + box.height : Number.POSITIVE_INFINITY;
+      };
+      await expect.poll(() => bottomOf('Send message')).toBeLessThanOrEqual(visible);
+      const box = await field.boundingBox();
+      expect(box?.y).toBeGreaterThanOrEqual(0);
+      const width = () => document.documentElement.scrollWidth;
+      expect(await page.evaluate(width)).toBe(360);
+      await page.getByRole('button', { name: 'Send message' }).tap();
+      await expect(field).toHaveValue('');
+    });
+  }
+});

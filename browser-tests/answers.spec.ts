@@ -1,0 +1,278 @@
+import { readFile } from 'node:fs/promises';
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+async function say(engine: TestEngine, message: Record<string, unknown>, stream = false) {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  await engine.control({ do: 'say', botId: bots[0]?.id, message, stream });
+}
+
+const richAnswer = `Three steps:
+
+1. Compare the flats
+2. Write to the *agents*
+3. Sign
+
+\`\`\`js
+const rent = flats.filter((flat) => flat.price <= 900);
+\`\`\`
+
+The deposit grows like
+
+$$
+K_n = K_0 \\left(1 + \\frac{p}{100}\\right)^n
+$$
+
+with $p = 2$, and the visit costs $5 or $10.
+
+\`\`\`mermaid
+flowchart LR
+  Visit --> Offer{Good?}
+  Offer -- yes --> Sign
+  Offer -- no --> Visit
+\`\`\`
+
+| Flat | Rent | Size |
+|---|--:|--:|
+| Rua do Sol | €860 | 48 |
+| Rua Augusta | €1,090 | 44 |
+| =Rua Garrett | €790 | — |
+| Rua Bela | €895 | 52 |
+
+That is all.`;
+
+/** Notes when the newest answer gets shorter, which pulls away the words that someone reads. */
+const watchHeight = (page: Page) =>
+  page.evaluate(() => {
+    const shrinks: string[] = [];
+    let last: { answer?: Element | undefined; height: number } = { height: 0 };
+    const look = () => {
+      const answer = [...document.querySelectorAll('.message--assistant .message-text')].at(-1);
+      const height = answer?.getBoundingClientRect().height ?? 0;
+      const lost = last.answer === answer ? Math.round(last.height - height) : 0;
+      if (lost > 30) shrinks.push(`${lost} px after "${answer?.textContent?.slice(-30)}"`);
+      last = { answer, height };
+      requestAnimationFrame(look);
+    };
+    look();
+    Object.assign(window, { shrinks });
+  });
+
+test('a rich answer settles, and its table is sorted and taken along', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await watchHeight(page);
+  await say(engine, { text: richAnswer }, true);
+
+  const answer = page.locator('.message--assistant').last();
+  await expect(answer.getByText('Compare the flats')).toBeVisible();
+  const firstItem = await answer.locator('li').first().elementHandle();
+  await expect(answer.getByText('That is all.')).toBeVisible();
+  await expect(answer.getByRole('img', { name: 'Mermaid diagram' })).toBeVisible();
+  await expect(answer.locator('[data-math-seq65="ready"]')).toHaveCount(2);
+  await expect(answer.locator('pre .is-keyword').first()).toHaveText('const');
+  await expect(answer.getByText('the visit costs $5 or $10')).toBeVisible();
+  await expect(answer.getByRole('button', { name: 'Copy message' })).toBeVisible();
+  // The finished answer is the one that grew, and not a new drawing of it.
+  expect(await firstItem?.evaluate((item) => item.isConnected)).toBe(true);
+  expect(await page.evaluate(() => (window as unknown as { shrinks: string[] }).shrinks)).toEqual(
+    [],
+  );
+
+  const { violations } = await new AxeBuilder({ page }).include('.chat-feed').analyze();
+  const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ''));
+  expect(serious.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
+
+  const flats = answer.locator('tbody td:first-child');
+  const rent = answer.getByRole('button', { name: 'Rent' });
+  const byRent = ['=Rua Garrett', 'Rua do Sol', 'Rua Bela', 'Rua Augusta'];
+  await rent.click();
+  await expect(flats).toHaveText(byRent);
+  await rent.click();
+  await expect(flats).toHaveText(byRent.toReversed());
+  await expect(answer.getByRole('columnheader', { name: 'Rent' })).toHaveAttribute(
+    'aria-sort',
+    'descending',
+  );
+
+  const download = page.waitForEvent('download');
+  await answer.getByRole('button', { name: 'CSV' }).click();
+  const file = await download;
+  expect(file.suggestedFilename()).toMatch(/^tolva-table-\d{8}-\d{4}\.csv$/);
+  expect(await readFile(await file.path(), 'utf8')).toBe(
+    '\ufeffFlat,Rent,Size\r\nRua Augusta,"€1,090",44\r\nRua Bela,€895,52\r\nRua do Sol,€860,48\r\n"\'=Rua Garrett",€790,—',
+  );
+
+  await answer.locator('.md-table-seq59').getByRole('button', { name: 'Open in Canvas' }).click();
+  const canvas = page.locator('.canvas-seq70').frameLocator('iframe');
+  await expect(canvas.locator('tbody td:first-child')).toHaveText(byRent.toReversed());
+});
+
+test.describe('a hostile answer', () => {
+  // What holds here must hold without the second wall.
+  test.use({ bypassCSP: true });
+
+  /** Watches for scripts that run in the page and for requests to other hosts. */
+  async function guard(page: Page, engine: TestEngine) {
+    const breaches: string[] = [];
+    const own = new RegExp(`^(?:${engine.url}/|data:|blob:)`);
+    page.context().on('request', (request) => {
+      if (!own.test(request.url())) breaches.push(`asked ${request.url().slice(0, 100)}`);
+    });
+    page.on('websocket', (socket) => breaches.push(`connected to ${socket.url()}`));
+    page.on('dialog', (dialog) => dialog.dismiss());
+    page.on('popup', (popup) => breaches.push(`opened ${popup.url()}`));
+    await page.exposeFunction('breach', (how = 'a script') => breaches.push(`ran ${how}`));
+    await page.goto(engine.url);
+    await expect(page.locator('#tolva-composer')).toBeEnabled();
+    return breaches;
+  }
+
+  /** Formulas and diagrams are made in turn, so everything is done when these two are. */
+  async function sayAndSettle(page: Page, engine: TestEngine, message: Record<string, unknown>) {
+    await say(engine, message);
+    const end = `End ${Math.random().toString(36).slice(2)}`;
+    await say(engine, { text: `${end} $x$\n\n\`\`\`mermaid\npie\n"a": 1\n\`\`\`` });
+    const last = page.locator('.message--assistant', { hasText: end });
+    await expect(last.locator('[data-math-seq65="ready"]')).toHaveCount(1, { timeout: 40_000 });
+    await expect(last.locator('[data-mermaid-seq65="ready"]')).toHaveCount(1, { timeout: 40_000 });
+  }
+
+  const there = 'http://evil.test';
+  const run = 'window.breach()';
+  const fence = (language: string, code: string) => `\`\`\`${language}\n${code}\n\`\`\``;
+  const diagram = (code: string) => fence('mermaid', code);
+
+  const attacks: Record<string, string | Record<string, unknown>> = {
+    'a script': `<script>${run}</script><script src="${there}/a.js"></script>`,
+    'an image that fails': `<img src="${there}/a.png"><img src=x onerror="${run}">`,
+    'an SVG that loads': `<svg onload="${run}"><image href="${there}/a.png"/><script>${run}</script></svg>`,
+    'a frame': `<iframe src="javascript:parent.breach()"></iframe><iframe src="${there}"></iframe>`,
+    'a style': `<style>@import "${there}/a.css"; * { background: url(${there}/b) }</style>`,
+    'other elements': `<link rel=stylesheet href=${there}/a><video poster=${there}/b><object data=${there}/c><meta http-equiv=refresh content="0;${there}"><base href=${there}>`,
+    'HTML in a list, a quote and a table': `- <img src=x onerror=${run}>\n\n> <b onmouseover=${run}>b</b>\n\n| <img src=${there}/d> |\n|---|\n| <svg/onload=${run}> |`,
+    'images of Markdown': `![a](${there}/a.png) ![b][c]\n\n[c]: ${there}/c.png\n\n[![d](${there}/d.png)](${there})`,
+    'addresses that run': `[a](javascript:${run}) [b](JaVa\tScript:${run}) [c](data:text/html,<script>${run}</script>) <javascript:${run}> [d][e]\n\n[e]: vbscript:${run}`,
+    'an address with quotes': `[a](${there}/"onmouseover="${run}) [b](<${there}/' onclick='${run}>)`,
+    'a language that is none': `\`\`\`"><img src=x onerror=${run}>\nx\n\`\`\``,
+    'pages and drawings as code': `${fence('html', `<script>${run}</script><img src=${there}/a>`)}\n\n${fence('svg', `<svg xmlns="http://www.w3.org/2000/svg" onload="${run}"><image href="${there}/b"/></svg>`)}`,
+    'commands in formulas': `$\\href{javascript:${run}}{a}$ $\\url{${there}}$ $\\includegraphics{${there}/a.png}$ $\\htmlStyle{background:url(${there}/b)}{c}$ $\\htmlData{a=b}{c}$ $\\text{<img src=x onerror=${run}>}$ $\\color{url(${there}/d)}e$`,
+    'pictures in diagrams': `${diagram(`flowchart LR\n A@{ img: "${there}/a.png", label: "a", h: 60 } --> B["<img src='${there}/b.png' onerror='${run}'>"]`)}\n\n${diagram(`flowchart LR\n A --> B\n style A fill:url(${there}/c),background-image:url(${there}/d)\n classDef x filter:url(${there}/e)\n class B x`)}`,
+    'settings in diagrams': diagram(
+      `%%{init: {"securityLevel": "loose", "htmlLabels": true, "themeCSS": "* { background: url(${there}/a) }", "fontFamily": "x;src:url(${there}/b)", "themeVariables": {"primaryColor": "url(${there}/c)"}}}%%\nflowchart LR\n A["<script>${run}</script>"] --> B`,
+    ),
+    'links in diagrams': diagram(
+      `flowchart LR\n A --> B\n click A "javascript:${run}"\n click B call breach()\n click B "${there}" _self`,
+    ),
+    'icons in diagrams': diagram(
+      `architecture-beta\n service a(logos:aws)[A]\n service b(${there}/b:c)[B]\n a:L -- R:b`,
+    ),
+    'a page': {
+      text: 'Here',
+      html: {
+        html: `<script>parent.breach?.(); top.breach?.()</script><img src=${there}/a>`,
+        title: `<img src=x onerror=${run}>`,
+      },
+    },
+    'a form that is broken': {
+      text: 'Form',
+      widget: {
+        root: {
+          type: 'card',
+          children: [
+            null,
+            7,
+            { type: 'image', url: `${there}/a.png`, src: `${there}/b.png` },
+            { type: 'link', url: `javascript:${run}`, label: 'a' },
+            { type: 'chart', data: 'none', series: [{ color: `url(${there}/c)` }] },
+            { type: 'table', columns: [{}], rows: [[{}], 'x'] },
+            {
+              type: '__proto__',
+              props: { dangerouslySetInnerHTML: { __html: `<img src=x onerror=${run}>` } },
+            },
+          ],
+        },
+      },
+    },
+    'pictures from elsewhere': {
+      text: 'Pictures',
+      attachments: [
+        { kind: 'image', name: 'a.png', path: `${there}/a.png` },
+        { kind: 'image', name: '"><img src=x>', path: `../../..//evil.test/b.png` },
+      ],
+    },
+    'a sign-in': {
+      text: 'Sign in',
+      signIn: { title: `<b onclick=${run}>`, provider: `${there}/x`, kind: 'url' },
+    },
+  };
+
+  test('runs nothing and asks nobody', async ({ page, engine }) => {
+    const breaches = await guard(page, engine);
+    for (const [name, attack] of Object.entries(attacks)) {
+      const message = typeof attack === 'string' ? { text: attack } : attack;
+      await sayAndSettle(page, engine, message);
+      expect.soft(breaches.splice(0), name).toEqual([]);
+    }
+    expect(new URL(page.url()).origin).toBe(engine.url);
+  });
+
+  const lines = (count: number, line: (at: number) => string) =>
+    Array.from({ length: count }, (_, at) => line(at)).join('\n');
+  const nested = (depth: number, before: string, after: string) =>
+    `${before.repeat(depth)}1${after.repeat(depth)}`;
+
+  const bombs: Record<string, string> = {
+    brackets: '['.repeat(100_000),
+    'pairs of brackets': nested(50_000, '[', '](a)'),
+    quotes: `${'> '.repeat(50_000)}a`,
+    emphasis: '*a_'.repeat(33_000),
+    'a table of bars': `${'|a'.repeat(2000)}|\n${'|-'.repeat(2000)}|\n${`${'|b'.repeat(2000)}|\n`.repeat(10)}`,
+    'thousands of formulas': lines(300, (at) => `${'$x$ '.repeat(60)}$x_{${at}}$\n`),
+    'formulas inside formulas': `$$${nested(300, '\\frac{1}{', '}')}$$\n\n$$${nested(900, '\\sqrt{', '}')}$$\n\n$${'{'.repeat(40_000)}$`,
+    'formulas that never end': `$\\def\\a#1{\\b{#1#1#1#1}}\\def\\b#1{\\c{#1#1#1#1}}\\def\\c#1{#1#1#1#1#1#1#1#1}\\a{\\a{\\a{\\a{x}}}}$\n\n$\\def\\a{\\a x}\\a$\n\n$\\def\\a{${'x'.repeat(900)}}${'\\a'.repeat(500)}$`,
+    'diagrams without end': [
+      diagram(`flowchart TD\n${lines(3000, (at) => `A${at} --> A${(at * 7) % 3000}`)}`),
+      diagram(`flowchart TD\n${lines(90, (at) => `subgraph s${at}`)}\nA\n${'end\n'.repeat(90)}`),
+      diagram(`sequenceDiagram\n${lines(1500, (at) => `A${at % 300}->>B${at % 200}: a`)}`),
+      diagram(`flowchart TD\nA[${'x'.repeat(45_000)}]`),
+    ].join('\n\n'),
+    'a hundred diagrams': lines(100, (at) => `${diagram(`pie\n"${at}": 1`)}\n`),
+  };
+
+  interface TraceEvent {
+    name: string;
+    pid: number;
+    tid: number;
+    /** In microseconds of processor time, which other programs do not lengthen. */
+    tdur?: number;
+    args: { name?: string };
+  }
+
+  /** The longest time, in milliseconds, in which the page could not answer. */
+  function longestPause(trace: Buffer): number {
+    const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] };
+    const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`;
+    const pages = new Set(
+      traceEvents.filter(({ args }) => args.name === 'CrRendererMain').map(threadOf),
+    );
+    const tasks = traceEvents.filter(
+      (event) => event.name.endsWith('RunTask') && pages.has(threadOf(event)),
+    );
+    expect(tasks.length).toBeGreaterThan(100);
+    return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
+  }
+
+  for (const [name, text] of Object.entries(bombs)) {
+    test(`does not hold up the page: ${name}`, async ({ browser, page, engine }) => {
+      const breaches = await guard(page, engine);
+      await browser.startTracing(page, { categories: ['toplevel'] });
+      await sayAndSettle(page, engine, { text });
+      expect(longestPause(await browser.stopTracing())).toBeLessThan(1000);
+      expect(breaches).toEqual([]);
+    });
+  }
+});

@@ -1,0 +1,285 @@
+import type { Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+interface ToldMessage {
+  id: string;
+  role: string;
+  text: string;
+}
+
+const field = (page: Page) => page.locator('#tolva-composer');
+
+async function write(page: Page, text: string): Promise<void> {
+  await field(page).fill(text);
+  await field(page).press('Enter');
+}
+
+async function open(page: Page, engine: TestEngine): Promise<void> {
+  await page.goto(engine.url);
+  await expect(field(page)).toBeEnabled();
+}
+
+async function readThread(engine: TestEngine) {
+  const { bots } = await engine.read<{ bots: { threadId: string }[] }>('/api/bots');
+  const path = `/api/threads/${bots[0]?.threadId}/messages`;
+  return (await engine.read<{ messages: ToldMessage[] }>(path)).messages;
+}
+
+/** The rows of the conversation as they are read, without the names of the files. */
+const rowsOf = (page: Page) => page.locator('.message-list > .message .message-text');
+
+test('what is written without an engine outlives the page', async ({ page, engine }) => {
+  await open(page, engine);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await write(page, 'thanks');
+  await expect(rowsOf(page).last()).toContainText('You are welcome');
+  await engine.kill();
+
+  await write(page, 'First without an engine');
+  await page.getByLabel('Attach files').setInputFiles({
+    name: 'notes.txt',
+    mimeType: 'text/plain',
+    buffer: Buffer.from('kept on the device'),
+  });
+  await write(page, 'Second with a file');
+  await write(page, 'Third');
+  const waiting = page.locator('.message--queued');
+  await expect(waiting).toHaveCount(3);
+  await page.reload();
+  await expect(waiting).toHaveText([/First/, /Second.*notes\.txt/s, /Third/]);
+
+  await engine.start();
+  await page.getByRole('button', { name: 'Reconnect' }).click();
+  await expect(waiting).toHaveCount(0);
+  await expect(page.locator('.message--user .message-text')).toHaveText([
+    'What can you show me?',
+    'thanks',
+    'First without an engine',
+    'Second with a file',
+    'Third',
+  ]);
+  const saving = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'Download notes.txt' }).click();
+  const file = await (await saving).createReadStream();
+  expect((await file.toArray()).join('')).toBe('kept on the device');
+});
+
+test('an answer is stopped, kept and continued', async ({ page, engine }) => {
+  await open(page, engine);
+  await write(page, 'slow');
+  const answer = page.locator('.message-list > .message--assistant').last();
+  await expect(answer).toContainText('Use the time');
+  await write(page, 'tabel');
+  await write(page, 'never mind');
+  const queue = page.getByRole('list', { name: 'Message queue' }).getByRole('listitem');
+  await expect(queue).toHaveText([/tabel/, /never mind/]);
+  await queue.nth(1).getByRole('button', { name: 'Remove from queue' }).click();
+  await queue.getByRole('button', { name: 'Edit message' }).click();
+  await expect(field(page)).toHaveValue('tabel');
+  await write(page, 'thanks');
+  await expect(queue).toHaveText([/thanks/]);
+  await page.getByRole('button', { name: 'Stop answer' }).click();
+
+  const stopped = page.locator('.message--stopped-seq65');
+  await expect(stopped).toContainText('Good things take a moment');
+  await expect(answer).toContainText('You are welcome');
+  const half = await stopped.locator('.message-text').innerText();
+  await page.reload();
+  await expect(stopped.locator('.message-text')).toHaveText(half, { useInnerText: true });
+  await stopped.getByRole('button', { name: 'Continue' }).click();
+  await expect(stopped.getByRole('button', { name: 'Continue' })).toHaveCount(0);
+  await expect(answer).toContainText('scroll up and read in peace');
+  await expect(rowsOf(page)).toContainText([
+    'slow',
+    'Good things take a moment',
+    'thanks',
+    'You are welcome',
+    'Please continue from where you stopped.',
+    'scroll up and read in peace',
+  ]);
+});
+
+/** Everything that a reload could tear apart: each block is longer than a word. */
+const chapter = (number: number) => `## ${number}. Чайник & <kettle>
+
+A paragraph with **bold words**, \`inline code\`, 5 < 6 and €${number}.50 or $${number}.50.
+
+1. First boil the water.
+   - It takes *four* minutes.
+2. Then wait.
+
+| Tea | Grams | Minutes |
+| --- | ---: | ---: |
+| Assam | ${number} | 4 |
+| Sencha | 3 | 2 |
+
+\`\`\`ts
+const cups = [${number}, 2].map((cup) => cup * 250);
+
+if (cups.length > 1) {
+  pour(cups); // both
+}
+\`\`\`
+
+> Tea is never **late**.
+`;
+
+test('a rich answer that was reloaded all the time reads like one opened later', async ({
+  page,
+  engine,
+}) => {
+  const text = [1, 2, 3, 4, 5, 6].map(chapter).join('\n');
+  const [bot] = (await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots')).bots;
+  await open(page, engine);
+  const message = { text };
+  await engine.control({ do: 'say', botId: bot?.id, message, stream: true });
+  const draft = page.locator('.message--streaming');
+  await expect(draft).toBeVisible();
+  let reloads = 0;
+  while ((await draft.count()) > 0) {
+    await page.reload();
+    reloads += 1;
+    await expect(rowsOf(page).last()).toContainText('Чайник & <kettle>');
+  }
+  expect(reloads).toBeGreaterThan(1);
+
+  const answer = rowsOf(page).last();
+  const code = answer.locator('pre code');
+  await expect(code).toHaveCount(6);
+  const source = [...text.matchAll(/```ts\n(.*?)\n```/gs)].map(([, lines]) => lines);
+  expect((await code.allTextContents()).map((lines) => lines.trimEnd())).toEqual(source);
+  const shown = await answer.innerText();
+  await page.reload();
+  await expect(answer).toHaveText(shown, { useInnerText: true });
+  expect((await readThread(engine)).at(-1)?.text).toBe(text.trimEnd());
+});
+
+test('a letter that the engine finds too long is still there after a reload', async ({
+  page,
+  engine,
+}) => {
+  await open(page, engine);
+  const letter = 'A long letter. '.repeat(140_000);
+  await write(page, letter);
+  await expect(page.getByRole('alert')).toHaveText(/^The message is too large.*Draft saved\.$/);
+  await expect(field(page)).toHaveValue(letter);
+  await page.reload();
+  await expect(field(page)).toHaveValue(letter);
+});
+
+test('a screen reader hears a finished answer once', async ({ page, engine }) => {
+  await page.addInitScript(() => {
+    const heard: string[] = [];
+    const live =
+      '[aria-live]:not([aria-live="off"]), [role="status"], [role="alert"], [role="log"]';
+    new MutationObserver((changes) => {
+      const regions = changes.map(
+        ({ target }) => (target as Element).closest?.(live) ?? target.parentElement?.closest(live),
+      );
+      for (const region of new Set(regions)) {
+        if (region?.textContent) heard.push(region.textContent);
+      }
+    }).observe(document, { subtree: true, childList: true, characterData: true });
+    Object.assign(window, { heard });
+  });
+  const hear = (words: string) =>
+    page.evaluate(
+      (part) =>
+        (window as unknown as { heard: string[] }).heard.filter((text) => text.includes(part)),
+      words,
+    );
+
+  await open(page, engine);
+  await write(page, 'steps');
+  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
+  await expect.poll(() => hear('I looked around in five steps')).toHaveLength(1);
+  await write(page, 'thanks');
+  await expect.poll(() => hear('You are welcome')).toHaveLength(1);
+  expect(await hear('I looked around in five steps')).toHaveLength(1);
+  await page.reload();
+  await expect(rowsOf(page).last()).toContainText('You are welcome');
+  expect(await hear('You are welcome')).toEqual([]);
+});
+
+test.describe('on a small phone', () => {
+  test.use({
+    viewport: { width: 360, height: 640 },
+    hasTouch: true,
+    isMobile: true,
+    engineEnv: { TOLVA_PACE: 'fast' },
+  });
+
+  test('nothing scrolls sideways, and the keyboard leaves room to write', async ({
+    page,
+    engine,
+  }) => {
+    await open(page, engine);
+    await write(
+      page,
+      'help, table, code, math, page, image, file, steps, ask, question, form, secret, sign in',
+    );
+    await expect(page.getByText('Practice library')).toBeVisible({ timeout: 30_000 });
+    const wide = await page.evaluate(() => {
+      const places = ['html', '.chat-feed', '.message', '.composer'];
+      return places.flatMap((place) =>
+        [...document.querySelectorAll(place)].flatMap((element) => {
+          const { left, right } = element.getBoundingClientRect();
+          const fits = left >= 0 && right <= 360 && element.scrollWidth <= element.clientWidth;
+          return fits ? [] : `${place} ${element.textContent?.slice(0, 40)}`;
+        }),
+      );
+    });
+    expect(wide).toEqual([]);
+
+    await field(page).tap();
+    await page.setViewportSize({ width: 360, height: 340 });
+    await field(page).fill('One line\nafter another\n'.repeat(8));
+    await expect(field(page)).toBeInViewport({ ratio: 1 });
+    await expect(page.getByRole('button', { name: 'Send message' })).toBeInViewport({ ratio: 1 });
+  });
+});
+
+test.describe('with an account', () => {
+  test.use({ engineEnv: { TOLVA_SIGN_IN: '1' } });
+
+  test('a message whose session ends on its way arrives after the next sign-in', async ({
+    page,
+    request,
+    engine,
+  }) => {
+    const post = async (path: string, data: object = {}) =>
+      (await request.post(`${engine.url}/api/${path}`, { data })).json();
+    const email = 'anna@example.org';
+    await post('auth/email/start', { email });
+    const { letters } = await engine.control({ do: 'mail' });
+    await post('auth/email/verify', {
+      email,
+      code: /\b\d{6}\b/.exec(JSON.stringify(letters))?.[0],
+    });
+    const pair = () => post('auth/pairing', { scopes: ['client'], label: 'Kitchen' });
+    await page.goto((await pair()).url);
+    await expect(field(page)).toBeEnabled();
+    await page.getByLabel('Attach files').setInputFiles({
+      name: 'notes.txt',
+      mimeType: 'text/plain',
+      buffer: Buffer.from('kept on the device'),
+    });
+
+    await engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 1500 });
+    const sending = page.waitForRequest(/\/messages$/);
+    await write(page, 'On its way');
+    await sending;
+    const list = await request.get(`${engine.url}/api/tolva-devices`);
+    const { devices, current } = await list.json();
+    const here = devices.find(({ id }: { id: string }) => id !== current);
+    await post(`tolva-devices/${here.id}/revoke`);
+
+    const code = page.getByLabel('Pairing code');
+    await code.fill((await pair()).code);
+    await code.press('Enter');
+    await expect(page.getByText('Your session ended. What you wrote is kept.')).toBeVisible();
+    await expect(rowsOf(page).last()).toContainText('notes.txt arrived');
+    await expect(page.locator('.message--user', { hasText: 'On its way' })).toHaveCount(1);
+    await expect(field(page)).toHaveValue('');
+  });
+});

@@ -1,0 +1,65 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../engine/errors';
+import { createComposerState } from './composerState';
+import { createAttachments } from './createAttachments';
+import type { ComposerParts } from './types';
+
+const uploadAttachment = vi.fn();
+const outbox = { offline: false, browserOnline: true };
+let parts: ComposerParts;
+
+beforeEach(() => {
+  uploadAttachment.mockReset();
+  uploadAttachment.mockImplementation(async ({ name }: File) => ({
+    kind: 'file',
+    name,
+    path: name,
+  }));
+  outbox.offline = false;
+  parts = {
+    engine: { get: () => ({ selection: { botId: 'b', threadId: 't' } }), loopbackEngine: true },
+    outbox: { get: () => outbox },
+    wave: { uploadAttachment },
+    composer: createComposerState(),
+  } as unknown as ComposerParts;
+});
+
+const files = (...names: string[]) => names.map((name) => new File(['x'], name));
+const chips = (threadId = 't') =>
+  (parts.composer.get().files[threadId] ?? []).map(({ file, status }) => `${file.name} ${status}`);
+const complaint = () => parts.composer.get().attachmentError?.text;
+const settled = () => vi.waitFor(() => expect(parts.composer.get().isUploading).toBe(false));
+
+it('uploads in turn, keeps for later what found no engine, and names what was refused', async () => {
+  uploadAttachment
+    .mockRejectedValueOnce(new EngineError('gone', 0))
+    .mockRejectedValueOnce(new EngineError('no', 415));
+  const { attach } = createAttachments(parts);
+  expect(await attach(files('later', 'refused', 'fine'))).toBe(true);
+  expect(chips()).toEqual(['later uploading', 'refused uploading', 'fine uploading']);
+  await settled();
+  expect(chips()).toEqual(['later local', 'fine ready']);
+  expect(complaint()).toMatch(/^Could not upload: refused\./);
+});
+
+it('fills a message up to twenty files, and says that there were more', async () => {
+  const { attach } = createAttachments(parts);
+  outbox.offline = true;
+  const many = (start: string, count: number) =>
+    files(...Array.from({ length: count }, (_, at) => `${start}${at}`));
+  await attach(many('a', 10));
+  await attach(many('b', 5));
+  expect(complaint()).toBeUndefined();
+  await attach(many('c', 8));
+  expect(chips()).toHaveLength(20);
+  expect(complaint()).toMatch(/^Not all files were added/);
+  expect(await attach(files('one more'))).toBe(false);
+  expect(uploadAttachment).not.toHaveBeenCalled();
+});
+
+it('stays with the thread for which the files were chosen', async () => {
+  const { attach } = createAttachments(parts);
+  await attach(files('drawing'), 'other');
+  await settled();
+  expect([chips(), chips('other')]).toEqual([[], ['drawing ready']]);
+});

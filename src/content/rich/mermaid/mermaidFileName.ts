@@ -1,0 +1,5 @@
+/** Named after the kind of diagram, which is the first word of its source. */
+export function mermaidFileName(code: string): string {
+  const word = /^\s*(\w[\w-]*)/.exec(code)?.[1] ?? '';
+  return `tolva-${word.toLowerCase().replace(/[^a-z0-9-]/g, '') || 'diagram'}.svg`;
+}

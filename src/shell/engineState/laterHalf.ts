@@ -1,0 +1,73 @@
+import { cloudLogoutRequest } from '../../engine/signIn';
+import { type EventStreamHandle, openEventStream } from '../../engine/stream/openEventStream';
+import type { InnerContext } from './context';
+import { createLiveFeed } from './live';
+import { createLocalQueue } from './localQueue';
+import { createMessageActions } from './messageActions';
+import { createQueueActions } from './queueActions';
+import { createSearchAction } from './searchAction';
+import { createSendActions } from './sending';
+import { createSettingsActions } from './settingsActions';
+import { createSignOutActions } from './signOutActions';
+import { createStopAction } from './stopTurn';
+import { createSurfaceStatusAction } from './surfaceStatus';
+import { endAll, watch } from './watch';
+
+export type LaterHalf = ReturnType<typeof createLaterHalf>;
+
+/** What the engine state does once there is a conversation: act, and follow what happens. */
+export function createLaterHalf(context: InnerContext, signOut: () => void) {
+  const { core, outside } = context;
+  const taken = new Set<string>();
+  const queue = createLocalQueue(context, taken);
+  const { handlers } = createLiveFeed(context);
+  const openStream = outside.openStream ?? openEventStream;
+  let stream: EventStreamHandle | null = null;
+
+  /** The event stream is open as long as the workspace is connected. */
+  function followStream(): void {
+    if (core.get().authPhase === 'connected') {
+      stream ??= openStream(handlers);
+    } else {
+      closeStream();
+    }
+  }
+
+  function closeStream(): void {
+    const last = stream;
+    stream = null;
+    last?.();
+  }
+
+  return {
+    actions: {
+      ...createSendActions(context),
+      ...createQueueActions(context, queue, taken),
+      ...createStopAction(context),
+      ...createMessageActions(context),
+      ...createSettingsActions(context),
+      ...createSurfaceStatusAction(context),
+      ...createSearchAction(context),
+      ...createSignOutActions(context, outside.cloudLogout ?? (() => cloudLogoutRequest()), () => {
+        queue.forget();
+        signOut();
+      }),
+    },
+
+    reconnectStream: () => stream?.reconnect(),
+
+    start(): () => void {
+      const ends = [
+        watch(core, ['authPhase'], followStream),
+        watch(core, ['localQueue'], queue.save),
+        watch(core, ['authPhase', 'liveBusySeq70', 'localQueue', 'allBots', 'sending'], queue.run),
+        queue.stop,
+        closeStream,
+      ];
+      followStream();
+      queue.save();
+      queue.start();
+      return () => endAll(ends);
+    },
+  };
+}

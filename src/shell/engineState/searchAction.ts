@@ -1,0 +1,24 @@
+import { mainThreadOf } from './bots';
+import type { InnerContext } from './context';
+import type { EngineActions } from './types';
+
+export function createSearchAction(context: InnerContext): Pick<EngineActions, 'openSearchResult'> {
+  const { api, core } = context;
+  return {
+    async openSearchResult(hit) {
+      const bot = core.get().allBots.find((other) => other.id === hit.botId);
+      if (!bot) return false;
+      const main = mainThreadOf(bot);
+      const threadId = hit.type === 'bot' ? main : hit.threadId || main;
+      const isListed = threadId === main || bot.tasks.some((task) => task.threadId === threadId);
+      if (!isListed && (hit.type === 'thread' || hit.type === 'message')) {
+        const thread = await api.getThreadMetadata(bot.id, threadId);
+        if (!thread || thread.archivedAt) return false;
+        await api.activateThread(bot.id, threadId);
+        await context.actions.refreshBots();
+      }
+      context.actions.selectThread(bot.id, threadId);
+      return true;
+    },
+  };
+}

@@ -1,0 +1,37 @@
+import { type RefObject, useEffect, useRef } from 'react';
+
+type Inside = RefObject<HTMLElement | null>;
+
+/** Closes what is open when the user presses elsewhere, or Escape. */
+export function useOutsideClick(
+  isActive: boolean,
+  inside: Inside | Inside[],
+  onClose: () => void,
+): void {
+  const latest = useRef({ inside, onClose });
+  useEffect(() => {
+    latest.current = { inside, onClose };
+  });
+
+  useEffect(() => {
+    if (!isActive) return;
+    const closeOutside = ({ target }: PointerEvent) => {
+      const elements = [latest.current.inside].flat();
+      const isInside = elements.some((element) => element.current?.contains(target as Node));
+      if (!isInside) latest.current.onClose();
+    };
+    const closeOnEscape = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      // The window below stays open.
+      event.preventDefault();
+      event.stopPropagation();
+      latest.current.onClose();
+    };
+    document.addEventListener('pointerdown', closeOutside);
+    document.addEventListener('keydown', closeOnEscape);
+    return () => {
+      document.removeEventListener('pointerdown', closeOutside);
+      document.removeEventListener('keydown', closeOnEscape);
+    };
+  }, [isActive]);
+}

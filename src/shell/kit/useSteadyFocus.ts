@@ -1,0 +1,30 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+
+/**
+ * A button loses the focus while its row of a list is worked on, and the row may leave the list.
+ * Afterwards the button has the focus again, or the one that took its place, or the list itself.
+ */
+export function useSteadyFocus<List extends HTMLElement>(
+  isBusy: boolean,
+  row = 'li',
+): RefObject<List | null> {
+  const list = useRef<List>(null);
+  const left = useRef<{ button: HTMLElement; place: number } | null>(null);
+  useLayoutEffect(() => {
+    const rows = [...(list.current?.querySelectorAll(row) ?? [])];
+    const focused = document.activeElement as HTMLElement | null;
+    if (isBusy) {
+      const place = rows.findIndex((one) => one.contains(focused));
+      left.current = focused && place >= 0 ? { button: focused, place } : null;
+      return;
+    }
+    if (!left.current) return;
+    const { button, place } = left.current;
+    left.current = null;
+    if (focused?.matches('button, input, textarea')) return;
+    const next =
+      rows[Math.min(place, rows.length - 1)]?.querySelector<HTMLElement>('button:last-child');
+    (button.isConnected ? button : (next ?? list.current))?.focus();
+  }, [isBusy, row]);
+  return list;
+}

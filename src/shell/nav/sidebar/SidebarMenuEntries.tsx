@@ -1,0 +1,91 @@
+import {
+  Brain,
+  CircleQuestionMark,
+  type LucideIcon,
+  Newspaper,
+  Settings,
+  SlidersHorizontal,
+  UserRound,
+} from 'lucide-react';
+import type { ReactNode, RefObject } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { MenuEntry, MenuPanel } from '../../kit/MenuPanel';
+import type { NavigationMode } from '../../root/preferences';
+import { workspaceTitle } from '../../workspace/slots';
+import { hasThreadViews } from './slots';
+
+export interface SidebarMenuWays {
+  mode: NavigationMode;
+  onModeChange: (mode: NavigationMode) => void;
+  onOpenSettings: (tab?: string) => void;
+  onOpenProfile?: (view: string) => void;
+  onOpenUpdates?: () => void;
+  onOpenMemory?: () => void;
+}
+
+interface SidebarMenuEntriesProps extends SidebarMenuWays {
+  trigger: RefObject<HTMLButtonElement | null>;
+  updateDot: ReactNode;
+  onHelp: (() => void) | null;
+  onClose: () => void;
+}
+
+/** The open menu. */
+export function SidebarMenuEntries({
+  mode,
+  onModeChange,
+  onOpenSettings,
+  onOpenProfile,
+  onOpenUpdates,
+  onOpenMemory,
+  trigger,
+  updateDot,
+  onHelp,
+  onClose,
+}: SidebarMenuEntriesProps) {
+  const { t } = useI18n();
+  const isAdvanced = mode === 'advanced';
+  const entry = (
+    name: string,
+    label: string,
+    Icon: LucideIcon,
+    act: (() => void) | undefined | false | null,
+    more: { end?: ReactNode; isChecked?: boolean } = {},
+  ) =>
+    act && (
+      <MenuEntry
+        icon={<Icon aria-hidden="true" />}
+        label={label}
+        marks={{ [`data-r18-sb-${name}`]: '' }}
+        onClick={() => act()}
+        {...more}
+      />
+    );
+
+  return (
+    <MenuPanel
+      className="r18-sb__menu"
+      label={t('mv4.more')}
+      marks={{ 'data-r18-sb-menu': '' }}
+      trigger={trigger}
+      onClose={onClose}
+    >
+      {entry('updates', t('Обновления'), Newspaper, onOpenUpdates, { end: updateDot })}
+      {entry('memory', t(workspaceTitle()), Brain, onOpenMemory)}
+      {entry('profile', t('Профиль'), UserRound, onOpenProfile && (() => onOpenProfile('profile')))}
+      {entry(
+        'advanced',
+        t('Продвинутый режим'),
+        SlidersHorizontal,
+        hasThreadViews() && (() => onModeChange(isAdvanced ? 'simple' : 'advanced')),
+        { isChecked: isAdvanced, end: <kbd>{isAdvanced ? t('Вкл.') : t('Выкл.')}</kbd> },
+      )}
+      {entry('help', t('Помощь и горячие клавиши'), CircleQuestionMark, onHelp, {
+        end: <kbd>⌘/</kbd>,
+      })}
+      {entry('settings', t('Настройки'), Settings, () => onOpenSettings('general'), {
+        end: <kbd>⌘,</kbd>,
+      })}
+    </MenuPanel>
+  );
+}

@@ -1,0 +1,31 @@
+import type { InboxAction, InboxItem } from '../../engine/records/workspaceTypes';
+import { translate } from '../../i18n/translate';
+import type { EngineState } from '../engineState/types';
+import { useAction } from '../kit/useAction';
+import type { WorkspaceStore } from './types';
+
+/** What can be done in the inbox. While an item opens, `running` is its id. */
+export function useInboxActions(engine: EngineState, wave: WorkspaceStore, onOpened: () => void) {
+  const { running, run, error, setError } = useAction();
+  return {
+    running,
+    run,
+    error,
+    mark: ({ id }: InboxItem, action: InboxAction) =>
+      run(`${id}:${action}`, () => wave.markInbox(id, action)),
+    readAll: () => run('all', wave.markAllInboxRead),
+    open: ({ id, origin, read }: InboxItem) =>
+      run(id, async () => {
+        if (!origin) return;
+        const { botId, threadId } = origin;
+        if (!(await engine.openSearchResult({ type: 'message', botId, threadId }))) {
+          setError(translate('Этот бот или диалог больше недоступен'));
+          return;
+        }
+        if (!read) await wave.markInbox(id, 'read');
+        onOpened();
+      }),
+  };
+}
+
+export type InboxActions = ReturnType<typeof useInboxActions>;
