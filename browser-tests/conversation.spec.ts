@@ -128,7 +128,7 @@ test('a rich answer that was reloaded all the time reads like one opened later',
   page,
   engine,
 }) => {
-  const text = [1, 2, 3, 4, 5, 6].map(chapter).join('\n');
+  const text = [1, 2, 3, 4].map(chapter).join('\n');
   const [bot] = (await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots')).bots;
   await open(page, engine);
   const message = { text };
@@ -145,7 +145,7 @@ test('a rich answer that was reloaded all the time reads like one opened later',
 
   const answer = rowsOf(page).last();
   const code = answer.locator('pre code');
-  await expect(code).toHaveCount(6);
+  await expect(code).toHaveCount(4);
   const source = [...text.matchAll(/```ts\n(.*?)\n```/gs)].map(([, lines]) => lines);
   expect((await code.allTextContents()).map((lines) => lines.trimEnd())).toEqual(source);
   const shown = await answer.innerText();

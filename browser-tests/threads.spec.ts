@@ -185,8 +185,7 @@ test('the inbox is cleared', async ({ context, engine }) => {
   for (const left of [2, 1]) {
     await page.keyboard.press('Enter');
     await expect(inbox.getByRole('listitem')).toHaveCount(left);
-    await expect(inbox.getByRole('listitem').first().getByRole('button').first()).toBeFocused();
-    await inbox.getByRole('button', { name: 'Done' }).first().focus();
+    await expect(inbox.getByRole('button', { name: 'Done' }).first()).toBeFocused();
   }
   await page.keyboard.press('Enter');
   await expect(inbox).toContainText('Nothing is waiting right now');

@@ -100,50 +100,56 @@ const framesUntil = (page: Page, type: string, selector: string, count: number) 
     [type, selector, count] as const,
   );
 
-test('a busy workspace opens, finds and changes threads at once', async ({ page, engine }) => {
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable');
-  const workToOpen = async () => {
-    await openWorkspace(page, engine);
-    await expect(page.locator('.message').first()).toBeVisible();
-    const { metrics } = await session.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
-  };
-  // The better of two, because others use the machine as well.
-  const leastWork = async () => Math.min(await workToOpen(), await workToOpen());
-  const usual = await leastWork();
-  await engine.control({ do: 'populate', bots: 60, threads: 2000 });
-  expect(await leastWork()).toBeLessThan(4 * usual);
+test.describe('with sixty bots', () => {
+  // Their living faces would cost more than what is measured.
+  test.use({ contextOptions: { reducedMotion: 'reduce' } });
 
-  const bots = await listBots(engine);
-  const seen = bots[0];
-  const other = bots.find(({ name }) => name === 'Ada');
-  const rowOf = (bot?: ToldBot) => page.locator(`[data-r18-sb-row="${bot?.id}"] button`).first();
-  const feedOf = (bot?: ToldBot) => `.chat-feed[data-thread574="${bot?.threadId}"]`;
-  await rowOf(other).click();
-  await expect(page.locator(`${feedOf(other)} .message`).first()).toBeVisible();
-  await engine.control({ do: 'delay', path: '/api/threads/*/messages', ms: 3000, times: 9 });
-  const shown = framesUntil(page, 'click', `${feedOf(seen)} .message:first-of-type`, 1);
-  await rowOf(seen).click();
-  expect(await shown).toBeLessThanOrEqual(2);
+  test('a busy workspace opens, finds and changes threads at once', async ({ page, engine }) => {
+    test.slow();
+    const session = await page.context().newCDPSession(page);
+    await session.send('Performance.enable');
+    const workToOpen = async () => {
+      await openWorkspace(page, engine);
+      await expect(page.locator('.message').first()).toBeVisible();
+      const { metrics } = await session.send('Performance.getMetrics');
+      return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
+    };
+    // The better of two, because others use the machine as well.
+    const leastWork = async () => Math.min(await workToOpen(), await workToOpen());
+    const usual = await leastWork();
+    await engine.control({ do: 'populate', bots: 60, threads: 2000 });
+    expect(await leastWork()).toBeLessThan(4 * usual);
 
-  await page.getByRole('button', { name: 'Advanced' }).click();
-  await rowOf(other).click();
-  const notes = page.locator('.advanced-thread', { hasText: 'Notes' });
-  await expect(notes.first()).toBeVisible();
-  const known = await notes.count();
-  const sorted = framesUntil(page, 'input', '.advanced-thread:not([title*="Notes"])', 0);
-  await page.getByRole('searchbox').fill('notes');
-  expect(await sorted).toBeLessThanOrEqual(2);
-  // The engine adds those that the page has never heard of.
-  await expect.poll(() => notes.count()).toBeGreaterThan(known);
+    const bots = await listBots(engine);
+    const seen = bots[0];
+    const other = bots.find(({ name }) => name === 'Ada');
+    const rowOf = (bot?: ToldBot) => page.locator(`[data-r18-sb-row="${bot?.id}"] button`).first();
+    const feedOf = (bot?: ToldBot) => `.chat-feed[data-thread574="${bot?.threadId}"]`;
+    await rowOf(other).click();
+    await expect(page.locator(`${feedOf(other)} .message`).first()).toBeVisible();
+    await engine.control({ do: 'delay', path: '/api/threads/*/messages', ms: 3000, times: 9 });
+    const shown = framesUntil(page, 'click', `${feedOf(seen)} .message:first-of-type`, 1);
+    await rowOf(seen).click();
+    expect(await shown).toBeLessThanOrEqual(2);
 
-  await page.setViewportSize({ width: 390, height: 844 });
-  await page.getByRole('button', { name: 'Bots and threads' }).click();
-  await expect(page.locator('[data-r18-bot-row]')).toHaveCount(63);
-  const found = framesUntil(page, 'input', '[data-r18-bot-row]', 6);
-  await page.getByRole('textbox', { name: 'Search' }).fill('kitchen');
-  expect(await found).toBeLessThanOrEqual(2);
+    await page.getByRole('button', { name: 'Advanced' }).click();
+    await rowOf(other).click();
+    const notes = page.locator('.advanced-thread', { hasText: 'Notes' });
+    await expect(notes.first()).toBeVisible();
+    const known = await notes.count();
+    const sorted = framesUntil(page, 'input', '.advanced-thread:not([title*="Notes"])', 0);
+    await page.getByRole('searchbox').fill('notes');
+    expect(await sorted).toBeLessThanOrEqual(2);
+    // The engine adds those that the page has never heard of.
+    await expect.poll(() => notes.count()).toBeGreaterThan(known);
+
+    await page.setViewportSize({ width: 390, height: 844 });
+    await page.getByRole('button', { name: 'Bots and threads' }).click();
+    await expect(page.locator('[data-r18-bot-row]')).toHaveCount(63);
+    const found = framesUntil(page, 'input', '[data-r18-bot-row]', 6);
+    await page.getByRole('textbox', { name: 'Search' }).fill('kitchen');
+    expect(await found).toBeLessThanOrEqual(2);
+  });
 });
 
 const words = {

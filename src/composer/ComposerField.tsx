@@ -1,12 +1,19 @@
-import { type RefObject, useLayoutEffect, useReducer, useRef } from 'react';
+import { type RefObject, Suspense, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { useI18n } from '../i18n/I18nProvider';
+import { lazyNamed } from '../shell/kit/lazyNamed';
 import { useStore } from '../shell/kit/useStore';
 import { pastedFiles } from './clipboard';
 import { setDraft } from './composerState';
 import { enterAction } from './enterKey';
-import { type SuggestionKind, useComposerPopover } from './popup/useComposerPopover';
-import { mentionSuggestions, type SlashWays, slashSuggestions } from './suggestions';
+import type { OpenSuggestions } from './popup/ComposerSuggestions';
+import type { ComposerPopover } from './popup/useComposerPopover';
+import type { SlashWays } from './suggestions';
 import type { Attachments, ComposerParts, Sending } from './types';
+
+const ComposerSuggestions = lazyNamed(
+  () => import('./popup/ComposerSuggestions'),
+  'ComposerSuggestions',
+);
 
 /** For browsers that cannot fit a field to its text by themselves. */
 function useFittingHeight(field: RefObject<HTMLTextAreaElement | null>, text: string): void {
@@ -35,45 +42,38 @@ export function ComposerField({
   ways,
 }: ComposerFieldProps) {
   const { t } = useI18n();
-  const { engine, wave, composer } = parts;
+  const { engine, composer } = parts;
   const field = useRef<HTMLTextAreaElement>(null);
   const isComposing = useRef(false);
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const botName = useStore(engine, (state) => state.selectedBot?.name) || 'Tolva';
   const text = useStore(composer, (state) => state.drafts[threadId]) ?? '';
-  // The open suggestions grow when the skills arrive.
-  useStore(wave, (state) => state.skills);
   const write = (next: string) => setDraft(composer, threadId, next);
   const [, draw] = useReducer((count: number) => count + 1, 0);
   useFittingHeight(field, text);
 
-  const popover = useComposerPopover({
-    textareaRef: field,
-    value: text,
-    setValue: write,
-    items(kind: SuggestionKind) {
-      const { bots, selectedBot, selectedMessages } = engine.get();
-      return kind === '/'
-        ? slashSuggestions(wave.get().skills, ways)
-        : mentionSuggestions(bots, selectedBot?.id, selectedMessages);
-    },
-    onOpenKind(kind) {
-      const { selection } = engine.get();
-      if (kind === '/' && selection) void wave.loadSkills(selection.botId, selection.threadId);
-    },
-    disabled: !threadId,
-  });
+  const suggestionKeys = useRef<ComposerPopover['onKeyDown']>(null);
+  const [openSuggestions, setOpenSuggestions] = useState<OpenSuggestions>();
 
   return (
     <>
-      {popover.element}
+      <Suspense fallback={null}>
+        <ComposerSuggestions
+          parts={parts}
+          ways={ways}
+          field={field}
+          text={text}
+          write={write}
+          keys={suggestionKeys}
+          onChange={setOpenSuggestions}
+        />
+      </Suspense>
       <textarea
         id="tolva-composer"
         ref={field}
         rows={1}
         aria-label={t('Сообщение для {value0}', { value0: botName })}
-        aria-controls={popover.open ? popover.listId : undefined}
-        aria-activedescendant={popover.activeId}
+        {...openSuggestions}
         placeholder={t('Сообщение для {value0}…', { value0: botName })}
         enterKeyHint={sendsWithModifier ? 'enter' : 'send'}
         disabled={!threadId}
@@ -97,7 +97,7 @@ export function ComposerField({
           void attachments.attach(files);
         }}
         onKeyDown={(event) => {
-          if (popover.onKeyDown(event)) return;
+          if (suggestionKeys.current?.(event)) return;
           const action = enterAction(event, {
             isEmpty: !text.trim() && !composer.get().files[threadId]?.length,
             isComposing: isComposing.current,

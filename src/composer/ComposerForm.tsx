@@ -1,7 +1,7 @@
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, Suspense, useRef } from 'react';
 import { useI18n } from '../i18n/I18nProvider';
+import { lazyNamed } from '../shell/kit/lazyNamed';
 import { useStore } from '../shell/kit/useStore';
-import { AttachmentChips } from './AttachmentChips';
 import { ComposerField } from './ComposerField';
 import { ComposerHint } from './ComposerHint';
 import { focusComposer, setDraft } from './composerState';
@@ -11,6 +11,8 @@ import { DictationControl } from './speech/DictationControl';
 import type { Attachments, ComposerParts, MarkupTarget, Sending } from './types';
 import { LiveCallControl } from './voice/LiveCallControl';
 import './ComposerForm.css';
+
+const AttachmentChips = lazyNamed(() => import('./AttachmentChips'), 'AttachmentChips');
 
 export interface ComposerFormProps {
   parts: ComposerParts;
@@ -119,7 +121,9 @@ export function ComposerForm({
         sendsWithModifier={sendsWithModifier}
         ways={{ onAttach, onTeach, onOpenApps, onOpenSkills }}
       />
-      <AttachmentChips parts={parts} attachments={attachments} onMarkUp={onMarkUp} />
+      <Suspense fallback={null}>
+        <AttachmentChips parts={parts} attachments={attachments} onMarkUp={onMarkUp} />
+      </Suspense>
       <div className="composer-bottom composer-bottom--r20b" data-r20b-clean-composer>
         <ComposerPlusMenu
           disabled={!botId || (isUploading && !isOffline)}

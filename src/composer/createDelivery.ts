@@ -12,8 +12,6 @@ export interface Message extends OutboxInput {
 /** Delivered or safe on this device; refused by the engine; or nowhere but in the composer. */
 export type Outcome = 'safe' | 'refused' | 'unstored';
 
-export type Delivery = ReturnType<typeof createDelivery>;
-
 /**
  * Whether the engine was out of reach, or the session over: the same may succeed later. For an
  * engine on this machine the browser needs no network.

@@ -1,4 +1,12 @@
-/** A small app in one file: it keeps its ticks and can tell the chat what is packed. */
+const things = ['Rain jacket', 'Warm socks', 'Swimming things', 'Charger', 'A good book', 'Tea'];
+const rows = things.map(
+  (thing) => `<li><label><input type="checkbox"><span>${thing}</span></label></li>`,
+);
+
+/**
+ * A small app in one file. It can be read before it runs; then it keeps its ticks, and can tell the
+ * chat what is packed.
+ */
 export const packingPage = `<!doctype html>
 <html lang="en">
 <head>
@@ -20,30 +28,28 @@ export const packingPage = `<!doctype html>
 </head>
 <body>
 <h1>A weekend by the sea</h1>
-<p id="count"></p>
+<p id="count">${things.length} things to take along</p>
 <progress id="bar" max="1" value="0" aria-label="Packed"></progress>
-<ul id="list"></ul>
-<button id="done" type="button">Tell the chat</button>
+<ul id="list">
+${rows.join('\n')}
+</ul>
+<button id="done" type="button" hidden>Tell the chat</button>
 <script>
-  const things = ['Rain jacket', 'Warm socks', 'Swimming things', 'Charger', 'A good book', 'Tea'];
   const chat = window.tolvaCanvas;
   const packed = new Set();
-  const list = document.getElementById('list');
-  for (const thing of things) {
-    const row = document.createElement('li');
-    row.innerHTML = '<label><input type="checkbox"><span></span></label>';
-    row.querySelector('span').textContent = thing;
+  const rows = [...document.getElementById('list').children];
+  for (const row of rows) {
     row.querySelector('input').onchange = (event) => {
+      const thing = row.textContent;
       if (event.target.checked) packed.add(thing); else packed.delete(thing);
       if (chat) chat.state.set('packed', [...packed]);
       show();
     };
-    list.append(row);
   }
   function show() {
-    document.getElementById('count').textContent = packed.size + ' of ' + things.length + ' packed';
-    document.getElementById('bar').value = packed.size / things.length;
-    for (const row of list.children) {
+    document.getElementById('count').textContent = packed.size + ' of ' + rows.length + ' packed';
+    document.getElementById('bar').value = packed.size / rows.length;
+    for (const row of rows) {
       row.querySelector('input').checked = packed.has(row.textContent);
     }
   }

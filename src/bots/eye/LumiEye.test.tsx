@@ -2,6 +2,10 @@ import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { LumiEye } from './LumiEye';
 
+// Both come after the first screen.
+await Promise.all([import('./draw/EyeFace'), import('./life/EyeLife')]);
+const settle = () => act(async () => {});
+
 let see: (isIntersecting: boolean) => void;
 
 beforeEach(() => {
@@ -63,12 +67,14 @@ it.each([
   expect(eye().getAttribute('aria-hidden')).toBe('true');
 });
 
-it('has nothing that turns in a small eye until its bot does something', () => {
+it('has nothing that turns in a small eye until its bot does something', async () => {
   const { rerender } = render(<LumiEye seed="a" size={36} testId="eye" />);
+  await settle();
   const hasRings = () => eye().querySelector('.lumi-spin') !== null;
   expect(hasRings()).toBe(false);
   expect(eye().querySelector('.lumi-pupil')).not.toBeNull();
   rerender(<LumiEye seed="a" size={36} testId="eye" state="working" />);
+  await settle();
   expect(hasRings()).toBe(true);
   rerender(<LumiEye seed="a" size={36} testId="eye" />);
   expect(hasRings()).toBe(true);
@@ -87,6 +93,7 @@ async function countBlinks() {
 
 it('blinks while somebody sees it, but never while it waits for an answer', async () => {
   const { rerender } = render(<LumiEye seed="a" testId="eye" />);
+  await settle();
   expect(await countBlinks()).toBe(0);
   expect(vi.getTimerCount()).toBe(0);
 
@@ -110,6 +117,7 @@ it('does not blink for those who want less motion', async () => {
     removeEventListener() {},
   }));
   render(<LumiEye seed="a" testId="eye" />);
+  await settle();
   see(true);
   expect(await countBlinks()).toBe(0);
 });

@@ -1,13 +1,16 @@
-import { type CSSProperties, memo, useId, useMemo, useRef, useState } from 'react';
-import { EyeFace } from './draw/EyeFace';
+import { type CSSProperties, memo, Suspense, useId, useMemo, useRef, useState } from 'react';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { faceShape } from './draw/faceShape';
 import { RestingFace } from './draw/RestingFace';
-import { useEyeLife } from './life/useEyeLife';
 import { eyeDetailForSize, generateEye } from './model/generateEye';
 import { eyeTraits } from './model/looks';
 import type { EyeSpec, EyeState } from './model/types';
 import './LumiEye.css';
 import './life/motion.css';
+
+// A resting eye is complete without them.
+const EyeFace = lazyNamed(() => import('./draw/EyeFace'), 'EyeFace');
+const EyeLife = lazyNamed(() => import('./life/EyeLife'), 'EyeLife');
 
 export interface LumiEyeProps {
   /** A bot's id, else its name. */
@@ -72,17 +75,13 @@ export const LumiEye = memo(function LumiEye({
   const [hasMoved, setHasMoved] = useState(false);
   if (!hasMoved && state !== 'idle') setHasMoved(true);
   const canMove = hasMoved || detail !== 'small';
-  useEyeLife({ root, surface, eye, state, gaze: interactive ? shape.gaze : null, canMove });
 
-  const face = useMemo(
-    () =>
-      canMove ? (
-        <EyeFace eye={eye} shape={shape} id={id} surface={surface} />
-      ) : (
-        <RestingFace eye={eye} shape={shape} />
-      ),
+  const resting = useMemo(() => <RestingFace eye={eye} shape={shape} />, [eye, shape]);
+  const moving = useMemo(
+    () => canMove && <EyeFace eye={eye} shape={shape} id={id} surface={surface} />,
     [canMove, eye, shape, id],
   );
+  const gaze = interactive ? shape.gaze : null;
   const side = Math.min(640, Math.max(16, size));
   return (
     <span
@@ -100,7 +99,11 @@ export const LumiEye = memo(function LumiEye({
       data-pupils={eye.pupils}
       data-traits={traits}
     >
-      {face}
+      {!canMove && resting}
+      <Suspense fallback={canMove ? resting : null}>
+        {moving}
+        <EyeLife {...{ root, surface, eye, state, gaze, canMove }} />
+      </Suspense>
     </span>
   );
 });

@@ -1,7 +1,7 @@
 import { Suspense } from 'react';
 import { asRecord } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
-import { useBotName } from '../message';
+import { useBotName } from '../message/MessageHead';
 import { useChat } from '../screen/ChatParts';
 import { slots } from '../slots';
 import { countAnswers, isIntroduced } from './offerRules';

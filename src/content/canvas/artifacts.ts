@@ -2,6 +2,7 @@ import type { Message } from '../../engine/records/types';
 import { type Language, translate } from '../../i18n/translate';
 import { hashText } from '../hashText';
 import { isBigTable, parseMarkdownTables, tableKey, tableToMarkdown } from './artifactTables';
+import { type ArtifactKind, fenceKind } from './fenceKind';
 
 export {
   isBigTable,
@@ -11,8 +12,7 @@ export {
   tableToHtml,
   tableToMarkdown,
 } from './artifactTables';
-
-export type ArtifactKind = 'html' | 'svg' | 'mermaid' | 'table';
+export { type ArtifactKind, fenceKind } from './fenceKind';
 
 /** One displayable block of a bot's answer. */
 export interface CanvasArtifact {
@@ -42,21 +42,6 @@ export const artifactHash = (text: string): string => hashText(text).toString(36
 /** Equal for equal code of the same kind. */
 export const artifactId = (kind: ArtifactKind, code: string): string =>
   `${kind}-${artifactHash(code.trim())}`;
-
-const fenceKinds: Record<string, ArtifactKind> = {
-  html: 'html',
-  htm: 'html',
-  xhtml: 'html',
-  svg: 'svg',
-  'image/svg+xml': 'svg',
-  mermaid: 'mermaid',
-  mmd: 'mermaid',
-};
-
-export function fenceKind(info: string): ArtifactKind | undefined {
-  const language = info.trim().toLowerCase();
-  return Object.hasOwn(fenceKinds, language) ? fenceKinds[language] : undefined;
-}
 
 type FoundArtifact = Omit<CanvasArtifact, 'id' | 'version' | 'total'>;
 

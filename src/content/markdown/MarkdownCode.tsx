@@ -1,9 +1,12 @@
 import type { Code } from 'mdast';
-import { fenceKind } from '../canvas/artifacts';
+import { Suspense } from 'react';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
+import { fenceKind } from '../canvas/fenceKind';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { CodeBlock } from '../code/CodeBlock';
 import { MathView } from '../rich/MathView';
-import { MermaidView } from '../rich/MermaidView';
+
+const MermaidView = lazyNamed(() => import('../rich/MermaidView'), 'MermaidView');
 
 /** `js {1,3}` and `js:file.js` are JavaScript too. */
 const languageOf = (info: string | null | undefined) => /^[\w.+#-]+/.exec(info ?? '')?.[0] ?? '';
@@ -20,7 +23,13 @@ export function MarkdownCode({
   const language = languageOf(node.lang);
   if (!isOpen) {
     if (language === 'math') return <MathView tex={code} display />;
-    if (language.toLowerCase() === 'mermaid') return <MermaidView code={code} />;
+    if (language.toLowerCase() === 'mermaid') {
+      return (
+        <Suspense fallback={<CodeBlock code={code} lang={language} open />}>
+          <MermaidView code={code} />
+        </Suspense>
+      );
+    }
     const kind = fenceKind(language);
     if (kind && code.trim()) {
       return (

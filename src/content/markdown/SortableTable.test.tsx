@@ -68,6 +68,7 @@ it('is taken along in the order in which it is shown', async () => {
   vi.stubGlobal('navigator', { clipboard: { write } });
   draw(['Flat', 'Rent'], flats);
   press('Flat');
+  await screen.findByRole('button', { name: 'Copy table' });
   press('Copy table');
   await screen.findByRole('button', { name: 'Copied' });
   expect(written).toEqual([
@@ -85,10 +86,11 @@ it('is taken along in the order in which it is shown', async () => {
   );
 });
 
-it('offers the canvas to a big table only, and hands it over as it is sorted', () => {
+it('offers the canvas to a big table only, and hands it over as it is sorted', async () => {
   const opened = vi.fn();
   window.addEventListener(CANVAS_OPEN_EVENT, ({ detail }: CustomEventInit) => opened(detail));
   draw(['a', 'b', 'c'], [['1'], ['2'], ['3']]);
+  await screen.findByRole('button', { name: 'Copy table' });
   expect(screen.queryByRole('button', { name: 'Open in Canvas' })).toBeNull();
   draw(['n'], [['2'], ['1'], ['4'], ['3']]);
   press('n');

@@ -1,8 +1,10 @@
-import { type ReactNode, startTransition, useEffect, useState } from 'react';
+import { type ReactNode, Suspense, startTransition, useEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { nextSortState, type SortState, sortRowOrder, unsorted } from './table/sort';
-import { TableActions } from './table/TableActions';
 import './SortableTable.css';
+
+const TableActions = lazyNamed(() => import('./table/TableActions'), 'TableActions');
 
 export interface TableCell {
   /** What the cell shows. */
@@ -111,7 +113,9 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
           </tbody>
         </table>
       </section>
-      <TableActions table={shownTable} />
+      <Suspense fallback={<div className="md-table-seq59__actions" />}>
+        <TableActions table={shownTable} />
+      </Suspense>
     </div>
   );
 }

@@ -31,9 +31,13 @@ export function startAfterFirstScreen(start: () => Promise<() => void> | (() => 
   };
 }
 
+export async function loadWithTexts<Part>(load: () => Promise<Part>): Promise<Part> {
+  const [part] = await Promise.all([loadPatiently(load), loadAllTexts().catch(() => {})]);
+  return part;
+}
+
 /** Loads a part that the first screen does not need, together with its texts. */
 export async function loadLater<Part>(load: () => Promise<Part>): Promise<Part> {
   await drawn;
-  const [part] = await Promise.all([loadPatiently(load), loadAllTexts().catch(() => {})]);
-  return part;
+  return loadWithTexts(load);
 }

@@ -57,8 +57,6 @@ export interface MessageCard {
   changeKind?: ChangeKind;
 }
 
-export type WidgetValue = string | number | boolean | null | unknown[];
-
 export interface WidgetNode {
   ref?: string;
   type: string;

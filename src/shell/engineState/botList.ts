@@ -1,4 +1,4 @@
-import { engineErrorText } from '../../engine/errorTexts';
+import { describeError } from '../../engine/describeError';
 import type { Bot } from '../../engine/records/types';
 import { botOfThread, busyThreadsOf, chooseSelection } from './bots';
 import type { InnerContext } from './context';
@@ -80,7 +80,7 @@ export async function readBotList(context: InnerContext): Promise<boolean> {
     await context.actions.refreshBots();
     return true;
   } catch (error) {
-    own.set({ coreError: engineErrorText(error) });
+    own.set({ coreError: await describeError(error) });
     return false;
   }
 }

@@ -1,4 +1,4 @@
-import { engineErrorText } from '../../engine/errorTexts';
+import { describeError } from '../../engine/describeError';
 import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
 import { readBotList } from './botList';
 import type { InnerContext } from './context';
@@ -24,7 +24,7 @@ export function createSectionActions(
       own.set((state) => ({ ...values, sectionErrors: without(state.sectionErrors, section) }));
       return true;
     } catch (error) {
-      const text = engineErrorText(error);
+      const text = await describeError(error);
       own.set((state) => ({ sectionErrors: put(state.sectionErrors, section, text) }));
       return false;
     }

@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import type { EngineClient } from '../../engine/client/EngineClient';
+import { describeError } from '../../engine/describeError';
 import type { DeviceStorage } from '../../engine/deviceStorage';
 import type { Bot, Message, RuntimeEvent, Session, StreamFrame } from '../../engine/records/types';
 import type { EventStreamHandlers } from '../../engine/stream/openEventStream';
@@ -79,7 +80,7 @@ export const piece = (delta: string, values: Partial<RuntimeEvent> = {}): Stream
   });
 
 // What a page loads after its first screen is there from the start.
-await loadLaterHalf();
+await Promise.all([loadLaterHalf(), describeError(null)]);
 
 /** An engine state whose engine, stream, storage and animation frames the test holds in its hand. */
 export function makeEngine({ device, tab } = { device: memoryStorage(), tab: memoryStorage() }) {

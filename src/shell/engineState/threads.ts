@@ -1,4 +1,4 @@
-import { engineErrorText } from '../../engine/errorTexts';
+import { describeError } from '../../engine/describeError';
 import type { Store } from '../../engine/store';
 import type { InnerContext } from './context';
 import { put } from './maps';
@@ -22,9 +22,10 @@ export function createThreadActions(context: InnerContext): ThreadActions {
   const isDefaultBot = (botId: string) =>
     core.get().allBots.find((bot) => bot.id === botId)?.isDefault ?? false;
 
-  function fail(own: Store<EngineCore>, threadId: string, error: unknown): void {
+  async function fail(own: Store<EngineCore>, threadId: string, error: unknown): Promise<void> {
     failedThread = threadId;
-    own.set({ coreError: engineErrorText(error) });
+    const coreError = await describeError(error);
+    if (failedThread === threadId) own.set({ coreError });
   }
 
   function noteOpened(threadId: string): void {
@@ -53,7 +54,7 @@ export function createThreadActions(context: InnerContext): ThreadActions {
       }));
       return hasMore;
     } catch (error) {
-      fail(own, threadId, error);
+      await fail(own, threadId, error);
       return true;
     }
   }
@@ -92,7 +93,7 @@ export function createThreadActions(context: InnerContext): ThreadActions {
         freeMemory();
         return true;
       } catch (error) {
-        if (isLatest()) fail(own, threadId, error);
+        if (isLatest()) await fail(own, threadId, error);
         return false;
       }
     },

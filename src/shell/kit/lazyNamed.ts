@@ -1,10 +1,18 @@
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
 import { loadLater } from '../../engine/loading/firstScreen';
 
+type PropsOf<View> = View extends (props: infer Props) => unknown ? Props : never;
+
 /** A component that its file exports by name, loaded when it is first drawn. */
-export function lazyNamed<Name extends string, Props>(
-  load: () => Promise<{ [Export in Name]: ComponentType<Props> }>,
+export function lazyNamed<
+  Name extends string,
+  Module extends { [Export in Name]: (props: never) => unknown },
+>(
+  load: () => Promise<Module>,
   name: Name,
-): LazyExoticComponent<ComponentType<Props>> {
-  return lazy(async () => ({ default: (await loadLater(load))[name] }));
+): LazyExoticComponent<ComponentType<PropsOf<Module[Name]>>> {
+  return lazy(async () => {
+    const view: unknown = (await loadLater(load))[name];
+    return { default: view as ComponentType<PropsOf<Module[Name]>> };
+  });
 }

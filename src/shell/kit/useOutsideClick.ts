@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 type Inside = RefObject<HTMLElement | null>;
 
@@ -9,11 +9,11 @@ export function useOutsideClick(
   onClose: () => void,
 ): void {
   const latest = useRef({ inside, onClose });
-  useEffect(() => {
+  useLayoutEffect(() => {
     latest.current = { inside, onClose };
   });
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!isActive) return;
     const closeOutside = ({ target }: PointerEvent) => {
       const elements = [latest.current.inside].flat();

@@ -1,10 +1,13 @@
+import { Suspense } from 'react';
 import type { EngineState } from '../engineState/types';
+import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import type { Theme } from '../theme/useThemePreference';
-import { ComputerSetup } from './ComputerSetup';
 import type { RootParts } from './rootParts';
 import { Screen } from './Screen';
 import type { PairIntent } from './slotProps';
+
+const ComputerSetup = lazyNamed(() => import('./ComputerSetup'), 'ComputerSetup');
 
 interface SignInProps {
   root: RootParts;
@@ -50,7 +53,9 @@ export function SignIn({
           }}
         />
       )}
-      <ComputerSetup root={root} />
+      <Suspense fallback={null}>
+        <ComputerSetup root={root} />
+      </Suspense>
       {intent?.kind === 'qr' && <Screen name="PairIntentPendingNote" props={{ intent }} />}
     </div>
   );

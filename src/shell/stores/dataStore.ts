@@ -1,4 +1,4 @@
-import { engineErrorText } from '../../engine/errorTexts';
+import { describeError } from '../../engine/describeError';
 import { createStore, type Store } from '../../engine/store';
 
 type Write<Values> = (change: Partial<Values>) => void;
@@ -15,7 +15,7 @@ interface LoadOptions<Values> {
   after?: Partial<Values>;
   /** … and with its failure only. */
   onFailure?: Partial<Values>;
-  errorText?: (error: unknown) => string;
+  errorText?: (error: unknown) => string | Promise<string>;
 }
 
 /** Data of the person who is signed in, read from the engine when a screen asks. */
@@ -54,7 +54,7 @@ export function createDataStore<Values extends object>(initial: Values): DataSto
     ...store,
     begin,
     async load(errorField, read, options = {}) {
-      const { before, after, onFailure, errorText = engineErrorText } = options;
+      const { before, after, onFailure, errorText = describeError } = options;
       const write = begin(errorField);
       if (before) write(before);
       try {
@@ -62,7 +62,8 @@ export function createDataStore<Values extends object>(initial: Values): DataSto
         write({ ...loaded, ...after, [errorField]: null });
         return loaded;
       } catch (error) {
-        write({ ...onFailure, ...after, [errorField]: errorText(error) } as Partial<Values>);
+        const text = await errorText(error);
+        write({ ...onFailure, ...after, [errorField]: text } as Partial<Values>);
         return null;
       }
     },

@@ -7,7 +7,7 @@ import { easeSpin, eyeStateRates } from './spin';
 import { useReducedMotion } from './useReducedMotion';
 import { watchSight } from './watchSight';
 
-interface LivingEye {
+export interface LivingEye {
   root: RefObject<HTMLElement | null>;
   surface: RefObject<HTMLCanvasElement | null>;
   eye: EyeSpec;
@@ -49,7 +49,7 @@ function openSurface(
   };
 }
 
-/** Lets an eye live while somebody sees it. Nothing here runs before the first paint. */
+/** Lets an eye live while somebody sees it. */
 export function useEyeLife({ root, surface, eye, state, gaze, canMove }: LivingEye): void {
   const isStill = useReducedMotion();
   const [life] = useState(() => createEyeLife(state));

@@ -84,5 +84,3 @@ export function createThreadPages(getThreadPage: WorkspaceStore['getThreadPage']
     },
   };
 }
-
-export type ThreadPagesStore = ReturnType<typeof createThreadPages>;

@@ -13,7 +13,7 @@ export interface MessageToolsProps {
   onFork?: () => void;
 }
 
-/** A double click must not start two answers or two threads. */
+/** A double click must not start two answers or two threads. A form only opens once anyway. */
 const guardMs = 800;
 
 export function MessageTools({ message, busy, onEdit, onRegenerate, onFork }: MessageToolsProps) {
@@ -56,7 +56,7 @@ export function MessageTools({ message, busy, onEdit, onRegenerate, onFork }: Me
               aria-label={label}
               title={label}
               onMouseDown={keepFocus}
-              onClick={once(act)}
+              onClick={act === onEdit ? act : once(act)}
             >
               <Icon aria-hidden="true" />
             </button>

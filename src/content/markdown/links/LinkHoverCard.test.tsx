@@ -1,12 +1,14 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../../i18n/I18nProvider';
 import { LinkHoverCard } from './LinkHoverCard';
 
-const wait = (time: number) => act(() => vi.advanceTimersByTime(time));
+const wait = (time: number) => act(() => vi.advanceTimersByTimeAsync(time));
 const card = () => screen.queryByRole('dialog', { name: 'a.example' });
 const touch = { pointerType: 'touch', clientX: 10, clientY: 10 };
 
+// Only the first card has to load.
+beforeAll(() => import('./LinkCard'));
 beforeEach(() => {
   vi.useFakeTimers();
   render(
@@ -22,31 +24,31 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('opens under a resting mouse and stays while the mouse is on it', () => {
+it('opens under a resting mouse and stays while the mouse is on it', async () => {
   const link = screen.getByRole('link');
   fireEvent.pointerEnter(link, { pointerType: 'mouse' });
-  wait(299);
+  await wait(299);
   fireEvent.pointerLeave(link, { pointerType: 'mouse' });
-  wait(1000);
+  await wait(1000);
   expect(card()).toBeNull();
 
   fireEvent.pointerEnter(link, { pointerType: 'mouse' });
-  wait(300);
+  await wait(300);
   expect(card()?.textContent).toContain('/guide?page=2');
   fireEvent.pointerLeave(link, { pointerType: 'mouse' });
-  wait(149);
+  await wait(149);
   fireEvent.pointerEnter(card() as HTMLElement, { pointerType: 'mouse' });
-  wait(1000);
+  await wait(1000);
   expect(card()).not.toBeNull();
   fireEvent.pointerLeave(card() as HTMLElement, { pointerType: 'mouse' });
-  wait(150);
+  await wait(150);
   expect(card()).toBeNull();
 });
 
-it('opens under a resting finger, which then follows no link', () => {
+it('opens under a resting finger, which then follows no link', async () => {
   const link = screen.getByRole('link');
   fireEvent.pointerDown(link, touch);
-  wait(500);
+  await wait(500);
   fireEvent.pointerUp(link, touch);
   expect(card()).not.toBeNull();
   expect(fireEvent.click(link)).toBe(false);
@@ -54,15 +56,15 @@ it('opens under a resting finger, which then follows no link', () => {
   expect(card()).toBeNull();
 });
 
-it('lets a tap and a scroll be what they are', () => {
+it('lets a tap and a scroll be what they are', async () => {
   const link = screen.getByRole('link');
   fireEvent.pointerDown(link, touch);
-  wait(100);
+  await wait(100);
   fireEvent.pointerUp(link, touch);
   expect(fireEvent.click(link)).toBe(true);
   fireEvent.pointerDown(link, touch);
   fireEvent.pointerMove(link, { ...touch, clientY: 21 });
-  wait(1000);
+  await wait(1000);
   expect(card()).toBeNull();
 });
 
@@ -70,9 +72,9 @@ it.each([
   ['Escape', () => fireEvent.keyDown(document.body, { key: 'Escape' })],
   ['scrolling', () => fireEvent.scroll(document.body)],
   ['a press outside', () => fireEvent.pointerDown(document.body)],
-])('closes on %s', (_name, close) => {
+])('closes on %s', async (_name, close) => {
   fireEvent.pointerEnter(screen.getByRole('link'), { pointerType: 'mouse' });
-  wait(300);
+  await wait(300);
   fireEvent.pointerDown(card() as HTMLElement);
   expect(card()).not.toBeNull();
   close();

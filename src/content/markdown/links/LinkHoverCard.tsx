@@ -2,11 +2,14 @@ import {
   type MouseEvent,
   type PointerEvent,
   type ReactNode,
+  Suspense,
   useEffect,
   useRef,
   useState,
 } from 'react';
-import { LinkCard } from './LinkCard';
+import { lazyNamed } from '../../../shell/kit/lazyNamed';
+
+const LinkCard = lazyNamed(() => import('./LinkCard'), 'LinkCard');
 
 const openDelay = 300;
 const closeDelay = 150;
@@ -108,13 +111,15 @@ export function LinkHoverCard({ href, className, children }: LinkHoverCardProps)
         {children}
       </a>
       {isOpen && (
-        <LinkCard
-          href={href}
-          link={link}
-          onEnter={() => clearTimeout(hoverTimer.current)}
-          onLeave={closeLater}
-          onClose={close}
-        />
+        <Suspense fallback={null}>
+          <LinkCard
+            href={href}
+            link={link}
+            onEnter={() => clearTimeout(hoverTimer.current)}
+            onLeave={closeLater}
+            onClose={close}
+          />
+        </Suspense>
       )}
     </>
   );

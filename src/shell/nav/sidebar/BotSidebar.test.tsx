@@ -134,7 +134,7 @@ it('offers only what leads somewhere', async () => {
   await show([makeBot('a')], { onOpenMemory, onOpenUpdates: vi.fn(), updateAvailable: true });
   const more = screen.getByRole('button', { name: /^More/ });
   fireEvent.click(more);
-  const items = screen.getAllByRole('menuitem');
+  const items = await screen.findAllByRole('menuitem');
   expect(items.map((item) => item.querySelector('span')?.textContent)).toEqual([
     'Updates',
     'Tools',
