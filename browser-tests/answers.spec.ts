@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
+import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -82,9 +82,7 @@ test('a rich answer settles, and its table is sorted and taken along', async ({ 
     [],
   );
 
-  const { violations } = await new AxeBuilder({ page }).include('.chat-feed').analyze();
-  const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ''));
-  expect(serious.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
+  await expectAccessible(page, '.chat-feed');
 
   const flats = answer.locator('tbody td:first-child');
   const rent = answer.getByRole('button', { name: 'Rent' });

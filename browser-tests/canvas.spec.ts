@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
+import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -141,9 +141,7 @@ test.describe('on a phone', () => {
     const { canvas } = await openPage(page, engine, '<h1>Trip</h1>');
     await expect(page.getByRole('dialog', { name: 'Canvas' })).toBeVisible();
     await expect(canvas.getByRole('button', { name: 'Close canvas' })).toBeFocused();
-    const { violations } = await new AxeBuilder({ page }).include('.canvas-seq70').analyze();
-    const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ''));
-    expect(serious.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
+    await expectAccessible(page, '.canvas-seq70');
 
     await canvas.getByRole('button', { name: 'More' }).click();
     await page.getByRole('menuitem', { name: 'Edit this block' }).click();

@@ -1,5 +1,5 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
+import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' }, viewport: { width: 1440, height: 900 } });
@@ -18,12 +18,6 @@ async function openLibrary(page: Page) {
 const appIn = (page: Page) =>
   page.locator('.canvas-seq70').frameLocator('iframe').frameLocator('iframe');
 
-async function expectNoSeriousFaults(page: Page, selector: string) {
-  const { violations } = await new AxeBuilder({ page }).include(selector).analyze();
-  const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ''));
-  expect(serious.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
-}
-
 test('a kept itinerary remembers its ticks and takes real data', async ({ page, engine }) => {
   const days = [{ day: 'Monday', title: 'Bergen', items: ['09:00 Fish market', '11:00 Fløyen'] }];
   await say(engine, { text: `Your plan:\n\n\`\`\`json\n${JSON.stringify({ days })}\n\`\`\`` });
@@ -33,7 +27,7 @@ test('a kept itinerary remembers its ticks and takes real data', async ({ page, 
   const template = library.getByRole('listitem').filter({ hasText: 'Day-by-day itinerary' });
   await template.getByRole('button', { name: 'Save to My tools' }).click();
   await expect(library.getByText('Saved to My tools')).toBeVisible();
-  await expectNoSeriousFaults(page, '[data-library-seq78]');
+  await expectAccessible(page, '[data-library-seq78]');
   await template.getByRole('button', { name: 'Open' }).click();
   await expect(library).toHaveCount(0);
 
@@ -77,13 +71,13 @@ test('a page with a PIN opens for others until it is revoked', async ({
   await dialog.getByRole('button', { name: 'Create link' }).click();
   const address = await dialog.getByRole('textbox', { name: 'Link' }).inputValue();
   await expect(dialog.getByText(/^v1 · until .* · PIN · Tolva$/)).toBeVisible();
-  await expectNoSeriousFaults(page, '[data-share-seq78]');
+  await expectAccessible(page, '[data-share-seq78]');
 
   const visitor = await browser.newContext();
   const visit = await visitor.newPage();
   await visit.goto(address);
   await expect(visit.getByText('Summer trip')).toHaveCount(0);
-  await expectNoSeriousFaults(visit, 'body');
+  await expectAccessible(visit, 'body');
   await visit.getByLabel('PIN').fill('Oslo8');
   await visit.getByRole('button', { name: 'Open' }).click();
   await expect(visit.getByRole('alert')).toHaveText('This PIN does not fit.');

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import AxeBuilder from '@axe-core/playwright';
 import type { BrowserContext, Page } from '@playwright/test';
+import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -35,11 +35,6 @@ async function openChat(context: BrowserContext, engine: TestEngine): Promise<Pa
   await expect(field(page)).toBeEnabled();
   return page;
 }
-
-const expectAccessible = async (page: Page, selector: string) => {
-  const { violations } = await new AxeBuilder({ page }).include(selector).analyze();
-  expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
-};
 
 test('threads are sorted by what they need, searched and put into folders', async ({
   context,

@@ -1,14 +1,18 @@
+import { Suspense } from 'react';
 import { focusComposer } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { useStore } from '../../shell/kit/useStore';
+import { lazyNamed } from '../lazyNamed';
 import { ModelOnboarding } from '../readiness/ModelOnboarding';
 import { useChat } from '../screen/ChatParts';
 import { slots } from '../slots';
-import { QuickActions, useIsMainBot } from './Offers';
 import { useHasWaiting } from './useHasWaiting';
+import { useIsMainBot } from './useIsMainBot';
+
+const QuickActions = lazyNamed(() => import('./Offers'), 'QuickActions');
 
 /** Nothing was written here yet, and nothing is on its way. */
 export function useIsEmptyThread(): boolean {
@@ -62,5 +66,10 @@ export function FeedStart({ isLoading }: { isLoading: boolean }) {
   if (isLoading) return <Skeleton label={t('Загружаем ваш диалог…')} lines={5} />;
   if (isOffline) return <NotHere />;
   if (hasNoModel) return <ModelOnboarding onConnectAI={() => exits.get().onConnectAI()} />;
-  return isMainBot && slots.ChiefQuickActions ? <QuickActions intro /> : <Greeting />;
+  if (!isMainBot || !slots.ChiefQuickActions) return <Greeting />;
+  return (
+    <Suspense fallback={null}>
+      <QuickActions intro />
+    </Suspense>
+  );
 }

@@ -6,11 +6,7 @@ import { useChat } from '../screen/ChatParts';
 import { slots } from '../slots';
 import { countAnswers, isIntroduced } from './offerRules';
 import { useHasWaiting } from './useHasWaiting';
-
-export const useIsMainBot = (): boolean =>
-  useStore(useChat().engine, ({ selectedBot }) =>
-    Boolean(selectedBot?.chiefOfStaff || selectedBot?.isDefault),
-  );
+import { useIsMainBot } from './useIsMainBot';
 
 /** First things to ask the main bot for. */
 export function QuickActions({ intro }: { intro: boolean }) {

@@ -51,29 +51,31 @@ function OutboxBanner() {
       data-outbox-local574={isReconnecting ? 'reconnecting' : undefined}
       icon={isOffline && !isReconnecting ? <CloudOff aria-hidden="true" /> : <Spinner />}
       actions={
-        isPhaseOffline ? (
-          <Button variant="ghost" size="sm" onClick={engine.checkSession}>
-            {t('Подключиться снова')}
-          </Button>
-        ) : (
-          isOffline && (
-            <Button variant="ghost" size="sm" onClick={engine.refreshAll}>
-              {t('Обновить данные')}
+        <>
+          {count > 0 && (
+            <span
+              className="outbox-banner__count"
+              role="img"
+              aria-label={t('В очереди: {value0}', { value0: count })}
+            >
+              {count > 99 ? '99+' : count}
+            </span>
+          )}
+          {isPhaseOffline ? (
+            <Button variant="ghost" size="sm" onClick={engine.checkSession}>
+              {t('Подключиться снова')}
             </Button>
-          )
-        )
+          ) : (
+            isOffline && (
+              <Button variant="ghost" size="sm" onClick={engine.refreshAll}>
+                {t('Обновить данные')}
+              </Button>
+            )
+          )}
+        </>
       }
     >
       {isOffline ? offlineText : syncText}
-      {count > 0 && (
-        <span
-          className="outbox-banner__count"
-          role="img"
-          aria-label={t('В очереди: {value0}', { value0: count })}
-        >
-          {count > 99 ? '99+' : count}
-        </span>
-      )}
     </Banner>
   );
 }

@@ -56,9 +56,10 @@ it.each([
   ['an unknown language', 'let c', 'typ', false],
   ['plain text', 'let c', 'txt', false],
   ['very long code', 'x'.repeat(100_001), 'js', false],
-])('asks for no colours for %s', (_name, code, lang, open) => {
+])('asks for no colours for %s', async (_name, code, lang, open) => {
   const { container } = render(element(code, lang, open));
   scrollNear();
+  await vi.dynamicImportSettled();
   expect(highlightTokensSeq59).not.toHaveBeenCalled();
   expect(container.querySelector('[data-highlighted]')).toBeNull();
 });
@@ -67,7 +68,11 @@ it('copies its code and tells when that fails', async () => {
   const writeText = vi.fn();
   vi.stubGlobal('navigator', { clipboard: { writeText } });
   const { container } = render(element('a\n', ''));
-  const button = container.querySelector('[data-code-copy-seq59]') as HTMLElement;
+  const button = await waitFor(() => {
+    const found = container.querySelector<HTMLElement>('[data-code-copy-seq59]');
+    if (!found) throw new Error('No button yet.');
+    return found;
+  });
   fireEvent.click(button);
   await waitFor(() => expect(button.dataset.codeCopySeq59).toBe('done'));
   expect(writeText).toHaveBeenCalledWith('a\n');

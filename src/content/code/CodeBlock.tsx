@@ -1,43 +1,12 @@
-import { Check, Copy, Download, WrapText } from 'lucide-react';
-import { memo, useEffect, useRef, useState } from 'react';
+import { memo, Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { writeClipboardText } from '../clipboard';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { ColouredCode, PlainCode } from './CodeLines';
-import { downloadText } from './downloadText';
-import { countLines, snippetFileName } from './snippetFile';
+import { countLines } from './countLines';
 import { useCodeTokens } from './useCodeTokens';
 import './CodeBlock.css';
 
-const statusTime = 1600;
-const copyNames = {
-  idle: 'Скопировать код',
-  done: 'Скопировано',
-  fail: 'Не удалось скопировать',
-};
-
-function CopyButton({ code }: { code: string }) {
-  const { t } = useI18n();
-  const [status, setStatus] = useState<keyof typeof copyNames>('idle');
-  useEffect(() => {
-    if (status === 'idle') return;
-    const timer = setTimeout(() => setStatus('idle'), statusTime);
-    return () => clearTimeout(timer);
-  }, [status]);
-  const name = t(copyNames[status]);
-  return (
-    <button
-      type="button"
-      className="code-block-seq59__btn"
-      data-code-copy-seq59={status}
-      title={name}
-      aria-label={name}
-      onClick={async () => setStatus((await writeClipboardText(code)) ? 'done' : 'fail')}
-    >
-      {status === 'done' ? <Check size={15} /> : <Copy size={15} />}
-      <span>{status === 'idle' ? t('Копировать') : name}</span>
-    </button>
-  );
-}
+const CodeActions = lazyNamed(() => import('./CodeActions'), 'CodeActions');
 
 interface CodeBlockProps {
   code: string;
@@ -53,8 +22,6 @@ export const CodeBlock = memo(function CodeBlock({ code, lang, open = false }: C
   const [isWrapped, setWrapped] = useState(false);
   const tokens = useCodeTokens(block, code, lang, open);
   const lines = countLines(code);
-  const wrapName = t('Переносить строки');
-  const downloadName = t('Скачать файлом');
   return (
     <div
       ref={block}
@@ -71,28 +38,14 @@ export const CodeBlock = memo(function CodeBlock({ code, lang, open = false }: C
           <span className="code-block-seq59__lines">{t('строк: {value0}', { value0: lines })}</span>
         )}
         <span className="code-block-seq59__actions" inert={open} aria-hidden={open || undefined}>
-          <button
-            type="button"
-            className="code-block-seq59__btn code-block-seq59__btn--icon"
-            data-code-wrap-seq59
-            aria-pressed={isWrapped}
-            title={wrapName}
-            aria-label={wrapName}
-            onClick={() => setWrapped(!isWrapped)}
-          >
-            <WrapText size={15} />
-          </button>
-          <button
-            type="button"
-            className="code-block-seq59__btn code-block-seq59__btn--icon"
-            data-code-download-seq59
-            title={downloadName}
-            aria-label={downloadName}
-            onClick={() => downloadText(snippetFileName(lang), code)}
-          >
-            <Download size={15} />
-          </button>
-          <CopyButton code={code} />
+          <Suspense fallback={null}>
+            <CodeActions
+              code={code}
+              lang={lang}
+              isWrapped={isWrapped}
+              onWrap={() => setWrapped(!isWrapped)}
+            />
+          </Suspense>
         </span>
       </div>
       <pre

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { createTokenCache } from './codeTokenCache';
+import { countLines } from './countLines';
 import { grammarForSeq59, loadGrammar } from './grammars';
-import { countLines, snippetFileName } from './snippetFile';
+import { snippetFileName } from './snippetFile';
 import { tokenise } from './tokenise';
 
 it.each([

@@ -1,4 +1,5 @@
 import { codeTokenCache } from './codeTokenCache';
+import { grammarForSeq59 } from './grammars';
 import { highlightTokensSeq59 } from './highlightTokens';
 
 interface Job {
@@ -14,7 +15,9 @@ const leastIdleTime = 10;
 /** Colours a code and remembers the result for every block that shows the same. */
 export async function highlight({ key, code, language }: Job): Promise<void> {
   if (codeTokenCache.has(key)) return;
-  const tokens = await highlightTokensSeq59(code, language);
+  const grammar = grammarForSeq59(language);
+  const hasColours = grammar !== undefined && grammar !== 'text';
+  const tokens = hasColours ? await highlightTokensSeq59(code, language) : null;
   codeTokenCache.set(key, { tokens, size: code.length });
 }
 

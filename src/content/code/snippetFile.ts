@@ -19,6 +19,3 @@ export function snippetFileName(language: string): string {
   const ending = Object.hasOwn(endings, name) ? endings[name] : name;
   return `snippet.${/^[a-z0-9]{1,8}$/.test(ending ?? '') ? ending : 'txt'}`;
 }
-
-export const countLines = (text: string): number =>
-  text ? text.replace(/\n$/, '').split('\n').length : 0;

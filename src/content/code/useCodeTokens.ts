@@ -1,7 +1,7 @@
 import { type RefObject, startTransition, useEffect, useMemo, useState } from 'react';
+import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
+import { loadPatiently } from '../../engine/loading/loadPatiently';
 import { codeHash, codeTokenCache } from './codeTokenCache';
-import { grammarForSeq59 } from './grammars';
-import { highlight, queueHighlight } from './highlightQueue';
 import type { HighlightLine } from './tokenise';
 import { useNearViewport } from './useNearViewport';
 
@@ -14,29 +14,31 @@ export function useCodeTokens(
   language: string,
   isOpen: boolean,
 ): HighlightLine[] | null {
-  const grammar = isOpen || code.length > longestCode ? undefined : grammarForSeq59(language);
-  const hasColours = grammar !== undefined && grammar !== 'text';
+  const canHaveColours = !isOpen && language !== '' && code.length <= longestCode;
   const key = useMemo(
-    () => (hasColours ? `${language}:${codeHash(code)}` : ''),
-    [code, hasColours, language],
+    () => (canHaveColours ? `${language}:${codeHash(code)}` : ''),
+    [code, canHaveColours, language],
   );
   const isNear = useNearViewport(element, codeTokenCache.has(key));
   const [shown, setShown] = useState<{ key: string; tokens: HighlightLine[] | null }>();
 
   useEffect(() => {
     if (!key || codeTokenCache.has(key)) return;
-    if (!isNear) return queueHighlight(key, code, language);
-    let isCurrent = true;
-    const show = () => {
-      const tokens = codeTokenCache.get(key)?.tokens ?? null;
-      // A long code takes several moments to draw; the page stays usable between them.
-      if (isCurrent) startTransition(() => setShown({ key, tokens }));
-    };
-    // Without colours the code is still there.
-    highlight({ key, code, language }).then(show, () => undefined);
-    return () => {
-      isCurrent = false;
-    };
+    return startAfterFirstScreen(async () => {
+      const { highlight, queueHighlight } = await loadPatiently(() => import('./highlightQueue'));
+      if (!isNear) return queueHighlight(key, code, language);
+      let isCurrent = true;
+      const show = () => {
+        const tokens = codeTokenCache.get(key)?.tokens ?? null;
+        // A long code takes several moments to draw; the page stays usable between them.
+        if (isCurrent) startTransition(() => setShown({ key, tokens }));
+      };
+      // Without colours the code is still there.
+      highlight({ key, code, language }).then(show, () => undefined);
+      return () => {
+        isCurrent = false;
+      };
+    });
   }, [code, isNear, key, language]);
 
   if (!key || !isNear) return null;

@@ -4,8 +4,11 @@ import { I18nProvider } from '../../i18n/I18nProvider';
 import { CANVAS_OPEN_EVENT } from '../canvas/openCanvas';
 import { downloadText } from '../code/downloadText';
 import { SortableTable } from './SortableTable';
+import { sorting } from './table/sorting';
 
 vi.mock('../code/downloadText', () => ({ downloadText: vi.fn() }));
+
+await sorting.load();
 
 const cellOf = (text: string) => ({ content: <b>{text}</b>, text });
 

@@ -1,7 +1,9 @@
 import { type ReactNode, Suspense, startTransition, useEffect, useState } from 'react';
+import { loadPatiently } from '../../engine/loading/loadPatiently';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
-import { nextSortState, type SortState, sortRowOrder, unsorted } from './table/sort';
+import { sorting } from './table/sorting';
+import { nextSortState, type SortState, unsorted } from './table/sortState';
 import './SortableTable.css';
 
 const TableActions = lazyNamed(() => import('./table/TableActions'), 'TableActions');
@@ -46,11 +48,23 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
   const fullRows = rows.map((row) => head.map((_, column) => row[column] ?? noCell));
   const styles = head.map((_, column) => ({
     textAlign: align[column] ?? undefined,
+    // An amount is read in one piece.
+    whiteSpace:
+      align[column] === 'right' && fullRows.every((row) => (row[column]?.text.length ?? 0) <= 16)
+        ? ('nowrap' as const)
+        : undefined,
     minWidth: fullRows.some((row) => (row[column]?.text.length ?? 0) > longText)
       ? leastTextWidth
       : undefined,
   }));
-  const order = sortRowOrder(fullRows.map(textsOf), sort.col, sort.dir);
+  const order =
+    sorting.ifLoaded()?.sortRowOrder(fullRows.map(textsOf), sort.col, sort.dir) ??
+    fullRows.map((_, row) => row);
+  const sortBy = (column: number) => {
+    const next = () => setSort(nextSortState(sort, column));
+    if (sorting.ifLoaded()) next();
+    else void loadPatiently(sorting.load).then(next);
+  };
   const shownTable = () => ({
     head: textsOf(head),
     rows: order.map((row) => textsOf(fullRows[row] ?? [])),
@@ -90,7 +104,7 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
                       data-sort-btn-seq62={column}
                       data-sort-dir-seq62={dir}
                       title={t(sortNames[dir])}
-                      onClick={() => setSort(nextSortState(sort, column))}
+                      onClick={() => sortBy(column)}
                     >
                       {content}
                     </button>

@@ -1,20 +1,10 @@
 import type { InnerContext } from './context';
-import { buildOfflineContext, saveOfflineContext } from './offlineContext';
 import { saveOpenThread } from './openThread';
 import { saveReasoningStore } from './reasoning';
 import { savePartials } from './stopped';
 import { watch } from './watch';
 
 const REASONING_SAVE_MS = 400;
-
-/** Keeps on the device what the workspace needs to open without its engine. */
-export function keepOfflineContext({ core, outside, now }: InnerContext): () => void {
-  return watch(core, ['authPhase', 'allBots', 'selection'], (state) => {
-    const { authPhase, allBots, selection } = state;
-    if (authPhase !== 'connected') return;
-    saveOfflineContext(buildOfflineContext(allBots, selection, now()), outside.device);
-  });
-}
 
 export function keepOpenThread({ core, outside }: InnerContext): () => void {
   return watch(core, ['selection'], ({ selection }) => {

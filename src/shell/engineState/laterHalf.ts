@@ -1,6 +1,7 @@
 import { cloudLogoutRequest } from '../../engine/signIn';
 import { type EventStreamHandle, openEventStream } from '../../engine/stream/openEventStream';
 import type { InnerContext } from './context';
+import { keepOfflineContext } from './keepOfflineContext';
 import { createLiveFeed } from './live';
 import { createLocalQueue } from './localQueue';
 import { createMessageActions } from './messageActions';
@@ -58,6 +59,7 @@ export function createLaterHalf(context: InnerContext, signOut: () => void) {
 
     start(): () => void {
       const ends = [
+        keepOfflineContext(context),
         watch(core, ['authPhase'], followStream),
         watch(core, ['localQueue'], queue.save),
         watch(core, ['authPhase', 'liveBusySeq70', 'localQueue', 'allBots', 'sending'], queue.run),

@@ -1,11 +1,6 @@
 import { isArchivedBot, mainSelectionOf, nextVisibleBot } from './bots';
 import type { InnerContext } from './context';
-import {
-  keepOfflineContext,
-  keepOpenThread,
-  keepReasoning,
-  keepStoppedAnswers,
-} from './keepOnDevice';
+import { keepOpenThread, keepReasoning, keepStoppedAnswers } from './keepOnDevice';
 import type { LaterState } from './later';
 import { isSignedIn } from './sessionRules';
 import type { EngineCore } from './types';
@@ -80,9 +75,7 @@ function followSelection({ core, actions }: InnerContext): () => void {
 
 /** Everything that happens by itself. The result ends all of it. */
 export function startLifecycle(context: InnerContext, later: LaterState): () => void {
-  // The order counts: what was known is stored before a phase begins to replace it.
   const ends = [
-    keepOfflineContext(context),
     followSelection(context),
     followPhase(context),
     keepOpenThread(context),

@@ -2,11 +2,11 @@ import { type DeviceStorage, deviceStorage, readJson } from '../../engine/device
 import { asRecord } from '../../engine/records/coerce';
 import type { Bot, Thread } from '../../engine/records/types';
 import { hasThread, mainThreadOf } from './bots';
+import { offlineContextKey } from './clearOfflineContext';
 import { sameJson } from './sameJson';
 import type { Selection } from './types';
 
 export const OFFLINE_CONTEXT_MAX_BOTS = 50;
-const key = 'tolva-offline-context-v1';
 
 export interface OfflineBot {
   id: string;
@@ -72,7 +72,7 @@ export function saveOfflineContext(
   if (!context) return false;
   const stored = readOfflineContext(storage);
   if (stored && sameJson({ ...stored, savedAt: 0 }, { ...context, savedAt: 0 })) return true;
-  return storage.write(key, JSON.stringify(context));
+  return storage.write(offlineContextKey, JSON.stringify(context));
 }
 
 function isValidOfflineBot(value: unknown): value is OfflineBot {
@@ -93,7 +93,7 @@ function isValidOfflineBot(value: unknown): value is OfflineBot {
 
 /** Null for anything that this client cannot have written: it is then as if there were none. */
 export function readOfflineContext(storage: DeviceStorage = deviceStorage): OfflineContext | null {
-  const context = asRecord(readJson(storage, key));
+  const context = asRecord(readJson(storage, offlineContextKey));
   const { botId, threadId } = asRecord(context.selection);
   const { bots } = context;
   if (context.v !== 1 || context.paired !== true) return null;
@@ -102,10 +102,6 @@ export function readOfflineContext(storage: DeviceStorage = deviceStorage): Offl
   const selected = bots.find((bot) => bot.id === botId);
   const isComplete = selected?.threads.some((thread) => thread.threadId === threadId);
   return isComplete ? (context as unknown as OfflineContext) : null;
-}
-
-export function clearOfflineContext(storage: DeviceStorage = deviceStorage): void {
-  storage.remove(key);
 }
 
 const idleThread = (threadId: string, title: string): Thread => ({

@@ -2,8 +2,8 @@ import { setOfflineMode } from '../../engine/client/core';
 import { EngineError } from '../../engine/errors';
 import type { Session } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
+import { clearOfflineContext } from './clearOfflineContext';
 import type { InnerContext } from './context';
-import { clearOfflineContext, readOfflineContext, restoreOfflineBots } from './offlineContext';
 import { sameJson } from './sameJson';
 import { clearSessionHint, setSessionHint } from './sessionHint';
 import {
@@ -84,9 +84,10 @@ export function createSession(context: InnerContext) {
   }
 
   /** Opens what the device remembers of the workspace. False when it remembers nothing. */
-  function openOffline(): boolean {
+  async function openOffline(isCurrent: () => boolean): Promise<boolean> {
+    const { readOfflineContext, restoreOfflineBots } = await import('./offlineContext');
     const stored = readOfflineContext(outside.device);
-    if (!stored) return false;
+    if (!stored || !isCurrent()) return false;
     setOfflineMode(true);
     const { botId, threadId } = stored.selection;
     core.set({
@@ -106,7 +107,11 @@ export function createSession(context: InnerContext) {
     return true;
   }
 
-  function fail(error: unknown, phaseBefore: AuthPhase): false {
+  async function fail(
+    error: unknown,
+    phaseBefore: AuthPhase,
+    isCurrent: () => boolean,
+  ): Promise<false> {
     const status = statusOf(error);
     if (keepsSessionOnError(phaseBefore, status)) return false;
     if (isRefusedSession(status)) {
@@ -114,7 +119,10 @@ export function createSession(context: InnerContext) {
       setOfflineMode(false);
       return leave();
     }
-    if (isOfflineError(error, outside.isDeviceOffline()) && openOffline()) return false;
+    if (isOfflineError(error, outside.isDeviceOffline())) {
+      const isOpen = await openOffline(isCurrent).catch(() => false);
+      if (isOpen || !isCurrent()) return false;
+    }
     setOfflineMode(false);
     const unreachable =
       !(error instanceof EngineError) || error.status === 0 || error.status >= 500;
@@ -132,7 +140,7 @@ export function createSession(context: InnerContext) {
       .getSession()
       .then(
         (session) => isCurrent() && take(session),
-        (error) => isCurrent() && fail(error, phaseBefore),
+        (error) => isCurrent() && fail(error, phaseBefore, isCurrent),
       )
       .finally(() => {
         if (isCurrent()) check = null;

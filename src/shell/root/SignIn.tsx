@@ -3,6 +3,7 @@ import type { EngineState } from '../engineState/types';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import type { Theme } from '../theme/useThemePreference';
+import { Notice } from './Notice';
 import type { RootParts } from './rootParts';
 import { Screen } from './Screen';
 import type { PairIntent } from './slotProps';
@@ -56,6 +57,7 @@ export function SignIn({
       <Suspense fallback={null}>
         <ComputerSetup root={root} />
       </Suspense>
+      <Notice engine={engine} />
       {intent?.kind === 'qr' && <Screen name="PairIntentPendingNote" props={{ intent }} />}
     </div>
   );

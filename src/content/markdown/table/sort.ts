@@ -1,10 +1,4 @@
-export interface SortState {
-  /** The sorted column, or -1 for the order of the message. */
-  col: number;
-  dir?: 'asc' | 'desc';
-}
-
-export const unsorted: SortState = { col: -1 };
+import type { SortState } from './sortState';
 
 const currency = '[€$£¥₽₹]|eur|usd|gbp';
 const sortNumber = new RegExp(
@@ -78,10 +72,4 @@ export function sortRowOrder(
     const difference = compareSortCells(first, second);
     return (dir === 'asc' ? difference : -difference) || a - b;
   });
-}
-
-/** A click on a column: ascending, then descending, then the order of the message again. */
-export function nextSortState({ col, dir }: SortState, clicked: number): SortState {
-  if (col !== clicked || !dir) return { col: clicked, dir: 'asc' };
-  return dir === 'asc' ? { col, dir: 'desc' } : unsorted;
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { nextSortState, parseSortNumber, sortRowOrder, unsorted } from './sort';
+import { parseSortNumber, sortRowOrder } from './sort';
+import { nextSortState, unsorted } from './sortState';
 import { csvExportFileName, tableExportCsv, tableExportHtml, tableExportTsv } from './tableExport';
 
 it.each([

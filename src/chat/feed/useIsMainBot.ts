@@ -1,0 +1,7 @@
+import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../screen/ChatParts';
+
+export const useIsMainBot = (): boolean =>
+  useStore(useChat().engine, ({ selectedBot }) =>
+    Boolean(selectedBot?.chiefOfStaff || selectedBot?.isDefault),
+  );

@@ -1,0 +1,77 @@
+import { Check, Copy, Download, WrapText } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { writeClipboardText } from '../clipboard';
+import { downloadText } from './downloadText';
+import { snippetFileName } from './snippetFile';
+
+const statusTime = 1600;
+const copyNames = {
+  idle: 'Скопировать код',
+  done: 'Скопировано',
+  fail: 'Не удалось скопировать',
+};
+
+function CopyButton({ code }: { code: string }) {
+  const { t } = useI18n();
+  const [status, setStatus] = useState<keyof typeof copyNames>('idle');
+  useEffect(() => {
+    if (status === 'idle') return;
+    const timer = setTimeout(() => setStatus('idle'), statusTime);
+    return () => clearTimeout(timer);
+  }, [status]);
+  const name = t(copyNames[status]);
+  return (
+    <button
+      type="button"
+      className="code-block-seq59__btn"
+      data-code-copy-seq59={status}
+      title={name}
+      aria-label={name}
+      onClick={async () => setStatus((await writeClipboardText(code)) ? 'done' : 'fail')}
+    >
+      {status === 'done' ? <Check size={15} /> : <Copy size={15} />}
+      <span>{status === 'idle' ? t('Копировать') : name}</span>
+    </button>
+  );
+}
+
+interface CodeActionsProps {
+  code: string;
+  lang: string;
+  isWrapped: boolean;
+  onWrap: () => void;
+}
+
+/** What can be done with a code that stands in an answer. */
+export function CodeActions({ code, lang, isWrapped, onWrap }: CodeActionsProps) {
+  const { t } = useI18n();
+  const wrapName = t('Переносить строки');
+  const downloadName = t('Скачать файлом');
+  return (
+    <>
+      <button
+        type="button"
+        className="code-block-seq59__btn code-block-seq59__btn--icon"
+        data-code-wrap-seq59
+        aria-pressed={isWrapped}
+        title={wrapName}
+        aria-label={wrapName}
+        onClick={onWrap}
+      >
+        <WrapText size={15} />
+      </button>
+      <button
+        type="button"
+        className="code-block-seq59__btn code-block-seq59__btn--icon"
+        data-code-download-seq59
+        title={downloadName}
+        aria-label={downloadName}
+        onClick={() => downloadText(snippetFileName(lang), code)}
+      >
+        <Download size={15} />
+      </button>
+      <CopyButton code={code} />
+    </>
+  );
+}
