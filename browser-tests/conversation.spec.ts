@@ -148,6 +148,9 @@ test('a rich answer that was reloaded all the time reads like one opened later',
   await expect(code).toHaveCount(4);
   const source = [...text.matchAll(/```ts\n(.*?)\n```/gs)].map(([, lines]) => lines);
   expect((await code.allTextContents()).map((lines) => lines.trimEnd())).toEqual(source);
+  // The buttons come after the words.
+  await expect(answer.getByRole('button', { name: 'Copy code' })).toHaveCount(4);
+  await expect(answer.getByRole('button', { name: 'Copy table' })).toHaveCount(4);
   const shown = await answer.innerText();
   await page.reload();
   await expect(answer).toHaveText(shown, { useInnerText: true });
