@@ -1,0 +1,57 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { root } from '../setup.mjs';
+
+const freePort = () =>
+  new Promise((resolve, reject) => {
+    const server = createServer().once('error', reject);
+    server.listen(0, '127.0.0.1', () => {
+      const { port } = server.address();
+      server.close(() => resolve(port));
+    });
+  });
+
+/** An engine with a port and data of its own. */
+export async function startEngine() {
+  const port = await freePort();
+  const data = mkdtempSync(join(tmpdir(), 'tolva-bench-'));
+  const child = spawn(process.execPath, [join(root, 'dist', 'engine', 'main.js')], {
+    env: { ...process.env, PORT: String(port), TOLVA_DATA: data, TOLVA_TEST: '1' },
+    stdio: ['ignore', 'ignore', 'inherit'],
+  });
+  const url = `http://127.0.0.1:${port}`;
+
+  async function call(path, body) {
+    const answer = await fetch(url + path, {
+      method: body ? 'POST' : 'GET',
+      headers: { 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    if (!answer.ok) throw new Error(`${path}: ${answer.status} ${await answer.text()}`);
+    return answer.json();
+  }
+
+  for (let attempt = 0; ; attempt += 1) {
+    const isUp = await call('/api/auth/session').catch(() => null);
+    if (isUp) break;
+    if (attempt > 200) throw new Error('The engine did not start.');
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+  return {
+    url,
+    control: (order) => call('/__control', order),
+    async findBot(name) {
+      const { bots } = await call('/api/bots?messages=1');
+      return bots.find((bot) => bot.name === name);
+    },
+    async stop() {
+      const ended = new Promise((resolve) => child.once('exit', resolve));
+      child.kill();
+      await ended;
+      rmSync(data, { recursive: true, force: true });
+    },
+  };
+}

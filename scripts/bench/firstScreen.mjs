@@ -1,0 +1,42 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { brotliCompressSync } from 'node:zlib';
+import { root } from '../setup.mjs';
+import { openPage } from './page.mjs';
+
+/** Runs in the page: notes when the first words can be read. */
+function watchForWords() {
+  const observer = new MutationObserver(() => {
+    if (!document.querySelector('.message-list .message-md-seq58 p')) return;
+    observer.disconnect();
+    performance.mark('readable');
+  });
+  observer.observe(document, { childList: true, subtree: true });
+}
+
+/** What the browser really fetches until the conversation can be read. */
+export async function measureFirstScreen(browser, engine) {
+  const { page, close } = await openPage(browser, engine.url, watchForWords);
+  await page.waitForFunction(() => performance.getEntriesByName('readable').length > 0);
+  const { readable, scripts } = await page.evaluate(() => {
+    const [{ startTime: readable }] = performance.getEntriesByName('readable');
+    const loaded = performance.getEntriesByType('resource');
+    const scripts = loaded
+      .filter(({ name, startTime }) => /\/assets\/.*\.js$/.test(name) && startTime < readable)
+      .map(({ name }) => new URL(name).pathname);
+    return { readable, scripts };
+  });
+  await close();
+  const sizes = scripts.map(
+    (path) => brotliCompressSync(readFileSync(join(root, 'dist', 'client', path))).length / 1024,
+  );
+  return [
+    {
+      name: 'JavaScript until the conversation can be read (brotli)',
+      value: sizes.reduce((sum, size) => sum + size, 0),
+      unit: 'KB',
+      reference: `${scripts.length} files, ${Math.round(readable)} ms`,
+      limit: 150,
+    },
+  ];
+}

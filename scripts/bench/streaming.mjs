@@ -1,0 +1,120 @@
+import { openBot, openPage, readMetric, rowsOf } from './page.mjs';
+
+/** Runs in the page: counts what React draws, block by block, and the tasks over 50 ms. */
+function watchDrawing() {
+  const seen = { frame: 0, drawings: [], longTasks: [] };
+  window.bench = seen;
+  const nextFrame = () => {
+    seen.frame += 1;
+    requestAnimationFrame(nextFrame);
+  };
+  requestAnimationFrame(nextFrame);
+  new PerformanceObserver((list) => {
+    for (const { duration } of list.getEntries()) seen.longTasks.push(duration);
+  }).observe({ type: 'longtask' });
+
+  // React marks with this flag what it has really called.
+  const hasWorked = 1;
+  const isBlock = ({ memoizedProps: props }) =>
+    props && typeof props === 'object' && 'isOpen' in props && 'context' in props;
+  const countBlocks = (fiber) => {
+    let blocks = isBlock(fiber) && fiber.flags & hasWorked ? 1 : 0;
+    if (fiber.child === fiber.alternate?.child) return blocks;
+    for (let child = fiber.child; child; child = child.sibling) blocks += countBlocks(child);
+    return blocks;
+  };
+  window.__REACT_DEVTOOLS_GLOBAL_HOOK__ = {
+    supportsFiber: true,
+    inject: () => 1,
+    onCommitFiberRoot(_id, { current }) {
+      const blocks = countBlocks(current);
+      if (blocks > 0) seen.drawings.push({ frame: seen.frame, blocks });
+    },
+    onPostCommitFiberRoot() {},
+    onCommitFiberUnmount() {},
+  };
+}
+
+/** Runs in a bare page: the same text grows in plain paragraphs, a piece for each frame. */
+function streamPlainly(text) {
+  const pieces = text.match(/[\s\S]{1,40}/g) ?? [];
+  let paragraph = document.body.appendChild(document.createElement('p'));
+  return new Promise((done) => {
+    const add = () => {
+      const piece = pieces.shift();
+      if (piece === undefined) return done();
+      paragraph.append(piece);
+      if (piece.includes('\n\n'))
+        paragraph = document.body.appendChild(document.createElement('p'));
+      window.scrollTo(0, document.body.scrollHeight);
+      requestAnimationFrame(add);
+    };
+    add();
+  });
+}
+
+const readLongest = (page) => page.evaluate(() => Math.max(0, ...window.bench.longTasks));
+
+/** An answer of 60 KB with code in it, whose colours are loaded meanwhile. */
+export async function measureStreaming(browser, engine) {
+  const bot = await engine.findBot('Otto');
+  const { page, session, close } = await openPage(browser, engine.url, watchDrawing);
+  await openBot(page, bot);
+  await page.locator('[data-chat-find590-open]').waitFor({ state: 'attached' });
+  await page.locator('#tolva-composer').fill('long');
+  await page.keyboard.press('Enter');
+  await page.locator('.message--streaming p').first().waitFor();
+  const workBefore = await readMetric(session, 'TaskDuration');
+  await page.evaluate(() => {
+    window.bench.drawings = [];
+    window.bench.longTasks = [];
+  });
+  await page.locator('.message--streaming').waitFor({ state: 'detached', timeout: 120_000 });
+  const work = (await readMetric(session, 'TaskDuration')) - workBefore;
+  const longest = await readLongest(page);
+  const drawings = await page.evaluate(() => window.bench.drawings);
+  const text = await rowsOf(page).last().innerText();
+  await close();
+
+  const bare = await openPage(browser);
+  await bare.page.evaluate(watchDrawing);
+  const plainBefore = await readMetric(bare.session, 'TaskDuration');
+  await bare.page.evaluate(streamPlainly, text);
+  const plainWork = (await readMetric(bare.session, 'TaskDuration')) - plainBefore;
+  const plainLongest = await readLongest(bare.page);
+  await bare.close();
+
+  const blocks = drawings.reduce((sum, drawing) => sum + drawing.blocks, 0);
+  const frames = new Set(drawings.map(({ frame }) => frame)).size;
+  const tellTask = (ms) => (ms > 0 ? `${Math.round(ms)} ms` : 'under 50 ms');
+  return [
+    {
+      name: 'Blocks drawn for a new piece of text',
+      value: blocks / drawings.length,
+      reference: `${drawings.length} pieces`,
+      // A piece that ends one block and begins the next draws both.
+      limit: 1.1,
+    },
+    {
+      name: 'Drawings in a frame while an answer streams',
+      value: drawings.length / frames,
+      reference: `${frames} frames`,
+      limit: 1.05,
+    },
+    {
+      name: 'Longest task while 60 KB stream in and colours load',
+      value: longest,
+      shown: tellTask(longest),
+      reference: `plain text: ${tellTask(plainLongest)}`,
+      limit: 50,
+      unit: 'ms',
+      isBusy: plainLongest > 50,
+    },
+    {
+      name: 'Work for the whole answer',
+      value: work * 1000,
+      unit: 'ms',
+      reference: `plain text: ${Math.round(plainWork * 1000)} ms`,
+    },
+  ];
+}
