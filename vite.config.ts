@@ -16,6 +16,8 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'es2022',
     sourcemap: false,
+    // Grammars and diagrams are large, and load when a message needs them.
+    chunkSizeWarningLimit: 3000,
     modulePreload: false,
     rolldownOptions: { output: { codeSplitting: chunkGroups(import.meta.dirname) } },
   },
