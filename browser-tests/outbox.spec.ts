@@ -26,6 +26,8 @@ async function openChat(context: BrowserContext, engine: TestEngine): Promise<Pa
   const page = await context.newPage();
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
+  // Whoever sends and leaves before the page is complete finds the text in the field again.
+  await expect(page.locator('[data-chat-find590-open]')).toBeAttached();
   return page;
 }
 

@@ -26,7 +26,6 @@ const bind = (core: RequestCore, endpoints: object) =>
   );
 
 const later = loadOnce(() => import('../endpoints/later'));
-export const loadLaterEndpoints = later.load;
 
 export interface EngineClient
   extends RequestCore,
