@@ -12,7 +12,14 @@ export function WorkingFace({ bot }: { bot: Bot }) {
   const isR18 = useR18Ui();
   const look = useBotLook(bot);
   if (isR18) {
-    return <MascotAvatar {...look} size={size} state="working" className="r18d-chat-mascot" />;
+    return (
+      <MascotAvatar
+        {...look}
+        size={size}
+        state="working"
+        className="r18d-chat-mascot working-face"
+      />
+    );
   }
   const eye = resolveEyeLook(bot);
   return (
@@ -22,6 +29,7 @@ export function WorkingFace({ bot }: { bot: Bot }) {
       variant={eye?.variant}
       size={size}
       state="working"
+      className="working-face"
     />
   );
 }
