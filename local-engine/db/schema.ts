@@ -262,6 +262,28 @@ const versions = [
   );
   CREATE INDEX sharesOfAccount ON shares (accountId, createdAt);
   `,
+  // Finds parts of words: the index keeps each run of three letters, but not the text itself.
+  `
+  CREATE VIRTUAL TABLE messageIndex USING fts5 (
+    text, content = '', contentless_delete = 1, tokenize = 'trigram remove_diacritics 1'
+  );
+  CREATE VIEW messageTexts AS
+    SELECT seq, replace(replace(concat_ws(char(10),
+      record ->> '$.text', record ->> '$.card.title', record ->> '$.card.subtitle'
+    ), 'ё', 'е'), 'Ё', 'Е') AS text FROM messages;
+  INSERT INTO messageIndex (rowid, text) SELECT seq, text FROM messageTexts;
+  CREATE TRIGGER indexNewMessage AFTER INSERT ON messages BEGIN
+    INSERT INTO messageIndex (rowid, text) SELECT seq, text FROM messageTexts WHERE seq = new.seq;
+  END;
+  CREATE TRIGGER indexChangedMessage AFTER UPDATE OF record ON messages
+  WHEN old.record ->> '$.text' IS NOT new.record ->> '$.text' BEGIN
+    DELETE FROM messageIndex WHERE rowid = new.seq;
+    INSERT INTO messageIndex (rowid, text) SELECT seq, text FROM messageTexts WHERE seq = new.seq;
+  END;
+  CREATE TRIGGER forgetMessage AFTER DELETE ON messages BEGIN
+    DELETE FROM messageIndex WHERE rowid = old.seq;
+  END;
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

@@ -22,6 +22,7 @@ import { messages } from './messages';
 import { overview } from './overview';
 import { providers } from './providers';
 import { routines } from './routines';
+import { search } from './search';
 import { devices, session } from './session';
 import { shares } from './shares';
 import { skills } from './skills';
@@ -50,6 +51,7 @@ const areas = [
   github,
   connections,
   overview,
+  search,
   shares,
 ];
 

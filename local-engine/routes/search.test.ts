@@ -1,0 +1,85 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { TestEngine } from '../testEngine';
+
+interface Hit {
+  type: string;
+  title: string;
+  snippet?: string;
+  role?: string;
+  memoryPath?: string;
+}
+
+let engine: TestEngine;
+beforeAll(async () => {
+  engine = await TestEngine.start();
+});
+afterAll(() => engine.remove());
+
+async function find(q: string, more = ''): Promise<Hit[]> {
+  const path = `/api/tolva-search?q=${encodeURIComponent(q)}${more}`;
+  return (await engine.call<{ results: Hit[] }>('GET', path)).body.results;
+}
+
+/** What the user wrote and the search found; the practice bot quotes it. */
+const findWritten = async (q: string, more = '') =>
+  (await find(q, `&scope=messages${more}`))
+    .filter(({ role }) => role === 'user')
+    .map(({ snippet }) => snippet);
+
+async function write(text: string): Promise<string> {
+  const { body } = await engine.send(text);
+  await engine.idle();
+  return (body.message as { id: string }).id;
+}
+
+it('finds parts of words in both languages and marks them, with nothing else in the text', async () => {
+  await write('The bill of <Müller & Sons> arrived');
+  await write('Счёт от Ёлкина пришёл вчера');
+  const bill = 'The bill of &lt;Müller &amp; Sons&gt; arrived';
+  for (const [query, found] of [
+    ['RRIVE', bill.replace('rrive', '<mark>rrive</mark>')],
+    ['sons bill', bill.replace('bill', '<mark>bill</mark>').replace('Sons', '<mark>Sons</mark>')],
+    ['muller', bill],
+    ['елкин счет', '<mark>Счёт</mark> от <mark>Ёлкин</mark>а пришёл вчера'],
+    ['от', 'Счёт <mark>от</mark> Ёлкина пришёл вчера'],
+  ]) {
+    expect(await findWritten(query as string)).toEqual([found]);
+  }
+  for (const nothing of ['zebra', 'bill zebra', '"', '  ']) expect(await find(nothing)).toEqual([]);
+});
+
+it('finds titles and notes beside messages, and leaves out routines and other bots', async () => {
+  const { id } = await engine.mainBot();
+  const say = (threadId: unknown) =>
+    engine.call('POST', '/__control', {
+      do: 'say',
+      botId: id,
+      threadId,
+      message: { text: 'A heron flew by' },
+    });
+  const thread = await engine.call<{ task: { threadId: string } }>(
+    'POST',
+    `/api/bots/${id}/tasks`,
+    {
+      title: 'Herons of the delta',
+    },
+  );
+  const { threadId } = thread.body.task;
+  await say(threadId);
+  expect((await find('heron')).map(({ type }) => type)).toEqual(['thread', 'message']);
+  engine.engine.db.run(`UPDATE threads SET record = '{"automation":true}' WHERE id = ?`, threadId);
+  expect(await find('heron')).toEqual([]);
+  expect(await find('heron', '&exclude_cron=0')).toHaveLength(2);
+  expect(await find('heron', '&exclude_cron=0&bot_id=other')).toEqual([]);
+});
+
+it('follows what changes and forgets what was deleted', async () => {
+  const id = await write('The walrus sings');
+  const { db } = engine.engine;
+  const change = "UPDATE messages SET record = json_set(record, '$.text', 'An otter') WHERE id = ?";
+  db.run(change, id);
+  expect(await findWritten('walrus')).toEqual([]);
+  expect(await findWritten('otter')).toEqual(['An <mark>otter</mark>']);
+  db.run('DELETE FROM messages WHERE id = ?', id);
+  expect(await findWritten('otter')).toEqual([]);
+});

@@ -1,0 +1,21 @@
+import { Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { Input } from '../http/input';
+import { describeIndex, search as runSearch, searchScopes } from '../workspace/search';
+
+export const search = new Hono<ApiEnv>()
+  .get('/tolva-search', (c) => {
+    const query = new Input(c.req.query());
+    const limit = Number(c.req.query('limit') ?? 30);
+    return c.json(
+      runSearch(c.var.workspace, {
+        text: query.optionalText('q', { max: 300, mayBeBlank: true }) ?? '',
+        scope: query.optionalOneOf('scope', searchScopes) ?? 'all',
+        withoutRoutines: c.req.query('exclude_cron') !== '0',
+        limit: Math.min(100, Math.max(1, Math.round(limit) || 30)),
+        botId: query.optionalText('bot_id'),
+        threadId: query.optionalText('thread_id'),
+      }),
+    );
+  })
+  .get('/tolva-search/stats', (c) => c.json(describeIndex(c.var.workspace)));

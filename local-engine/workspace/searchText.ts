@@ -1,0 +1,47 @@
+const before = 40;
+const after = 160;
+
+/** Capitals and ё do not matter. The result has the length of the text, so that places agree. */
+export function foldText(text: string): string {
+  const folded = text.toLowerCase().replaceAll('ё', 'е');
+  return folded.length === text.length ? folded : text;
+}
+
+export const wordsOf = (folded: string): string[] => [
+  ...new Set(folded.match(/[\p{L}\p{N}]+(?:[.@_/-][\p{L}\p{N}]+)*/gu)),
+];
+
+export function findMatch(text: string, words: string[]): boolean {
+  const folded = foldText(text);
+  return words.every((word) => folded.includes(word));
+}
+
+const escapes: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
+const asHtml = (text: string) => text.replace(/[&<>]/g, (sign) => escapes[sign] ?? sign);
+
+/** The piece of the text around its first match, as HTML with nothing in it but marked matches. */
+export function markMatches(text: string, words: string[]): string {
+  const folded = foldText(text);
+  const places = words.map((word) => folded.indexOf(word)).filter((place) => place >= 0);
+  const first = places.length > 0 ? Math.min(...places) : 0;
+  const start = first <= before ? 0 : text.indexOf(' ', first - before) + 1 || first;
+  const from = Math.min(start, first);
+  const end = Math.min(text.length, first + after);
+  const piece = folded.slice(0, end);
+
+  let marked = '';
+  let at = from;
+  while (at < end) {
+    let [next, length] = [end, 0];
+    for (const word of words) {
+      const place = piece.indexOf(word, at);
+      if (place >= 0 && (place < next || (place === next && word.length > length))) {
+        [next, length] = [place, word.length];
+      }
+    }
+    marked += asHtml(text.slice(at, next));
+    if (length > 0) marked += `<mark>${asHtml(text.slice(next, next + length))}</mark>`;
+    at = next + length;
+  }
+  return `${from > 0 ? '…' : ''}${marked.replace(/\s+/g, ' ').trim()}${at < text.length ? '…' : ''}`;
+}
