@@ -1,14 +1,117 @@
 import { Hono } from 'hono';
-import type { ApiEnv } from '../context';
-import { listSecrets } from '../workspace/secrets';
+import type { ApiEnv, Workspace } from '../context';
+import { type Input, readInput } from '../http/input';
+import { Refusal } from '../http/refusal';
+import { listBots } from '../workspace/bots';
+import {
+  addSecret,
+  changeSecret,
+  deleteSecret,
+  listSecrets,
+  openSecret,
+  type SecretFacts,
+} from '../workspace/secrets';
 
-export const vault = new Hono<ApiEnv>().get('/vault', (c) => {
-  const w = c.var.workspace;
-  return c.json({
-    secrets: listSecrets(w, 'secret'),
-    logins: listSecrets(w, 'login'),
-    onePassword: { connected: false },
-    bitwarden: { connected: false },
-    bitwardenSecrets: { connected: false },
+const secretValue = { max: 20_000, mayBeBlank: true };
+
+/** What a login keeps locked away. */
+interface LoginValue {
+  username: string;
+  password: string;
+  totp?: string;
+}
+
+/** Nothing is open to a bot that was not named. */
+function readBots(w: Workspace, input: Input): SecretFacts['bots'] {
+  if (input.fields.bots === 'all') return 'all';
+  const known = new Set(listBots(w).map(({ id }) => id));
+  const bots = input.texts('bots').filter((id) => known.has(id));
+  if (bots.length === 0) throw input.bad('bots', 'must name a bot of this workspace, or be "all"');
+  return bots;
+}
+
+function readName(w: Workspace, name: string, ownId?: string): string {
+  const isTaken = listSecrets(w, 'secret').some((one) => one.name === name && one.id !== ownId);
+  if (isTaken) {
+    throw new Refusal(409, 'name_taken', `The Vault already holds “${name}”. Replace its value.`);
+  }
+  return name;
+}
+
+export const vault = new Hono<ApiEnv>()
+  .get('/vault', (c) => {
+    const w = c.var.workspace;
+    return c.json({
+      secrets: listSecrets(w, 'secret'),
+      logins: listSecrets(w, 'login'),
+      onePassword: { connected: false },
+      bitwarden: { connected: false },
+      bitwardenSecrets: { connected: false },
+    });
+  })
+  .post('/vault/secrets', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const id = addSecret(w, {
+      kind: 'secret',
+      name: readName(w, input.text('name').trim()),
+      value: input.text('value', secretValue),
+      facts: { bots: readBots(w, input) },
+    });
+    return c.json({ id }, 201);
+  })
+  .patch('/vault/secrets/:id', async (c) => {
+    const w = c.var.workspace;
+    const { id } = c.req.param();
+    const input = await readInput(c);
+    const name = input.optionalText('name')?.trim();
+    changeSecret(w, 'secret', id, {
+      name: name && readName(w, name, id),
+      value: input.optionalText('value', secretValue),
+    });
+    return c.json({ ok: true });
+  })
+  .delete('/vault/secrets/:id', (c) => {
+    deleteSecret(c.var.workspace, 'secret', c.req.param('id'));
+    return c.json({ keysOff: [] });
+  })
+  .post('/logins', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const site = input.text('site').trim();
+    const value: LoginValue = {
+      username: input.text('username').trim(),
+      password: input.text('password', secretValue),
+      totp: input.optionalText('totp'),
+    };
+    const id = addSecret(w, {
+      kind: 'login',
+      name: site,
+      value: JSON.stringify(value),
+      facts: { site, bots: readBots(w, input), exactHost: input.optionalFlag('exactHost') ?? true },
+    });
+    return c.json({ id }, 201);
+  })
+  .patch('/logins/:id', async (c) => {
+    const w = c.var.workspace;
+    const { id } = c.req.param();
+    const input = await readInput(c);
+    const stored: LoginValue = JSON.parse(openSecret(w, 'login', id));
+    const value: LoginValue = {
+      username: input.optionalText('username')?.trim() ?? stored.username,
+      password: input.optionalText('password', secretValue) ?? stored.password,
+      totp: input.optionalText('totp') ?? stored.totp,
+    };
+    const site = input.optionalText('site')?.trim();
+    const exactHost = input.optionalFlag('exactHost');
+    changeSecret(w, 'login', id, {
+      name: site,
+      value: JSON.stringify(value),
+      facts: { ...(site && { site }), ...(exactHost !== undefined && { exactHost }) },
+    });
+    return c.json({ ok: true });
+  })
+  .delete('/logins/:id', (c) => {
+    deleteSecret(c.var.workspace, 'login', c.req.param('id'));
+    return c.json({ ok: true });
   });
-});

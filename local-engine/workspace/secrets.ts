@@ -41,20 +41,25 @@ export interface NewSecret {
   facts: SecretFacts;
 }
 
-/** Locks a value away. A value of the same kind and name is replaced. */
-export function keepSecret(w: Workspace, { kind, name, value, facts }: NewSecret): string {
-  const known = w.db.first<{ id: string }>(
-    'SELECT id FROM secrets WHERE accountId = ? AND kind = ? AND name = ?',
-    w.accountId,
-    kind,
-    name,
-  );
-  const [id, now] = [known?.id ?? newId(), w.clock.now()];
+/** Locks a value away. A value of the same kind and name is replaced; whoever used it still may. */
+export function keepSecret(w: Workspace, secret: NewSecret): string {
+  const known = listSecrets(w, secret.kind).find(({ name }) => name === secret.name);
+  if (!known) return addSecret(w, secret);
+  const { bots } = secret.facts;
+  changeSecret(w, secret.kind, known.id, {
+    value: secret.value,
+    facts: {
+      bots: bots === 'all' || known.bots === 'all' ? 'all' : [...new Set([...known.bots, ...bots])],
+    },
+  });
+  return known.id;
+}
+
+export function addSecret(w: Workspace, { kind, name, value, facts }: NewSecret): string {
+  const [id, now] = [newId(), w.clock.now()];
   w.db.run(
     `INSERT INTO secrets (id, accountId, kind, name, sealed, record, createdAt, updatedAt)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?)
-      ON CONFLICT (id) DO UPDATE
-      SET sealed = excluded.sealed, record = excluded.record, updatedAt = excluded.updatedAt`,
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     w.accountId,
     kind,
@@ -82,16 +87,21 @@ export function findSecret(w: Workspace, kind: SecretKind, id: string): StoredSe
   return secret;
 }
 
-export function changeFacts(
-  w: Workspace,
-  kind: SecretKind,
-  id: string,
-  change: Partial<SecretFacts>,
-) {
-  const { bots, site, exactHost, lastUsedAt } = { ...findSecret(w, kind, id), ...change };
+export interface SecretChange {
+  name?: string;
+  value?: string;
+  facts?: Partial<SecretFacts>;
+}
+
+export function changeSecret(w: Workspace, kind: SecretKind, id: string, change: SecretChange) {
+  const stored = findSecret(w, kind, id);
+  const { bots, site, exactHost, lastUsedAt } = { ...stored, ...change.facts };
   const facts: SecretFacts = { bots, site, exactHost, lastUsedAt };
   w.db.run(
-    'UPDATE secrets SET record = ?, updatedAt = ? WHERE id = ?',
+    `UPDATE secrets SET name = ?, sealed = COALESCE(?, sealed), record = ?, updatedAt = ?
+      WHERE id = ?`,
+    change.name ?? stored.name,
+    change.value === undefined ? null : w.safe.seal(change.value),
     JSON.stringify(facts),
     w.clock.now(),
     id,
@@ -101,5 +111,19 @@ export function changeFacts(
 /** Lets one more bot use what is stored. */
 export function shareSecret(w: Workspace, kind: SecretKind, id: string, botId: string): void {
   const { bots } = findSecret(w, kind, id);
-  if (bots !== 'all') changeFacts(w, kind, id, { bots: [...new Set([...bots, botId])] });
+  if (bots !== 'all')
+    changeSecret(w, kind, id, { facts: { bots: [...new Set([...bots, botId])] } });
+}
+
+export function deleteSecret(w: Workspace, kind: SecretKind, id: string): void {
+  w.db.run('DELETE FROM secrets WHERE id = ?', findSecret(w, kind, id).id);
+}
+
+/** The value itself, for the one call that needs it. */
+export function openSecret(w: Workspace, kind: SecretKind, id: string): string {
+  const row = w.db.first<{ sealed: string }>(
+    'SELECT sealed FROM secrets WHERE id = ?',
+    findSecret(w, kind, id).id,
+  );
+  return w.safe.open(row?.sealed ?? '');
 }

@@ -1,0 +1,83 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { workspaceOf } from '../context';
+import { TestEngine } from '../testEngine';
+import { keepSecret, openSecret, type SecretKind } from '../workspace/secrets';
+
+let engine: TestEngine;
+beforeAll(async () => {
+  engine = await TestEngine.start();
+});
+afterAll(() => engine.remove());
+
+interface Entry {
+  id: string;
+  name: string;
+  site?: string;
+  bots: 'all' | string[];
+  exactHost?: boolean;
+}
+const listed = async () =>
+  (await engine.call<{ secrets: Entry[]; logins: Entry[] }>('GET', '/api/vault')).body;
+const accountId = () =>
+  engine.engine.db.first<{ id: string }>('SELECT id FROM accounts')?.id as string;
+const openValue = (kind: SecretKind, id: string) =>
+  openSecret(workspaceOf(engine.engine, accountId()), kind, id);
+
+it('keeps values that never come out again, neither through a call nor on the disk', async () => {
+  const { id: bot } = await engine.mainBot();
+  const secret = { name: ' Weather key ', value: ' sk-walrus-1 ', bots: [bot] };
+  const { status, body } = await engine.call('POST', '/api/vault/secrets', secret);
+  expect(status).toBe(201);
+  const id = String(body.id);
+  expect(openValue('secret', id)).toBe(' sk-walrus-1 ');
+  await engine.call('PATCH', `/api/vault/secrets/${id}`, { name: 'Weather' });
+  expect(openValue('secret', id)).toBe(' sk-walrus-1 ');
+  await engine.call('PATCH', `/api/vault/secrets/${id}`, { value: 'sk-otter-2' });
+  expect(openValue('secret', id)).toBe('sk-otter-2');
+
+  const vault = await listed();
+  expect(vault.secrets).toMatchObject([{ id, name: 'Weather', bots: [bot] }]);
+  const files = ['tolva.db', 'tolva.db-wal'].map((name) => readFileSync(join(engine.folder, name)));
+  const all = JSON.stringify(vault) + Buffer.concat(files).toString('latin1');
+  expect(all).not.toMatch(/walrus|otter/);
+
+  expect((await engine.call('DELETE', `/api/vault/secrets/${id}`)).body).toEqual({ keysOff: [] });
+  expect((await listed()).secrets).toEqual([]);
+});
+
+it('changes only what is sent of a login', async () => {
+  const login = { site: 'shop.test', username: 'ann', password: 'pass', totp: 'SEED', bots: 'all' };
+  const id = String((await engine.call('POST', '/api/logins', login)).body.id);
+  await engine.call('PATCH', `/api/logins/${id}`, { password: 'new', exactHost: false });
+  expect(JSON.parse(openValue('login', id))).toEqual({
+    username: 'ann',
+    password: 'new',
+    totp: 'SEED',
+  });
+  expect((await listed()).logins).toMatchObject([
+    { site: 'shop.test', bots: 'all', exactHost: false },
+  ]);
+});
+
+it('opens nothing to bots that were not named, and overwrites no secret of the same name', async () => {
+  const add = (fields: object) =>
+    engine.call('POST', '/api/vault/secrets', { name: 'Key', value: 'first', ...fields });
+  for (const bots of [undefined, [], ['stranger'], 'some']) {
+    expect((await add({ bots })).status).toBe(400);
+  }
+  expect((await add({ bots: 'all' })).status).toBe(201);
+  expect((await add({ bots: 'all', value: 'second' })).body.code).toBe('name_taken');
+});
+
+it('leaves a secret to those who had it when another bot saves it again', async () => {
+  const w = workspaceOf(engine.engine, accountId());
+  const keep = (bot: string) =>
+    keepSecret(w, { kind: 'secret', name: 'Shared', value: bot, facts: { bots: [bot] } });
+  const id = keep('a');
+  expect(keep('b')).toBe(id);
+  const shared = (await listed()).secrets.find(({ name }) => name === 'Shared');
+  expect(shared?.bots).toEqual(['a', 'b']);
+  expect(openValue('secret', id)).toBe('b');
+});
