@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { HttpBindings } from '@hono/node-server';
 import { ensureLoopbackAccount } from './accounts/accounts';
 import type { Caller } from './accounts/sessions';
+import { Backups } from './backup/backups';
 import { startNext } from './bot/conversation';
 import { startRoutines } from './bot/routineRuns';
 import { Turns } from './bot/turns';
@@ -24,6 +25,7 @@ export interface Engine {
   turns: Turns;
   files: FileStore;
   safe: Safe;
+  backups: Backups;
   mailbox: Mailbox;
   close(): void;
 }
@@ -60,6 +62,7 @@ export function openEngine(settings: Settings): Engine {
     turns,
     files: new FileStore(join(settings.dataFolder, 'files')),
     safe: openSafe(settings.dataFolder),
+    backups: new Backups(join(settings.dataFolder, 'backups')),
     mailbox: new Mailbox(),
     close() {
       turns.abandon();

@@ -66,6 +66,14 @@ export class Turns {
     this.running.clear();
   }
 
+  /** Drops the running turns of an account whose workspace is replaced. */
+  forget(accountId: string): void {
+    for (const turn of this.ofAccount(accountId)) {
+      turn.abandon();
+      this.running.delete(turn.threadId);
+    }
+  }
+
   /** Ends the turns that ran when the last process died, and goes on with what was waiting. */
   recover(engine: Engine): void {
     this.broken = engine.db.all<BrokenRow>("SELECT * FROM turns WHERE state = 'running'");

@@ -5,6 +5,7 @@
 // at the end of `db/schema.ts`. Stand-ins for outside services live in `vendors/`.
 import { Hono } from 'hono';
 import type { ApiEnv } from '../context';
+import { backup } from './backup';
 import { bots } from './bots';
 import { branches } from './branches';
 import { cards } from './cards';
@@ -53,6 +54,7 @@ const areas = [
   overview,
   search,
   shares,
+  backup,
 ];
 
 /** Paths that answer also without a valid session. */

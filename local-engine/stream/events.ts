@@ -81,6 +81,12 @@ export class Events {
     this.close(() => true);
   }
 
+  /** Makes every open page of an account read everything again. */
+  startAnew(accountId: string): void {
+    this.logOf(accountId).forget();
+    this.close((stream) => stream.accountId === accountId);
+  }
+
   forgetCursors(): void {
     for (const log of this.logs.values()) log.forget();
   }

@@ -12,8 +12,12 @@ export class FileStore {
   }
 
   /** Stores the whole content, safe on the disk, or nothing. Gives its size. */
-  async write(id: string, content: AsyncIterable<Uint8Array> | Uint8Array, max: number) {
-    const draft = `${this.pathOf(id)}.part`;
+  write(id: string, content: AsyncIterable<Uint8Array> | Uint8Array, max: number) {
+    return this.writeTo(this.pathOf(id), content, max);
+  }
+
+  async writeTo(path: string, content: AsyncIterable<Uint8Array> | Uint8Array, max: number) {
+    const draft = `${path}.part`;
     let bytes = 0;
     const count = new Transform({
       transform(piece: Uint8Array, _, next) {
@@ -27,7 +31,7 @@ export class FileStore {
       const file = await open(draft, 'r+');
       await file.sync();
       await file.close();
-      await rename(draft, this.pathOf(id));
+      await rename(draft, path);
     } catch (error) {
       await rm(draft, { force: true });
       throw error;
@@ -41,11 +45,17 @@ export class FileStore {
     return Readable.toWeb(createReadStream(this.pathOf(id))) as ReadableStream<Uint8Array>;
   }
 
+  /** Takes in a file that lies elsewhere, unless its content is here already. */
+  async adopt(id: string, path: string): Promise<void> {
+    if (!existsSync(this.pathOf(id)))
+      await this.write(id, createReadStream(path), Number.MAX_VALUE);
+  }
+
   async remove(id: string): Promise<void> {
     await rm(this.pathOf(id), { force: true });
   }
 
-  private pathOf(id: string): string {
+  pathOf(id: string): string {
     return join(this.folder, id);
   }
 }

@@ -1,0 +1,115 @@
+import { readFileSync } from 'node:fs';
+import { afterEach, expect, it } from 'vitest';
+import { workspaceOf } from '../context';
+import { type Answer, TestEngine } from '../testEngine';
+import { addFile } from '../workspace/files';
+import { changeNote } from '../workspace/memory';
+import { addSecret, listSecrets, openSecret } from '../workspace/secrets';
+
+const password = 'a long enough password';
+const engines: TestEngine[] = [];
+afterEach(async () => {
+  for (const engine of engines.splice(0)) await engine.remove();
+});
+
+async function start(): Promise<TestEngine> {
+  const engine = await TestEngine.start();
+  engines.push(engine);
+  return engine;
+}
+const workspaceIn = (engine: TestEngine) => workspaceOf(engine.engine, 'local');
+
+async function exportFrom(engine: TestEngine): Promise<Uint8Array<ArrayBuffer>> {
+  const path = '/api/workspace-backup/export-jobs/job';
+  let job = await engine.call('POST', path, { password });
+  while (job.body.state === 'running') job = await engine.call('GET', path);
+  expect(job.body).toMatchObject({ state: 'ready', filename: expect.stringMatching(/\.tolva$/) });
+  const file = await fetch(`${engine.url}/api/workspace-backup/download/${job.body.id}`);
+  return new Uint8Array(await file.arrayBuffer());
+}
+
+async function upload(engine: TestEngine, body: Uint8Array<ArrayBuffer>): Promise<string> {
+  const answer = await fetch(`${engine.url}/api/workspace-backup/upload`, { method: 'POST', body });
+  return ((await answer.json()) as { id: string }).id;
+}
+const preview = (engine: TestEngine, id: string, used = password): Promise<Answer> =>
+  engine.call('POST', '/api/workspace-backup/preview', { id, password: used });
+const restore = (engine: TestEngine, id: string, confirmation = 'RESTORE') =>
+  engine.call('POST', '/api/workspace-backup/restore', { id, confirmation });
+const textsIn = async (engine: TestEngine) => (await engine.messages()).map(({ text }) => text);
+
+it('brings a whole workspace to another engine, and replaces what was there', async () => {
+  const old = await start();
+  const { id: botId } = await old.mainBot();
+  const w = workspaceIn(old);
+  await old.send('A walrus sings');
+  const said = await old.idle().then((all) => all.map(({ text }) => text));
+  changeNote(w, botId, { path: 'MEMORY.md', text: 'Likes tea.', actor: 'user' });
+  const content = new TextEncoder().encode('figures');
+  const file = await addFile(w, { name: 'a.csv', mime: 'text/csv', content, maxBytes: 1e6 });
+  addSecret(w, { kind: 'secret', name: 'Key', value: 'sk-1', facts: { bots: [botId] } });
+  const archive = await exportFrom(old);
+  expect(Buffer.from(archive).toString('latin1')).not.toMatch(/walrus|sk-1|figures/);
+
+  const engine = await start();
+  await engine.send('Gone afterwards');
+  await engine.idle();
+  const id = await upload(engine, archive);
+  expect((await preview(engine, id)).body).toMatchObject({ ok: true, messages: said.length });
+  expect(await textsIn(engine)).toContain('Gone afterwards');
+  expect((await restore(engine, id)).status).toBe(200);
+
+  const restored = workspaceIn(engine);
+  expect(await textsIn(engine)).toEqual(said);
+  expect((await engine.call('GET', `/api/bots/${botId}/memory`)).body.text).toBe('Likes tea.');
+  expect(readFileSync(restored.files.pathOf(file.id), 'utf8')).toBe('figures');
+  const [secret] = listSecrets(restored, 'secret');
+  expect(openSecret(restored, 'secret', secret?.id ?? '')).toBe('sk-1');
+  const found = await engine.call('GET', '/api/tolva-search?q=alrus&scope=messages');
+  expect(found.body.totalReturned).toBeGreaterThan(0);
+  // The workspace goes on from there, also after a restart.
+  await engine.send('And on');
+  await engine.idle();
+  engines[1] = await engine.restart();
+  expect(await textsIn(engines[1])).toContain('And on');
+});
+
+it('changes nothing for a foreign or damaged file, a wrong password, or without a yes', async () => {
+  const engine = await start();
+  await engine.send('Still here');
+  const before = (await engine.idle()).map(({ text }) => text);
+  const archive = await exportFrom(engine);
+  const flipped = archive.slice();
+  flipped[flipped.length - 200] = (flipped.at(-200) ?? 0) ^ 1;
+  for (const [file, used, code] of [
+    [new TextEncoder().encode('PK a zip from elsewhere '.repeat(20)), password, 'not_a_backup'],
+    [flipped, password, 'damaged_backup'],
+    [archive.slice(0, -500), password, 'damaged_backup'],
+    [archive, 'another long password', 'wrong_password'],
+  ] as const) {
+    const id = await upload(engine, file as Uint8Array<ArrayBuffer>);
+    expect((await preview(engine, id, used)).body.code).toBe(code);
+    expect((await restore(engine, id)).body.code).toBe('not_previewed');
+  }
+  const id = await upload(engine, archive);
+  await preview(engine, id);
+  expect((await restore(engine, id, 'restore')).body.code).toBe('not_confirmed');
+  expect(await textsIn(engine)).toEqual(before);
+});
+
+it('leaves the old state when a restore breaks off in the middle', async () => {
+  const engine = await start();
+  const archive = await exportFrom(engine);
+  await engine.send('Written later');
+  const before = (await engine.idle()).map(({ text }) => text);
+  const id = await upload(engine, archive);
+  await preview(engine, id);
+  engine.engine.db.exec(
+    "CREATE TRIGGER breakOff BEFORE INSERT ON messages BEGIN SELECT RAISE(ABORT, 'broken'); END",
+  );
+  expect((await restore(engine, id)).status).toBe(500);
+  engine.engine.db.exec('DROP TRIGGER breakOff');
+  expect(await textsIn(engine)).toEqual(before);
+  expect((await restore(engine, id)).status).toBe(200);
+  expect(await textsIn(engine)).not.toContain('Written later');
+});

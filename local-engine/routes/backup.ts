@@ -1,0 +1,58 @@
+import { createReadStream, statSync } from 'node:fs';
+import { Readable } from 'node:stream';
+import { Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { readInput } from '../http/input';
+import { Refusal } from '../http/refusal';
+
+const shortestPassword = 12;
+/** The client sends it only after the user has typed the word for it. */
+const confirmation = 'RESTORE';
+
+function readPassword(password: string): string {
+  if (password.length >= shortestPassword) return password;
+  throw new Refusal(400, 'short_password', 'The password needs at least 12 characters.');
+}
+
+export const backup = new Hono<ApiEnv>()
+  .post('/workspace-backup/export-jobs/:id', async (c) => {
+    const w = c.var.workspace;
+    const password = readPassword((await readInput(c)).text('password', { mayBeBlank: true }));
+    return c.json(w.backups.start(w, c.req.param('id'), password), 202);
+  })
+  .get('/workspace-backup/export-jobs/:id', (c) => {
+    const w = c.var.workspace;
+    return c.json(w.backups.describe(w, c.req.param('id')));
+  })
+  .get('/workspace-backup/download/:id', (c) => {
+    const w = c.var.workspace;
+    const { path, filename } = w.backups.find(w, c.req.param('id'));
+    const content = Readable.toWeb(createReadStream(path)) as ReadableStream<Uint8Array>;
+    return c.body(content, 200, {
+      'content-type': 'application/octet-stream',
+      'content-length': String(statSync(path).size),
+      'content-disposition': `attachment; filename="${filename}"`,
+      'cache-control': 'no-store',
+    });
+  })
+  .post('/workspace-backup/upload', async (c) => {
+    const w = c.var.workspace;
+    const content = c.req.raw.body;
+    if (!content) throw new Refusal(400, 'empty_file', 'This file is empty.');
+    return c.json({ id: await w.backups.upload(w, content) }, 201);
+  })
+  .post('/workspace-backup/preview', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const password = input.text('password', { mayBeBlank: true });
+    return c.json({ ok: true, ...(await w.backups.preview(w, input.text('id'), password)) });
+  })
+  .post('/workspace-backup/restore', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    if (input.text('confirmation') !== confirmation) {
+      throw new Refusal(400, 'not_confirmed', 'Restoring was not confirmed.');
+    }
+    await w.backups.restore(w, input.text('id'));
+    return c.json({ ok: true });
+  });
