@@ -81,3 +81,32 @@ test('mail and GitHub connect for practice and show among the connections', asyn
   await tolva.call('POST', '/api/github/sign-in/sign-out', {});
   expect(await services()).toEqual({ gmail: { connected: true } });
 });
+
+test('exports the team without conversations, and lists its skills and published pages', async () => {
+  const { id } = await tolva.mainBot();
+  const skill = { name: 'weekly-plan', text: 'description: Plans the week\n\nAsk first.' };
+  await tolva.call('POST', `/api/bots/${id}/skills`, skill);
+  const page = { title: 'Packing list', html: '<p>Socks</p>', ttl: '7d', brandMode: 'tolva' };
+  await tolva.call('POST', '/api/canvas/share', page);
+
+  const { body: team } = await tolva.call('POST', '/api/teams/export', {
+    format: 'backup',
+    name: 'Tolva Team',
+  });
+  expect(team).toMatchObject({ format: 'openkova.backup', name: 'Tolva Team' });
+  expect(team.bots).toContainEqual(
+    expect.objectContaining({ skills: [{ name: skill.name, instructions: skill.text }] }),
+  );
+  expect(JSON.stringify(team)).not.toContain('What can you show me');
+  expect((await tolva.call('GET', '/api/skill-burgers')).body.skills).toContainEqual({
+    botId: id,
+    name: 'weekly-plan',
+    summary: 'Plans the week',
+    canChange: true,
+  });
+  const [app] = (
+    await tolva.call<{ apps: { name: string; url: string }[] }>('GET', '/api/published-apps')
+  ).body.apps;
+  expect(app?.name).toBe('Packing list');
+  expect(app?.url).toMatch(/^http:\/\/sandbox\.localhost:\d+\/s\/[\w-]+$/);
+});

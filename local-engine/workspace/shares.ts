@@ -88,6 +88,15 @@ export function listShares(w: Workspace) {
   return w.db.all<ShareRow>(sql, w.accountId).map((share) => describeShare(share, now));
 }
 
+/** The pages that their links still open. */
+export const listOpenPages = (w: Workspace) =>
+  w.db.all<{ id: string; title: string; createdAt: number }>(
+    `SELECT id, title, createdAt FROM shares
+      WHERE accountId = ? AND revokedAt IS NULL AND expiresAt > ? ORDER BY createdAt DESC`,
+    w.accountId,
+    w.clock.now(),
+  );
+
 export function revokeShare(w: Workspace, id: string): void {
   const sql = `UPDATE shares SET revokedAt = COALESCE(revokedAt, ?), html = '', title = ''
     WHERE id = ? AND accountId = ?`;

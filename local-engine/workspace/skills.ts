@@ -78,3 +78,19 @@ export function switchSkill(w: Workspace, botId: string, name: string, isEnabled
   const sql = 'UPDATE skills SET isEnabled = ? WHERE botId = ? AND name = ?';
   w.db.run(sql, Number(isEnabled), botId, name);
 }
+
+/** All skills of the workspace, each with the bot that has it. */
+export const listAllSkills = (w: Workspace) =>
+  w.db
+    .all<SkillRow & { botId: string }>(
+      `SELECT botId, ${columns} FROM skills
+        WHERE botId IN (SELECT id FROM bots WHERE accountId = ?) AND isStaged = 0 ORDER BY name`,
+      w.accountId,
+    )
+    .map(({ botId, name, text, source }) => ({
+      botId,
+      name,
+      summary: describeSkill(text),
+      // What came from elsewhere is replaced there, and not changed here.
+      canChange: source === null,
+    }));
