@@ -41,7 +41,7 @@ export const slots: Slots = {
   BotSettingsSheet: () => import('../../bots/manage/settingsSheet/BotSettingsSheet'),
   CreateAssistantModal: null,
   NewBotSheet: null,
-  GlobalSearch: null,
+  GlobalSearch: () => import('../../settings/search/GlobalSearch'),
   AppsMcpModal: null,
   ConnectAppsSheet: null,
   UpdatesNewsPanel: null,

@@ -1,0 +1,121 @@
+import {
+  CornerDownLeft,
+  MessageCircle,
+  MessagesSquare,
+  NotebookText,
+  Pin,
+  Search,
+  SlidersHorizontal,
+} from 'lucide-react';
+import { BotFace } from '../../bots/avatar/BotFace';
+import type { Bot } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
+import { Spinner } from '../../shell/kit/Spinner';
+import type { SearchEntry } from './entries';
+import { SearchSnippet } from './SearchSnippet';
+
+const typeLabels = { bot: 'Бот', thread: 'Диалог', message: 'Сообщение', memory: 'Память' };
+const groupLabels = { files: 'Файл', commands: 'Команда', settings: 'Настройка' };
+
+export const resultTypeLabel = ({ type, group590 = 'settings' }: SearchEntry): string =>
+  translate(type === 'setting' ? groupLabels[group590] : typeLabels[type]);
+
+const icons = {
+  bot: Search,
+  thread: MessagesSquare,
+  message: MessageCircle,
+  memory: NotebookText,
+  setting: SlidersHorizontal,
+};
+
+export function SearchResultIcon({ result }: { result: SearchEntry }) {
+  const Icon = icons[result.type];
+  return <Icon aria-hidden="true" />;
+}
+
+interface SearchRowProps {
+  entry: SearchEntry;
+  index: number;
+  bot: Bot | undefined;
+  isActive: boolean;
+  isOpening: boolean;
+  isLocked: boolean;
+  /** The number under which the keyboard opens this bot. */
+  digit: number | undefined;
+  onOpen: (entry: SearchEntry) => void;
+  onHover: (index: number) => void;
+  onScope: (botId: string) => void;
+}
+
+export function SearchRow({
+  entry,
+  index,
+  bot,
+  isActive,
+  isOpening,
+  isLocked,
+  digit,
+  onOpen,
+  onHover,
+  onScope,
+}: SearchRowProps) {
+  const { t } = useI18n();
+  const isBot = entry.type === 'bot';
+  const isSetting = entry.type === 'setting';
+  const snippet = isSetting ? (entry.rawSnippet590 ?? t(entry.snippet)) : entry.snippet;
+  const context = isBot
+    ? t('Бот · Enter — открыть · Tab — искать внутри')
+    : isSetting
+      ? resultTypeLabel(entry)
+      : `${entry.botName} · ${resultTypeLabel(entry)}`;
+  return (
+    <div className={isBot ? 'tolva-search-row tolva-search-bot-row' : 'tolva-search-row'}>
+      <button
+        type="button"
+        role="option"
+        id={`tolva-search-option-${index}`}
+        className={`tolva-search-result${isBot ? ' tolva-search-result--bot' : ''}`}
+        data-search-index={index}
+        aria-selected={isActive}
+        aria-keyshortcuts={digit && `Meta+${digit} Control+${digit}`}
+        tabIndex={-1}
+        disabled={isLocked}
+        onClick={() => onOpen(entry)}
+        onPointerMove={() => !isActive && onHover(index)}
+      >
+        <span className="tolva-search-result__icon">
+          {isBot && bot ? <BotFace bot={bot} size={32} /> : <SearchResultIcon result={entry} />}
+        </span>
+        <span className="tolva-search-result__copy">
+          <span className="tolva-search-result__title">
+            <strong>{entry.rawTitle590 ?? (isSetting ? t(entry.title) : entry.title)}</strong>
+            {entry.isPinned && <Pin size={13} role="img" aria-label={t('Закреплён')} />}
+            {entry.isMainThread && !isBot && <em>{t('Основной')}</em>}
+            {entry.source === 'waiting' && <em className="is-waiting">{t('Ждёт')}</em>}
+            <small>{context}</small>
+          </span>
+          {snippet && (
+            <span className="tolva-search-result__snippet">
+              {isSetting ? snippet : <SearchSnippet snippet={snippet} />}
+            </span>
+          )}
+        </span>
+        {digit && <kbd>⌘{digit}</kbd>}
+        <span className="tolva-search-result__open">
+          {isOpening ? <Spinner /> : <CornerDownLeft size={14} aria-hidden="true" />}
+        </span>
+      </button>
+      {isBot && (
+        <button
+          type="button"
+          className="tolva-search-inside"
+          aria-label={t('Искать внутри бота {value0}', { value0: entry.title })}
+          onClick={() => onScope(entry.botId)}
+        >
+          {t('внутри')}
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,32 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { uiLocale } from '../../i18n/translate';
+import type { EngineState } from '../../shell/engineState/types';
+import { Spinner } from '../../shell/kit/Spinner';
+import type { BotScope } from './localResults';
+import { useIndexStats } from './useGlobalSearch';
+
+/** How much there is to search in. */
+export function SearchStatus({ engine, scope }: { engine: EngineState; scope: BotScope | null }) {
+  const { t } = useI18n();
+  const stats = useIndexStats(engine);
+  const count = (value: number) => value.toLocaleString(uiLocale());
+  const tell = () => {
+    if (!stats) return t('Боты доступны сразу, пока обновляется индекс поиска.');
+    if (stats === 'error') {
+      return t('Поиск по тексту временно недоступен. Боты и загруженные диалоги доступны.');
+    }
+    if (scope) return t('Только {value0} · автозадачи исключены', { value0: scope.name });
+    const { threads, messages, memory } = stats.counts;
+    return t('{value0} диалогов · {value1} сообщений · {value2} заметок', {
+      value0: count(threads),
+      value1: count(messages),
+      value2: count(memory),
+    });
+  };
+  return (
+    <p className="tolva-search-status" role="status">
+      {!stats && <Spinner />}
+      {tell()}
+    </p>
+  );
+}

@@ -1,0 +1,166 @@
+import type { Bot, Message, Thread } from '../../engine/records/types';
+import { translate } from '../../i18n/translate';
+import { mainThreadOf } from '../../shell/engineState/bots';
+import type { EngineValues } from '../../shell/engineState/types';
+import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './entries';
+import { type Haystack, makeHaystack, matchesHaystack, searchVariants } from './matching';
+import { botFilesIndex, SETTINGS_SEARCH_INDEX } from './settingsIndex';
+
+export interface BotScope {
+  id: string;
+  name: string;
+}
+
+interface Ranked {
+  entry: SearchEntry;
+  rank: number;
+}
+
+interface Query {
+  typed: string;
+  variants: string[];
+  filter: SearchFilter;
+  isScoped: boolean;
+}
+
+// Records never change, and each keystroke asks for all of them again.
+const haystacks = new WeakMap<Bot | Thread | Message, Haystack>();
+
+function findHaystack<Item extends Bot | Thread | Message>(
+  item: Item,
+  fieldsOf: (item: Item) => (string | undefined)[],
+): Haystack {
+  let haystack = haystacks.get(item);
+  if (!haystack) {
+    haystack = makeHaystack(...fieldsOf(item));
+    haystacks.set(item, haystack);
+  }
+  return haystack;
+}
+
+function findBot(bot: Bot, { variants, filter, isScoped }: Query): Ranked[] {
+  const isWanted = !isScoped && ['all', 'bots', 'no-cron'].includes(filter);
+  const haystack = isWanted && findHaystack(bot, ({ name, description }) => [name, description]);
+  if (!haystack || !matchesHaystack(variants, haystack)) return [];
+  const name = makeHaystack(bot.name).text;
+  const isBeginning = variants.some((variant) => name.startsWith(variant));
+  const entry: SearchEntry = {
+    ...emptyEntry,
+    id: `local:bot:${bot.id}`,
+    type: 'bot',
+    botId: bot.id,
+    botName: bot.name,
+    title: bot.name,
+    snippet: bot.description || translate('Открыть основной диалог'),
+    threadId: mainThreadOf(bot),
+    isMainThread: true,
+  };
+  return [{ entry, rank: 30 + (isBeginning ? 100 : 0) }];
+}
+
+function describeThread({ activity, busy }: Thread, isMain: boolean): string {
+  if (activity) return activity;
+  if (busy) return translate('Сейчас в работе');
+  return translate(isMain ? 'Основной диалог' : 'Загруженный диалог');
+}
+
+export function localThreadResult(bot: Bot, thread: Thread, isMain: boolean): SearchEntry {
+  return {
+    ...emptyEntry,
+    id: `local:thread:${thread.threadId}`,
+    type: 'thread',
+    botId: bot.id,
+    botName: bot.name,
+    title: thread.title,
+    snippet: describeThread(thread, isMain),
+    threadId: thread.threadId,
+    threadTitle: thread.title,
+    isPinned: thread.pinned === true,
+    isMainThread: isMain,
+    updatedAt: thread.updatedAt ?? thread.createdAt,
+  };
+}
+
+function findThreads(bot: Bot, { typed, variants, filter, isScoped }: Query): Ranked[] {
+  if (!['all', 'live', 'no-cron'].includes(filter)) return [];
+  return bot.tasks.flatMap((thread) => {
+    const isMain = thread.threadId === mainThreadOf(bot);
+    if (thread.archivedAt || !(isMain || thread.pinned || thread.busy)) return [];
+    const haystack = findHaystack(thread, ({ title, activity }) => [title, activity]);
+    if (!isScoped && !matchesHaystack(variants, haystack)) return [];
+    const isTitle = typed !== '' && matchesHaystack(variants, makeHaystack(thread.title));
+    const rank =
+      (isMain ? 80 : 0) + (thread.pinned ? 60 : 0) + (thread.busy ? 40 : 0) + (isTitle ? 20 : 0);
+    return [{ entry: localThreadResult(bot, thread, isMain), rank }];
+  });
+}
+
+function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
+  if (!['all', 'messages', 'waiting'].includes(filter)) return [];
+  const threadId = mainThreadOf(bot);
+  const main = bot.tasks.find((thread) => thread.threadId === threadId);
+  return bot.messages.flatMap((message) => {
+    const { id, text, card, role, at } = message;
+    const isWaiting = isOpenCard(message);
+    if (!isWaiting && (filter === 'waiting' || typed === '')) return [];
+    const haystack = findHaystack(message, () => [text, card?.title, card?.subtitle]);
+    if (!matchesHaystack(variants, haystack)) return [];
+    const entry: SearchEntry = {
+      ...emptyEntry,
+      id: `local:message:${id}`,
+      type: 'message',
+      botId: bot.id,
+      botName: bot.name,
+      messageId: id,
+      role,
+      threadId,
+      threadTitle: main?.title ?? translate('Главный чат'),
+      isMainThread: true,
+      updatedAt: at,
+      title: isWaiting ? card?.title || translate('Нужно ваше решение') : bot.name,
+      snippet: isWaiting
+        ? card?.subtitle || translate('Открытая карточка в загруженном диалоге')
+        : text,
+      source: isWaiting ? 'waiting' : 'local',
+    };
+    return [{ entry, rank: isWaiting ? 160 : 5 }];
+  });
+}
+
+function findSettings(
+  { typed, variants, filter, isScoped }: Query,
+  index: SearchEntry[],
+  files: SearchEntry[],
+): Ranked[] {
+  if (isScoped || typed === '' || !['all', 'settings'].includes(filter)) return [];
+  return [...index, ...files].flatMap((entry) => {
+    const fields = entry.rawTitle590
+      ? [entry.rawTitle590, entry.rawSnippet590]
+      : [translate(entry.title), translate(entry.snippet)];
+    if (!matchesHaystack(variants, makeHaystack(...fields))) return [];
+    const usual = entry.group590 === 'commands' ? 12 : 10;
+    return [{ entry, rank: filter === 'settings' ? 80 : usual }];
+  });
+}
+
+/** What the page itself finds at once. `index` holds the settings and commands that exist here. */
+export function localSearchResults(
+  { bots, selection }: Pick<EngineValues, 'bots' | 'selection'>,
+  typed: string,
+  filter: SearchFilter,
+  scope: BotScope | null,
+  index = SETTINGS_SEARCH_INDEX,
+): SearchEntry[] {
+  if (filter === 'settings' && !scope && typed === '') return index;
+  const query = { typed, variants: searchVariants(typed), filter, isScoped: scope !== null };
+  const found = bots
+    .filter(({ id }) => !scope || id === scope.id)
+    .flatMap((bot) => [
+      ...findBot(bot, query),
+      ...findThreads(bot, query),
+      ...findMessages(bot, query),
+    ]);
+  return [...found, ...findSettings(query, index, botFilesIndex(selection?.botId))]
+    .sort((one, other) => other.rank - one.rank || other.entry.updatedAt - one.entry.updatedAt)
+    .map(({ entry }) => entry);
+}

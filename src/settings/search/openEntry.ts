@@ -1,0 +1,27 @@
+import type { EngineState } from '../../shell/engineState/types';
+import type { SearchEntry } from './entries';
+
+/** Shows a message that was found, also when another version of the answer is on the screen. */
+async function showMessage(engine: EngineState, entry: SearchEntry, id: string): Promise<void> {
+  const { openBookmark } = await import('../../chat/tools/bookmarks/openBookmark');
+  const { botId, threadId } = entry;
+  if (!threadId) return;
+  await openBookmark(engine, { botId, threadId, id });
+  const { selection, selectedMessages, selectedMessagesAllSeq65 } = engine.get();
+  const isHidden =
+    selection?.threadId === threadId &&
+    selectedMessagesAllSeq65.some((message) => message.id === id) &&
+    !selectedMessages.some((message) => message.id === id);
+  if (isHidden && (await engine.switchBranchSeq65(id))) {
+    await openBookmark(engine, { botId, threadId, id });
+  }
+}
+
+/** Goes to what was found. Resolves to whether it is still there. */
+export async function openEntry(engine: EngineState, entry: SearchEntry): Promise<boolean> {
+  const { type, messageId } = entry;
+  if (type === 'setting') return false;
+  const isOpen = await engine.openSearchResult({ ...entry, type });
+  if (isOpen && messageId) void showMessage(engine, entry, messageId);
+  return isOpen;
+}
