@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { parseAst } from 'rolldown/parseAst';
 
 const src = join(dirname(fileURLToPath(import.meta.url)), '..', '..', 'src');
-const base = ['kit', 'theme', 'device', 'stores', 'engineState'];
+const base = ['kit', 'theme', 'device', 'stores', 'engineState', 'screens'];
 const separate = ['mobile-bridge', 'sw'];
 const layers = ['i18n', 'engine', 'shell base', 'areas', 'shell top'];
 

@@ -1,13 +1,12 @@
 import { Suspense, useEffect, useMemo } from 'react';
 import { startAfterFirstScreen } from '../engine/loading/firstScreen';
 import { loadPatiently } from '../engine/loading/loadPatiently';
-import type { EngineState } from '../shell/engineState/types';
-import type { WorkspaceStore } from '../shell/stores/types';
+import { useWorkspace } from '../shell/screens/useWorkspace';
+import { ChatContext, useChat } from './ChatParts';
 import { ChatFeed } from './feed/ChatFeed';
 import { lazyNamed } from './lazyNamed';
 import { ChatFrame } from './screen/ChatFrame';
 import { ChatHeader } from './screen/ChatHeader';
-import { ChatContext, type ChatExits, useChat } from './screen/ChatParts';
 import { ComposerArea } from './screen/ComposerArea';
 import { keepDrafts } from './screen/keepDrafts';
 import { useChatParts } from './screen/useChatParts';
@@ -43,20 +42,16 @@ function Conversation() {
         </Suspense>
       )}
       <Suspense fallback={null}>
-        <Announcer engine={engine} />
+        <Announcer />
       </Suspense>
     </>
   );
 }
 
-interface ChatScreenProps extends ChatExits {
-  engine: EngineState;
-  wave2B: WorkspaceStore;
-}
-
 /** One thread of one bot: the place where the user talks to bots. */
-export function ChatScreen({ engine, wave2B, ...exits }: ChatScreenProps) {
-  const parts = useChatParts(engine, wave2B, exits);
+export function ChatScreen() {
+  const { engine, workspaceStore } = useWorkspace();
+  const parts = useChatParts(engine, workspaceStore);
   useEffect(
     () =>
       startAfterFirstScreen(async () => {

@@ -143,7 +143,7 @@ export function ComposerForm({
         <ComposerHint parts={parts} gate={gate} />
         <div className="composer-actions">
           <Dictation parts={parts} attachments={attachments} />
-          <LiveCallControl engine={engine} />
+          <LiveCallControl />
           <SendButton parts={parts} gate={gate} />
         </div>
       </div>

@@ -19,7 +19,7 @@ beforeEach(() => {
   parts = {
     engine: { get: () => ({ selection: { botId: 'b', threadId: 't' } }), loopbackEngine: true },
     outbox: { get: () => outbox },
-    wave: { uploadAttachment },
+    workspaceStore: { uploadAttachment },
     composer: createComposerState(),
   } as unknown as ComposerParts;
 });

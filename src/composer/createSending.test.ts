@@ -40,7 +40,7 @@ function makeSending() {
   const parts = {
     engine: { ...engine, ...calls, clearSendError: vi.fn(), loopbackEngine: true },
     outbox: { ...outbox, ...calls },
-    wave: calls,
+    workspaceStore: calls,
     composer,
     readGate: () => gate,
     pinFeed: vi.fn(),

@@ -47,7 +47,7 @@ export interface SendGate {
 /** The stores and verbs that the whole input side shares. The object never changes. */
 export interface ComposerParts {
   engine: EngineState;
-  wave: WorkspaceStore;
+  workspaceStore: WorkspaceStore;
   outbox: Outbox;
   composer: ComposerState;
   readGate: () => SendGate;

@@ -11,6 +11,9 @@ import { usePairing } from './usePairing';
 import './PairingScreen.css';
 
 interface PairingScreenProps {
+  startWithCodeEntry?: boolean;
+  manualCodeR12?: boolean;
+  emailSignInR12?: () => void;
   initialCode: string | null;
   /** The engine gave no answer; the form waits until it does. */
   unreachable: boolean;

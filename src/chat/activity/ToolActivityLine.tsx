@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useChat } from '../screen/ChatParts';
+import { useChat } from '../ChatParts';
 import { StatusIcon } from './StatusIcon';
 import { stepsLabel, summarizeSteps } from './stepTexts';
 import { humanizeStepTitle } from './toolText';

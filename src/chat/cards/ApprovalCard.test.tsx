@@ -11,7 +11,7 @@ function show(parts: object) {
   const engine = cardEngine();
   const base = { title: 'Set it up?', subtitle: '', options: [], requestId: 'r' };
   const message = cardMessage({ card: { ...base, ...parts } as MessageCard });
-  renderCard(<ApprovalCard message={message} engine={engine} botId="b" threadId="t" />);
+  renderCard(<ApprovalCard message={message} botId="b" threadId="t" />, engine);
   return engine;
 }
 

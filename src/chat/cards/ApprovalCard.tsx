@@ -3,8 +3,8 @@ import { useRef, useState } from 'react';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
 import { Pill } from '../../shell/kit/Pill';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardError, CardFrame, CardState } from './CardFrame';
 import { closedCardText, isClosedCard, isPermissionCard, proposalToolLabel } from './cardRules';
 import {
@@ -20,13 +20,13 @@ import { useKeepFocus } from './useKeepFocus';
 
 export interface ApprovalCardProps {
   message: Message;
-  engine: EngineState;
   botId: string;
   threadId: string;
 }
 
-export function ApprovalCard({ message, engine, botId, threadId }: ApprovalCardProps) {
+export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const [pressed, setPressed] = useState<Choice | null>(null);
   const [decided, setDecided] = useState<Choice | 'elsewhere' | null>(null);
   const [error, setError] = useState<string | null>(null);

@@ -1,6 +1,4 @@
 import type { Message } from '../../engine/records/types';
-import type { EngineState } from '../../shell/engineState/types';
-import type { WorkspaceStore } from '../../shell/stores/types';
 import { lazyNamed } from '../lazyNamed';
 import { SecretRequestCard } from './SecretRequestCard';
 import { SignInCard } from './SignInCard';
@@ -11,20 +9,14 @@ const InteractiveWidget = lazyNamed(
 );
 const HtmlCard = lazyNamed(() => import('../../content/sandbox/HtmlCard'), 'HtmlCard');
 
-export interface MessageExtrasProps {
-  message: Message;
-  engine: EngineState;
-  wave: WorkspaceStore;
-}
-
-export function MessageExtras(props: MessageExtrasProps) {
-  const { widget, html, signIn, secret } = props.message;
+export function MessageExtras({ message }: { message: Message }) {
+  const { widget, html, signIn, secret } = message;
   return (
     <>
-      {widget && <InteractiveWidget {...props} />}
+      {widget && <InteractiveWidget message={message} />}
       {html && <HtmlCard payload={html} />}
-      {signIn && <SignInCard {...props} />}
-      {secret && <SecretRequestCard {...props} />}
+      {signIn && <SignInCard message={message} />}
+      {secret && <SecretRequestCard message={message} />}
     </>
   );
 }

@@ -11,9 +11,9 @@ const value = 'hunter2-hunter2';
 
 function show(secret: SecretRequest, saveCredential = vi.fn(async () => {})) {
   const engine = cardEngine();
-  const wave = { saveCredential } as unknown as WorkspaceStore;
+  const workspaceStore = { saveCredential } as unknown as WorkspaceStore;
   const message = cardMessage({ secret });
-  renderCard(<SecretRequestCard message={message} engine={engine} wave={wave} />);
+  renderCard(<SecretRequestCard message={message} />, engine, workspaceStore);
   return { engine, saveCredential };
 }
 

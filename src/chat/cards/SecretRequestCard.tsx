@@ -1,9 +1,8 @@
 import { KeyRound } from 'lucide-react';
 import type { Message, SecretRequest } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
-import type { WorkspaceStore } from '../../shell/stores/types';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
 import { SavedSecrets } from './SavedSecrets';
 import { SecretForm } from './SecretForm';
@@ -13,16 +12,17 @@ import { useSecretCard } from './useSecretCard';
 
 export interface SecretRequestCardProps {
   message: Message;
-  engine: EngineState;
-  wave: WorkspaceStore;
 }
 
-export function SecretRequestCard({ message, engine, wave }: SecretRequestCardProps) {
+export function SecretRequestCard({ message }: SecretRequestCardProps) {
+  const { engine, workspaceStore } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const { id: messageId, secret } = message;
   if (!secret || !botId || !threadId) return null;
-  return <SecretCard secret={secret} place={{ engine, wave, botId, threadId, messageId }} />;
+  return (
+    <SecretCard secret={secret} place={{ engine, workspaceStore, botId, threadId, messageId }} />
+  );
 }
 
 interface SecretCardProps {

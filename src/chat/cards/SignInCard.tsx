@@ -3,11 +3,10 @@ import { useState } from 'react';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import type { WorkspaceStore } from '../../shell/stores/types';
-import { sidePanel } from '../sidePanel';
+import { neighbours } from '../../shell/screens/neighbours';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
 import { SavedList } from './SavedList';
 import { endOfSignIn } from './secretRules';
@@ -15,12 +14,11 @@ import { useKeepFocus } from './useKeepFocus';
 
 export interface SignInCardProps {
   message: Message;
-  engine: EngineState;
-  wave: WorkspaceStore;
 }
 
-export function SignInCard({ message, engine, wave }: SignInCardProps) {
+export function SignInCard({ message }: SignInCardProps) {
   const { t } = useI18n();
+  const { engine, workspaceStore } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const [logins, setLogins] = useState<{ id: string; name: string }[] | null>(null);
@@ -38,7 +36,13 @@ export function SignInCard({ message, engine, wave }: SignInCardProps) {
     setRunning(loginId ?? action);
     setError(null);
     try {
-      await wave.signInCardAction(botId, id, action, threadId, loginId ? { loginId } : {});
+      await workspaceStore.signInCardAction(
+        botId,
+        id,
+        action,
+        threadId,
+        loginId ? { loginId } : {},
+      );
       if (action !== 'use-login') setFinished(action);
     } catch (failure) {
       setError(engineErrorText(failure));
@@ -53,7 +57,7 @@ export function SignInCard({ message, engine, wave }: SignInCardProps) {
     setLogins(null);
     setError(null);
     try {
-      const found = await wave.getSignInSavedLogins(botId, id, threadId);
+      const found = await workspaceStore.getSignInSavedLogins(botId, id, threadId);
       setLogins(found.map((login) => ({ id: login.id, name: login.site })));
     } catch (failure) {
       setIsListOpen(false);
@@ -101,8 +105,11 @@ export function SignInCard({ message, engine, wave }: SignInCardProps) {
             <CardButton variant="ghost" {...pressOf('cancel')}>
               {t('Отменить')}
             </CardButton>
-            {sidePanel && (
-              <Button data-signin-open-screen="" onClick={() => sidePanel?.openSidePanelLive()}>
+            {neighbours.sidePanel && (
+              <Button
+                data-signin-open-screen=""
+                onClick={() => neighbours.sidePanel?.openSidePanelLive()}
+              >
                 {t('Открыть экран')}
               </Button>
             )}

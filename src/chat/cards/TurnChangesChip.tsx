@@ -2,14 +2,13 @@ import { History } from 'lucide-react';
 import { useState } from 'react';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { TurnChangesDialog } from './changes/TurnChangesDialog';
 import { countFiles } from './changes/turnChanges';
 import { useTurnRollback } from './changes/useTurnRollback';
 import './TurnChangesChip.css';
 
 export interface TurnChangesChipProps {
-  engine: EngineState;
   message: Message;
   botId: string;
   threadId: string;
@@ -18,7 +17,8 @@ export interface TurnChangesChipProps {
 /** What the bot changed in its memory and in its folder during a turn. */
 export function TurnChangesChip(props: TurnChangesChipProps) {
   const { t } = useI18n();
-  const rollback = useTurnRollback(props);
+  const { engine } = useWorkspace();
+  const rollback = useTurnRollback({ ...props, engine });
   const [isOpen, setIsOpen] = useState(false);
   const { id, digest } = props.message;
   const notes = digest?.memory?.length ?? 0;

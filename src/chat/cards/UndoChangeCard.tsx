@@ -5,25 +5,25 @@ import { isUndoableCard, undoCardChange } from '../../engine/data/cards';
 import { cutText } from '../../engine/records/coerce';
 import type { Message, MessageCard } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardError } from './CardFrame';
 import { changeKindLabel, undoErrorText } from './undoTexts';
 import './UndoChangeCard.css';
 
 export interface UndoChangeCardProps {
-  engine: EngineState;
   message: Message;
   threadId: string;
 }
 
 /** Takes back what the bot changed on its own. */
-export function UndoChangeCard({ engine, message, threadId }: UndoChangeCardProps) {
+export function UndoChangeCard({ message, threadId }: UndoChangeCardProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const botId = useStore(engine, (state) => state.selection?.botId);
   const [isOpen, setIsOpen] = useState(false);
   const [isRunning, setIsRunning] = useState(false);

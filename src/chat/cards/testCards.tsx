@@ -4,8 +4,9 @@ import { afterEach, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
 import type { Message } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
-import { I18nProvider } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import type { WorkspaceStore } from '../../shell/stores/types';
 
 afterEach(cleanup);
 
@@ -31,4 +32,8 @@ export const cardMessage = (parts: Partial<Message>): Message => ({
   ...parts,
 });
 
-export const renderCard = (card: ReactElement) => render(<I18nProvider>{card}</I18nProvider>);
+export const renderCard = (
+  card: ReactElement,
+  engine: EngineState,
+  workspaceStore?: WorkspaceStore,
+) => render(inWorkspace(card, { engine, ...(workspaceStore && { workspaceStore }) }));

@@ -15,7 +15,7 @@ import {
 
 export interface SecretPlace {
   engine: EngineState;
-  wave: Pick<WorkspaceStore, 'saveCredential'>;
+  workspaceStore: Pick<WorkspaceStore, 'saveCredential'>;
   botId: string;
   threadId: string;
   messageId: string;
@@ -27,7 +27,7 @@ const untoldText = () => translate('Значение сохранено, но б
 
 /** The actions of a card that asks for a secret, one at a time. The value is only handed through. */
 export function useSecretCard(secret: SecretRequest, place: SecretPlace) {
-  const { engine, wave, botId, threadId, messageId } = place;
+  const { engine, workspaceStore, botId, threadId, messageId } = place;
   const [running, setRunning] = useState<string | null>(null);
   const [outcome, setOutcome] = useState<RequestState | null>(null);
   const [error, setError] = useState<string | null>(null);
@@ -54,7 +54,7 @@ export function useSecretCard(secret: SecretRequest, place: SecretPlace) {
     try {
       let sent = action;
       if (action === 'save' && !isCustomSecret(secret)) {
-        await wave.saveCredential(secret.target, value);
+        await workspaceStore.saveCredential(secret.target, value);
         setIsStored(true);
         isUntold = true;
         sent = 'provided';

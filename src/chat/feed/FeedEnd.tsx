@@ -3,11 +3,11 @@ import { reconcileOutbox } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
+import { neighbours } from '../../shell/screens/neighbours';
+import { useChat } from '../ChatParts';
 import { lazyNamed } from '../lazyNamed';
 import { MessageHead, QueuedMessage, useChatToolMode } from '../message';
 import { ReasoningBlock } from '../message/messageParts';
-import { useChat } from '../screen/ChatParts';
-import { sidePanel } from '../sidePanel';
 import { FirstActions, StarterTip } from './Offers';
 
 const ToolStepper = lazyNamed(() => import('../activity/ToolStepper'), 'ToolStepper');
@@ -83,12 +83,12 @@ function LiveWork() {
   return (
     <>
       {isDetailed && <ToolStepper steps={steps} busy={isBusy} />}
-      {isDetailed && steps.length > 0 && sidePanel && (
+      {isDetailed && steps.length > 0 && neighbours.sidePanel && (
         <Button
           variant="ghost"
           size="sm"
           className="open-activity579"
-          onClick={sidePanel.openSidePanelActivity}
+          onClick={neighbours.sidePanel.openSidePanelActivity}
         >
           {t('Открыть активность')}
         </Button>

@@ -5,10 +5,11 @@ import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { useStore } from '../../shell/kit/useStore';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { lazyNamed } from '../lazyNamed';
 import { ModelOnboarding } from '../readiness/ModelOnboarding';
-import { useChat } from '../screen/ChatParts';
-import { slots } from '../slots';
 import { useHasWaiting } from './useHasWaiting';
 import { useIsMainBot } from './useIsMainBot';
 
@@ -58,15 +59,16 @@ function NotHere() {
 /** What stands in the feed before the first message. */
 export function FeedStart({ isLoading }: { isLoading: boolean }) {
   const { t } = useI18n();
-  const { engine, readiness, exits } = useChat();
+  const { engine, readiness } = useChat();
+  const { ways } = useWorkspace();
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isMainBot = useIsMainBot();
 
   if (isLoading) return <Skeleton label={t('Загружаем ваш диалог…')} lines={5} />;
   if (isOffline) return <NotHere />;
-  if (hasNoModel) return <ModelOnboarding onConnectAI={() => exits.get().onConnectAI()} />;
-  if (!isMainBot || !slots.ChiefQuickActions) return <Greeting />;
+  if (hasNoModel) return <ModelOnboarding onConnectAI={ways.onConnectAI} />;
+  if (!isMainBot || !hasScreen('ChiefQuickActions')) return <Greeting />;
   return (
     <Suspense fallback={null}>
       <QuickActions intro />

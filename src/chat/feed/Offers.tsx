@@ -1,9 +1,10 @@
-import { Suspense } from 'react';
 import { asRecord } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { useBotName } from '../message/MessageHead';
-import { useChat } from '../screen/ChatParts';
-import { slots } from '../slots';
 import { countAnswers, isIntroduced } from './offerRules';
 import { useHasWaiting } from './useHasWaiting';
 import { useIsMainBot } from './useIsMainBot';
@@ -15,16 +16,11 @@ export function QuickActions({ intro }: { intro: boolean }) {
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
   const botName = useBotName();
   return (
-    <Suspense fallback={null}>
-      {slots.ChiefQuickActions && (
-        <slots.ChiefQuickActions
-          botName={botName}
-          onSend={sending.quickSend}
-          disabled={isSending || isReadOnly}
-          intro={intro}
-        />
-      )}
-    </Suspense>
+    <Screen
+      name="ChiefQuickActions"
+      as="background"
+      props={{ botName, onSend: sending.quickSend, disabled: isSending || isReadOnly, intro }}
+    />
   );
 }
 
@@ -43,7 +39,8 @@ export function FirstActions() {
 
 /** A word about the free allowance, now and then below an answer. */
 export function StarterTip() {
-  const { engine, readiness, exits } = useChat();
+  const { engine, readiness } = useChat();
+  const { ways } = useWorkspace();
   const starter = useStore(readiness, (state) => state.starter);
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
   const isChoiceVisible = useStore(readiness, (state) => state.isStarterBlocked);
@@ -54,20 +51,22 @@ export function StarterTip() {
     ({ selectedTask, selectedBot }) =>
       (selectedTask?.modelSelection ?? selectedBot?.modelSelection)?.instanceId,
   );
-  if (!slots.StarterTipCard || !starter || isSponsored) return null;
+  if (!hasScreen('StarterTipCard') || !starter || isSponsored) return null;
   const status = asRecord(starter.status);
   const { answers, isLastAnswer } = countAnswers(messages);
   return (
-    <Suspense fallback={null}>
-      <slots.StarterTipCard
-        {...starter}
-        answersInThread={answers}
-        lastIsAnswer={isLastAnswer}
-        busy={isBusy}
-        onStarterModel={status.available === true && status.instanceId === instanceId}
-        onConnectSubscription={exits.get().onConnectAI}
-        choiceCardVisible={isChoiceVisible}
-      />
-    </Suspense>
+    <Screen
+      name="StarterTipCard"
+      as="background"
+      props={{
+        ...starter,
+        answersInThread: answers,
+        lastIsAnswer: isLastAnswer,
+        busy: isBusy,
+        onStarterModel: status.available === true && status.instanceId === instanceId,
+        onConnectSubscription: ways.onConnectAI,
+        choiceCardVisible: isChoiceVisible,
+      }}
+    />
   );
 }

@@ -1,5 +1,5 @@
+import type { ChatParts } from '../ChatParts';
 import type { FeedRow } from '../message';
-import type { ChatParts } from '../screen/ChatParts';
 import {
   holdRows,
   isShort,

@@ -1,5 +1,5 @@
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from '../screen/ChatParts';
+import { useChat } from '../ChatParts';
 
 /** Whether a message of this thread still waits on the device. */
 export function useHasWaiting(): boolean {

@@ -1,5 +1,5 @@
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from '../screen/ChatParts';
+import { useChat } from '../ChatParts';
 
 export const useIsMainBot = (): boolean =>
   useStore(useChat().engine, ({ selectedBot }) =>

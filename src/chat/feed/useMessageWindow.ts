@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../ChatParts';
 import type { FeedRow } from '../message';
-import { useChat } from '../screen/ChatParts';
 import { findHeldRows, holdRows, newestRows } from './rowRange';
 import { createRowWindow, type RowWindow } from './rowWindow';
 

@@ -4,8 +4,8 @@ import { pressLink } from '../../content/saveFile';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
-import type { WorkspaceStore } from '../../shell/stores/types';
-import { sidePanel } from '../sidePanel';
+import { neighbours } from '../../shell/screens/neighbours';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AttachmentImage } from './AttachmentImage';
 import { type GalleryImage, galleryImages } from './galleryImages';
 import { keepTyping } from './keepTyping';
@@ -14,7 +14,6 @@ import './AttachmentGallery.css';
 
 export interface AttachmentGalleryProps {
   message: Message;
-  wave: WorkspaceStore;
 }
 
 const maxThumbnails = 8;
@@ -25,11 +24,16 @@ function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => 
   const openBeside = () => {
     onClose();
     const download = () => pressLink(src, attachment.name);
-    sidePanel?.showSidePanelPreview({ kind: 'image', src, name: attachment.name, download });
+    neighbours.sidePanel?.showSidePanelPreview({
+      kind: 'image',
+      src,
+      name: attachment.name,
+      download,
+    });
   };
   return (
     <>
-      {sidePanel && (
+      {neighbours.sidePanel && (
         <IconButton label={t('Открыть справа')} onClick={openBeside}>
           <PanelRightOpen aria-hidden="true" />
         </IconButton>
@@ -48,10 +52,11 @@ function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => 
 }
 
 /** The pictures of one message as a grid, and large when one is pressed. */
-export function AttachmentGallery({ message, wave }: AttachmentGalleryProps) {
+export function AttachmentGallery({ message }: AttachmentGalleryProps) {
   const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
   const [index, setIndex] = useState<number | null>(null);
-  const images = useMemo(() => galleryImages(message, wave), [message, wave]);
+  const images = useMemo(() => galleryImages(message, workspaceStore), [message, workspaceStore]);
   if (images.length === 0) return null;
   const hidden = images.length - maxThumbnails;
   const open = index === null ? undefined : images[index];

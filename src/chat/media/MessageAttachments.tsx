@@ -2,8 +2,8 @@ import { useEffect, useMemo, useState } from 'react';
 import { TEXT_EXT_RE } from '../../content/markdown/links/fileLinks';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Attachment, Message } from '../../engine/records/types';
-import type { WorkspaceStore } from '../../shell/stores/types';
-import { sidePanel } from '../sidePanel';
+import { neighbours } from '../../shell/screens/neighbours';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type AttachmentAction, AttachmentRow } from './AttachmentRow';
 import { filePreview } from './files/filePreview';
 import { saveBlobDownload } from './files/saveBlobDownload';
@@ -15,26 +15,25 @@ import './MessageAttachments.css';
 export interface MessageAttachmentsProps {
   message: Message;
   threadId: string;
-  wave: WorkspaceStore;
   /** The gallery shows the pictures. */
   skipImagesR12?: boolean;
 }
 
 /** The files of a message, to look at and to save. */
-export function MessageAttachments({
-  message,
-  threadId,
-  wave,
-  skipImagesR12,
-}: MessageAttachmentsProps) {
+export function MessageAttachments({ message, threadId, skipImagesR12 }: MessageAttachmentsProps) {
+  const { workspaceStore } = useWorkspace();
   const [running, setRunning] = useState<{ index: number; action: AttachmentAction } | null>(null);
   const [error, setError] = useState<unknown>(null);
   const [picture, setPicture] = useState<Shot | null>(null);
   const attachments = message.attachments ?? [];
   const inGallery = useMemo(
     () =>
-      new Set(skipImagesR12 ? galleryImages(message, wave).map((image) => image.attachment) : []),
-    [message, wave, skipImagesR12],
+      new Set(
+        skipImagesR12
+          ? galleryImages(message, workspaceStore).map((image) => image.attachment)
+          : [],
+      ),
+    [message, workspaceStore, skipImagesR12],
   );
 
   const shownAddress = picture?.src;
@@ -51,19 +50,21 @@ export function MessageAttachments({
     setRunning(null);
   }
 
-  const load = ({ path }: Attachment) => wave.downloadMessageFile(threadId, message.id, path);
+  const load = ({ path }: Attachment) =>
+    workspaceStore.downloadMessageFile(threadId, message.id, path);
 
   const download = (attachment: Attachment, index: number) =>
     run(index, 'download', async () => saveBlobDownload(await load(attachment), attachment.name));
 
   function preview({ kind, name }: Attachment, index: number, address: string) {
     // What the page shows already needs no second download.
-    if (!sidePanel && /^https?:/.test(address)) return setPicture({ src: address, alt: name });
+    if (!neighbours.sidePanel && /^https?:/.test(address))
+      return setPicture({ src: address, alt: name });
     return run(index, 'preview', async () => {
-      const file = await wave.previewMessageFile(threadId, message.id, index);
+      const file = await workspaceStore.previewMessageFile(threadId, message.id, index);
       const isImage = kind === 'image';
       const shown = await filePreview(file, { name, isImage, isText: TEXT_EXT_RE.test(name) });
-      if (sidePanel) sidePanel.showSidePanelPreview(shown);
+      if (neighbours.sidePanel) neighbours.sidePanel.showSidePanelPreview(shown);
       else if (shown.kind === 'image') setPicture({ src: shown.src, alt: name });
     });
   }
@@ -78,13 +79,13 @@ export function MessageAttachments({
                 // biome-ignore lint/suspicious/noArrayIndexKey: one file may be attached twice
                 key={index}
                 attachment={attachment}
-                src={attachmentSrc(attachment, wave)}
+                src={attachmentSrc(attachment, workspaceStore)}
                 load={async () => (await load(attachment)).blob}
                 running={running?.index === index ? running.action : null}
                 isDisabled={running !== null}
                 onDownload={() => download(attachment, index)}
                 onPreview={
-                  sidePanel || attachment.kind === 'image'
+                  neighbours.sidePanel || attachment.kind === 'image'
                     ? (address) => preview(attachment, index, address)
                     : undefined
                 }

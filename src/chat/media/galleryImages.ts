@@ -8,16 +8,18 @@ export interface GalleryImage {
 }
 
 /** Where the page may load a stored picture from. */
-export const attachmentSrc = ({ path }: Attachment, wave: Pick<WorkspaceStore, 'attachmentUrl'>) =>
-  safeImageSrc(wave.attachmentUrl(path));
+export const attachmentSrc = (
+  { path }: Attachment,
+  workspaceStore: Pick<WorkspaceStore, 'attachmentUrl'>,
+) => safeImageSrc(workspaceStore.attachmentUrl(path));
 
 /** The pictures of a message that stand in a grid: all that can be shown, if there are several. */
 export function galleryImages(
   { attachments = [] }: Pick<Message, 'attachments'>,
-  wave: Pick<WorkspaceStore, 'attachmentUrl'>,
+  workspaceStore: Pick<WorkspaceStore, 'attachmentUrl'>,
 ): GalleryImage[] {
   const images = attachments.flatMap((attachment) => {
-    const src = attachment.kind === 'image' && attachmentSrc(attachment, wave);
+    const src = attachment.kind === 'image' && attachmentSrc(attachment, workspaceStore);
     return src ? [{ attachment, src }] : [];
   });
   return images.length > 1 ? images : [];

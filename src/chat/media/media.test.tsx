@@ -4,15 +4,16 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import type { Message } from '../../engine/records/types';
-import { I18nProvider } from '../../i18n/I18nProvider';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { WorkspaceStore } from '../../shell/stores/types';
 import { AttachmentGallery } from './AttachmentGallery';
 import { MessageAttachments } from './MessageAttachments';
 
 afterEach(cleanup);
 
-const wave = new EngineClient() as unknown as WorkspaceStore;
-const show = (element: ReactElement) => render(<I18nProvider>{element}</I18nProvider>);
+const workspaceStore = new EngineClient() as unknown as WorkspaceStore;
+const show = (element: ReactElement, store = workspaceStore) =>
+  render(inWorkspace(element, { workspaceStore: store }));
 
 const withPictures = (...paths: string[]): Message => ({
   id: 'm',
@@ -28,7 +29,7 @@ const twelve = Array.from({ length: 12 }, (_, index) => `files/p${index + 1}.png
 it('shows eight of twelve pictures and steps through all of them', () => {
   const below = vi.fn();
   window.addEventListener('keydown', below);
-  const { container } = show(<AttachmentGallery message={withPictures(...twelve)} wave={wave} />);
+  const { container } = show(<AttachmentGallery message={withPictures(...twelve)} />);
   const thumbnails = screen.getAllByRole('button');
   expect(thumbnails).toHaveLength(8);
   expect(container.textContent).toBe('+4');
@@ -57,8 +58,8 @@ it.each([
   const message = withPictures(...paths);
   const { container } = show(
     <>
-      <AttachmentGallery message={message} wave={wave} />
-      <MessageAttachments message={message} threadId="t" wave={wave} skipImagesR12 />
+      <AttachmentGallery message={message} />
+      <MessageAttachments message={message} threadId="t" skipImagesR12 />
     </>,
   );
   expect(container.querySelectorAll('.gallery-r12 > button')).toHaveLength(inGrid);
@@ -73,9 +74,10 @@ it('never loads a picture from another server', () => {
   const message = withPictures('one.png', 'two.png');
   const { container } = show(
     <>
-      <AttachmentGallery message={message} wave={elsewhere} />
-      <MessageAttachments message={message} threadId="t" wave={elsewhere} skipImagesR12 />
+      <AttachmentGallery message={message} />
+      <MessageAttachments message={message} threadId="t" skipImagesR12 />
     </>,
+    elsewhere,
   );
   expect(container.querySelectorAll('.message-attachment')).toHaveLength(2);
   expect(container.querySelector('img')).toBeNull();

@@ -7,7 +7,7 @@ import './notes.css';
 
 interface ActivityMessageProps {
   message: Message;
-  onConnectAI: () => void;
+  onConnectAI: (() => void) | undefined;
 }
 
 /** One work step of the bot. A failed sign-in becomes the way to connect a model. */

@@ -1,13 +1,15 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from '../screen/ChatParts';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import './notes.css';
 
 /** In place of an answer that never came, because the model was not signed in. */
 export function AuthNote() {
   const { t } = useI18n();
-  const { readiness, exits } = useChat();
+  const { readiness } = useChat();
+  const { ways } = useWorkspace();
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
   const sponsorName = useStore(readiness, (state) => state.sponsorName);
   const sponsorProvider = useStore(readiness, (state) => state.sponsorProvider);
@@ -38,13 +40,15 @@ export function AuthNote() {
       <p>
         {t('Подключите провайдера или выберите готовую модель, затем отправьте сообщение снова.')}
       </p>
-      <Button
-        size="sm"
-        disabled={isSwitching}
-        onClick={() => (canSwitch ? readiness.switchModel() : exits.get().onConnectAI())}
-      >
-        {isSwitching ? t('Переключаем…') : label}
-      </Button>
+      {(canSwitch || ways.onConnectAI) && (
+        <Button
+          size="sm"
+          disabled={isSwitching}
+          onClick={() => (canSwitch ? readiness.switchModel() : ways.onConnectAI?.())}
+        >
+          {isSwitching ? t('Переключаем…') : label}
+        </Button>
+      )}
     </div>
   );
 }

@@ -1,7 +1,8 @@
 import { memo, Suspense } from 'react';
 import type { Message } from '../../engine/records/types';
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from '../screen/ChatParts';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { DayLine } from './DayLine';
 import type { FeedRow } from './feedRows';
 import { MessageBlock } from './MessageBlock';
@@ -17,31 +18,31 @@ import { StepRun } from './StepRun';
 
 /** Work that one bot handed to another, or its result. */
 function TeamMessage({ message, as }: { message: Message; as: FeedRow['as'] }) {
-  const { engine, wave } = useChat();
+  const { engine } = useChat();
   const bots = useStore(engine, (state) => state.bots);
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const botId = useStore(engine, (state) => state.selection?.botId) ?? '';
-  const shown = { message, bots, threadId, wave, onOpenThread: engine.selectThread };
+  const shown = { message, bots, threadId, onOpenThread: engine.selectThread };
   if (as === 'handoff') return <HandoffReplyPill {...shown} />;
   if (as === 'agent') return <AgentMessage {...shown} />;
   return (
     <div className="turn590-wrap">
       <AgentMessage {...shown} />
-      <TurnChangesChip engine={engine} message={message} botId={botId} threadId={threadId} />
+      <TurnChangesChip message={message} botId={botId} threadId={threadId} />
     </div>
   );
 }
 
 function Renderer(row: Omit<FeedRow, 'key' | 'startsDay'>) {
   const { as, message, draftKey, partial, isContinued } = row;
-  const { exits } = useChat();
+  const { ways } = useWorkspace();
   // Draft, finished and stopped answer take the same way, so that the text on screen stays as it is.
   if (!message || as === 'message') {
     const shown = { message, draftKey, partial, isContinued };
     return <MessageBlock {...shown} />;
   }
   if (as === 'step') {
-    return <ActivityMessage message={message} onConnectAI={() => exits.get().onConnectAI()} />;
+    return <ActivityMessage message={message} onConnectAI={ways.onConnectAI} />;
   }
   if (as === 'run') return <StepRun message={message} isContinued={isContinued} />;
   if (as === 'screen') return <ScreenCard message={message} />;

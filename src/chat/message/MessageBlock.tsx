@@ -3,7 +3,7 @@ import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { StoppedPartial } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from '../screen/ChatParts';
+import { useChat } from '../ChatParts';
 import { BotMark, useBotName } from './MessageHead';
 import { MessageText } from './MessageText';
 import { MessageTime } from './MessageTime';

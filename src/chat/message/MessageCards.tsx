@@ -3,9 +3,9 @@ import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
+import { neighbours } from '../../shell/screens/neighbours';
+import { useChat } from '../ChatParts';
 import { isLiveCard } from '../cards/isLiveCard';
-import { useChat } from '../screen/ChatParts';
-import { sidePanel } from '../sidePanel';
 import {
   ApprovalCard,
   AttachmentGallery,
@@ -18,9 +18,9 @@ import {
 /** Shows a page or a widget of the message in the panel beside the chat. */
 function OpenBeside({ message }: { message: Message }) {
   const { t } = useI18n();
-  if (!sidePanel || !(message.html || message.widget)) return null;
+  if (!neighbours.sidePanel || !(message.html || message.widget)) return null;
   const open = () =>
-    sidePanel?.showSidePanelPreview(
+    neighbours.sidePanel?.showSidePanelPreview(
       message.html ? { kind: 'html', payload: message.html } : { kind: 'widget', message },
     );
   return (
@@ -43,7 +43,7 @@ const hasExtras = ({ widget, html, secret, signIn }: Message) =>
 /** What a message carries besides its words. */
 export function MessageCards({ message }: { message: Message }) {
   const { t } = useI18n();
-  const { engine, wave } = useChat();
+  const { engine } = useChat();
   const botId = useStore(engine, (state) => state.selection?.botId) ?? '';
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const { card, text } = message;
@@ -60,7 +60,7 @@ export function MessageCards({ message }: { message: Message }) {
     <>
       {card &&
         (isLiveCard(card) ? (
-          <ApprovalCard message={message} engine={engine} botId={botId} threadId={threadId} />
+          <ApprovalCard message={message} botId={botId} threadId={threadId} />
         ) : (
           <ServerCard
             message={message}
@@ -69,15 +69,13 @@ export function MessageCards({ message }: { message: Message }) {
             onAnswer={engine.answerCard}
           />
         ))}
-      {card?.autoApplied && (
-        <UndoChangeCard engine={engine} message={message} threadId={threadId} />
-      )}
-      {hasExtras(message) && <MessageExtras message={message} engine={engine} wave={wave} />}
+      {card?.autoApplied && <UndoChangeCard message={message} threadId={threadId} />}
+      {hasExtras(message) && <MessageExtras message={message} />}
       <OpenBeside message={message} />
       {hasFiles && (
         <>
-          <AttachmentGallery message={message} wave={wave} />
-          <MessageAttachments message={message} threadId={threadId} wave={wave} skipImagesR12 />
+          <AttachmentGallery message={message} />
+          <MessageAttachments message={message} threadId={threadId} skipImagesR12 />
         </>
       )}
     </>

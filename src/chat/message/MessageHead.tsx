@@ -1,7 +1,7 @@
 import { BotFace } from '../../bots/avatar/BotFace';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from '../screen/ChatParts';
+import { useChat } from '../ChatParts';
 import { MessageTime } from './MessageTime';
 
 /** The picture of the bot that is selected, or the product's own without one. */

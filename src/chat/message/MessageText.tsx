@@ -5,8 +5,8 @@ import { isAuthNotice } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { StoppedPartial } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../ChatParts';
 import { FileChip } from '../media/FileChip';
-import { useChat } from '../screen/ChatParts';
 import { AnswerSources, AuthNote, FileThumbs } from './messageParts';
 import { shownText } from './shownText';
 
@@ -22,7 +22,7 @@ const mayHaveFiles = (text: string) => /\]\(|file:|\.(png|jpe?g|webp|gif)\b/i.te
 /** The words of a message, or of an answer that still grows: one place for both. */
 export function MessageText({ message, partial, draftKey }: MessageTextProps) {
   const { t } = useI18n();
-  const { engine, wave } = useChat();
+  const { engine, workspaceStore } = useChat();
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const draft = useStore(engine, (state) =>
     message || partial ? undefined : state.selectedStream.find(({ key }) => key === draftKey),
@@ -32,10 +32,10 @@ export function MessageText({ message, partial, draftKey }: MessageTextProps) {
       message && {
         threadId,
         messageId: message.id,
-        download: wave.downloadMessageFile,
+        download: workspaceStore.downloadMessageFile,
         attachments: message.attachments ?? [],
       },
-    [message, threadId, wave],
+    [message, threadId, workspaceStore],
   );
 
   const text = message ? shownText(message) : ((partial ?? draft)?.text ?? '');

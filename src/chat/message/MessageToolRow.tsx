@@ -1,7 +1,7 @@
 import { focusComposer } from '../../composer';
 import type { Message } from '../../engine/records/types';
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from '../screen/ChatParts';
+import { useChat } from '../ChatParts';
 import { questionOfMessage } from '../split/questionOfMessage';
 import { SecondOpinionButton } from '../split/SecondOpinionButton';
 import { BookmarkButton } from '../tools/bookmarks/BookmarkButton';
@@ -50,9 +50,7 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
         }
       />
       <ReplyButton {...reply} />
-      {message.role === 'bot' && (
-        <MessageReactions message={message} engine={engine} threadId={threadId} />
-      )}
+      {message.role === 'bot' && <MessageReactions message={message} threadId={threadId} />}
       <MessageMoreMenu {...reply} />
       {isAnswer && !(isNewest && isBusy) && (
         <SecondOpinionButton

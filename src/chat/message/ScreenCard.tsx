@@ -2,23 +2,23 @@ import { MonitorPlay } from 'lucide-react';
 import type { Message } from '../../engine/records/types';
 import { formatClock } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useChat } from '../screen/ChatParts';
-import { sidePanel } from '../sidePanel';
+import { neighbours } from '../../shell/screens/neighbours';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import './notes.css';
 
 export function ScreenCard({ message }: { message: Message }) {
   const { t } = useI18n();
-  const { exits } = useChat();
+  const { ways } = useWorkspace();
   const open = () => {
-    if (sidePanel) sidePanel.openSidePanelLive(message.id);
-    else exits.get().onOpenLiveScreen?.();
+    if (neighbours.sidePanel) neighbours.sidePanel.openSidePanelLive(message.id);
+    else ways.onShowScreen?.();
   };
   return (
     <button
       type="button"
       className="screen-card577"
       data-screen-card577={message.id}
-      disabled={!sidePanel && !exits.get().onOpenLiveScreen}
+      disabled={!neighbours.sidePanel && !ways.onShowScreen}
       onClick={open}
     >
       <MonitorPlay aria-hidden="true" />

@@ -3,7 +3,7 @@ import { memo, Profiler } from 'react';
 import { afterEach, expect, it } from 'vitest';
 import { makeMessage, piece, runtime } from '../../shell/engineState/testEngine';
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from '../screen/ChatParts';
+import { useChat } from '../ChatParts';
 import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
 import { ChatMessageItem } from './ChatMessageItem';
 import type { FeedRow } from './feedRows';

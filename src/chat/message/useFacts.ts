@@ -6,7 +6,7 @@ import type {
   StoppedPartial,
 } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from '../screen/ChatParts';
+import { useChat } from '../ChatParts';
 import { type MessageFacts, messageFacts } from './facts';
 
 type TurnId = Message['turnId'];

@@ -8,7 +8,7 @@ import {
   toolActivityModeFor,
   useToolActivityMode,
 } from '../activity/toolMode';
-import { useChat } from '../screen/ChatParts';
+import { useChat } from '../ChatParts';
 import { isDraftShown } from './chooseRenderer';
 import { type FeedRow, feedRows } from './feedRows';
 

@@ -4,7 +4,7 @@ import { lazyNamed } from '../lazyNamed';
 const FirstModel = lazyNamed(() => import('./FirstModel'), 'FirstModel');
 
 export interface ModelOnboardingProps {
-  onConnectAI: () => void;
+  onConnectAI: (() => void) | undefined;
 }
 
 /** In place of an empty conversation that no model could answer. */

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from '../screen/ChatParts';
+import { useChat } from '../ChatParts';
 import './QuotaIndicator.css';
 
 /** How much the current model may still be used: on top of the plus menu and of the model sheet. */

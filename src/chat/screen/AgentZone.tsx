@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { useStore } from '../../shell/kit/useStore';
+import { neighbours } from '../../shell/screens/neighbours';
 import { DelegationPills } from '../activity/delegation/DelegationPills';
 import { CookingSteps } from '../activity/turns/CookingSteps';
+import { useChat } from '../ChatParts';
 import { useChatToolMode } from '../message';
-import { sidePanel } from '../sidePanel';
-import { useChat } from './ChatParts';
 import { useTeammates } from './Teammates';
 
 /** What the bot and its team do right now, and what to say to them, above the text field. */
@@ -34,7 +34,7 @@ export function AgentZone({ children }: { children: ReactNode }) {
         <CookingSteps
           steps={steps}
           busy={isBusy}
-          onOpenActivity={sidePanel?.openSidePanelActivity}
+          onOpenActivity={neighbours.sidePanel?.openSidePanelActivity}
         />
       )}
     </div>

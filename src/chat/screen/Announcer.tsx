@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
-import type { EngineState } from '../../shell/engineState/types';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { announceAnswers } from './announceAnswers';
 
-export function Announcer({ engine }: { engine: EngineState }) {
+export function Announcer() {
+  const { engine } = useWorkspace();
   const [text, setText] = useState('');
   useEffect(() => announceAnswers(engine, setText), [engine]);
   return (

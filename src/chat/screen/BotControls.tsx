@@ -3,21 +3,24 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
-import { slots } from '../slots';
-import { useChat } from './ChatParts';
+import { Screen } from '../../shell/screens/Screen';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { openModelDialog } from './modelDialog';
 
 /** Where the bot works and on which model. */
 export function BotControls() {
   const { t } = useI18n();
   const chat = useChat();
-  const { engine, readiness, exits } = chat;
+  const { engine, readiness } = chat;
+  const { ways } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   if (!botId) return null;
-  const { onConnectAI, onOpenSettings } = exits.get();
+  const { onConnectAI, onOpenSettings } = ways;
   return (
     <>
       <IconButton
@@ -29,15 +32,15 @@ export function BotControls() {
       >
         <Cpu aria-hidden="true" />
       </IconButton>
-      {slots.SurfacePicker && (
-        <slots.SurfacePicker
-          engine={engine}
-          onOpenLiveScreen={() =>
-            window.dispatchEvent(new Event('tolva:open-live-screen-full-577'))
-          }
-          onOpenSettings={onOpenSettings}
-        />
-      )}
+      <Screen
+        name="SurfacePicker"
+        as="background"
+        props={{
+          onOpenLiveScreen: () =>
+            window.dispatchEvent(new Event('tolva:open-live-screen-full-577')),
+          onOpenSettings,
+        }}
+      />
       {hasNoModel ? (
         <Button
           variant="ghost"
@@ -50,16 +53,15 @@ export function BotControls() {
           {t('Модель не подключена')}
         </Button>
       ) : (
-        slots.ModelPill && (
-          <slots.ModelPill
-            engine={engine}
-            botId={botId}
-            threadId={threadId}
-            onConnect={onConnectAI}
+        hasScreen('ModelPill') && (
+          <Screen
+            name="ModelPill"
+            as="background"
+            props={{ botId, threadId, onConnect: onConnectAI }}
           />
         )
       )}
-      {slots.ModelFailoverModal && (
+      {hasScreen('ModelFailoverModal') && (
         <IconButton
           className="model-failover-open"
           data-fold="5"

@@ -1,11 +1,11 @@
 import { ChevronDown } from 'lucide-react';
-import { Suspense } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useR18Ui } from '../../shell/device/useR18Ui';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { useStore } from '../../shell/kit/useStore';
-import { slots } from '../slots';
-import { useChat } from './ChatParts';
+import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { openModelDialog } from './modelDialog';
 import { threadLine } from './threadLine';
 
@@ -13,14 +13,15 @@ import { threadLine } from './threadLine';
 export function BotPill() {
   const { t } = useI18n();
   const chat = useChat();
-  const { engine, readiness, exits } = chat;
+  const { engine, readiness } = chat;
+  const { ways } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const thread = useStore(engine, (state) => state.selectedTask);
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
   const isR18 = useR18Ui();
   const name = bot?.name || 'Tolva';
   const line = threadLine(bot, thread);
-  const { onOpenProfile } = exits.get();
+  const { onOpenBot } = ways;
 
   return (
     <>
@@ -34,26 +35,26 @@ export function BotPill() {
         {!bot && <BrandMark small />}
         <span className="chat-bot-pill__name">
           <h1>{name}</h1>
-          <Suspense fallback={null}>
-            {(bot?.chiefOfStaff || bot?.isDefault) && slots.ChiefOfStaffBadge && (
-              <slots.ChiefOfStaffBadge />
-            )}
-            {bot?.shared && slots.SharedBotBadge && <slots.SharedBotBadge bot={bot} compact />}
-          </Suspense>
+
+          {(bot?.chiefOfStaff || bot?.isDefault) && (
+            <Screen name="ChiefOfStaffBadge" as="background" />
+          )}
+          {bot?.shared && (
+            <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
+          )}
         </span>
         {bot && line && <span className="chat-bot-pill__thread">{line}</span>}
       </button>
-      {isR18 && bot && onOpenProfile && (
+      {isR18 && bot && onOpenBot && (
         <button
           type="button"
           className="r18-head-pill"
           aria-label={t('Настройки бота {value0}', { value0: name })}
           title={modelLabel}
-          onClick={onOpenProfile}
+          onClick={onOpenBot}
         >
-          <Suspense fallback={null}>
-            {slots.SharedLimitMeter && <slots.SharedLimitMeter bot={bot} place="header" />}
-          </Suspense>
+          <Screen name="SharedLimitMeter" as="background" props={{ bot, place: 'header' }} />
+
           <ChevronDown aria-hidden="true" />
         </button>
       )}

@@ -1,11 +1,12 @@
 import { CircleAlert, CloudOff, RefreshCw } from 'lucide-react';
-import { type ReactNode, Suspense, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
-import { slots } from '../slots';
-import { useChat } from './ChatParts';
+import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { Teammates } from './Teammates';
 import { useLasting } from './useLasting';
 import './ChatBanners.css';
@@ -124,7 +125,8 @@ function CoreError() {
 
 function ModelBanners() {
   const { t } = useI18n();
-  const { engine, readiness, exits } = useChat();
+  const { engine, readiness } = useChat();
+  const { ways } = useWorkspace();
   const [isDismissed, setIsDismissed] = useState(false);
   const isUnchecked = useStore(readiness, (state) => state.check === 'unknown');
   const hasFailed = useStore(
@@ -159,9 +161,11 @@ function ModelBanners() {
           icon={<CircleAlert aria-hidden="true" />}
           actions={
             <>
-              <Button size="sm" onClick={() => exits.get().onConnectAI()}>
-                {t('Подключить ИИ')}
-              </Button>
+              {ways.onConnectAI && (
+                <Button size="sm" onClick={ways.onConnectAI}>
+                  {t('Подключить ИИ')}
+                </Button>
+              )}
               <Button variant="ghost" size="sm" onClick={() => setIsDismissed(true)}>
                 {t('seq73.pk_later')}
               </Button>
@@ -178,15 +182,19 @@ function ModelBanners() {
 
 function LaterBanners() {
   const { engine } = useChat();
-  const newDevice = useStore(engine, (state) => state.devices.find((device) => device.isNew));
-  const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
+  const device = useStore(engine, (state) => state.devices.find((one) => one.isNew));
+  const show = useStore(engine, (state) => state.authPhase === 'offline');
   return (
-    <Suspense fallback={null}>
-      {newDevice && slots.NewDeviceCardSlot && (
-        <slots.NewDeviceCardSlot engine={engine} device={newDevice} slot="chat" priority={1} />
+    <>
+      {device && (
+        <Screen
+          name="NewDeviceCardSlot"
+          as="background"
+          props={{ device, slot: 'chat', priority: 1 }}
+        />
       )}
-      {slots.OfflineUpgradeBanner && <slots.OfflineUpgradeBanner show={isOffline} />}
-    </Suspense>
+      <Screen name="OfflineUpgradeBanner" as="background" props={{ show }} />
+    </>
   );
 }
 

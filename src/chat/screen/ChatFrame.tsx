@@ -2,9 +2,9 @@ import { type ReactNode, useMemo } from 'react';
 import { spreadEyeFamilies } from '../../bots/eye/model/looks';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../ChatParts';
 import { useIsEmptyThread } from '../feed/FeedStart';
 import { useChatAccent } from '../tools/prefs';
-import { useChat } from './ChatParts';
 import { DropZone, useFileDrop } from './DropZone';
 import './ChatFrame.css';
 

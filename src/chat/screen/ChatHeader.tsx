@@ -5,9 +5,10 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { lazyNamed } from '../lazyNamed';
 import { BotPill } from './BotPill';
-import { useChat } from './ChatParts';
 import './ChatHeader.css';
 
 const HeaderTools = lazyNamed(() => import('./HeaderTools'), 'HeaderTools');
@@ -17,8 +18,8 @@ const send = (name: string) => () => window.dispatchEvent(new Event(name));
 
 function DrawerButton() {
   const { t } = useI18n();
-  const { wave } = useChat();
-  const hasNews = useStore(wave, (state) => state.inboxCount > 0);
+  const { workspaceStore } = useChat();
+  const hasNews = useStore(workspaceStore, (state) => state.inboxCount > 0);
   return (
     <IconButton
       className="chat-mobile-tools chat-mobile-menu566"
@@ -41,10 +42,11 @@ function DrawerButton() {
 
 export function ChatHeader() {
   const { t } = useI18n();
-  const { engine, exits } = useChat();
+  const { engine } = useChat();
+  const { ways } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const isMobileV4 = useMobileV4();
-  const { onOpenProfile, onOpenTools } = exits.get();
+  const { onOpenBot, onOpenMemory } = ways;
 
   return (
     <header
@@ -58,8 +60,8 @@ export function ChatHeader() {
           className="chat-bot-profile-trigger-463"
           aria-label={t('Открыть профиль {value0}', { value0: bot.name })}
           title={t('Профиль бота')}
-          disabled={!onOpenProfile}
-          onClick={onOpenProfile}
+          disabled={!onOpenBot}
+          onClick={onOpenBot}
         >
           <BotFace bot={bot} size={28} />
         </button>
@@ -80,9 +82,8 @@ export function ChatHeader() {
         {isMobileV4 && (
           <Suspense fallback={null}>
             <MobileChatHead
-              engine={engine}
-              onOpenProfile={onOpenProfile}
-              onOpenFiles={onOpenTools && send('tolva:open-workspace-files-590')}
+              onOpenProfile={onOpenBot}
+              onOpenFiles={onOpenMemory && send('tolva:open-workspace-files-590')}
             />
           </Suspense>
         )}

@@ -2,10 +2,11 @@ import { Suspense } from 'react';
 import { attachMarked } from '../../composer/markup/attachMarked';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { lazyNamed } from '../lazyNamed';
 import { QuotaIndicator } from '../readiness/QuotaIndicator';
-import { slots } from '../slots';
-import { useChat } from './ChatParts';
 
 const ImageMarkupSeq69 = lazyNamed(
   () => import('../../composer/markup/ImageMarkupSeq69'),
@@ -30,7 +31,7 @@ function Markup() {
 
 function Teach() {
   const { t } = useI18n();
-  const { engine, wave, view } = useChat();
+  const { engine, view } = useChat();
   const bot = useStore(engine, (state) => state.selectedBot);
   const isOpen = useStore(view, (state) => state.isTeachOpen);
   if (!isOpen || !bot) return null;
@@ -39,7 +40,6 @@ function Teach() {
     <TeachTaskModal
       botId={bot.id}
       botName={bot.name}
-      wave={wave}
       onClose={close}
       onSaved={() => {
         close();
@@ -50,7 +50,8 @@ function Teach() {
 }
 
 function Models() {
-  const { engine, readiness, view, exits } = useChat();
+  const { engine, readiness, view } = useChat();
+  const { ways } = useWorkspace();
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
   const bot = useStore(engine, (state) => state.selectedBot);
   const thread = useStore(engine, (state) => state.selectedTask);
@@ -58,7 +59,7 @@ function Models() {
   const sheet = useStore(view, (state) => state.modelSheet);
   const isFailoverOpen = useStore(view, (state) => state.isFailoverOpen);
   if (!bot) return null;
-  const { onConnectAI, onOpenSettings } = exits.get();
+  const { onConnectAI, onOpenSettings } = ways;
   const closeAll = () => {
     view.set({ modelSheet: null, isFailoverOpen: false });
     readiness.requestOwnModel(false);
@@ -70,26 +71,32 @@ function Models() {
   };
   return (
     <>
-      {isFailoverOpen && slots.ModelFailoverModal && (
-        <slots.ModelFailoverModal
-          engine={engine}
-          bot={bot}
-          onClose={closeAll}
-          onConnectAI={closeThen(onConnectAI)}
-          onOpenBotSettings={closeThen(() => onOpenSettings('ai'))}
+      {isFailoverOpen && (
+        <Screen
+          name="ModelFailoverModal"
+          as="background"
+          props={{
+            bot,
+            onClose: closeAll,
+            onConnectAI: onConnectAI && closeThen(onConnectAI),
+            onOpenBotSettings: closeThen(() => onOpenSettings('ai')),
+          }}
         />
       )}
-      {sheet && slots.MobileModelSheet && (
-        <slots.MobileModelSheet
-          engine={engine}
-          bot={bot}
-          threadId={threadId}
-          selection={thread?.modelSelection ?? bot.modelSelection ?? null}
-          initialView={sheet}
-          onClose={closeAll}
-          onConnectAI={closeThen(onConnectAI)}
-          onEditAll={isSponsored ? undefined : editAll}
-          quota586={<QuotaIndicator />}
+      {sheet && (
+        <Screen
+          name="MobileModelSheet"
+          as="background"
+          props={{
+            bot,
+            threadId,
+            selection: thread?.modelSelection ?? bot.modelSelection ?? null,
+            initialView: sheet,
+            onClose: closeAll,
+            onConnectAI: onConnectAI && closeThen(onConnectAI),
+            onEditAll: isSponsored ? undefined : editAll,
+            quota586: <QuotaIndicator />,
+          }}
         />
       )}
     </>

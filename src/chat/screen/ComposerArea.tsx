@@ -3,12 +3,14 @@ import { Suspense } from 'react';
 import { ComposerForm } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { JumpButton } from '../feed/JumpButton';
 import { lazyNamed } from '../lazyNamed';
 import { QuotaIndicator } from '../readiness/QuotaIndicator';
-import { slots } from '../slots';
 import { useGeneralPref } from '../tools/prefs';
-import { useChat } from './ChatParts';
 import { openModelSheet } from './modelDialog';
 import './ComposerArea.css';
 
@@ -19,7 +21,7 @@ const ContextMeter = lazyNamed(() => import('../tools/context/ContextMeter'), 'C
 function ComposerTools() {
   const { t } = useI18n();
   const chat = useChat();
-  const { engine, readiness } = chat;
+  const { readiness } = chat;
   const label = useStore(readiness, (state) => state.composerLabel);
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
   const isStarterBlocked = useStore(readiness, (state) => state.isStarterBlocked);
@@ -39,10 +41,10 @@ function ComposerTools() {
         <ChevronDown aria-hidden="true" />
       </button>
       <Suspense fallback={null}>
-        <ContextMeter engine={engine} />
-        {isStarterBlocked && starter && slots.StarterPill && (
+        <ContextMeter />
+        {isStarterBlocked && starter && hasScreen('StarterPill') && (
           <span className="composer-starter586">
-            <slots.StarterPill {...starter} />
+            <Screen name="StarterPill" as="background" props={{ ...starter }} />
           </span>
         )}
       </Suspense>
@@ -54,12 +56,13 @@ function ComposerTools() {
 export function ComposerArea() {
   const { t } = useI18n();
   const chat = useChat();
-  const { readiness, view, attachments, sending, feed, exits } = chat;
+  const { readiness, view, attachments, sending, feed } = chat;
+  const { ways } = useWorkspace();
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isStarterBlocked = useStore(readiness, (state) => state.isStarterBlocked);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
   const sendsWithModifier = useGeneralPref('sendWithModEnter');
-  const { onOpenApps, onOpenSkills } = exits.get();
+  const { onOpenProfileApps, onOpenSkills } = ways;
 
   return (
     <div className="composer-wrap" data-r19-readonly={isReadOnly || undefined}>
@@ -76,7 +79,7 @@ export function ComposerArea() {
         isStarterBlocked={isStarterBlocked}
         tools={<ComposerTools />}
         quota={<QuotaIndicator />}
-        onOpenApps={onOpenApps}
+        onOpenApps={onOpenProfileApps}
         onOpenSkills={onOpenSkills}
         onTeach={() => view.set({ isTeachOpen: true })}
         onMarkUp={(markup) => view.set({ markup })}

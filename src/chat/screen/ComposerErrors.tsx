@@ -4,14 +4,16 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { ProviderQuotaBanner } from '../message/messageParts';
-import { useChat } from './ChatParts';
 import { openModelSheet } from './modelDialog';
 
 /** The bot's model is not signed in: the ways to another one. */
 function SignInError() {
   const { t } = useI18n();
-  const { readiness, exits } = useChat();
+  const { readiness } = useChat();
+  const { ways } = useWorkspace();
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
   const sponsorName = useStore(readiness, (state) => state.sponsorName);
   const sponsorProvider = useStore(readiness, (state) => state.sponsorProvider);
@@ -41,9 +43,11 @@ function SignInError() {
           {t('Переключить на {value0}', { value0: target.name })}
         </Button>
       ) : (
-        <Button size="sm" onClick={() => exits.get().onConnectAI()}>
-          {t('Подключить ИИ →')}
-        </Button>
+        ways.onConnectAI && (
+          <Button size="sm" onClick={ways.onConnectAI}>
+            {t('Подключить ИИ →')}
+          </Button>
+        )
       )}
     </div>
   );

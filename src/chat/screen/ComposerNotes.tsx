@@ -1,12 +1,13 @@
-import { Suspense } from 'react';
 import { focusComposer, setDraft } from '../../composer';
 import { FollowUpQueueList } from '../../composer/queue/FollowUpQueueList';
 import { useStore } from '../../shell/kit/useStore';
-import { slots } from '../slots';
+import { Screen } from '../../shell/screens/Screen';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { ReplyBar } from '../tools/messages/ReplyBar';
 import { SuggestedReplies } from '../tools/messages/SuggestedReplies';
 import { AgentZone } from './AgentZone';
-import { useChat } from './ChatParts';
 import { ComposerErrors } from './ComposerErrors';
 import { ContextChips } from './ContextChips';
 import { RentedDock } from './RentedDock';
@@ -21,7 +22,6 @@ function Suggestions({ botId, threadId }: { botId: string; threadId: string }) {
   };
   return (
     <SuggestedReplies
-      engine={engine}
       botId={botId}
       threadId={threadId}
       messages={messages}
@@ -32,18 +32,17 @@ function Suggestions({ botId, threadId }: { botId: string; threadId: string }) {
 }
 
 function StarterChoice() {
-  const { readiness, exits } = useChat();
+  const { readiness } = useChat();
+  const { ways } = useWorkspace();
   const isBlocked = useStore(readiness, (state) => state.isStarterBlocked);
   const starter = useStore(readiness, (state) => state.starter);
-  if (!isBlocked || !starter || !slots.StarterChoiceCard) return null;
+  if (!isBlocked || !starter || !hasScreen('StarterChoiceCard')) return null;
   return (
-    <Suspense fallback={null}>
-      <slots.StarterChoiceCard
-        {...starter}
-        onSignedIn={readiness.signedInToStarter}
-        onByo={exits.get().onConnectAI}
-      />
-    </Suspense>
+    <Screen
+      name="StarterChoiceCard"
+      as="background"
+      props={{ ...starter, onSignedIn: readiness.signedInToStarter, onByo: ways.onConnectAI }}
+    />
   );
 }
 

@@ -4,7 +4,7 @@ import { pickedChipLabel } from '../../content/sandbox/pickedElement';
 import { useI18n } from '../../i18n/I18nProvider';
 import { without } from '../../shell/engineState/maps';
 import { useStore } from '../../shell/kit/useStore';
-import { useChat } from './ChatParts';
+import { useChat } from '../ChatParts';
 
 interface ChipProps {
   className: string;

@@ -6,12 +6,14 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { InboxButton } from '../../shell/kit/InboxButton';
 import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
-import { sidePanel } from '../sidePanel';
-import { hasSharingLayer, slots } from '../slots';
+import { neighbours } from '../../shell/screens/neighbours';
+import { Screen } from '../../shell/screens/Screen';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { ConversationMenu } from '../threads/ConversationMenu';
 import { ChatHeaderTools } from '../tools/prefs/ChatHeaderTools';
 import { BotControls } from './BotControls';
-import { useChat } from './ChatParts';
 import { shareThread } from './shareThread';
 import { PanelButtons, SplitButton } from './ViewButtons';
 
@@ -44,13 +46,14 @@ function ConnectionPill() {
 /** Ways to other screens that the sidebar offers where there is room for one. */
 function PhoneTools() {
   const { t } = useI18n();
-  const { engine, wave, exits } = useChat();
-  const inboxCount = useStore(wave, (state) => state.inboxCount);
+  const { engine, workspaceStore } = useChat();
+  const { ways } = useWorkspace();
+  const inboxCount = useStore(workspaceStore, (state) => state.inboxCount);
   const isWorking = useStore(
     engine,
     (state) => listBusyThreads(state.bots, state.liveActivityByThread).length > 0,
   );
-  const { onOpenSearch, onOpenInbox, onOpenTools, onOpenSettings } = exits.get();
+  const { onOpenSearch, onOpenInbox, onOpenMemory, onOpenSettings } = ways;
   return (
     <>
       {onOpenSearch && (
@@ -73,12 +76,12 @@ function PhoneTools() {
           />
         </span>
       )}
-      {onOpenTools && (
+      {onOpenMemory && (
         <IconButton
           className="chat-mobile-tools"
           data-fold="3"
           label={t('Инструменты и память')}
-          onClick={onOpenTools}
+          onClick={onOpenMemory}
         >
           <Wrench aria-hidden="true" />
         </IconButton>
@@ -98,32 +101,25 @@ function PhoneTools() {
 /** The tools of the header. Those for which there is no room fold into the conversation menu. */
 export function HeaderTools() {
   const { t } = useI18n();
-  const { engine, wave, exits } = useChat();
+  const { engine } = useChat();
+  const { ways } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const messages = useStore(engine, (state) => state.selectedMessages);
-  const inboxCount = useStore(wave, (state) => state.inboxCount);
-  const ways = exits.get();
   return (
     <Suspense fallback={null}>
-      {slots.BridgeHeaderChip && (
-        <slots.BridgeHeaderChip onOpenSettings={() => ways.onOpenSettings('computers')} />
-      )}
+      <Screen
+        name="BridgeHeaderChip"
+        as="background"
+        props={{ onOpenSettings: () => ways.onOpenSettings('computers') }}
+      />
       <BotControls />
       <ConnectionPill />
-      {sidePanel && <PanelButtons panel={sidePanel} />}
+      {neighbours.sidePanel && <PanelButtons panel={neighbours.sidePanel} />}
       <SplitButton />
       <PhoneTools />
-      {botId && <ChatHeaderTools engine={engine} messages={messages} botId={botId} />}
-      <ConversationMenu
-        engine={engine}
-        onOpenProfile={ways.onOpenProfile}
-        onOpenSettings={ways.onOpenSettings}
-        onOpenTools={ways.onOpenTools}
-        onOpenApps={ways.onOpenApps}
-        onOpenInbox={ways.onOpenInbox}
-        inboxCount={inboxCount}
-      />
-      {hasSharingLayer && (
+      {botId && <ChatHeaderTools messages={messages} botId={botId} />}
+      <ConversationMenu />
+      {hasScreen('SharingLayerHost') && (
         <IconButton
           data-r19g-header-share
           data-fold="2"

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { useStore } from '../../shell/kit/useStore';
 import { useDelegationJobs } from '../activity/delegation/useDelegationJobs';
+import { useChat } from '../ChatParts';
 import { lazyNamed } from '../lazyNamed';
 import { askAbout } from './askAbout';
-import { useChat } from './ChatParts';
 
 const ChatFindBar = lazyNamed(() => import('../tools/find/ChatFindBar'), 'ChatFindBar');
 const ChatImageLightbox = lazyNamed(

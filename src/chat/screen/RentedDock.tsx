@@ -1,34 +1,35 @@
-import { Suspense } from 'react';
 import { useStore } from '../../shell/kit/useStore';
-import { slots } from '../slots';
-import { useChat } from './ChatParts';
+import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 
 /** The terms of a rented bot, above the text field. */
 export function RentedDock({ botId }: { botId: string }) {
-  const { engine, readiness, view, exits } = useChat();
+  const { engine, readiness, view } = useChat();
+  const { ways } = useWorkspace();
   const sendErrorRaw = useStore(engine, (state) => state.sendErrorRaw);
   const isBusy = useStore(engine, (state) => state.busy);
   const hasOwnModel = useStore(readiness, (state) => state.switchTarget !== null);
-  if (!slots.RentedBotDock) return null;
-  const { onConnectAI, onOpenProfile } = exits.get();
+  const { onConnectAI, onOpenBot } = ways;
   return (
-    <Suspense fallback={null}>
-      <slots.RentedBotDock
-        botId={botId}
-        errorRaw={sendErrorRaw}
-        busySeq85={isBusy}
-        hasOwnModel={hasOwnModel}
-        onUseOwnModel={() => {
+    <Screen
+      name="RentedBotDock"
+      as="background"
+      props={{
+        botId,
+        errorRaw: sendErrorRaw,
+        busySeq85: isBusy,
+        hasOwnModel,
+        onUseOwnModel: () => {
           readiness.requestOwnModel(true);
           view.set({ isFailoverOpen: true });
-        }}
-        onConnectModel={onConnectAI}
-        onOpenBotSettings={() => onOpenProfile?.()}
-        onCreateBot={() =>
-          window.dispatchEvent(new CustomEvent('tolva:r19-create', { detail: {} }))
-        }
-        onReadonly={(isReadOnly) => view.set({ isReadOnly })}
-      />
-    </Suspense>
+        },
+        onConnectModel: onConnectAI,
+        onOpenBotSettings: () => onOpenBot?.(),
+        onCreateBot: () =>
+          window.dispatchEvent(new CustomEvent('tolva:r19-create', { detail: {} })),
+        onReadonly: (isReadOnly: boolean) => view.set({ isReadOnly }),
+      }}
+    />
   );
 }

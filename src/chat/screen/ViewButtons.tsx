@@ -4,14 +4,16 @@ import { SPLIT_MIN_VIEWPORT } from '../../content/canvas/openCanvas';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
-import type { sidePanel } from '../sidePanel';
+import type { neighbours } from '../../shell/screens/neighbours';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useChat } from '../ChatParts';
 import { useWindowWidth } from '../split/useWindowWidth';
-import { useChat } from './ChatParts';
 
 /** How the panel beside the chat is shown from here. */
-export function PanelButtons({ panel }: { panel: NonNullable<typeof sidePanel> }) {
+export function PanelButtons({ panel }: { panel: NonNullable<typeof neighbours.sidePanel> }) {
   const { t } = useI18n();
-  const { engine, exits } = useChat();
+  const { engine } = useChat();
+  const { ways } = useWorkspace();
   const hasBot = useStore(engine, (state) => state.selectedBot !== null);
   const tab = useStore(panel.state, (state) => (state.open ? state.tab : ''));
   const badge = useStore(panel.state, (state) => state.badge);
@@ -23,7 +25,7 @@ export function PanelButtons({ panel }: { panel: NonNullable<typeof sidePanel> }
         data-fold="2"
         label={badge > 0 ? t('Экран бота · есть новая активность') : t('Экран бота')}
         aria-pressed={tab === 'live'}
-        onClick={() => exits.get().onOpenLiveScreen?.()}
+        onClick={() => ways.onShowScreen?.()}
       >
         <MonitorPlay aria-hidden="true" />
         {badge > 0 && <span data-live-badge577>{badge > 9 ? '9+' : badge}</span>}

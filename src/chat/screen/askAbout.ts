@@ -1,7 +1,7 @@
 import { focusComposer, setDraft } from '../../composer';
 import { setReplyTo } from '../../engine/replyTarget';
+import type { ChatParts } from '../ChatParts';
 import type { AskedText } from '../tools/messages/AskPill';
-import type { ChatParts } from './ChatParts';
 import { prependQuote, quoteReply } from './drafts';
 
 /** Puts a text that the user marked in front of the draft, and answers its message. */

@@ -1,7 +1,7 @@
 import { appendToDraft, focusComposer, setDraft } from '../../composer';
 import type { CanvasAction, CanvasContext, CanvasPick } from '../../content/sandbox/chatTexts';
 import { asRecord } from '../../engine/records/coerce';
-import type { ChatParts } from './ChatParts';
+import type { ChatParts } from '../ChatParts';
 
 type Parts = Pick<ChatParts, 'engine' | 'composer' | 'sending'>;
 

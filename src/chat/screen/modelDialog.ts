@@ -1,27 +1,28 @@
-import { slots } from '../slots';
-import type { ChatParts } from './ChatParts';
+import { hasScreen } from '../../shell/screens/table';
+import type { ChatParts } from '../ChatParts';
 
-type Parts = Pick<ChatParts, 'engine' | 'readiness' | 'view' | 'exits'>;
+type Parts = Pick<ChatParts, 'engine' | 'readiness' | 'view'>;
 
 /** The sheet that lists the bot's models wherever it is, else the settings. */
-function openBotModels({ engine, exits }: Pick<Parts, 'engine' | 'exits'>): void {
+function openBotModels({ engine }: Pick<Parts, 'engine'>): void {
   const detail = { botId: engine.get().selectedBot?.id };
   const asking = new CustomEvent('tolva:open-bot-models', { detail, cancelable: true });
   // Whoever shows the sheet cancels the event.
-  if (window.dispatchEvent(asking)) exits.get().onOpenSettings('ai');
+  if (!window.dispatchEvent(asking)) return;
+  window.dispatchEvent(new CustomEvent('tolva:open-settings', { detail: { tab: 'ai' } }));
 }
 
 /** The bot's models: the whole list, or the short sheet for a bot that runs on a sponsor's. */
 export function openModelDialog(chat: Parts): void {
   const { readiness, view } = chat;
   const { isSponsored } = readiness.get();
-  if (isSponsored && slots.MobileModelSheet) view.set({ modelSheet: 'overview' });
-  else if (!isSponsored && slots.ModelFailoverModal) view.set({ isFailoverOpen: true });
+  if (isSponsored && hasScreen('MobileModelSheet')) view.set({ modelSheet: 'overview' });
+  else if (!isSponsored && hasScreen('ModelFailoverModal')) view.set({ isFailoverOpen: true });
   else openBotModels(chat);
 }
 
 /** The short choice of the model for this thread. */
 export function openModelSheet(chat: Parts, page: 'overview' | 'model' = 'overview'): void {
-  if (slots.MobileModelSheet) chat.view.set({ modelSheet: page });
+  if (hasScreen('MobileModelSheet')) chat.view.set({ modelSheet: page });
   else openBotModels(chat);
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import {
   type ComposerParts,
   composerStateOf,
@@ -9,9 +9,9 @@ import {
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
 import type { WorkspaceStore } from '../../shell/stores/types';
+import type { ChatParts, ChatView } from '../ChatParts';
 import { createFeedControl } from '../feed/feedControl';
 import { useReadiness } from '../readiness/useReadiness';
-import type { ChatExits, ChatParts, ChatView } from './ChatParts';
 
 const firstView: ChatView = {
   editingId: null,
@@ -24,28 +24,23 @@ const firstView: ChatView = {
 };
 
 /** Builds the stores and verbs of the chat once, for as long as it is on screen. */
-export function useChatParts(
-  engine: EngineState,
-  wave: WorkspaceStore,
-  exits: ChatExits,
-): ChatParts {
-  const outbox = useOutbox(engine, wave);
+export function useChatParts(engine: EngineState, workspaceStore: WorkspaceStore): ChatParts {
+  const outbox = useOutbox(engine, workspaceStore);
   const readiness = useReadiness(engine);
   const [own] = useState(() => {
     const feed = createFeedControl();
     const composerParts: ComposerParts = {
       engine,
-      wave,
+      workspaceStore,
       outbox,
       composer: composerStateOf(engine),
       readGate: readiness.get,
       pinFeed: () => feed.pin(),
     };
-    return { composerParts, feed, view: createStore(firstView), exits: createStore({ exits }) };
+    return { composerParts, feed, view: createStore(firstView) };
   });
   const attachments = useAttachments(own.composerParts);
   const sending = useSend(own.composerParts, attachments);
-  useEffect(() => own.exits.set({ exits }));
 
   const [parts] = useState<ChatParts>(() => ({
     ...own.composerParts,
@@ -54,7 +49,6 @@ export function useChatParts(
     readiness,
     attachments,
     sending,
-    exits: { get: () => own.exits.get().exits },
   }));
   return parts;
 }

@@ -1,13 +1,12 @@
 import type { CanvasAction, CanvasPanelState } from '../../content/canvas/panelState';
-import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { StageLayout } from './layout';
 import { useOnDemand } from './useOnDemand';
 
 const loadPanel = () => import('../../content/canvas/CanvasPanel');
 
 interface CanvasColumnProps {
-  engine: EngineState;
   canvas: CanvasPanelState;
   dispatch: (action: CanvasAction) => void;
   layout: StageLayout;
@@ -17,7 +16,8 @@ interface CanvasColumnProps {
 
 /** The open canvas: beside the chat, or over a window that has no room for both. */
 export function CanvasColumn(props: CanvasColumnProps) {
-  const { engine, canvas, dispatch, layout, onWidth, onFailure } = props;
+  const { engine } = useWorkspace();
+  const { canvas, dispatch, layout, onWidth, onFailure } = props;
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const accountId = useStore(engine, (state) => state.cloudSession?.accountId);
   const panel = useOnDemand(loadPanel, true, () => {

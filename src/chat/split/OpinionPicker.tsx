@@ -3,10 +3,10 @@ import { useState } from 'react';
 import { BotFace } from '../../bots/avatar/BotFace';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { createAsking } from './askSecondBot';
 import { opinionBotOrder, quoteQuestion, secondOpinionRequest } from './opinion';
 import type { SplitTarget } from './targets';
@@ -21,14 +21,14 @@ export interface SecondOpinion {
 }
 
 interface OpinionPickerProps {
-  engine: EngineState;
   opinion: SecondOpinion;
   /** Shows the new thread beside the chat. */
   onBeside: (target: SplitTarget) => void;
   onClose: () => void;
 }
 
-export function OpinionPicker({ engine, opinion, onBeside, onClose }: OpinionPickerProps) {
+export function OpinionPicker({ opinion, onBeside, onClose }: OpinionPickerProps) {
+  const { engine } = useWorkspace();
   const { t, language } = useI18n();
   const bots = useStore(engine, (state) => state.bots);
   const [ask] = useState(() => createAsking(engine, opinion.question.trim()));

@@ -11,7 +11,7 @@ import type { PaneParts } from './paneParts';
 
 /** What the bot asks for and hands over. Without it a turn in the pane would wait unseen. */
 export function PaneCards({ parts, message }: { parts: PaneParts; message: Message }) {
-  const { view, wave, target } = parts;
+  const { view, target } = parts;
   const { card, widget, secret, signIn, attachments } = message;
   // A page has a place of its own in the canvas.
   const { html: _page, ...rest } = message;
@@ -19,20 +19,15 @@ export function PaneCards({ parts, message }: { parts: PaneParts; message: Messa
     <>
       {card &&
         (isLiveCard(card) ? (
-          <ApprovalCard message={message} engine={view} {...target} />
+          <ApprovalCard message={message} {...target} />
         ) : (
           <ServerCard message={message} onAnswer={view.answerCard} {...target} />
         ))}
-      {(widget || secret || signIn) && <MessageExtras message={rest} engine={view} wave={wave} />}
+      {(widget || secret || signIn) && <MessageExtras message={rest} />}
       {attachments && (
         <>
-          <AttachmentGallery message={message} wave={wave} />
-          <MessageAttachments
-            message={message}
-            threadId={target.threadId}
-            wave={wave}
-            skipImagesR12
-          />
+          <AttachmentGallery message={message} />
+          <MessageAttachments message={message} threadId={target.threadId} skipImagesR12 />
         </>
       )}
     </>

@@ -2,22 +2,22 @@ import { ArrowUp } from 'lucide-react';
 import { useRef } from 'react';
 import { enterAction } from '../../composer/enterKey';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useGeneralPref } from '../tools/prefs';
 import { paneWriting, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneWriting';
 import type { SplitTarget } from './targets';
 import '../../composer/ComposerForm.css';
 
 interface PaneComposerProps {
-  engine: EngineState;
   target: SplitTarget;
   onSend: () => void;
 }
 
-export function PaneComposer({ engine, target, onSend }: PaneComposerProps) {
+export function PaneComposer({ target, onSend }: PaneComposerProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const { threadId } = target;
   const sendsWithModifier = useGeneralPref('sendWithModEnter');
   const draft = useStore(paneWriting, () => readSplitDraft(threadId));

@@ -1,11 +1,10 @@
 import { X } from 'lucide-react';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { BotFace } from '../../bots/avatar/BotFace';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
-import { createWorkspaceStore } from '../../shell/stores/workspaceStore';
+import { useWorkspace, WorkspaceContext } from '../../shell/screens/useWorkspace';
 import { Announcer } from '../screen/Announcer';
 import { engineAt } from './engineAt';
 import { keepLoaded } from './keepLoaded';
@@ -57,7 +56,6 @@ function ThreadPicker({
 }
 
 interface SplitChatPaneProps {
-  engine: EngineState;
   target: SplitTarget;
   onTarget: (target: SplitTarget) => void;
   onClose: () => void;
@@ -65,41 +63,45 @@ interface SplitChatPaneProps {
 }
 
 /** A second chat to read and to write in. */
-export function SplitChatPane(props: SplitChatPaneProps) {
-  const { engine, target, onTarget, onClose, isSameChat } = props;
+export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitChatPaneProps) {
   const { t } = useI18n();
+  const workspace = useWorkspace();
+  const { engine, workspaceStore } = workspace;
   const { botId, threadId } = target;
-  const [wave] = useState(() => createWorkspaceStore(engine, engine.api));
   const parts = useMemo<PaneParts>(() => {
     const of = { botId, threadId };
-    return { view: engineAt(engine, of), wave, target: of };
-  }, [engine, wave, botId, threadId]);
+    return { view: engineAt(engine, of), workspaceStore, target: of };
+  }, [engine, workspaceStore, botId, threadId]);
+  // Whatever stands in here belongs to the other chat.
+  const own = useMemo(() => ({ ...workspace, engine: parts.view }), [workspace, parts]);
   const bot = useStore(parts.view, (state) => state.selectedBot);
   const follower = useRef<EndFollower>(null);
   useEffect(() => keepLoaded(parts.view, parts.target), [parts]);
 
   return (
-    <section
-      className="split-pane-seq70"
-      aria-label={t('Второй чат')}
-      data-split-pane-seq70=""
-      data-pane-thread-seq70={threadId}
-    >
-      <header className="split-pane-seq70__head">
-        {bot && <BotFace bot={bot} size={28} />}
-        <ThreadPicker parts={parts} onTarget={onTarget} />
-        <IconButton label={t('Закрыть разделение экрана')} onClick={onClose}>
-          <X aria-hidden="true" />
-        </IconButton>
-      </header>
-      {isSameChat && (
-        <p className="split-pane-seq70__note" role="note">
-          {t('Тот же чат, что и слева')}
-        </p>
-      )}
-      <PaneFeed key={threadId} parts={parts} isSameChat={isSameChat} follower={follower} />
-      <PaneComposer engine={engine} target={parts.target} onSend={() => follower.current?.pin()} />
-      {!isSameChat && <Announcer engine={parts.view} />}
-    </section>
+    <WorkspaceContext value={own}>
+      <section
+        className="split-pane-seq70"
+        aria-label={t('Второй чат')}
+        data-split-pane-seq70=""
+        data-pane-thread-seq70={threadId}
+      >
+        <header className="split-pane-seq70__head">
+          {bot && <BotFace bot={bot} size={28} />}
+          <ThreadPicker parts={parts} onTarget={onTarget} />
+          <IconButton label={t('Закрыть разделение экрана')} onClick={onClose}>
+            <X aria-hidden="true" />
+          </IconButton>
+        </header>
+        {isSameChat && (
+          <p className="split-pane-seq70__note" role="note">
+            {t('Тот же чат, что и слева')}
+          </p>
+        )}
+        <PaneFeed key={threadId} parts={parts} isSameChat={isSameChat} follower={follower} />
+        <PaneComposer target={parts.target} onSend={() => follower.current?.pin()} />
+        {!isSameChat && <Announcer />}
+      </section>
+    </WorkspaceContext>
   );
 }

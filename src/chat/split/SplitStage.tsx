@@ -8,7 +8,7 @@ import {
 } from '../../content/canvas/openCanvas';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { translate } from '../../i18n/translate';
-import type { EngineState } from '../../shell/engineState/types';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useOnDemand } from './useOnDemand';
 import { useWindowWidth } from './useWindowWidth';
 import './SplitStage.css';
@@ -69,7 +69,6 @@ function tellState(open: boolean): () => void {
 }
 
 interface SplitStageProps {
-  engine: EngineState;
   /** The chat. */
   children: ReactNode;
 }
@@ -78,7 +77,8 @@ interface SplitStageProps {
  * The place of the chat, and of a second chat or the canvas beside it. Everything but the chat is
  * loaded when it is first wanted.
  */
-export function SplitStage({ engine, children }: SplitStageProps) {
+export function SplitStage({ children }: SplitStageProps) {
+  const { engine } = useWorkspace();
   const stage = useRef<HTMLDivElement>(null);
   const [isWanted, setIsWanted] = useSplitWish();
   const [request, setRequest] = useRequest();
@@ -113,7 +113,6 @@ export function SplitStage({ engine, children }: SplitStageProps) {
       </div>
       {columns && (
         <columns.StageColumns
-          engine={engine}
           stage={stage}
           isSplit={isSplit}
           request={request}

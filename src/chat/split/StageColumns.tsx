@@ -3,8 +3,8 @@ import { focusComposer } from '../../composer/composerState';
 import type { CanvasOpenRequest } from '../../content/canvas/artifacts';
 import { CANVAS_OPEN_EVENT, SECOND_OPINION_EVENT } from '../../content/canvas/openCanvas';
 import { clampCanvasWidth } from '../../content/canvas/panelWidth';
-import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CanvasColumn } from './CanvasColumn';
 import { layOutStage } from './layout';
 import type { SecondOpinion } from './OpinionPicker';
@@ -12,7 +12,6 @@ import { SplitDivider } from './SplitDivider';
 import { type ChatColumn, LIBRARY_EVENT, type StageRequest } from './SplitStage';
 import { ToolLibrary } from './ToolLibrary';
 import { isOtherThread, type SplitTarget } from './targets';
-import { loadToolLibrary } from './toolLibrarySlot';
 import { useCanvas } from './useCanvas';
 import { useOnDemand } from './useOnDemand';
 import { useSplitRatio } from './useSplitRatio';
@@ -25,7 +24,6 @@ const loadPane = () => import('./SplitChatPane');
 const loadPicker = () => import('./OpinionPicker');
 
 interface StageColumnsProps {
-  engine: EngineState;
   stage: RefObject<HTMLDivElement | null>;
   /** A second chat is wanted and has room. */
   isSplit: boolean;
@@ -37,7 +35,8 @@ interface StageColumnsProps {
 
 /** What stands beside the chat, and how much room it leaves to it. */
 export function StageColumns(props: StageColumnsProps) {
-  const { engine, stage, isSplit, request, onSplit, onChatColumn, onFailure } = props;
+  const { stage, isSplit, request, onSplit, onChatColumn, onFailure } = props;
+  const { engine } = useWorkspace();
   const viewport = useWindowWidth();
   const stageWidth = useStageWidth(stage) ?? viewport;
   const selection = useStore(engine, (state) => state.selection);
@@ -104,7 +103,6 @@ export function StageColumns(props: StageColumnsProps) {
           />
           <div className="split-stage-seq70__pane">
             <pane.SplitChatPane
-              engine={engine}
               target={target}
               onTarget={setTarget}
               onClose={() => {
@@ -118,7 +116,6 @@ export function StageColumns(props: StageColumnsProps) {
       )}
       {canvas.open && (
         <CanvasColumn
-          engine={engine}
           canvas={canvas}
           dispatch={dispatch}
           layout={layout}
@@ -129,20 +126,13 @@ export function StageColumns(props: StageColumnsProps) {
       {opinion && picker && (
         <picker.OpinionPicker
           key={opinion.messageId}
-          engine={engine}
           opinion={opinion}
           onBeside={showBeside}
           onClose={() => setOpinion(null)}
         />
       )}
-      {loadToolLibrary && libraryTab && (
-        <ToolLibrary
-          engine={engine}
-          load={loadToolLibrary}
-          tab={libraryTab}
-          onClose={() => setLibraryTab(null)}
-          onFailure={onFailure}
-        />
+      {libraryTab && (
+        <ToolLibrary tab={libraryTab} onClose={() => setLibraryTab(null)} onFailure={onFailure} />
       )}
     </>
   );

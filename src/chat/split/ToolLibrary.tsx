@@ -1,18 +1,18 @@
-import type { EngineState } from '../../shell/engineState/types';
-import type { loadToolLibrary } from './toolLibrarySlot';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useOnDemand } from './useOnDemand';
 
+const loadLibrary = () => import('../../content/library/LibraryPanelSeq78');
+
 interface ToolLibraryProps {
-  engine: EngineState;
-  load: NonNullable<typeof loadToolLibrary>;
   tab: string;
   onClose: () => void;
   onFailure: () => void;
 }
 
 /** The saved tools, and what the thread can fill them with. */
-export function ToolLibrary({ engine, load, tab, onClose, onFailure }: ToolLibraryProps) {
-  const library = useOnDemand(load, true, () => {
+export function ToolLibrary({ tab, onClose, onFailure }: ToolLibraryProps) {
+  const { engine } = useWorkspace();
+  const library = useOnDemand(loadLibrary, true, () => {
     onClose();
     onFailure();
   });

@@ -6,6 +6,6 @@ import type { SplitTarget } from './targets';
 export interface PaneParts {
   /** The engine state with the thread of the pane selected. */
   view: EngineState;
-  wave: WorkspaceStore;
+  workspaceStore: WorkspaceStore;
   target: SplitTarget;
 }

@@ -2,12 +2,12 @@ import { render } from '@testing-library/react';
 import type { ReactElement } from 'react';
 import { createComposerState } from '../../composer';
 import { createStore } from '../../engine/store';
-import { I18nProvider } from '../../i18n/I18nProvider';
 import { connectedEngine, type TestEngine } from '../../shell/engineState/testEngine';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { WorkspaceStore } from '../../shell/stores/types';
+import { ChatContext, type ChatParts, type ChatView } from '../ChatParts';
 import { createFeedControl } from '../feed/feedControl';
 import type { Readiness } from '../readiness/types';
-import { ChatContext, type ChatParts, type ChatView } from '../screen/ChatParts';
 
 const never = () => Promise.reject(new Error('not in this test'));
 
@@ -22,7 +22,7 @@ export function chatPartsFor(
   };
   return {
     engine,
-    wave: {
+    workspaceStore: {
       get: () => ({ inboxCount: 0 }),
       subscribe: () => () => {},
     } as unknown as WorkspaceStore,
@@ -43,17 +43,18 @@ export function chatPartsFor(
     }),
     attachments: { attach: async () => false, remove: () => {}, pasteFromClipboard: never },
     sending: { submit: never, quickSend: async () => true, editQueued: never },
-    exits: { get: () => ({ onConnectAI: () => {}, onOpenSettings: () => {} }) },
     ...replaced,
   };
 }
 
+export const inChat = (element: ReactElement, parts: ChatParts) =>
+  inWorkspace(<ChatContext value={parts}>{element}</ChatContext>, {
+    engine: parts.engine,
+    workspaceStore: parts.workspaceStore,
+  });
+
 export const renderInChat = (element: ReactElement, parts: ChatParts) =>
-  render(
-    <I18nProvider>
-      <ChatContext value={parts}>{element}</ChatContext>
-    </I18nProvider>,
-  );
+  render(inChat(element, parts));
 
 /** A connected engine whose selected thread holds these messages. */
 export async function engineWith(

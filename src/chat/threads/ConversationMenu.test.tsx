@@ -1,7 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { I18nProvider } from '../../i18n/I18nProvider';
+import { createStore } from '../../engine/store';
 import { makeMessage } from '../../shell/engineState/testEngine';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import type { WorkspaceStore } from '../../shell/stores/types';
 import { engineWith } from '../testing/testChat';
 import { ConversationMenu } from './ConversationMenu';
 
@@ -19,14 +21,11 @@ it('finds words in the loaded messages, also when another screen asks for it', a
   ]);
   const onOpenInbox = vi.fn();
   render(
-    <I18nProvider>
-      <ConversationMenu
-        engine={engine}
-        onOpenSettings={() => {}}
-        onOpenInbox={onOpenInbox}
-        inboxCount={120}
-      />
-    </I18nProvider>,
+    inWorkspace(<ConversationMenu />, {
+      engine,
+      ways: { onOpenInbox },
+      workspaceStore: createStore({ inboxCount: 120 }) as unknown as WorkspaceStore,
+    }),
   );
   await send('tolva:open-conversation-menu');
   fireEvent.click(await screen.findByRole('menuitem', { name: /^Inbox ?99\+$/ }));

@@ -1,7 +1,6 @@
 import { Ellipsis } from 'lucide-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../lazyNamed';
 import './ConversationMenu.css';
@@ -15,23 +14,12 @@ const FindDialog = lazyNamed(dialogs, 'FindDialog');
 const InspectorDialog = lazyNamed(dialogs, 'InspectorDialog');
 const MarkdownExportModal = lazyNamed(dialogs, 'MarkdownExportModal');
 
-export interface ConversationMenuProps {
-  engine: EngineState;
-  onOpenProfile?: () => void;
-  onOpenSettings: (tab?: string) => void;
-  onOpenTools?: () => void;
-  onOpenApps?: () => void;
-  onOpenInbox?: () => void;
-  inboxCount?: number;
-}
-
 /** What is open: the menu itself, or a window that was opened from it. */
 export type MenuView = 'menu' | 'find' | 'inspector' | 'export';
 
 /** Everything that concerns the open conversation and has no place of its own in the header. */
-export function ConversationMenu(props: ConversationMenuProps) {
+export function ConversationMenu() {
   const { t } = useI18n();
-  const { engine, onOpenTools } = props;
   const [view, setView] = useState<MenuView | null>(null);
   const trigger = useRef<HTMLButtonElement>(null);
   const close = () => setView(null);
@@ -62,14 +50,10 @@ export function ConversationMenu(props: ConversationMenuProps) {
         <Ellipsis aria-hidden="true" />
       </IconButton>
       <Suspense fallback={null}>
-        {isOpen && (
-          <ConversationEntries {...props} label={label} trigger={trigger} onView={setView} />
-        )}
-        {view === 'find' && <FindDialog engine={engine} onClose={close} />}
-        {view === 'inspector' && (
-          <InspectorDialog engine={engine} onOpenTools={onOpenTools} onClose={close} />
-        )}
-        {view === 'export' && <MarkdownExportModal engine={engine} onClose={close} />}
+        {isOpen && <ConversationEntries label={label} trigger={trigger} onView={setView} />}
+        {view === 'find' && <FindDialog onClose={close} />}
+        {view === 'inspector' && <InspectorDialog onClose={close} />}
+        {view === 'export' && <MarkdownExportModal onClose={close} />}
       </Suspense>
     </div>
   );

@@ -1,14 +1,15 @@
 import { EllipsisVertical, MessagesSquare } from 'lucide-react';
 import { type RefObject, Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { MenuEntry, MenuLine, MenuPanel } from '../../shell/kit/MenuPanel';
 import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { lazyNamed } from '../lazyNamed';
 import { type HeadEntry, listHeadEntries } from './phone/headEntries';
 import { PhoneSheet } from './phone/PhoneSheet';
-import { slots } from './slots';
 import './MobileChatHead.css';
 
 const MobileThreadsSheet = lazyNamed(
@@ -17,7 +18,6 @@ const MobileThreadsSheet = lazyNamed(
 );
 
 export interface MobileChatHeadProps {
-  engine: EngineState;
   onOpenProfile?: () => void;
   onOpenFiles?: () => void;
 }
@@ -59,8 +59,9 @@ function HeadMenu({ groups: [tools, ways], trigger, onClose }: HeadMenuProps) {
 }
 
 /** The ways to the bot's threads and to the chat's tools where the header has no room for them. */
-export function MobileChatHead({ engine, onOpenProfile, onOpenFiles }: MobileChatHeadProps) {
+export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const [view, setView] = useState<View | null>(null);
   const trigger = useRef<HTMLButtonElement>(null);
@@ -68,8 +69,7 @@ export function MobileChatHead({ engine, onOpenProfile, onOpenFiles }: MobileCha
   const isMenu = view === 'menu';
   if (!bot) return null;
 
-  const { ArchiveBotControl } = slots;
-  const onArchive = ArchiveBotControl ? () => setView('archive') : undefined;
+  const onArchive = hasScreen('ArchiveBotControl') ? () => setView('archive') : undefined;
   return (
     <div className="mv4-chat-head" data-mv4-chat-head>
       <IconButton
@@ -100,14 +100,12 @@ export function MobileChatHead({ engine, onOpenProfile, onOpenFiles }: MobileCha
       )}
       {view === 'threads' && (
         <Suspense fallback={null}>
-          <MobileThreadsSheet engine={engine} onClose={close} />
+          <MobileThreadsSheet onClose={close} />
         </Suspense>
       )}
-      {view === 'archive' && ArchiveBotControl && (
+      {view === 'archive' && (
         <PhoneSheet title={t('mv4.archive')} mark="data-mv4-archive-sheet" onClose={close}>
-          <Suspense fallback={null}>
-            <ArchiveBotControl engine={engine} bot={bot} onArchived={close} />
-          </Suspense>
+          <Screen name="ArchiveBotControl" as="background" props={{ bot, onArchived: close }} />
         </PhoneSheet>
       )}
     </div>

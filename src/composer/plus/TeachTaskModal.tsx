@@ -7,20 +7,20 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { TextArea } from '../../shell/kit/TextArea';
 import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
-import type { WorkspaceStore } from '../../shell/stores/types';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import './TeachTaskModal.css';
 
 export interface TeachTaskModalProps {
   botId: string;
   botName: string;
-  wave: Pick<WorkspaceStore, 'addSkillText' | 'loadSkills'>;
   onClose: () => void;
   onSaved: () => void;
 }
 
 /** The user describes a task once, and the bot keeps it as a skill. */
-export function TeachTaskModal({ botId, botName, wave, onClose, onSaved }: TeachTaskModalProps) {
+export function TeachTaskModal({ botId, botName, onClose, onSaved }: TeachTaskModalProps) {
   const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
   const nameField = useRef<HTMLInputElement>(null);
   const [name, setName] = useState('');
   const [steps, setSteps] = useState('');
@@ -39,8 +39,8 @@ export function TeachTaskModal({ botId, botName, wave, onClose, onSaved }: Teach
     event.preventDefault();
     if (!isComplete) return;
     run('saving', async () => {
-      await wave.addSkillText(botId, name.trim(), steps.trim());
-      await wave.loadSkills(botId);
+      await workspaceStore.addSkillText(botId, name.trim(), steps.trim());
+      await workspaceStore.loadSkills(botId);
       onSaved();
     });
   }

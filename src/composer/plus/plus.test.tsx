@@ -1,6 +1,8 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import type { WorkspaceStore } from '../../shell/stores/types';
 import { ComposerPlusMenu } from './ComposerPlusMenu';
 import { TeachTaskModal } from './TeachTaskModal';
 
@@ -42,17 +44,17 @@ it('saves a skill only with a name and its steps', async () => {
     async (...details: unknown[]) => {
       calls.push([name, ...details]);
     };
-  const wave = { addSkillText: note('add'), loadSkills: note('load') };
+  const workspaceStore = { addSkillText: note('add'), loadSkills: note('load') };
   render(
-    <I18nProvider>
+    inWorkspace(
       <TeachTaskModal
         botId="scout"
         botName="Scout"
-        wave={wave}
         onClose={note('close')}
         onSaved={note('saved')}
-      />
-    </I18nProvider>,
+      />,
+      { workspaceStore: workspaceStore as unknown as WorkspaceStore },
+    ),
   );
   const fill = (label: string, value: string) =>
     fireEvent.change(screen.getByLabelText(label), { target: { value } });

@@ -23,7 +23,7 @@ interface ComposerSuggestionsProps {
 
 /** What "/" and "@" offer in the text field. */
 export function ComposerSuggestions({
-  parts: { engine, wave },
+  parts: { engine, workspaceStore },
   ways,
   field,
   text,
@@ -33,7 +33,7 @@ export function ComposerSuggestions({
 }: ComposerSuggestionsProps) {
   const hasThread = useStore(engine, (state) => state.selection !== null);
   // The open suggestions grow when the skills arrive.
-  useStore(wave, (state) => state.skills);
+  useStore(workspaceStore, (state) => state.skills);
   const { element, open, listId, activeId, onKeyDown } = useComposerPopover({
     textareaRef: field,
     value: text,
@@ -41,12 +41,13 @@ export function ComposerSuggestions({
     items(kind) {
       const { bots, selectedBot, selectedMessages } = engine.get();
       return kind === '/'
-        ? slashSuggestions(wave.get().skills, ways)
+        ? slashSuggestions(workspaceStore.get().skills, ways)
         : mentionSuggestions(bots, selectedBot?.id, selectedMessages);
     },
     onOpenKind(kind) {
       const { selection } = engine.get();
-      if (kind === '/' && selection) void wave.loadSkills(selection.botId, selection.threadId);
+      if (kind === '/' && selection)
+        void workspaceStore.loadSkills(selection.botId, selection.threadId);
     },
     disabled: !hasThread,
   });

@@ -1,9 +1,4 @@
-import type { EngineState } from '../../shell/engineState/types';
-
-export interface LiveCallControlProps {
-  engine: EngineState;
-}
-
-export function LiveCallControl(_props: LiveCallControlProps) {
+/** Begins a live call with the bot; the services for it come with the voice area. */
+export function LiveCallControl() {
   return null;
 }

@@ -4,18 +4,13 @@ import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
 import { Segmented } from '../../shell/kit/Segmented';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
-import type { ThemePreference } from '../../shell/theme/useThemePreference';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import './QuickSettings.css';
 
-interface QuickSettingsProps {
-  theme: ThemePreference;
-  setTheme: (theme: ThemePreference) => void;
-  onClose?: () => void;
-}
-
 /** The two choices that everybody needs: language and theme. */
-export function QuickSettings({ theme, setTheme, onClose }: QuickSettingsProps) {
+export function QuickSettings({ onClose }: { onClose?: () => void }) {
   const { t } = useI18n();
+  const { preference, setPreference } = useWorkspace().theme;
   const themes = [
     { value: 'dark', label: t('Тёмная') },
     { value: 'light', label: t('Светлая') },
@@ -28,7 +23,12 @@ export function QuickSettings({ theme, setTheme, onClose }: QuickSettingsProps) 
         <div className="quick-settings__row">
           <SunMoon aria-hidden />
           <span>{t('Тема')}</span>
-          <Segmented label={t('Тема')} options={themes} value={theme} onChange={setTheme} />
+          <Segmented
+            label={t('Тема')}
+            options={themes}
+            value={preference}
+            onChange={setPreference}
+          />
         </div>
         <div className="quick-settings__row">
           <Languages aria-hidden />
@@ -39,3 +39,5 @@ export function QuickSettings({ theme, setTheme, onClose }: QuickSettingsProps) 
     </div>
   );
 }
+
+export { QuickSettings as SettingsHome, QuickSettings as SettingsShell };

@@ -6,6 +6,7 @@ import type { EngineState } from '../../shell/engineState/types';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SEARCH_FILTERS, type SearchEntry, type SearchFilter } from './entries';
 import type { BotScope } from './localResults';
 import { openEntry } from './openEntry';
@@ -15,14 +16,10 @@ import { setBotFilesIndex } from './settingsIndex';
 import { useResults } from './useGlobalSearch';
 import './GlobalSearch.css';
 
-interface GlobalSearchProps {
-  engine: EngineState;
-  onClose: () => void;
-  onOpenSettings: (tab?: string) => void;
-}
+/** As they are printed on keyboards of every language. */
+const keys = { escape: 'Esc', enter: 'Enter', tab: 'Tab' };
 
 interface GlobalSearchModalProps {
-  engine: EngineState;
   onClose: () => void;
   /** Resolves to whether the entry could be opened. */
   onSelect: (entry: SearchEntry) => Promise<boolean>;
@@ -54,13 +51,9 @@ function useBotFiles(engine: EngineState): void {
   }, [engine, botId]);
 }
 
-export function GlobalSearchModal({
-  engine,
-  onClose,
-  onSelect,
-  onOpenSetting,
-}: GlobalSearchModalProps) {
+export function GlobalSearchModal({ onClose, onSelect, onOpenSetting }: GlobalSearchModalProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const input = useRef<HTMLInputElement>(null);
   const inputId = useId();
   const [query, setQuery] = useState('');
@@ -185,7 +178,7 @@ export function GlobalSearchModal({
           value={query}
           onChange={(event) => look({ query: event.target.value })}
         />
-        <kbd>Esc</kbd>
+        <kbd>{keys.escape}</kbd>
       </div>
       {scope && (
         <p className="tolva-search-scope" data-testid="scoped-bot">
@@ -218,9 +211,9 @@ export function GlobalSearchModal({
           </button>
         ))}
       </div>
-      <SearchStatus engine={engine} scope={scope} />
+      <SearchStatus scope={scope} />
       <SearchResults
-        {...{ engine, sections, engineHits, query, filter, scope, activeIndex, openingId }}
+        {...{ sections, engineHits, query, filter, scope, activeIndex, openingId }}
         onOpen={open}
         onHover={setActive}
         onScope={enterBot}
@@ -251,10 +244,10 @@ export function GlobalSearchModal({
           <kbd>↓</kbd> {t('выбор')}
         </span>
         <span>
-          <kbd>Enter</kbd> {t('открыть')}
+          <kbd>{keys.enter}</kbd> {t('открыть')}
         </span>
         <span>
-          <kbd>Tab</kbd> {t('внутрь бота')}
+          <kbd>{keys.tab}</kbd> {t('внутрь бота')}
         </span>
         <span>{t('⌘1–5 · быстрый выбор бота')}</span>
       </footer>
@@ -263,15 +256,15 @@ export function GlobalSearchModal({
 }
 
 /** One box that finds bots, then threads, then words in messages and notes. */
-export function GlobalSearch({ engine, onClose, onOpenSettings }: GlobalSearchProps) {
+export function GlobalSearch({ onClose }: { onClose: () => void }) {
+  const { engine, ways } = useWorkspace();
   return (
     <GlobalSearchModal
-      engine={engine}
       onClose={onClose}
       onSelect={(entry) => openEntry(engine, entry)}
       onOpenSetting={(tab) => {
         onClose();
-        onOpenSettings(tab);
+        ways.onOpenSettings(tab);
       }}
     />
   );

@@ -1,15 +1,14 @@
 import { type ReactNode, useMemo } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
-import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { SearchEntry, SearchFilter } from './entries';
 import type { BotScope } from './localResults';
 import { SearchRow } from './SearchRow';
 import type { EngineHits, SearchSections } from './useGlobalSearch';
 
 interface SearchResultsProps {
-  engine: EngineState;
   sections: SearchSections;
   engineHits: EngineHits;
   query: string;
@@ -23,7 +22,6 @@ interface SearchResultsProps {
 }
 
 export function SearchResults({
-  engine,
   sections,
   engineHits,
   query,
@@ -36,6 +34,7 @@ export function SearchResults({
   onScope,
 }: SearchResultsProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const botById = useMemo(() => new Map(bots.map((bot) => [bot.id, bot])), [bots]);
   const { state, error, tookMs } = engineHits;
@@ -50,7 +49,7 @@ export function SearchResults({
     return (
       <section data-search-section={name} aria-label={title}>
         <h3>
-          {title} <small>{aside}</small>
+          {title} <span className="tolva-search-results__aside">{aside}</span>
         </h3>
         {entries.map((entry, at) => (
           <SearchRow
@@ -99,7 +98,6 @@ export function SearchResults({
   const searchesContent = ['all', 'messages', 'waiting'].includes(filter);
   const note = (text: string | null) => text && <p className="tolva-search-note">{text}</p>;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a select cannot hold what these rows show
     <div
       id="tolva-search-results"
       className="tolva-search-results"

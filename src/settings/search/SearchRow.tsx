@@ -78,7 +78,7 @@ export function SearchRow({
         className={`tolva-search-result${isBot ? ' tolva-search-result--bot' : ''}`}
         data-search-index={index}
         aria-selected={isActive}
-        aria-keyshortcuts={digit && `Meta+${digit} Control+${digit}`}
+        aria-keyshortcuts={digit ? `Meta+${digit} Control+${digit}` : undefined}
         tabIndex={-1}
         disabled={isLocked}
         onClick={() => onOpen(entry)}

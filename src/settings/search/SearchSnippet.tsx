@@ -17,14 +17,11 @@ export function decodeEntities(text: string): string {
 
 /** A piece of text in which the engine has marked what was looked for. No other markup counts. */
 export function SearchSnippet({ snippet }: { snippet: string }) {
-  const pieces = snippet.split(/(<mark>[\s\S]*?<\/mark>)/);
-  return pieces.map((piece, at) => {
+  let at = 0;
+  return snippet.split(/(<mark>[\s\S]*?<\/mark>)/).map((piece) => {
+    at += piece.length;
     const marked = /^<mark>([\s\S]*)<\/mark>$/.exec(piece)?.[1];
-    // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have nothing else that tells them apart
-    return marked === undefined ? (
-      decodeEntities(piece)
-    ) : (
-      <mark key={at}>{decodeEntities(marked)}</mark>
-    );
+    if (marked === undefined) return decodeEntities(piece);
+    return <mark key={at}>{decodeEntities(marked)}</mark>;
   });
 }

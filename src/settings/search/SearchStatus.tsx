@@ -1,13 +1,14 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
-import type { EngineState } from '../../shell/engineState/types';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { BotScope } from './localResults';
 import { useIndexStats } from './useGlobalSearch';
 
 /** How much there is to search in. */
-export function SearchStatus({ engine, scope }: { engine: EngineState; scope: BotScope | null }) {
+export function SearchStatus({ scope }: { scope: BotScope | null }) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const stats = useIndexStats(engine);
   const count = (value: number) => value.toLocaleString(uiLocale());
   const tell = () => {

@@ -1,13 +1,14 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { preloadMarkdown } from '../../content/markdown/loaders';
 import { beginFirstScreen, whenFirstScreenStands } from '../../engine/loading/firstScreen';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { loadAllTexts } from '../../i18n/loadTexts';
 import { AppRoot } from '../root/AppRoot';
-import { Screen } from '../root/Screen';
+import { neighbours } from '../screens/neighbours';
+import { Screen } from '../screens/Screen';
 import { type Entry, readEntry } from './readEntry';
 import { registerServiceWorker } from './registerServiceWorker';
-import { startTasks } from './startTasks';
 
 function drawRoot(entry: Entry): ReactNode {
   switch (entry.root) {
@@ -28,13 +29,14 @@ function drawRoot(entry: Entry): ReactNode {
 export function bootApplication(container: HTMLElement): void {
   const entry = readEntry(window);
   if (entry.root === 'app') beginFirstScreen();
-  startTasks.preloadMarkdown?.();
+  preloadMarkdown();
   createRoot(container).render(<I18nProvider>{drawRoot(entry)}</I18nProvider>);
-  if (entry.linkCode) startTasks.mountLinkCompleteSeq73?.(entry.linkCode);
+  if (entry.linkCode) neighbours.mountLinkCompleteSeq73?.(entry.linkCode);
   // A page under development is served without a worker.
   if (import.meta.env.PROD) registerServiceWorker();
-  void whenFirstScreenStands().then(() => {
-    startTasks.installAutofillGuard?.(document);
-    return loadAllTexts().catch(() => {});
+  void whenFirstScreenStands().then(async () => {
+    await loadAllTexts().catch(() => {});
+    const { installAutofillGuard } = await import('../../content/forms/autofillGuard');
+    installAutofillGuard(document);
   });
 }

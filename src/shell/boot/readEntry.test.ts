@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { clearPendingInvite, getPendingInvite } from '../device/pendingInvites';
 import { getRefCreator } from '../device/sharingLinks';
+import { neighbours } from '../screens/neighbours';
 import { readEntry } from './readEntry';
-import { startTasks } from './startTasks';
 
 beforeEach(() => {
   sessionStorage.clear();
@@ -16,7 +16,7 @@ const app = (change = {}) => ({ root: 'app', app: { ...plain, ...change } });
 
 function open(address: string, tasks = {}) {
   window.history.replaceState(null, '', address);
-  const entry = readEntry(window, { ...startTasks, ...tasks }, () => true);
+  const entry = readEntry(window, { ...neighbours, ...tasks }, () => true);
   const { pathname, search, hash } = window.location;
   return { entry, address: pathname + search + hash };
 }

@@ -4,9 +4,9 @@ import { capturePendingRoomLink } from '../device/pendingInvites';
 import { replaceAddress } from '../device/replaceAddress';
 import { captureSharingLink } from '../device/sharingLinks';
 import type { AppRootProps } from '../root/AppRoot';
-import { hasScreen } from '../root/slots';
+import { neighbours, type TmaLaunch } from '../screens/neighbours';
+import { hasScreen } from '../screens/table';
 import { isPairPathWithoutCode, pairQrTokenFromUrl, readPairMacPath } from './addressReaders';
-import { startTasks, type TmaLaunch } from './startTasks';
 
 /** The one root that this page shows, and a dialog that may join it. */
 export type Entry = { linkCode: string | null } & (
@@ -20,7 +20,7 @@ export type Entry = { linkCode: string | null } & (
  * Reads the address and leaves it clean. The order matters: each reader sees the address as those
  * before it left it, and the last one wipes it.
  */
-export function readEntry(page: Window, tasks = startTasks, isBuilt = hasScreen): Entry {
+export function readEntry(page: Window, tasks = neighbours, isBuilt = hasScreen): Entry {
   const { location } = page;
   const launch = tasks.detectTmaLaunch?.(page) ?? null;
   if (launch) {

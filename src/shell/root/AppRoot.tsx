@@ -1,25 +1,30 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
+import { useDeviceProfile } from '../device/useDeviceProfile';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
 import { isPublicHost } from '../engineState/hosts';
-import type { EngineState } from '../engineState/types';
 import { useEngineState } from '../engineState/useEngineState';
 import { useStore } from '../kit/useStore';
+import { createNavigation } from '../screens/navigation';
+import { Screen } from '../screens/Screen';
+import { hasScreen } from '../screens/table';
+import {
+  type Reports,
+  type Workspace as Surroundings,
+  WorkspaceContext,
+  type WorkspaceParts,
+} from '../screens/useWorkspace';
+import { findWays } from '../screens/ways';
 import { useSettingsStore } from '../stores/settingsStore';
 import { useWorkspaceStore } from '../stores/workspaceStore';
 import { useThemePreference } from '../theme/useThemePreference';
 import { Attendants } from './Attendants';
 import { BootScreen } from './BootScreen';
 import { chooseRootScreen, holdsLanding } from './landing';
-import { createNavigation } from './navigation';
 import { useRootEffects } from './rootEffects';
-import type { Reports, RootParts } from './rootParts';
-import { Screen } from './Screen';
-import { SignIn } from './SignIn';
-import type { PairIntent } from './slotProps';
-import { hasScreen } from './slots';
+import { type PairIntent, SignIn } from './SignIn';
 import { Workspace } from './Workspace';
 
 export interface AppRootProps {
@@ -32,13 +37,14 @@ export interface AppRootProps {
 
 const noReports: Reports = { updates: null, hasRooms: false, openRoomId: null };
 
-function useRootParts(engine: EngineState): RootParts {
-  const wave = useSettingsStore(engine);
-  const wave2B = useWorkspaceStore(engine);
+function useWorkspaceParts(): WorkspaceParts {
+  const engine = useEngineState();
+  const settingsStore = useSettingsStore(engine);
+  const workspaceStore = useWorkspaceStore(engine);
   const [parts] = useState(() => ({
     engine,
-    wave,
-    wave2B,
+    settingsStore,
+    workspaceStore,
     reports: createStore(noReports),
     navigation: createNavigation({
       engine,
@@ -50,18 +56,33 @@ function useRootParts(engine: EngineState): RootParts {
   return parts;
 }
 
+function useSurroundings(): Surroundings {
+  const parts = useWorkspaceParts();
+  const theme = useThemePreference();
+  const isR18 = useR18Ui();
+  const usesPanes = useDeviceProfile().capabilities.useBottomNav;
+  const { preference, setPreference, resolved } = theme;
+  return useMemo(
+    () => ({
+      ...parts,
+      ways: findWays(parts, isR18, usesPanes),
+      theme: { preference, setPreference, resolved },
+    }),
+    [parts, isR18, usesPanes, preference, setPreference, resolved],
+  );
+}
+
 export function AppRoot({
   initialPairingCode,
   pairWithoutCodeR12 = false,
   pairQrR15 = null,
 }: AppRootProps) {
-  const engine = useEngineState();
-  const root = useRootParts(engine);
-  const theme = useThemePreference();
+  const workspace = useSurroundings();
+  const { engine, theme } = workspace;
   const phase = useStore(engine, (state) => state.authPhase);
   const cloudSession = useStore(engine, (state) => state.cloudSession);
   const isR18 = useR18Ui();
-  useRootEffects(root);
+  useRootEffects(workspace);
 
   useEffect(() => {
     document.documentElement.dataset.r18Ui = isR18 ? 'on' : 'off';
@@ -93,8 +114,8 @@ export function AppRoot({
   const screen = chooseRootScreen(phase, isHeld);
   const offersIntent = phase === 'connected' && (intent?.kind === 'qr' || !hasSignedInHere);
   return (
-    <>
-      <Attendants root={root} />
+    <WorkspaceContext value={workspace}>
+      <Attendants />
       {screen === 'boot' && <BootScreen theme={theme.resolved} />}
       {screen === 'cabinet' && (
         <Screen
@@ -108,8 +129,6 @@ export function AppRoot({
       )}
       {screen === 'signIn' && (
         <SignIn
-          root={root}
-          theme={theme.resolved}
           isLanding={isLanding}
           initialCode={linkCode}
           intent={intent}
@@ -119,13 +138,8 @@ export function AppRoot({
         />
       )}
       {screen === 'workspace' && (
-        <Workspace
-          root={root}
-          theme={theme}
-          intent={offersIntent ? intent : null}
-          onIntentDone={() => setIntent(null)}
-        />
+        <Workspace intent={offersIntent ? intent : null} onIntentDone={() => setIntent(null)} />
       )}
-    </>
+    </WorkspaceContext>
   );
 }

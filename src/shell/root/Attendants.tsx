@@ -1,36 +1,32 @@
 import { useStore } from '../kit/useStore';
-import type { RootParts } from './rootParts';
-import { Screen } from './Screen';
+import { Screen } from '../screens/Screen';
+import { type Reports, type UpdateInfo, useWorkspace } from '../screens/useWorkspace';
+
+const background = { as: 'background' } as const;
 
 /** Neighbours that watch the workspace and draw nothing. */
-export function Attendants({ root: { engine, wave, navigation, reports } }: { root: RootParts }) {
+export function Attendants() {
+  const { engine, navigation, reports } = useWorkspace();
   const enabled = useStore(engine, (state) => state.authPhase === 'connected');
-  const background = { as: 'background' } as const;
   return (
     <>
-      <Screen
-        name="TmaAppBridge"
-        {...background}
-        props={{ engine, openInbox: navigation.openInbox }}
-      />
+      <Screen name="TmaAppBridge" {...background} />
       <Screen
         name="UpdateSource"
         {...background}
-        props={{ enabled, onChange: (updates) => reports.set({ updates }) }}
+        props={{ enabled, onChange: (updates: UpdateInfo) => reports.set({ updates }) }}
       />
-      <Screen name="SidePanelAutoOpen" {...background} props={{ engine }} />
-      <Screen name="BotDoneNotifications" {...background} props={{ engine }} />
+      <Screen name="SidePanelAutoOpen" {...background} />
+      <Screen name="BotDoneNotifications" {...background} />
       <Screen
         name="OAuthHandoffReturn"
         {...background}
-        props={{ wave, enabled, onReturn: () => navigation.open('apps') }}
+        props={{ enabled, onReturn: () => navigation.open('apps') }}
       />
       <Screen
         name="RoomsSource"
         {...background}
-        props={{
-          onChange: ({ available, openRoomId }) => reports.set({ hasRooms: available, openRoomId }),
-        }}
+        props={{ onChange: (rooms: Omit<Reports, 'updates'>) => reports.set(rooms) }}
       />
     </>
   );

@@ -1,12 +1,13 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../kit/AppModal';
 import { useStore } from '../kit/useStore';
-import type { RootParts } from './rootParts';
-import { Screen } from './Screen';
+import { Screen } from '../screens/Screen';
+import { useWorkspace } from '../screens/useWorkspace';
 
 /** The first-run setup of a computer, before and after the sign-in. */
-export function ComputerSetup({ root: { engine, navigation } }: { root: RootParts }) {
+export function ComputerSetup() {
   const { t } = useI18n();
+  const { navigation } = useWorkspace();
   const isOpen = useStore(navigation, (state) => state.overlay === 'computerSetup');
   const autoConnect = useStore(navigation, (state) => state.autoConnect);
   if (!isOpen) return null;
@@ -16,10 +17,7 @@ export function ComputerSetup({ root: { engine, navigation } }: { root: RootPart
       className="computer-setup-modal-468"
       onClose={navigation.close}
     >
-      <Screen
-        name="ComputerSetupWizard"
-        props={{ engine, autoConnect, onClose: navigation.close }}
-      />
+      <Screen name="ComputerSetupWizard" props={{ autoConnect, onClose: navigation.close }} />
     </AppModal>
   );
 }

@@ -1,45 +1,35 @@
 import { usePendingInvite } from '../device/pendingInvites';
+import { useR18Ui } from '../device/useR18Ui';
 import { useStore } from '../kit/useStore';
-import { ownerLabels } from './owner';
-import type { RootParts } from './rootParts';
-import { Screen } from './Screen';
-import type { Ways } from './ways';
-
-interface HostsProps {
-  root: RootParts;
-  ways: Ways;
-  isR18: boolean;
-}
+import { Screen } from '../screens/Screen';
+import { useWorkspace } from '../screens/useWorkspace';
 
 const drawerEvents = ['tolva:open-mobile-drawer566'];
 const homeEvents = [...drawerEvents, 'tolva:open-bots-home-r18', 'tolva:open-bot-models'];
+const background = { as: 'background' } as const;
 
 /** Neighbours that are always there and decide themselves when they show something. */
-export function Hosts({ root, ways, isR18 }: HostsProps) {
-  const { engine, wave, navigation } = root;
+export function Hosts() {
+  const { engine, navigation } = useWorkspace();
+  const isR18 = useR18Ui();
   const phase = useStore(engine, (state) => state.authPhase);
-  const selection = useStore(engine, (state) => state.selection);
   const isSettingUp = useStore(navigation, (state) => state.overlay === 'computerSetup');
   const invite = usePendingInvite();
-  const isOnline = phase !== 'offline';
   const enabled = phase === 'connected';
-  const background = { as: 'background' } as const;
   return (
     <>
-      {isR18 ? <HomeSheet root={root} ways={ways} /> : <Drawer root={root} ways={ways} />}
-      {isR18 && (
-        <Screen
-          name="SharingLayerHost"
-          {...background}
-          props={{ engine, onCreateBot: ways.onCreate }}
-        />
+      {isR18 ? (
+        <Screen name="BotsHomeSheet" opensOn={homeEvents} {...background} />
+      ) : (
+        <Screen name="MobileDrawer" opensOn={drawerEvents} {...background} />
       )}
-      {isOnline && (
+      {isR18 && <Screen name="SharingLayerHost" {...background} />}
+      {phase !== 'offline' && (
         <>
-          {isR18 && <Screen name="RoomsHost" {...background} props={{ engine }} />}
-          <Screen name="PrivateBotsHost" {...background} props={{ engine }} />
-          <Screen name="MigrationHubLauncher" {...background} props={{ engine, wave }} />
-          <Screen name="ComputersLayerRouter" {...background} props={{ ...selection }} />
+          {isR18 && <Screen name="RoomsHost" {...background} />}
+          <Screen name="PrivateBotsHost" {...background} />
+          <Screen name="MigrationHubLauncher" {...background} />
+          <Screen name="ComputersLayerRouter" {...background} />
         </>
       )}
       <Screen name="BugReportHost" {...background} props={{ enabled }} />
@@ -50,59 +40,5 @@ export function Hosts({ root, ways, isR18 }: HostsProps) {
         props={{ enabled: enabled && !isSettingUp && !invite }}
       />
     </>
-  );
-}
-
-function Drawer({ root: { engine, navigation }, ways }: Omit<HostsProps, 'isR18'>) {
-  const mode = useStore(navigation, (state) => state.navigationMode);
-  return (
-    <Screen
-      name="MobileDrawer"
-      as="background"
-      opensOn={drawerEvents}
-      props={{
-        engine,
-        onCreate: ways.onCreate,
-        onOpenSettings: ways.onOpenSettings,
-        onOpenSearch: ways.onOpenSearch,
-        onOpenAutomations: ways.onOpenAutomations,
-        onOpenMemoryR13b: ways.onOpenMemory,
-        navigationModeR12: mode,
-        onNavigationModeChangeR12: ways.onModeChange,
-      }}
-    />
-  );
-}
-
-function HomeSheet({ root, ways }: Omit<HostsProps, 'isR18'>) {
-  const { engine, wave2B, navigation } = root;
-  const mode = useStore(navigation, (state) => state.navigationMode);
-  const inbox60 = useStore(wave2B, (state) => state.inbox);
-  const inboxCount = useStore(wave2B, (state) => state.inboxCount);
-  const session = useStore(engine, (state) => state.session);
-  const cloudSession = useStore(engine, (state) => state.cloudSession);
-  return (
-    <Screen
-      name="BotsHomeSheet"
-      as="background"
-      opensOn={homeEvents}
-      props={{
-        engine,
-        onConnectAI: ways.onConnectAI,
-        inbox60,
-        onOpenInbox: ways.onOpenInbox,
-        inboxCount,
-        onOpenAutomations: ways.onOpenAutomations,
-        onOpenMemory: ways.onOpenMemory,
-        mode,
-        onModeChange: ways.onModeChange,
-        ownerInitial: ownerLabels(session, cloudSession).ownerInitial,
-        onCreate: ways.onCreate,
-        onOpenSettings: () => ways.onOpenSettings('general'),
-        onOpenApps: ways.onOpenApps,
-        onOpenSearch: ways.onOpenSearch,
-        onOpenBotSettings: ways.onOpenBotSettings,
-      }}
-    />
   );
 }

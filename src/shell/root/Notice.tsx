@@ -1,11 +1,12 @@
 import { Suspense } from 'react';
-import type { EngineState } from '../engineState/types';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
+import { useWorkspace } from '../screens/useWorkspace';
 
 const AppToast = lazyNamed(() => import('../theme/AppToast'), 'AppToast');
 
-export function Notice({ engine }: { engine: EngineState }) {
+export function Notice() {
+  const { engine } = useWorkspace();
   const notice = useStore(engine, (state) => state.notice);
   return (
     <Suspense fallback={null}>

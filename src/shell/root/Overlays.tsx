@@ -1,49 +1,43 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../device/useDeviceProfile';
+import { useR18Ui } from '../device/useR18Ui';
 import { AppModal } from '../kit/AppModal';
 import { useStore } from '../kit/useStore';
+import { Screen } from '../screens/Screen';
+import { hasScreen } from '../screens/table';
+import { useWorkspace } from '../screens/useWorkspace';
 import { ComputerSetup } from './ComputerSetup';
-import type { RootParts, ThemeChoice } from './rootParts';
-import { Screen } from './Screen';
 import { SettingsWindow } from './SettingsWindow';
-import type { PairIntent } from './slotProps';
-import { hasScreen } from './slots';
-import type { Ways } from './ways';
+import type { PairIntent } from './SignIn';
 
 interface OverlaysProps {
-  root: RootParts;
-  ways: Ways;
-  theme: ThemeChoice;
-  isR18: boolean;
   intent: PairIntent | null;
   onIntentDone: () => void;
 }
 
 /** The one window that is open over the workspace. */
-export function Overlays({ root, ways, theme, isR18, intent, onIntentDone }: OverlaysProps) {
-  const { engine } = root;
+export function Overlays({ intent, onIntentDone }: OverlaysProps) {
   const canSetUpComputer = useDeviceProfile().capabilities.showComputerSetup;
   return (
     <>
-      <OpenWindow root={root} ways={ways} theme={theme} isR18={isR18} />
+      <OpenWindow />
       {intent && (
         <Screen
           name="PairIntentModal"
           as="window"
           onClose={onIntentDone}
-          props={{ engine, intent, onDone: onIntentDone }}
+          props={{ intent, onDone: onIntentDone }}
         />
       )}
-      {canSetUpComputer && <ComputerSetup root={root} />}
+      {canSetUpComputer && <ComputerSetup />}
     </>
   );
 }
 
-type OpenWindowProps = Pick<OverlaysProps, 'root' | 'ways' | 'theme' | 'isR18'>;
-
-function OpenWindow({ root, ways, theme, isR18 }: OpenWindowProps) {
+function OpenWindow() {
   const { t } = useI18n();
-  const { engine, wave, wave2B, navigation, reports } = root;
+  const { engine, navigation, reports } = useWorkspace();
+  const isR18 = useR18Ui();
   const { overlay, classicFallback, toolsTab, profileView } = useStore(navigation, (s) => s);
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   const unreachable = useStore(engine, (state) => state.unreachable);
@@ -55,90 +49,53 @@ function OpenWindow({ root, ways, theme, isR18 }: OpenWindowProps) {
 
   switch (overlay) {
     case 'settings':
-      return <SettingsWindow root={root} ways={ways} theme={theme} isR18={isR18} />;
+      return <SettingsWindow />;
 
     case 'tools':
       return (
-        <Screen
-          name="WorkspaceModal"
-          {...asWindow}
-          props={{
-            engine,
-            wave2B,
-            initialTab: toolsTab,
-            onClose,
-            onOpenChat: onClose,
-            onConnectAI: ways.onConnectAI,
-            onImport: () => navigation.openSettings('import'),
-          }}
-        />
+        <Screen name="WorkspaceModal" {...asWindow} props={{ initialTab: toolsTab, onClose }} />
       );
 
     case 'botProfile': {
-      const props = {
-        engine,
-        wave: wave2B,
-        onClose,
-        onOpenSettings: ways.onOpenSettings,
-        onOpenTools: ways.onOpenTools,
-        onOpenApps: ways.onOpenApps,
-        onOpenSkills: ways.onOpenSkills,
-      };
-      const showSimply = () => {
-        navigation.prefer({ navigationMode: 'advanced' });
-        onClose();
-      };
       const onClassic = () => navigation.showClassic('botProfile');
       return isClassic ? (
-        <Screen
-          name="BotProfileDrawer"
-          {...asWindow}
-          props={{ ...props, onOpenLiveScreen: ways.onOpenLive, onAdvanced: showSimply }}
-        />
+        <Screen name="BotProfileDrawer" {...asWindow} props={{ onClose }} />
       ) : (
         <Screen
           name="BotSettingsSheet"
           {...asWindow}
-          props={{ ...props, onClassic: hasScreen('BotProfileDrawer') ? onClassic : undefined }}
+          props={{ onClose, onClassic: hasScreen('BotProfileDrawer') ? onClassic : undefined }}
         />
       );
     }
 
     case 'create': {
       if (isOffline) return null;
-      const props = { engine, wave, wave2B, onClose };
       const canSwitch = hasClassic && hasScreen('CreateAssistantModal');
       const onClassic = () => navigation.showClassic('create');
       return isClassic ? (
-        <Screen name="CreateAssistantModal" {...asWindow} props={props} />
+        <Screen name="CreateAssistantModal" {...asWindow} props={{ onClose }} />
       ) : (
         <Screen
           name="NewBotSheet"
           {...asWindow}
-          props={{ ...props, onClassic: canSwitch ? onClassic : undefined }}
+          props={{ onClose, onClassic: canSwitch ? onClassic : undefined }}
         />
       );
     }
 
     case 'search':
-      return (
-        <Screen
-          name="GlobalSearch"
-          {...asWindow}
-          props={{ engine, onClose, onOpenSettings: ways.onOpenSettings }}
-        />
-      );
+      return <Screen name="GlobalSearch" {...asWindow} props={{ onClose }} />;
 
     case 'apps': {
-      const props = { engine, wave, wave2B, onClose };
       const onClassic = () => navigation.showClassic('apps');
       return isClassic ? (
-        <Screen name="AppsMcpModal" {...asWindow} props={props} />
+        <Screen name="AppsMcpModal" {...asWindow} props={{ onClose }} />
       ) : (
         <Screen
           name="ConnectAppsSheet"
           {...asWindow}
-          props={{ ...props, onClassic: hasScreen('AppsMcpModal') ? onClassic : undefined }}
+          props={{ onClose, onClassic: hasScreen('AppsMcpModal') ? onClassic : undefined }}
         />
       );
     }
@@ -153,26 +110,11 @@ function OpenWindow({ root, ways, theme, isR18 }: OpenWindowProps) {
       );
 
     case 'inbox':
-      return <Screen name="InboxModal" {...asWindow} props={{ engine, wave: wave2B, onClose }} />;
+      return <Screen name="InboxModal" {...asWindow} props={{ onClose }} />;
 
     case 'profile':
       return (
-        <Screen
-          name="ProfileToolsModal"
-          {...asWindow}
-          props={{
-            view: profileView,
-            engine,
-            wave: wave2B,
-            onClose,
-            onOpenAutomations: ways.onOpenAutomations,
-            onOpenGroups: () => navigation.openSettings('groups'),
-            onOpenThread: (botId, threadId) => {
-              engine.selectThread(botId, threadId);
-              onClose();
-            },
-          }}
-        />
+        <Screen name="ProfileToolsModal" {...asWindow} props={{ view: profileView, onClose }} />
       );
 
     case 'pairing':

@@ -1,44 +1,23 @@
+import { useR18Ui } from '../device/useR18Ui';
 import { BackToChatBar } from '../kit/BackToChatBar';
 import { useStore } from '../kit/useStore';
-import type { RootParts, ThemeChoice } from './rootParts';
-import { Screen } from './Screen';
-import { useSettingsProps } from './settingsProps';
-import type { Ways } from './ways';
-
-interface PhonePaneProps {
-  root: RootParts;
-  ways: Ways;
-  theme: ThemeChoice;
-  isR18: boolean;
-  pane: 'inbox' | 'settings';
-}
+import { Screen } from '../screens/Screen';
+import { useWorkspace } from '../screens/useWorkspace';
 
 /** What a phone shows in the chat's place. */
-export function PhonePane({ root, ways, theme, isR18, pane }: PhonePaneProps) {
-  const { engine, wave2B, navigation } = root;
+export function PhonePane({ pane }: { pane: 'inbox' | 'settings' }) {
+  const { navigation } = useWorkspace();
+  const isR18 = useR18Ui();
   const key = useStore(navigation, (state) => state.settingsPaneKey);
-  const { shell, home } = useSettingsProps(root, ways, theme);
   const showChat = () => navigation.showPane('chat');
   return (
     <div className="mobile-pane-w1" data-mobile-pane={pane}>
       <BackToChatBar onBack={showChat} />
       {pane === 'inbox' ? (
-        <Screen
-          name="MobileInbox"
-          props={{
-            engine,
-            wave: wave2B,
-            onOpenChat: showChat,
-            onOpenDevices: () => navigation.openSettings('devices'),
-          }}
-        />
+        <Screen name="MobileInbox" />
       ) : (
         <div className="pane-body" key={key}>
-          {isR18 ? (
-            <Screen name="SettingsHome" props={home} />
-          ) : (
-            <Screen name="SettingsShell" props={shell} />
-          )}
+          <Screen name={isR18 ? 'SettingsHome' : 'SettingsShell'} />
         </div>
       )}
     </div>

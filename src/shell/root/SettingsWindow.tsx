@@ -1,27 +1,20 @@
 import { X } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../device/useDeviceProfile';
+import { useR18Ui } from '../device/useR18Ui';
 import { AppModal } from '../kit/AppModal';
 import { IconButton } from '../kit/IconButton';
 import { SheetLayer } from '../kit/SheetLayer';
-import type { RootParts, ThemeChoice } from './rootParts';
-import { Screen } from './Screen';
-import { useSettingsProps } from './settingsProps';
-import type { Ways } from './ways';
+import { Screen } from '../screens/Screen';
+import { useWorkspace } from '../screens/useWorkspace';
 import './SettingsWindow.css';
 
-interface SettingsWindowProps {
-  root: RootParts;
-  ways: Ways;
-  theme: ThemeChoice;
-  isR18: boolean;
-}
-
-export function SettingsWindow({ root, ways, theme, isR18 }: SettingsWindowProps) {
+export function SettingsWindow() {
   const { t } = useI18n();
+  const { navigation } = useWorkspace();
+  const isR18 = useR18Ui();
   const { isOverriddenDesktop } = useDeviceProfile();
-  const { shell, home } = useSettingsProps(root, ways, theme);
-  const onClose = root.navigation.close;
+  const onClose = navigation.close;
   const title = t('Настройки');
 
   if (isOverriddenDesktop) {
@@ -40,7 +33,7 @@ export function SettingsWindow({ root, ways, theme, isR18 }: SettingsWindowProps
           </IconButton>
         </header>
         <div>
-          <Screen name="SettingsShell" props={shell} />
+          <Screen name="SettingsShell" />
         </div>
       </div>
     );
@@ -48,7 +41,7 @@ export function SettingsWindow({ root, ways, theme, isR18 }: SettingsWindowProps
   if (!isR18) {
     return (
       <AppModal title={title} className="settings-modal" onClose={onClose}>
-        <Screen name="SettingsShell" props={shell} />
+        <Screen name="SettingsShell" />
       </AppModal>
     );
   }
@@ -59,7 +52,7 @@ export function SettingsWindow({ root, ways, theme, isR18 }: SettingsWindowProps
       testId="settings-r18"
       onClose={onClose}
     >
-      <Screen name="SettingsHome" props={{ ...home, onClose }} />
+      <Screen name="SettingsHome" props={{ onClose }} />
     </SheetLayer>
   );
 }

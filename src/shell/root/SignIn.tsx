@@ -1,18 +1,16 @@
 import { Suspense } from 'react';
-import type { EngineState } from '../engineState/types';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
-import type { Theme } from '../theme/useThemePreference';
+import { Screen } from '../screens/Screen';
+import { useWorkspace } from '../screens/useWorkspace';
 import { Notice } from './Notice';
-import type { RootParts } from './rootParts';
-import { Screen } from './Screen';
-import type { PairIntent } from './slotProps';
 
 const ComputerSetup = lazyNamed(() => import('./ComputerSetup'), 'ComputerSetup');
 
+/** What the link of this page asks to confirm. */
+export type PairIntent = { kind: 'qr'; token: string } | { kind: 'code'; code: string };
+
 interface SignInProps {
-  root: RootParts;
-  theme: Theme;
   /** The landing page of the public web app, in place of the code field. */
   isLanding: boolean;
   initialCode: string | null;
@@ -24,8 +22,6 @@ interface SignInProps {
 }
 
 export function SignIn({
-  root,
-  theme,
   isLanding,
   initialCode,
   intent,
@@ -33,10 +29,10 @@ export function SignIn({
   isManualCode,
   onBack,
 }: SignInProps) {
-  const { engine }: { engine: EngineState } = root;
+  const { engine, theme } = useWorkspace();
   const unreachable = useStore(engine, (state) => state.unreachable);
   return (
-    <div className="sign-in" data-theme={theme}>
+    <div className="sign-in" data-theme={theme.resolved}>
       {isLanding ? (
         <Screen name="LandingPage" props={{ onConnected: engine.checkSession }} />
       ) : (
@@ -55,9 +51,9 @@ export function SignIn({
         />
       )}
       <Suspense fallback={null}>
-        <ComputerSetup root={root} />
+        <ComputerSetup />
       </Suspense>
-      <Notice engine={engine} />
+      <Notice />
       {intent?.kind === 'qr' && <Screen name="PairIntentPendingNote" props={{ intent }} />}
     </div>
   );

@@ -1,56 +1,27 @@
 import { memo } from 'react';
+import { useDeviceProfile } from '../device/useDeviceProfile';
+import { useR18Ui } from '../device/useR18Ui';
 import { useStore } from '../kit/useStore';
-import type { RootParts } from './rootParts';
-import { Screen } from './Screen';
-import { hasScreen } from './slots';
-import type { Ways } from './ways';
+import { Screen } from '../screens/Screen';
+import { useWorkspace } from '../screens/useWorkspace';
 
-interface StageProps {
-  root: RootParts;
-  ways: Ways;
-  isR18: boolean;
-  usesPanes: boolean;
-}
-
-function MainStage({ root, ways, usesPanes }: Omit<StageProps, 'isR18'>) {
-  const { engine, wave, wave2B, navigation, reports } = root;
-  const navigationMode = useStore(navigation, (state) => state.navigationMode);
+function MainStage({ usesPanes }: { usesPanes: boolean }) {
+  const { navigation, reports } = useWorkspace();
   const stageView = useStore(navigation, (state) => state.stageView);
   const roomId = useStore(reports, (state) => (state.hasRooms ? state.openRoomId : null));
 
-  if (roomId) return <Screen name="RoomScreen" props={{ engine, roomId, mobile: usesPanes }} />;
+  if (roomId) return <Screen name="RoomScreen" props={{ roomId, mobile: usesPanes }} />;
   if (stageView === 'automations') {
-    return (
-      <Screen name="AutomationsScreen" props={{ engine, wave, onBack: navigation.showChat }} />
-    );
+    return <Screen name="AutomationsScreen" props={{ onBack: navigation.showChat }} />;
   }
-  const chat = (
-    <Screen
-      name="ChatScreen"
-      props={{
-        engine,
-        wave2B,
-        onConnectAI: ways.onConnectAI,
-        onOpenSettings: (tab = 'account') => ways.onOpenSettings(tab),
-        onOpenTools: ways.onOpenMemory,
-        onOpenApps: ways.onOpenProfileApps,
-        onOpenSkills: ways.onOpenSkills,
-        onOpenSearch: ways.onOpenSearch,
-        onOpenInbox: ways.onOpenInbox,
-        onOpenLiveScreen: ways.onShowScreen,
-        onOpenProfile: ways.onOpenBot,
-        navigationMode,
-        onNavigationModeChange: ways.onModeChange,
-      }}
-    />
-  );
-  if (!hasScreen('SplitStage')) return chat;
-  return <Screen name="SplitStage" props={{ engine, children: chat }} />;
+  return <Screen name="SplitStage" props={{ children: <Screen name="ChatScreen" /> }} />;
 }
 
 /** The chat and what may stand in its place. It redraws only for changes of its own. */
-export const Stage = memo(function Stage({ root, ways, isR18, usesPanes }: StageProps) {
-  const { engine, wave2B, navigation } = root;
+export const Stage = memo(function Stage() {
+  const { navigation } = useWorkspace();
+  const isR18 = useR18Ui();
+  const usesPanes = useDeviceProfile().capabilities.useBottomNav;
   const isHidden = useStore(navigation, (state) => usesPanes && state.pane !== 'chat');
   const isChat = useStore(navigation, (state) => state.stageView === 'chat');
   const threads = useStore(navigation, (state) => state.recentSelections);
@@ -63,13 +34,13 @@ export const Stage = memo(function Stage({ root, ways, isR18, usesPanes }: Stage
     >
       <div className="main-stage">
         {isChat && (!isR18 || threads.length > 1) && (
-          <Screen name="ChatTabs" props={{ engine, threads }} as="background" />
+          <Screen name="ChatTabs" props={{ threads }} as="background" />
         )}
         <main className="screen-content" tabIndex={-1}>
-          <MainStage root={root} ways={ways} usesPanes={usesPanes} />
+          <MainStage usesPanes={usesPanes} />
         </main>
       </div>
-      <Screen name="SidePanel" props={{ engine, wave: wave2B }} as="background" />
+      <Screen name="SidePanel" as="background" />
     </div>
   );
 });

@@ -1,34 +1,30 @@
-import { type CSSProperties, Suspense, useMemo } from 'react';
+import { type CSSProperties, Suspense } from 'react';
 import { DesktopOverrideBar } from '../device/DesktopOverrideBar';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import { useMobileKeyboard } from '../phone/keyboard/useMobileKeyboard';
+import { SIDEBAR_TOP_COLORS } from '../screens/preferences';
+import { Screen } from '../screens/Screen';
+import { useWorkspace } from '../screens/useWorkspace';
 import { Hosts } from './Hosts';
 import { Notice } from './Notice';
-import { SIDEBAR_TOP_COLORS } from './preferences';
-import type { RootParts, ThemeChoice } from './rootParts';
-import { Screen } from './Screen';
-import { Sidebar } from './Sidebar';
+import type { PairIntent } from './SignIn';
 import { Stage } from './Stage';
-import type { PairIntent } from './slotProps';
-import { findWays } from './ways';
 import './Workspace.css';
 
 const Overlays = lazyNamed(() => import('./Overlays'), 'Overlays');
 const PhonePane = lazyNamed(() => import('./PhonePane'), 'PhonePane');
 
 interface WorkspaceProps {
-  root: RootParts;
-  theme: ThemeChoice;
   /** The confirmation that the link of this page asks for. */
   intent: PairIntent | null;
   onIntentDone: () => void;
 }
 
-export function Workspace({ root, theme, intent, onIntentDone }: WorkspaceProps) {
-  const { engine, wave2B, navigation } = root;
+export function Workspace({ intent, onIntentDone }: WorkspaceProps) {
+  const { engine, navigation, theme } = useWorkspace();
   const phase = useStore(engine, (state) => state.authPhase);
   const navigationMode = useStore(navigation, (state) => state.navigationMode);
   const sidebarColor = useStore(navigation, (state) => state.sidebarColor);
@@ -36,7 +32,6 @@ export function Workspace({ root, theme, intent, onIntentDone }: WorkspaceProps)
   const usesPanes = useDeviceProfile().capabilities.useBottomNav;
   const isR18 = useR18Ui();
   const hasKeyboard = useMobileKeyboard(usesPanes);
-  const ways = useMemo(() => findWays(root, isR18, usesPanes), [root, isR18, usesPanes]);
 
   const className = [
     'app-shell app-shell--grok',
@@ -54,27 +49,16 @@ export function Workspace({ root, theme, intent, onIntentDone }: WorkspaceProps)
       style={{ '--sidebar-top-color': SIDEBAR_TOP_COLORS[sidebarColor] } as CSSProperties}
     >
       <DesktopOverrideBar />
-      <Screen name="MacBridgeBanner" props={{}} as="background" />
-      <Sidebar root={root} ways={ways} isR18={isR18} />
-      {navigationMode === 'advanced' && (
-        <Screen name="ThreadNavigator" props={{ engine, wave: wave2B }} />
-      )}
-      <Stage root={root} ways={ways} isR18={isR18} usesPanes={usesPanes} />
+      <Screen name="MacBridgeBanner" as="background" />
+      <Screen name={isR18 ? 'BotSidebar' : 'ClassicBotSidebar'} />
+      {navigationMode === 'advanced' && <Screen name="ThreadNavigator" />}
+      <Stage />
       <Suspense fallback={null}>
-        {usesPanes && pane !== 'chat' && (
-          <PhonePane root={root} ways={ways} theme={theme} isR18={isR18} pane={pane} />
-        )}
-        <Overlays
-          root={root}
-          ways={ways}
-          theme={theme}
-          isR18={isR18}
-          intent={intent}
-          onIntentDone={onIntentDone}
-        />
+        {usesPanes && pane !== 'chat' && <PhonePane pane={pane} />}
+        <Overlays intent={intent} onIntentDone={onIntentDone} />
       </Suspense>
-      <Notice engine={engine} />
-      <Hosts root={root} ways={ways} isR18={isR18} />
+      <Notice />
+      <Hosts />
     </div>
   );
 }

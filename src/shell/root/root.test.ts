@@ -2,12 +2,12 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { Session } from '../../engine/records/types';
 import { SURFACE_CAPABILITIES, type SurfaceMode } from '../device/capabilities';
 import type { EngineState } from '../engineState/types';
+import { createNavigation } from '../screens/navigation';
+import { ownerLabels } from '../screens/owner';
+import type { ScreenName } from '../screens/table';
 import { chooseRootScreen, holdsLanding } from './landing';
-import { createNavigation } from './navigation';
-import { ownerLabels } from './owner';
 import { listenToRootEvents } from './rootEvents';
 import { findShortcut, shortcutKey } from './shortcuts';
-import type { ScreenName } from './slotProps';
 
 let mode: SurfaceMode;
 let isR18: boolean;

@@ -6,13 +6,13 @@ import { replaceAddress } from '../device/replaceAddress';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import type { EngineValues } from '../engineState/types';
 import { useStore } from '../kit/useStore';
+import { neighbours } from '../screens/neighbours';
+import { hasScreen } from '../screens/table';
+import type { WorkspaceParts } from '../screens/useWorkspace';
 import { listenToRootEvents } from './rootEvents';
-import type { RootParts } from './rootParts';
-import { services } from './services';
 import { findShortcut, shortcutKey } from './shortcuts';
-import { hasScreen } from './slots';
 
-function listenToShortcuts({ navigation }: RootParts): () => void {
+function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
     if (!event.metaKey && !event.ctrlKey) return;
     const run = findShortcut(
@@ -31,9 +31,9 @@ function listenToShortcuts({ navigation }: RootParts): () => void {
 }
 
 /** A link in a security mail leads to the passkeys; it counts once, after the sign-in. */
-async function followPasskeyLink({ navigation }: RootParts): Promise<void> {
+function followPasskeyLink({ navigation }: WorkspaceParts): void {
   const { pathname, search, hash } = window.location;
-  const passkeys = hash ? await services.passkeys?.() : null;
+  const { passkeys } = neighbours;
   const target = passkeys?.passkeySettingsTarget(hash);
   if (!passkeys || !target) return;
   replaceAddress(window, pathname + search + passkeys.stripPasskeyHash(hash), history.state);
@@ -53,8 +53,8 @@ const isFirstScreenDrawn = (state: EngineValues) => {
 };
 
 /** What the root does beside drawing, for as long as the page lives. */
-export function useRootEffects(root: RootParts): void {
-  const { engine, navigation, reports } = root;
+export function useRootEffects(workspace: WorkspaceParts): void {
+  const { engine, navigation, reports } = workspace;
   const phase = useStore(engine, (state) => state.authPhase);
   const selection = useStore(engine, (state) => state.selection);
   const openRoomId = useStore(reports, (state) => state.openRoomId);
@@ -69,12 +69,12 @@ export function useRootEffects(root: RootParts): void {
   useEffect(() => listenToRootEvents(engine, navigation), [engine, navigation]);
 
   useEffect(() => {
-    if (phase === 'connected') return listenToShortcuts(root);
-  }, [phase, root]);
+    if (phase === 'connected') return listenToShortcuts(workspace);
+  }, [phase, workspace]);
 
   useEffect(() => {
-    if (phase === 'connected') followPasskeyLink(root);
-  }, [phase, root]);
+    if (phase === 'connected') followPasskeyLink(workspace);
+  }, [phase, workspace]);
 
   useEffect(() => {
     const isReady = phase === 'connected' || phase === 'pairing';

@@ -1,19 +1,17 @@
 import { asRecord } from '../../engine/records/coerce';
 import type { EngineState } from '../engineState/types';
-import type { Navigation } from './navigation';
-import { services } from './services';
+import type { Navigation } from '../screens/navigation';
+import { neighbours } from '../screens/neighbours';
 
 const callSidePanel =
-  (name: 'openSidePanelFiles' | 'openSidePanelComputer' | 'openSidePanelActivity') => async () => {
-    const panel = await services.sidePanel?.();
-    panel?.[name]();
-  };
+  (name: 'openSidePanelFiles' | 'openSidePanelComputer' | 'openSidePanelActivity') => () =>
+    neighbours.sidePanel?.[name]();
 
 /** The live screen of the bot that is selected now, wherever its computer stands. */
 export async function openLiveScreen(engine: EngineState, navigation: Navigation): Promise<void> {
-  const service = await services.liveScreen?.();
+  const { liveScreen } = neighbours;
   const botId = engine.get().selectedBot?.id;
-  const answer = service ? await service.openLiveScreenForBot(botId) : 'legacy';
+  const answer = liveScreen ? await liveScreen.openLiveScreenForBot(botId) : 'legacy';
   if (answer === 'legacy') navigation.open('live');
 }
 

@@ -1,5 +1,5 @@
 import type { DeviceProfile } from '../device/deviceProfile';
-import type { Navigation } from './navigation';
+import type { Navigation } from '../screens/navigation';
 
 const codeKeys: Record<string, string> = { KeyF: 'f', KeyK: 'k', Comma: ',', Slash: '/' };
 

@@ -5,15 +5,19 @@ import { useAction } from '../kit/useAction';
 import type { WorkspaceStore } from './types';
 
 /** What can be done in the inbox. While an item opens, `running` is its id. */
-export function useInboxActions(engine: EngineState, wave: WorkspaceStore, onOpened: () => void) {
+export function useInboxActions(
+  engine: EngineState,
+  workspaceStore: WorkspaceStore,
+  onOpened: () => void,
+) {
   const { running, run, error, setError } = useAction();
   return {
     running,
     run,
     error,
     mark: ({ id }: InboxItem, action: InboxAction) =>
-      run(`${id}:${action}`, () => wave.markInbox(id, action)),
-    readAll: () => run('all', wave.markAllInboxRead),
+      run(`${id}:${action}`, () => workspaceStore.markInbox(id, action)),
+    readAll: () => run('all', workspaceStore.markAllInboxRead),
     open: ({ id, origin, read }: InboxItem) =>
       run(id, async () => {
         if (!origin) return;
@@ -22,7 +26,7 @@ export function useInboxActions(engine: EngineState, wave: WorkspaceStore, onOpe
           setError(translate('Этот бот или диалог больше недоступен'));
           return;
         }
-        if (!read) await wave.markInbox(id, 'read');
+        if (!read) await workspaceStore.markInbox(id, 'read');
         onOpened();
       }),
   };

@@ -1,13 +1,13 @@
 import { Check, Plug, RefreshCw } from 'lucide-react';
 import type { ConnectedService } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../engineState/types';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { PageTitle } from '../kit/PageTitle';
 import { Pill } from '../kit/Pill';
 import { UnavailableState } from '../kit/UnavailableState';
 import { useStore } from '../kit/useStore';
+import { useWorkspace } from '../screens/useWorkspace';
 
 export function connectionSentence({ pending, connected }: ConnectedService): string {
   if (pending) return 'Движок проверяет подключение. Пока ничего делать не нужно.';
@@ -32,8 +32,9 @@ function ConnectionPill({ connected, pending }: ConnectedService) {
 }
 
 /** Shows what the engine knows of the connected services. It changes nothing. */
-export function ConnectionsPage({ engine }: { engine: EngineState }) {
+export function ConnectionsPage() {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const connections = useStore(engine, (state) => state.connections);
   const error = useStore(engine, (state) => state.sectionErrors.connections);
   const reload = () => engine.loadSection('connections');

@@ -3,20 +3,14 @@ import { useEffect, useState } from 'react';
 import type { LibraryItem, LibraryListing } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
-import type { EngineState } from '../engineState/types';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { Spinner } from '../kit/Spinner';
 import { UnavailableState } from '../kit/UnavailableState';
 import { useStore } from '../kit/useStore';
-import type { WorkspaceStore } from '../stores/types';
+import { useWorkspace } from '../screens/useWorkspace';
 import { formatFileSize } from './formatFileSize';
 import { LibraryFileRow } from './LibraryFileRow';
-
-interface PageProps {
-  engine: EngineState;
-  wave: WorkspaceStore;
-}
 
 export function findFiles(library: LibraryListing, filter: string): LibraryItem[] {
   const { pages, apps, files, folderFiles } = library;
@@ -27,9 +21,10 @@ export function findFiles(library: LibraryListing, filter: string): LibraryItem[
   );
 }
 
-function StorageMeter({ wave }: { wave: WorkspaceStore }) {
+function StorageMeter() {
   const { t } = useI18n();
-  const storage = useStore(wave, (state) => state.storage);
+  const { workspaceStore } = useWorkspace();
+  const storage = useStore(workspaceStore, (state) => state.storage);
   if (!storage) return null;
   const { usedBytes, maxBytes } = storage;
   const share = maxBytes > 0 ? Math.min(100, (usedBytes / maxBytes) * 100) : 0;
@@ -44,18 +39,11 @@ function StorageMeter({ wave }: { wave: WorkspaceStore }) {
   );
 }
 
-function FileList({
-  wave,
-  filter,
-  load,
-}: {
-  wave: WorkspaceStore;
-  filter: string;
-  load: () => void;
-}) {
+function FileList({ filter, load }: { filter: string; load: () => void }) {
   const { t } = useI18n();
-  const library = useStore(wave, (state) => state.library);
-  const error = useStore(wave, (state) => state.libraryError);
+  const { workspaceStore } = useWorkspace();
+  const library = useStore(workspaceStore, (state) => state.library);
+  const error = useStore(workspaceStore, (state) => state.libraryError);
   if (error) return <UnavailableState description={error} onRetry={load} />;
   if (!library) {
     return (
@@ -77,24 +65,25 @@ function FileList({
   return (
     <div className="library-list">
       {files.map((file) => (
-        <LibraryFileRow key={file.id} file={file} wave={wave} />
+        <LibraryFileRow key={file.id} file={file} />
       ))}
     </div>
   );
 }
 
 /** What the selected bot has made or was given. */
-export function FilesPage({ engine, wave }: PageProps) {
+export function FilesPage() {
   const { t } = useI18n();
+  const { engine, workspaceStore } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const [filter, setFilter] = useState('');
   const botId = bot?.id ?? '';
   const load = () => {
-    if (botId) wave.loadLibrary(botId);
+    if (botId) workspaceStore.loadLibrary(botId);
   };
   useEffect(() => {
-    if (botId) wave.loadLibrary(botId);
-  }, [botId, wave]);
+    if (botId) workspaceStore.loadLibrary(botId);
+  }, [botId, workspaceStore]);
   return (
     <div className="page-scroll files-skills-panel">
       <div className="section-title">
@@ -107,7 +96,7 @@ export function FilesPage({ engine, wave }: PageProps) {
           {t('Обновить')}
         </Button>
       </div>
-      <StorageMeter wave={wave} />
+      <StorageMeter />
       <input
         type="search"
         className="text-input files-filter"
@@ -116,7 +105,7 @@ export function FilesPage({ engine, wave }: PageProps) {
         aria-label={t('Найти файл')}
         onChange={(event) => setFilter(event.target.value)}
       />
-      <FileList wave={wave} filter={filter} load={load} />
+      <FileList filter={filter} load={load} />
     </div>
   );
 }

@@ -4,7 +4,6 @@ import type { Message } from '../../engine/records/types';
 import type { LibraryItem } from '../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { WorkspaceStore } from '../stores/types';
 import { formatFileSize } from './formatFileSize';
 
 const MessageAttachments = lazy(async () => ({
@@ -27,7 +26,7 @@ export function messageOfFile(file: LibraryItem, now = Date.now()): Message | nu
   };
 }
 
-export function LibraryFileRow({ file, wave }: { file: LibraryItem; wave: WorkspaceStore }) {
+export function LibraryFileRow({ file }: { file: LibraryItem }) {
   const { t } = useI18n();
   const message = useMemo(() => messageOfFile(file), [file]);
   const Icon = file.kind === 'image' ? Image : File;
@@ -47,7 +46,7 @@ export function LibraryFileRow({ file, wave }: { file: LibraryItem; wave: Worksp
       </div>
       {message && file.threadId && (
         <Suspense fallback={null}>
-          <MessageAttachments message={message} threadId={file.threadId} wave={wave} />
+          <MessageAttachments message={message} threadId={file.threadId} />
         </Suspense>
       )}
       {file.url && (

@@ -1,16 +1,16 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../engineState/types';
-import { slots } from './slots';
+import { Screen } from '../screens/Screen';
+import { hasScreen } from '../screens/table';
 
-export function MemoryPage({ engine }: { engine: EngineState }) {
+export function MemoryPage() {
   const { t } = useI18n();
   return (
     <div className="mem590-pad-r14" data-mem590-pad-r14="">
-      {slots.MemoryPanel && <slots.MemoryPanel engine={engine} />}
-      {slots.MemoryOverview && (
+      <Screen name="MemoryPanel" />
+      {hasScreen('MemoryOverview') && (
         <details className="mem590-legacy">
           <summary>{t('Обзор памяти (прежний вид)')}</summary>
-          <slots.MemoryOverview engine={engine} />
+          <Screen name="MemoryOverview" />
         </details>
       )}
     </div>

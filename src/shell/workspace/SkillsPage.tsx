@@ -1,13 +1,12 @@
 import { Plus, Sparkles } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../engineState/types';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { Skeleton } from '../kit/Skeleton';
 import { useSteadyFocus } from '../kit/useSteadyFocus';
 import { useStore } from '../kit/useStore';
-import type { WorkspaceStore } from '../stores/types';
+import { useWorkspace } from '../screens/useWorkspace';
 import { SkillAddForm } from './SkillAddForm';
 import { SkillRow } from './SkillRow';
 import { useSkills } from './useSkills';
@@ -27,11 +26,15 @@ function NoSkills({ isLoading }: { isLoading: boolean }) {
 }
 
 /** What the selected bot knows how to do, and a way to teach it more. */
-export function SkillsPage({ engine, wave }: { engine: EngineState; wave: WorkspaceStore }) {
+export function SkillsPage() {
   const { t } = useI18n();
+  const { engine, workspaceStore } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const [isAddOpen, setIsAddOpen] = useState(false);
-  const { skills, isLoading, busy, error, hasStoreError, toggle, add } = useSkills(engine, wave);
+  const { skills, isLoading, busy, error, hasStoreError, toggle, add } = useSkills(
+    engine,
+    workspaceStore,
+  );
   const list = useSteadyFocus<HTMLDivElement>(busy !== null, '.skill-row');
   const opener = useRef<HTMLButtonElement>(null);
   return (

@@ -1,46 +1,45 @@
 import { Import } from 'lucide-react';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../kit/AppModal';
-import { Skeleton } from '../kit/Skeleton';
-import type { ScreenProps } from '../root/slotProps';
+import { Screen } from '../screens/Screen';
+import { hasSettingsPage } from '../screens/settingsPages';
+import { useWorkspace } from '../screens/useWorkspace';
 import { ConnectionsPage } from './ConnectionsPage';
 import { FilesPage } from './FilesPage';
 import { MemoryPage } from './MemoryPage';
 import { hasWorkspacePage, WORKSPACE_SETTINGS_NAV, type WorkspaceTab } from './pages';
 import { SkillsPage } from './SkillsPage';
-import { slots } from './slots';
 import './WorkspaceModal.css';
 
-type WorkspaceModalProps = ScreenProps['WorkspaceModal'];
+interface WorkspaceModalProps {
+  initialTab: string;
+  onClose: () => void;
+}
 
-function CurrentPage({ tab, ...props }: WorkspaceModalProps & { tab: WorkspaceTab }) {
-  const { engine, wave2B, onOpenChat, onConnectAI } = props;
+function CurrentPage({ tab, onClose }: { tab: WorkspaceTab; onClose: () => void }) {
   switch (tab) {
     case 'bots':
-      return (
-        slots.BotsGrid && (
-          <slots.BotsGrid engine={engine} onOpenChat={onOpenChat} onConnectAI={onConnectAI} />
-        )
-      );
+      return <Screen name="BotsGrid" props={{ onOpenChat: onClose }} />;
     case 'autopilot':
-      return slots.AutopilotPage && <slots.AutopilotPage engine={engine} />;
+      return <Screen name="AutopilotPage" />;
     case 'connections':
-      return <ConnectionsPage engine={engine} />;
+      return <ConnectionsPage />;
     case 'memory':
-      return <MemoryPage engine={engine} />;
+      return <MemoryPage />;
     case 'files':
-      return <FilesPage engine={engine} wave={wave2B} />;
+      return <FilesPage />;
     case 'skills':
-      return <SkillsPage engine={engine} wave={wave2B} />;
+      return <SkillsPage />;
   }
 }
 
 /** The window with the tools of the workspace, a page for each. */
-export function WorkspaceModal(props: WorkspaceModalProps) {
+export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
   const { t } = useI18n();
+  const { ways } = useWorkspace();
   const pages = WORKSPACE_SETTINGS_NAV.filter(({ id }) => hasWorkspacePage(id));
-  const [tab, setTab] = useState(props.initialTab);
+  const [tab, setTab] = useState(initialTab);
   const current = pages.find(({ id }) => id === tab) ?? pages[0];
   if (!current) return null;
   return (
@@ -48,7 +47,7 @@ export function WorkspaceModal(props: WorkspaceModalProps) {
       className="workspace-modal"
       eyebrow={t('r20a.scope_label')}
       title={t(current.label)}
-      onClose={props.onClose}
+      onClose={onClose}
     >
       <div className="workspace-layout">
         <nav className="workspace-nav" aria-label={t('Инструменты')}>
@@ -64,17 +63,15 @@ export function WorkspaceModal(props: WorkspaceModalProps) {
               {t(label)}
             </button>
           ))}
-          {slots.hasImportSettings && (
-            <button type="button" onClick={() => props.onImport()}>
+          {hasSettingsPage('import') && (
+            <button type="button" onClick={() => ways.onOpenSettings('import')}>
               <Import aria-hidden="true" />
               {t('Импорт из других систем')}
             </button>
           )}
         </nav>
         <div className="workspace-content">
-          <Suspense fallback={<Skeleton label={t('Загружаем…')} lines={5} />}>
-            <CurrentPage {...props} tab={current.id} />
-          </Suspense>
+          <CurrentPage tab={current.id} onClose={onClose} />
         </div>
       </div>
     </AppModal>

@@ -7,7 +7,7 @@ import {
   RefreshCcwDot,
   Sparkles,
 } from 'lucide-react';
-import { slots } from './slots';
+import { hasScreen } from '../screens/table';
 
 export type WorkspaceTab = 'bots' | 'autopilot' | 'connections' | 'memory' | 'files' | 'skills';
 
@@ -28,8 +28,8 @@ export const WORKSPACE_SETTINGS_NAV: readonly Page[] = [
 
 /** Whether the window has this page already. */
 export function hasWorkspacePage(tab: string): boolean {
-  if (tab === 'bots') return slots.BotsGrid !== null;
-  if (tab === 'autopilot') return slots.AutopilotPage !== null;
-  if (tab === 'memory') return slots.MemoryPanel !== null;
+  if (tab === 'bots') return hasScreen('BotsGrid');
+  if (tab === 'autopilot') return hasScreen('AutopilotPage');
+  if (tab === 'memory') return hasScreen('MemoryPanel');
   return WORKSPACE_SETTINGS_NAV.some(({ id }) => id === tab);
 }

@@ -16,8 +16,12 @@ export const isCompleteSkill = ({ source, name, text }: NewSkill) =>
   source.trim() !== '' || (name.trim() !== '' && text.trim() !== '');
 
 /** The store empties its list while it loads; what stood there stays in view until the answer. */
-function useSteadySkills(wave: WorkspaceStore, owner: string, isLoading: boolean): Skill[] {
-  const skills = useStore(wave, (state) => state.skills);
+function useSteadySkills(
+  workspaceStore: WorkspaceStore,
+  owner: string,
+  isLoading: boolean,
+): Skill[] {
+  const skills = useStore(workspaceStore, (state) => state.skills);
   const [last, setLast] = useState({ owner, skills });
   if (isLoading) return last.owner === owner ? last.skills : [];
   if (last.owner !== owner || last.skills !== skills) setLast({ owner, skills });
@@ -25,10 +29,10 @@ function useSteadySkills(wave: WorkspaceStore, owner: string, isLoading: boolean
 }
 
 /** The selected bot's skills and what can be done with them, one thing at a time. */
-export function useSkills(engine: EngineState, wave: WorkspaceStore) {
+export function useSkills(engine: EngineState, workspaceStore: WorkspaceStore) {
   const botId = useStore(engine, (state) => state.selectedBot?.id ?? '');
   const threadId = useStore(engine, (state) => state.selection?.threadId);
-  const storeError = useStore(wave, (state) => state.skillsError);
+  const storeError = useStore(workspaceStore, (state) => state.skillsError);
   const owner = `${botId} ${threadId}`;
   const [loadedFor, setLoadedFor] = useState<string | null>(null);
   /** `busy` is the name of the skill that is being switched, or "adding". */
@@ -37,14 +41,16 @@ export function useSkills(engine: EngineState, wave: WorkspaceStore) {
   useEffect(() => {
     if (!botId) return;
     let isCurrent = true;
-    wave.loadSkills(botId, threadId).then(() => isCurrent && setLoadedFor(`${botId} ${threadId}`));
+    workspaceStore
+      .loadSkills(botId, threadId)
+      .then(() => isCurrent && setLoadedFor(`${botId} ${threadId}`));
     return () => {
       isCurrent = false;
     };
-  }, [botId, threadId, wave]);
+  }, [botId, threadId, workspaceStore]);
 
   const isLoading = botId !== '' && loadedFor !== owner;
-  const skills = useSteadySkills(wave, owner, isLoading || busy !== null);
+  const skills = useSteadySkills(workspaceStore, owner, isLoading || busy !== null);
 
   return {
     skills,
@@ -53,12 +59,12 @@ export function useSkills(engine: EngineState, wave: WorkspaceStore) {
     error: error ?? storeError,
     hasStoreError: storeError !== null,
     toggle: ({ name, enabled }: Skill) =>
-      run(name, () => wave.setSkillEnabled(botId, name, !enabled, threadId)),
+      run(name, () => workspaceStore.setSkillEnabled(botId, name, !enabled, threadId)),
     add: ({ source, name, text }: NewSkill) =>
       run('adding', async () => {
-        if (source.trim()) await wave.addSkillSource(botId, source.trim());
-        else await wave.addSkillText(botId, name.trim(), text.trim());
-        await wave.loadSkills(botId, threadId);
+        if (source.trim()) await workspaceStore.addSkillSource(botId, source.trim());
+        else await workspaceStore.addSkillText(botId, name.trim(), text.trim());
+        await workspaceStore.loadSkills(botId, threadId);
       }),
   };
 }

@@ -1,17 +1,15 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { lazy } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import type { ConnectedService, Skill } from '../../engine/records/workspaceTypes';
 import { createStore } from '../../engine/store';
-import { I18nProvider } from '../../i18n/I18nProvider';
 import { makeBot } from '../engineState/testEngine';
-import type { EngineState } from '../engineState/types';
+import { screens } from '../screens/table';
+import { inWorkspace } from '../screens/testing/inWorkspace';
 import { fakeEngine } from '../stores/testing/fakes';
 import type { WorkspaceStore, WorkspaceValues } from '../stores/types';
 import { formatFileSize } from './formatFileSize';
 import { messageOfFile } from './LibraryFileRow';
-import { slots } from './slots';
 import { WorkspaceModal } from './WorkspaceModal';
 
 it.each([
@@ -77,22 +75,22 @@ async function open(
     connections,
     sectionErrors: {},
   });
-  const ways = { onClose: vi.fn(), onOpenChat: vi.fn(), onConnectAI: vi.fn(), onImport: vi.fn() };
   render(
-    <WorkspaceModal
-      engine={state as EngineState}
-      wave2B={store as unknown as WorkspaceStore}
-      initialTab={initialTab}
-      {...ways}
-    />,
-    { wrapper: I18nProvider },
+    inWorkspace(<WorkspaceModal initialTab={initialTab} onClose={() => {}} />, {
+      engine: state,
+      workspaceStore: store as unknown as WorkspaceStore,
+    }),
   );
   await act(async () => {});
 }
 
+function MemoryPanel() {
+  return <p>What the bot remembers</p>;
+}
+
 afterEach(() => {
   cleanup();
-  slots.MemoryPanel = null;
+  Object.assign(screens, { MemoryPanel: null });
 });
 
 it('offers the pages that exist, and opens the one that was asked for', async () => {
@@ -101,7 +99,7 @@ it('offers the pages that exist, and opens the one that was asked for', async ()
   expect(screen.getByRole('heading', { level: 1, name: 'Connections' })).toBeTruthy();
   cleanup();
 
-  slots.MemoryPanel = lazy(async () => ({ default: () => <p>What the bot remembers</p> }));
+  Object.assign(screens, { MemoryPanel: async () => ({ MemoryPanel }) });
   await open('memory');
   expect(await screen.findByText('What the bot remembers')).toBeTruthy();
   fireEvent.click(screen.getByRole('button', { name: 'Skills' }));

@@ -2,7 +2,8 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
 import type { Bot } from '../../../engine/records/types';
-import { I18nProvider } from '../../../i18n/I18nProvider';
+import type { EngineState } from '../../../shell/engineState/types';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { BotAppearanceModal } from './BotAppearanceModal';
 
 afterEach(cleanup);
@@ -12,15 +13,12 @@ const bot = { id: 'scout', name: 'Scout', color: 'chrome' } as Bot;
 function open(saveAppearance: () => Promise<boolean>) {
   const onClose = vi.fn();
   const save = vi.fn(saveAppearance);
+  const engine = { saveAppearance: save } as unknown as EngineState;
   render(
-    <I18nProvider>
-      <BotAppearanceModal
-        bot={bot}
-        fallback={{ family: 'rose', variant: 14 }}
-        engine={{ saveAppearance: save }}
-        onClose={onClose}
-      />
-    </I18nProvider>,
+    inWorkspace(
+      <BotAppearanceModal bot={bot} fallback={{ family: 'rose', variant: 14 }} onClose={onClose} />,
+      { engine },
+    ),
   );
   const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
   return { onClose, save, press };

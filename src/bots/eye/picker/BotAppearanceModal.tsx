@@ -3,11 +3,11 @@ import { type FormEvent, useState } from 'react';
 import type { BotAppearance } from '../../../engine/botLook';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { resolveEyeLook } from '../model/resolveLook';
 import { EyeAppearancePicker } from './EyeAppearancePicker';
 import './BotAppearanceModal.css';
@@ -16,12 +16,12 @@ interface BotAppearanceModalProps {
   bot: Bot;
   /** The eye that the list picked for the bot. */
   fallback?: BotAppearance | undefined;
-  engine: Pick<EngineState, 'saveAppearance'>;
   onClose: () => void;
 }
 
-export function BotAppearanceModal({ bot, fallback, engine, onClose }: BotAppearanceModalProps) {
+export function BotAppearanceModal({ bot, fallback, onClose }: BotAppearanceModalProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const [look, setLook] = useState<BotAppearance>(
     () => resolveEyeLook(bot, fallback) ?? { family: 'gold', variant: 0 },
   );

@@ -1,23 +1,25 @@
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { BotAvatar } from '../../avatar/BotAvatar';
 import { BotLookEditor } from './BotLookEditor';
 import './BotSettingsSheet.css';
 
 interface BotSettingsSheetProps {
-  engine: EngineState;
+  /** Leads to the same settings in the classic look. */
+  onClassic?: () => void;
   onClose: () => void;
 }
 
 /** Who a bot is, and the way to its face. */
-export function BotSettingsSheet({ engine, onClose }: BotSettingsSheetProps) {
+export function BotSettingsSheet({ onClose }: BotSettingsSheetProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot ?? state.bots[0]);
   const [isEditing, setEditing] = useState(false);
   if (!bot) return null;

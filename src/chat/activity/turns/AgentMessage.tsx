@@ -4,7 +4,6 @@ import { BotFace } from '../../../bots/avatar/BotFace';
 import type { Bot, Message, TurnDigest } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../../shell/engineState/types';
-import type { WorkspaceStore } from '../../../shell/stores/types';
 import { MessageAttachments } from '../../message/messageParts';
 import { stepsLabel } from '../stepTexts';
 import { formatDuration } from './durations';
@@ -17,7 +16,6 @@ export interface AgentMessageProps {
   message: Message;
   bots: Bot[];
   threadId: string;
-  wave: WorkspaceStore;
   onOpenThread: EngineState['selectThread'];
 }
 
@@ -62,7 +60,7 @@ function HandoffLine({
   message,
   bots,
   onOpenThread,
-}: Omit<AgentMessageProps, 'threadId' | 'wave'>) {
+}: Omit<AgentMessageProps, 'threadId' | 'workspaceStore'>) {
   const { t } = useI18n();
   const { handoff, threadRef, comm, roomRequest, tool } = message;
   const { bot, place } = findOtherSide(message, bots);
@@ -97,7 +95,7 @@ function HandoffLine({
 }
 
 /** What a turn took, or work that went to another bot. */
-export function AgentMessage({ threadId, wave, ...shown }: AgentMessageProps) {
+export function AgentMessage({ threadId, ...shown }: AgentMessageProps) {
   const { message } = shown;
   const isDigest = message.kind === 'digest' || message.digest !== undefined;
   if (!isDigest && !message.handoff && !message.threadRef && !message.comm) return null;
@@ -109,7 +107,7 @@ export function AgentMessage({ threadId, wave, ...shown }: AgentMessageProps) {
       {isDigest ? <DigestLine message={message} /> : <HandoffLine {...shown} />}
       {message.attachments && (
         <Suspense fallback={null}>
-          <MessageAttachments message={message} threadId={threadId} wave={wave} />
+          <MessageAttachments message={message} threadId={threadId} />
         </Suspense>
       )}
     </div>

@@ -28,13 +28,7 @@ function pillLabel(message: Message, botName: string | undefined): string {
 }
 
 /** Work that went to another bot, or what came back. */
-export function HandoffReplyPill({
-  message,
-  bots,
-  threadId,
-  wave,
-  onOpenThread,
-}: HandoffReplyPillProps) {
+export function HandoffReplyPill({ message, bots, threadId, onOpenThread }: HandoffReplyPillProps) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
   const bodyId = useId();
@@ -93,7 +87,7 @@ export function HandoffReplyPill({
       )}
       {message.attachments && (
         <Suspense fallback={null}>
-          <MessageAttachments message={message} threadId={threadId} wave={wave} />
+          <MessageAttachments message={message} threadId={threadId} />
         </Suspense>
       )}
     </div>

@@ -33,7 +33,7 @@ describe('the changes of a turn', () => {
   const open = () => {
     const engine = cardEngine();
     const message = cardMessage({ digest });
-    renderCard(<TurnChangesChip engine={engine} message={message} botId="b" threadId="t" />);
+    renderCard(<TurnChangesChip message={message} botId="b" threadId="t" />, engine);
     fireEvent.click(screen.getByRole('button', { name: /^Turn changes/ }));
     return engine;
   };
@@ -71,7 +71,7 @@ describe('a change that the bot made on its own', () => {
     const engine = cardEngine();
     const base = { title: 'New routine', subtitle: '', options: [], requestId: 'r' };
     const message = cardMessage({ card: { ...base, autoApplied: true, ...parts } });
-    renderCard(<UndoChangeCard engine={engine} message={message} threadId="t" />);
+    renderCard(<UndoChangeCard message={message} threadId="t" />, engine);
     return engine;
   };
 

@@ -3,8 +3,7 @@ import { newId } from '../../../engine/client/core';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { Message, WidgetEnvelope, WidgetNode } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
-import type { WorkspaceStore } from '../../../shell/stores/types';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { CardState } from '../CardFrame';
 import { runClientAction } from './clientAction';
 import { type WidgetForm, WidgetFormContext } from './WidgetForm';
@@ -14,8 +13,6 @@ import './widgets.css';
 
 export interface InteractiveWidgetProps {
   message: Message;
-  engine: EngineState;
-  wave: WorkspaceStore;
 }
 
 export function InteractiveWidget({ message, ...stores }: InteractiveWidgetProps) {
@@ -28,8 +25,9 @@ interface WidgetProps extends Omit<InteractiveWidgetProps, 'message'> {
   messageId: string;
 }
 
-function Widget({ widget, messageId, engine, wave }: WidgetProps) {
+function Widget({ widget, messageId }: WidgetProps) {
   const { t } = useI18n();
+  const { engine, workspaceStore } = useWorkspace();
   const { root, rev = 0, settled: isSettled = false } = widget;
   const [values, setValues] = useState<WidgetValues>(() => readInitialValues(root));
   const [isSending, setIsSending] = useState(false);
@@ -43,7 +41,7 @@ function Widget({ widget, messageId, engine, wave }: WidgetProps) {
       setIsSending(true);
       try {
         const action = { messageId, ref, rev, values, other: {} };
-        await wave.submitWidget(botId, threadId, newId(), action);
+        await workspaceStore.submitWidget(botId, threadId, newId(), action);
         await engine.loadThread(botId, threadId);
         return null;
       } catch (error) {
@@ -64,7 +62,7 @@ function Widget({ widget, messageId, engine, wave }: WidgetProps) {
         return ref ? submit(ref) : t('У этой кнопки нет действия в движке');
       },
     };
-  }, [engine, wave, messageId, rev, values, isDisabled, t]);
+  }, [engine, workspaceStore, messageId, rev, values, isDisabled, t]);
 
   return (
     <div className="server-card interactive-card widget" aria-busy={isSending}>

@@ -16,9 +16,9 @@ const read = (root: object) => {
 
 function show(root: object, submitWidget = vi.fn(async () => ({ ok: true, threadId: 't' }))) {
   const engine = cardEngine();
-  const wave = { submitWidget } as unknown as WorkspaceStore;
+  const workspaceStore = { submitWidget } as unknown as WorkspaceStore;
   const message = cardMessage({ widget: read(root) });
-  renderCard(<InteractiveWidget message={message} engine={engine} wave={wave} />);
+  renderCard(<InteractiveWidget message={message} />, engine, workspaceStore);
   return { engine, submitWidget };
 }
 
@@ -106,9 +106,9 @@ it('confirms at the root alone, and shows the rest beside an unknown part', () =
 it('a settled widget can be read, not used', () => {
   const root = { type: 'column', children: [{ type: 'input', name: 'a' }] };
   const widget = { ...read(root), settled: true } as const;
-  const wave = {} as WorkspaceStore;
+  const workspaceStore = {} as WorkspaceStore;
   const message = cardMessage({ widget });
-  renderCard(<InteractiveWidget message={message} engine={cardEngine()} wave={wave} />);
+  renderCard(<InteractiveWidget message={message} />, cardEngine(), workspaceStore);
   expect(screen.getByRole('textbox').matches(':disabled')).toBe(true);
   expect(screen.getByText('Response sent')).toBeTruthy();
 });

@@ -1,5 +1,5 @@
 import type { BlobDownload } from '../../../engine/client/core';
-import type { SidePanelPreview } from '../../sidePanel';
+import type { SidePanelPreview } from '../../../shell/screens/neighbours';
 import { saveBlobDownload } from './saveBlobDownload';
 
 const maxTextBytes = 200_000;

@@ -1,6 +1,6 @@
 import type { FileLink, FileLinkContext } from '../../../content';
 import { IMAGE_EXT_RE, TEXT_EXT_RE } from '../../../content/markdown/links/fileLinks';
-import { sidePanel } from '../../sidePanel';
+import { neighbours } from '../../../shell/screens/neighbours';
 import { openLightbox } from '../viewer/lightbox';
 import { filePreview } from './filePreview';
 import { fetchOpenedFile } from './messageFiles';
@@ -19,8 +19,8 @@ export async function openChatFileLink(
     isImage: IMAGE_EXT_RE.test(path),
     isText: TEXT_EXT_RE.test(path),
   });
-  if (preview.kind !== 'file' && sidePanel) {
-    sidePanel.showSidePanelPreview(preview);
+  if (preview.kind !== 'file' && neighbours.sidePanel) {
+    neighbours.sidePanel.showSidePanelPreview(preview);
   } else if (preview.kind === 'image') {
     URL.revokeObjectURL(shownPicture);
     shownPicture = preview.src;

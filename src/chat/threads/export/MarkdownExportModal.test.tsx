@@ -1,8 +1,8 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
-import { I18nProvider } from '../../../i18n/I18nProvider';
 import { connectedEngine } from '../../../shell/engineState/testEngine';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { MarkdownExportModal } from './MarkdownExportModal';
 import { exportFileName } from './useExport';
 
@@ -11,8 +11,8 @@ afterEach(cleanup);
 async function show(exportThreadMarkdown: ReturnType<typeof vi.fn>) {
   const { engine } = await connectedEngine();
   Object.assign(engine.api, { exportThreadMarkdown });
-  const element = <MarkdownExportModal engine={engine} onClose={() => {}} />;
-  render(<I18nProvider>{element}</I18nProvider>);
+  const element = <MarkdownExportModal onClose={() => {}} />;
+  render(inWorkspace(element, { engine }));
   const field = screen.getByRole<HTMLInputElement>('spinbutton', { hidden: true });
   const type = (value: string) => fireEvent.change(field, { target: { value } });
   const press = (name: string) => fireEvent.click(screen.getByText(name));

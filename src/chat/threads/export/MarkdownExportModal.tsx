@@ -1,11 +1,11 @@
 import { Check, Copy, Download, type LucideIcon } from 'lucide-react';
 import { useId, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useThreadName } from '../menu/useThreadName';
 import { MAX_DAYS, PERIODS, type Period, periodLabel, presetLabel, readDays } from './period';
 import { type ExportAction, useExport } from './useExport';
@@ -86,13 +86,13 @@ function Roller({ period, onChange }: PeriodProps) {
 }
 
 export interface MarkdownExportModalProps {
-  engine: EngineState;
   onClose: () => void;
 }
 
 /** Copies the conversation as Markdown, or saves it as a file. */
-export function MarkdownExportModal({ engine, onClose }: MarkdownExportModalProps) {
+export function MarkdownExportModal({ onClose }: MarkdownExportModalProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const hasThread = useStore(engine, (state) => state.selection !== null);
   const name = useThreadName(engine);
   const [period, setPeriod] = useState<Period>(7);

@@ -1,9 +1,9 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
-import { I18nProvider } from '../../../i18n/I18nProvider';
 import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
 import type { EngineState } from '../../../shell/engineState/types';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { ThreadFolders } from './ThreadFolders';
 
 beforeEach(() => window.localStorage.clear());
@@ -25,17 +25,14 @@ function show(send590 = vi.fn(async () => ({ ok: true, status: 200, body: {} }))
   const refreshBots = vi.fn(async () => []);
   const engine = { api: { send590 }, refreshBots } as unknown as EngineState;
   const element = (
-    <I18nProvider>
-      <ThreadFolders
-        engine={engine}
-        bot={bot}
-        tasks={tasks}
-        listsLoose={false}
-        renderThread={({ threadId }) => <span>{threadId}</span>}
-      />
-    </I18nProvider>
+    <ThreadFolders
+      bot={bot}
+      tasks={tasks}
+      listsLoose={false}
+      renderThread={({ threadId }) => <span>{threadId}</span>}
+    />
   );
-  return { ...render(element), send590, refreshBots };
+  return { ...render(inWorkspace(element, { engine })), send590, refreshBots };
 }
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));

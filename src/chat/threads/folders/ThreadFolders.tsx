@@ -7,8 +7,8 @@ import {
 } from '../../../engine/data/folders';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { IconButton } from '../../../shell/kit/IconButton';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { Folder } from './Folder';
 import { FolderNameForm } from './FolderNameForm';
 import { placeInFolders } from './placeInFolders';
@@ -16,7 +16,6 @@ import { type OnMoved, useFolderActions } from './useFolderActions';
 import './ThreadFolders.css';
 
 export interface ThreadFoldersProps {
-  engine: EngineState;
   bot: Bot;
   /** Without those of automations. */
   tasks: Thread[];
@@ -37,15 +36,9 @@ function useCollapsedFolders() {
   return { collapsed, toggle };
 }
 
-function BotFolders({
-  engine,
-  bot,
-  tasks,
-  renderThread,
-  onMoved,
-  listsLoose = true,
-}: ThreadFoldersProps) {
+function BotFolders({ bot, tasks, renderThread, onMoved, listsLoose = true }: ThreadFoldersProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const { collapsed, toggle } = useCollapsedFolders();
   /** The folder that gets a name now: a new one, or an existing one by its id. */
   const [naming, setNaming] = useState<{ id: string | null } | null>(null);

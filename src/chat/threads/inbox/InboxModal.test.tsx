@@ -2,9 +2,9 @@ import { cleanup, fireEvent, render, screen, within } from '@testing-library/rea
 import { afterEach, expect, it, vi } from 'vitest';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { createStore } from '../../../engine/store';
-import { I18nProvider } from '../../../i18n/I18nProvider';
 import { makeBot } from '../../../shell/engineState/testEngine';
 import type { EngineState } from '../../../shell/engineState/types';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../../shell/stores/testing/fakes';
 import type { WorkspaceStore, WorkspaceValues } from '../../../shell/stores/types';
 import { InboxModal } from './InboxModal';
@@ -27,7 +27,7 @@ function show(inbox: InboxItem[], isThere = true) {
   const steps: string[] = [];
   const note = async (name: string) => void steps.push(name);
   const store = createStore({ inbox, inboxCount: 1, inboxError: null } as WorkspaceValues);
-  const wave = {
+  const workspaceStore = {
     get: store.get,
     subscribe: store.subscribe,
     markInbox: (id: string, action: string) => note(`${id} ${action}`),
@@ -37,8 +37,8 @@ function show(inbox: InboxItem[], isThere = true) {
     ...fakeEngine({ bots: [makeBot('ada', { name: 'Ada' })] }).state,
     openSearchResult: vi.fn(async () => isThere),
   } as unknown as EngineState;
-  const element = <InboxModal engine={engine} wave={wave} onClose={() => steps.push('closed')} />;
-  render(<I18nProvider>{element}</I18nProvider>);
+  const element = <InboxModal onClose={() => steps.push('closed')} />;
+  render(inWorkspace(element, { engine, workspaceStore }));
   return { steps, set: store.set };
 }
 

@@ -2,21 +2,18 @@ import { Bell, CheckCheck, RefreshCw } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { EmptyState } from '../../../shell/kit/EmptyState';
 import { UnavailableState } from '../../../shell/kit/UnavailableState';
 import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { useStore } from '../../../shell/kit/useStore';
-import type { WorkspaceStore } from '../../../shell/stores/types';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useInboxActions } from '../../../shell/stores/useInboxActions';
 import { InboxRow } from './InboxRow';
 import './InboxModal.css';
 
 export interface InboxModalProps {
-  engine: EngineState;
-  wave: WorkspaceStore;
   onClose: () => void;
 }
 
@@ -25,13 +22,14 @@ export const listInbox = (inbox: InboxItem[], showsDone: boolean): InboxItem[] =
   inbox.filter((item) => showsDone || !item.done).sort((one, other) => other.at - one.at);
 
 /** What the bots wait for, or want the user to see. */
-export function InboxModal({ engine, wave, onClose }: InboxModalProps) {
+export function InboxModal({ onClose }: InboxModalProps) {
   const { t } = useI18n();
-  const inbox = useStore(wave, (state) => state.inbox);
-  const count = useStore(wave, (state) => state.inboxCount);
-  const loadError = useStore(wave, (state) => state.inboxError);
+  const { engine, workspaceStore } = useWorkspace();
+  const inbox = useStore(workspaceStore, (state) => state.inbox);
+  const count = useStore(workspaceStore, (state) => state.inboxCount);
+  const loadError = useStore(workspaceStore, (state) => state.inboxError);
   const [showsDone, setShowsDone] = useState(false);
-  const actions = useInboxActions(engine, wave, onClose);
+  const actions = useInboxActions(engine, workspaceStore, onClose);
   const feed = useSteadyFocus<HTMLDivElement>(actions.running !== null);
   const items = useMemo(() => listInbox(inbox, showsDone), [inbox, showsDone]);
 
@@ -57,7 +55,7 @@ export function InboxModal({ engine, wave, onClose }: InboxModalProps) {
           {filter(false, t('Активные'))}
           {filter(true, t('Все, включая завершённые'))}
         </div>
-        <Button variant="ghost" size="sm" onClick={() => wave.loadInbox()}>
+        <Button variant="ghost" size="sm" onClick={() => workspaceStore.loadInbox()}>
           <RefreshCw size={14} aria-hidden="true" />
           {t('Обновить')}
         </Button>
@@ -73,7 +71,7 @@ export function InboxModal({ engine, wave, onClose }: InboxModalProps) {
       </div>
       <div ref={feed} className="inbox-feed" tabIndex={-1}>
         {loadError ? (
-          <UnavailableState description={loadError} onRetry={() => wave.loadInbox()} />
+          <UnavailableState description={loadError} onRetry={() => workspaceStore.loadInbox()} />
         ) : items.length === 0 ? (
           <EmptyState
             icon={<Bell />}
@@ -87,7 +85,7 @@ export function InboxModal({ engine, wave, onClose }: InboxModalProps) {
         ) : (
           <ul>
             {items.map((item) => (
-              <InboxRow key={item.id} engine={engine} item={item} actions={actions} />
+              <InboxRow key={item.id} item={item} actions={actions} />
             ))}
           </ul>
         )}

@@ -2,14 +2,13 @@ import { ArrowRight, Bell, Check } from 'lucide-react';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../../engine/storageFormat';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { InboxActions } from '../../../shell/stores/useInboxActions';
 
 interface InboxRowProps {
-  engine: EngineState;
   item: InboxItem;
   actions: InboxActions;
 }
@@ -19,8 +18,9 @@ function StatusMark({ read, done }: InboxItem) {
   return read ? <span className="inbox-row__dot" /> : <Bell aria-hidden="true" />;
 }
 
-export function InboxRow({ engine, item, actions }: InboxRowProps) {
+export function InboxRow({ item, actions }: InboxRowProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const { id, title, text, at, read, done, origin } = item;
   const botName = useStore(
     engine,

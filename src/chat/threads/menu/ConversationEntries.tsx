@@ -14,18 +14,21 @@ import {
   Share2,
   SquarePen,
 } from 'lucide-react';
-import { type ReactNode, type RefObject, Suspense, useState } from 'react';
+import { type ReactNode, type RefObject, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
+import { neighbours } from '../../../shell/screens/neighbours';
+import { Screen } from '../../../shell/screens/Screen';
+import { hasSettingsPage } from '../../../shell/screens/settingsPages';
+import { hasScreen } from '../../../shell/screens/table';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { FoldedTool } from '../../screen/foldedTools';
-import { slots as chatSlots, hasSharingLayer } from '../../slots';
-import type { ConversationMenuProps, MenuView } from '../ConversationMenu';
-import { slots } from '../slots';
+import type { MenuView } from '../ConversationMenu';
 import { listFoldedTools } from './listFoldedTools';
 import './ConversationEntries.css';
 
-interface ConversationEntriesProps extends ConversationMenuProps {
+interface ConversationEntriesProps {
   label: string;
   trigger: RefObject<HTMLElement | null>;
   onView: (view: MenuView | null) => void;
@@ -45,15 +48,10 @@ function FoldedIcon({ icon }: Pick<FoldedTool, 'icon'>) {
   );
 }
 
-export function ConversationEntries({
-  engine,
-  inboxCount = 0,
-  label,
-  trigger,
-  onView,
-  ...ways
-}: ConversationEntriesProps) {
+export function ConversationEntries({ label, trigger, onView }: ConversationEntriesProps) {
   const { t } = useI18n();
+  const { engine, workspaceStore, ways } = useWorkspace();
+  const inboxCount = useStore(workspaceStore, (state) => state.inboxCount);
   const bot = useStore(engine, (state) => state.selectedBot);
   const [folded] = useState(() =>
     listFoldedTools([t('Открыть настройки'), t('Инструменты и память')]),
@@ -90,10 +88,8 @@ export function ConversationEntries({
         <MenuEntry key={text} icon={<FoldedIcon icon={icon} />} label={text} onClick={press} />
       ))}
       {folded.length > 0 && <MenuLine />}
-      {bot?.shared && chatSlots.SharedLimitMeter && (
-        <Suspense fallback={null}>
-          <chatSlots.SharedLimitMeter bot={bot} place="menu" />
-        </Suspense>
+      {bot?.shared && hasScreen('SharedLimitMeter') && (
+        <Screen name="SharedLimitMeter" as="background" props={{ bot, place: 'menu' }} />
       )}
       {entry(
         Inbox,
@@ -112,14 +108,25 @@ export function ConversationEntries({
       <MenuLine />
       {entry(Search, t('Найти в диалоге'), () => onView('find'), <kbd>⌘ F</kbd>)}
       {entry(SquarePen, t('Начать заново'), () => send('tolva:start-fresh'), <kbd>⇧⌘ K</kbd>)}
-      {entry(ChartNoAxesColumn, t('Расход'), () => ways.onOpenSettings('usage'), arrow)}
-      {entry(Activity, t('Активность'), ways.onOpenProfile, arrow)}
-      {entry(Info, t('Инспектор'), () => onView('inspector'), arrow)}
+      {entry(
+        ChartNoAxesColumn,
+        t('Расход'),
+        hasSettingsPage('usage') ? () => ways.onOpenSettings('usage') : undefined,
+        arrow,
+      )}
+      {entry(Activity, t('Активность'), neighbours.sidePanel?.openSidePanelActivity, arrow)}
+      {entry(
+        Info,
+        t('Инспектор'),
+        // Its facts are what a report of a problem asks for.
+        hasScreen('BugReportHost') ? () => onView('inspector') : undefined,
+        arrow,
+      )}
       <MenuLine />
       {entry(
         DoorOpen,
         t('r20a.share_menu'),
-        slots.hasRooms?.()
+        neighbours.rooms
           ? () => send('tolva:r20a', { view: 'share-chat', botId, threadId })
           : undefined,
         arrow,
@@ -128,11 +135,13 @@ export function ConversationEntries({
       {entry(
         Share2,
         t('Поделиться ботом'),
-        hasSharingLayer ? () => send('tolva:r19', { view: 'share', botId }) : undefined,
+        hasScreen('SharingLayerHost')
+          ? () => send('tolva:r19', { view: 'share', botId })
+          : undefined,
         arrow,
         'data-r19-menu-share',
       )}
-      {entry(AppWindow, t('Опубликовать'), ways.onOpenApps, arrow)}
+      {entry(AppWindow, t('Опубликовать'), ways.onOpenProfileApps, arrow)}
       {entry(Copy, t('Скопировать диалог'), () => onView('export'))}
       {entry(Download, t('Скачать диалог'), () => onView('export'))}
     </MenuPanel>

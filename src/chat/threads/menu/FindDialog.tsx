@@ -1,8 +1,8 @@
 import { useDeferredValue, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { jumpToMessage } from '../../tools/outline/jumpToMessage';
 import { findMessages } from './findMessages';
 import { useThreadName } from './useThreadName';
@@ -10,13 +10,13 @@ import '../../../shell/kit/Field.css';
 import './FindDialog.css';
 
 interface FindDialogProps {
-  engine: EngineState;
   onClose: () => void;
 }
 
 /** Lists the loaded messages that contain a text, and leads to each. */
-export function FindDialog({ engine, onClose }: FindDialogProps) {
+export function FindDialog({ onClose }: FindDialogProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const messages = useStore(engine, (state) => state.selectedMessages);
   const botName = useStore(engine, (state) => state.selectedBot?.name);
   const name = useThreadName(engine);

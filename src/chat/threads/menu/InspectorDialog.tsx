@@ -1,19 +1,15 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import './InspectorDialog.css';
 
-interface InspectorDialogProps {
-  engine: EngineState;
-  onOpenTools?: () => void;
-  onClose: () => void;
-}
-
 /** What a person is asked for who reports a problem with a conversation. */
-export function InspectorDialog({ engine, onOpenTools, onClose }: InspectorDialogProps) {
+export function InspectorDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
+  const { engine, ways } = useWorkspace();
+  const { onOpenMemory } = ways;
   const title = useStore(engine, (state) => state.selectedTask?.title);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const count = useStore(engine, (state) => state.selectedMessages.length);
@@ -34,12 +30,12 @@ export function InspectorDialog({ engine, onOpenTools, onClose }: InspectorDialo
         <dt>{t('Загружено сообщений')}</dt>
         <dd>{count}</dd>
       </dl>
-      {onOpenTools && (
+      {onOpenMemory && (
         <footer className="dialog-actions">
           <Button
             onClick={() => {
               onClose();
-              onOpenTools();
+              onOpenMemory();
             }}
           >
             {t('Инструменты и память')}

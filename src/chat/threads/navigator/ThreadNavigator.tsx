@@ -1,29 +1,19 @@
 import { Activity, Bell, Moon, Search } from 'lucide-react';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../../shell/engineState/bots';
-import type { EngineState } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
-import type { WorkspaceStore } from '../../../shell/stores/types';
-import { slots as chatSlots } from '../../slots';
+import { Screen } from '../../../shell/screens/Screen';
+import { hasScreen } from '../../../shell/screens/table';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ThreadFolders } from '../folders/ThreadFolders';
-import { slots } from '../slots';
 import { FoldingGroup, ThreadGroup } from './ThreadGroup';
 import { ThreadRow } from './ThreadRow';
 import { useNavigatorThreads } from './useNavigatorThreads';
 import './ThreadNavigator.css';
-
-export interface ThreadNavigatorProps {
-  engine: EngineState;
-  wave: WorkspaceStore;
-}
-
-interface BotThreadsProps extends ThreadNavigatorProps {
-  bot: Bot;
-}
 
 /** The main thread as the bot's record has it; a bot that is new may not list it yet. */
 function findMainThread(bot: Bot, title: string): Thread {
@@ -39,10 +29,8 @@ function Header({ bot, isMainBot }: { bot: Bot; isMainBot: boolean }) {
       <span className="eyebrow">{t('Навигатор диалогов')}</span>
       <h2>
         {bot.name}
-        {isMainBot && chatSlots.ChiefOfStaffBadge && (
-          <Suspense fallback={null}>
-            <chatSlots.ChiefOfStaffBadge />
-          </Suspense>
+        {isMainBot && hasScreen('ChiefOfStaffBadge') && (
+          <Screen name="ChiefOfStaffBadge" as="background" />
         )}
       </h2>
       <small>{t('Один бот · один основной диалог')}</small>
@@ -50,28 +38,26 @@ function Header({ bot, isMainBot }: { bot: Bot; isMainBot: boolean }) {
   );
 }
 
-function Incidents({ engine, wave, bot }: BotThreadsProps) {
-  const inbox = useStore(wave, (state) => state.inbox);
+function Incidents({ bot }: { bot: Bot }) {
+  const { engine, workspaceStore } = useWorkspace();
+  const inbox = useStore(workspaceStore, (state) => state.inbox);
   const selectedThreadId = useStore(engine, (state) => state.selection?.threadId);
-  if (!slots.ChiefIncidentsRow) return null;
+  const onOpen = ({ threadId }: Thread) => engine.selectThread(bot.id, threadId);
   return (
-    <Suspense fallback={null}>
-      <slots.ChiefIncidentsRow
-        bot={bot}
-        inbox={inbox}
-        selectedThreadId={selectedThreadId}
-        variant="navigator"
-        onOpen={(thread) => engine.selectThread(bot.id, thread.threadId)}
-      />
-    </Suspense>
+    <Screen
+      name="ChiefIncidentsRow"
+      as="background"
+      props={{ bot, inbox, selectedThreadId, variant: 'navigator', onOpen }}
+    />
   );
 }
 
-function BotThreads({ engine, wave, bot }: BotThreadsProps) {
+function BotThreads({ bot }: { bot: Bot }) {
   const { t } = useI18n();
+  const { engine, workspaceStore } = useWorkspace();
   const [query, setQuery] = useState('');
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
-  const view = useNavigatorThreads(engine, wave, bot, query);
+  const view = useNavigatorThreads(engine, workspaceStore, bot, query);
   const { pages, threads, sections, isLoading, error, isSearching, isMainBot } = view;
 
   const renderThread = (thread: Thread) => (
@@ -100,7 +86,7 @@ function BotThreads({ engine, wave, bot }: BotThreadsProps) {
         />
       </label>
       <div className="advanced-threads__scroll">
-        {!isSearching && isMainBot && <Incidents engine={engine} wave={wave} bot={bot} />}
+        {!isSearching && isMainBot && <Incidents bot={bot} />}
         {!isSearching && (
           <ThreadGroup {...group} title="Main" threads={[findMainThread(bot, t('Главный'))]} />
         )}
@@ -128,7 +114,6 @@ function BotThreads({ engine, wave, bot }: BotThreadsProps) {
         />
         {!isSearching && (
           <ThreadFolders
-            engine={engine}
             bot={bot}
             tasks={threads.filter((thread) => !thread.automation)}
             renderThread={renderThread}
@@ -179,11 +164,12 @@ function BotThreads({ engine, wave, bot }: BotThreadsProps) {
 }
 
 /** The threads of the selected bot, sorted by what they need from the user. */
-export function ThreadNavigator({ engine, wave }: ThreadNavigatorProps) {
+export function ThreadNavigator() {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   // A search and its pages belong to one bot.
-  if (bot) return <BotThreads key={bot.id} engine={engine} wave={wave} bot={bot} />;
+  if (bot) return <BotThreads key={bot.id} bot={bot} />;
   return (
     <aside className="advanced-threads">
       <p className="advanced-threads__empty">{t('Выберите бота')}</p>

@@ -5,8 +5,8 @@ import type { Bot, Thread } from '../../../engine/records/types';
 import { mainThreadOf } from '../../../shell/engineState/bots';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
+import { hasScreen } from '../../../shell/screens/table';
 import type { WorkspaceStore } from '../../../shell/stores/types';
-import { slots } from '../slots';
 import { createThreadPages } from './createThreadPages';
 import { mergeThreads, sortThreads } from './threadSections';
 
@@ -28,7 +28,7 @@ function chooseThreads(
   const isFound = ({ threadId, title }: Thread) =>
     found.has(threadId) || (isLoading && title.toLowerCase().includes(text));
   const hasOwnRow = (thread: Thread) =>
-    isMainBot && slots.ChiefIncidentsRow !== null && isIncidentThread(thread);
+    isMainBot && hasScreen('ChiefIncidentsRow') && isIncidentThread(thread);
   return mergeThreads(bot.tasks, loaded).filter(
     (thread) =>
       !thread.archivedAt &&
@@ -40,11 +40,11 @@ function chooseThreads(
 
 export function useNavigatorThreads(
   engine: EngineState,
-  wave: WorkspaceStore,
+  workspaceStore: WorkspaceStore,
   bot: Bot,
   query: string,
 ) {
-  const [pages] = useState(() => createThreadPages(wave.getThreadPage));
+  const [pages] = useState(() => createThreadPages(workspaceStore.getThreadPage));
   const isMainBot = useStore(engine, (state) => mainBotId(state.bots) === bot.id);
   const { threads: loaded, isLoading, error, hasMore } = useStore(pages, (state) => state);
   useEffect(() => pages.show(bot.id, query), [pages, bot.id, query]);

@@ -1,22 +1,22 @@
 import { ChevronRight, Plus } from 'lucide-react';
 import { formatClock } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { useNewThread } from '../../../shell/engineState/useNewThread';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { listPhoneThreads } from './listPhoneThreads';
 import { PhoneSheet } from './PhoneSheet';
 import './MobileThreadsSheet.css';
 
 interface MobileThreadsSheetProps {
-  engine: EngineState;
   onClose: () => void;
 }
 
 /** The threads of the selected bot on a phone, and a new one. */
-export function MobileThreadsSheet({ engine, onClose }: MobileThreadsSheetProps) {
+export function MobileThreadsSheet({ onClose }: MobileThreadsSheetProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
   const { create, isBusy: isCreating, error } = useNewThread(engine, onClose);

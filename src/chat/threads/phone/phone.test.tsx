@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { I18nProvider } from '../../../i18n/I18nProvider';
 import { connectedEngine, makeBot, makeThread } from '../../../shell/engineState/testEngine';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { pending } from '../../../shell/stores/testing/fakes';
 import { listPhoneThreads } from './listPhoneThreads';
 import { MobileThreadsSheet } from './MobileThreadsSheet';
@@ -28,8 +28,8 @@ it('lists the main chat once, and no archived thread', () => {
 it('creates one thread for two presses, and stays open without an answer that names it', async () => {
   const { engine, calls } = await connectedEngine();
   const onClose = vi.fn();
-  const element = <MobileThreadsSheet engine={engine} onClose={onClose} />;
-  render(<I18nProvider>{element}</I18nProvider>);
+  const element = <MobileThreadsSheet onClose={onClose} />;
+  render(inWorkspace(element, { engine }));
   const button = screen.getByRole('button', { name: 'New chat' });
   calls.createThread.mockResolvedValueOnce(null);
   await act(async () => void fireEvent.click(button));

@@ -1,8 +1,8 @@
 import { Bookmark } from 'lucide-react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { useChat } from '../../ChatParts';
 import { shownText } from '../../message/shownText';
-import { useChat } from '../../screen/ChatParts';
 import { readBookmarks, toggleBookmark, writeBookmarks } from './bookmarks';
 import { useIsBookmarked } from './useBookmarks';
 import './bookmarks.css';

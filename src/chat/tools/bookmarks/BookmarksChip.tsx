@@ -1,19 +1,14 @@
 import { Bookmark } from 'lucide-react';
 import { Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
 import { lazyNamed } from '../../lazyNamed';
 import { useBookmarks } from './useBookmarks';
 
 const BookmarksPanel = lazyNamed(() => import('./BookmarksPanel'), 'BookmarksPanel');
 
-export interface BookmarksChipProps {
-  engine: EngineState;
-}
-
 /** How many answers are on the shelf, and the way to it. */
-export function BookmarksChip({ engine }: BookmarksChipProps) {
+export function BookmarksChip() {
   const { t } = useI18n();
   const count = useBookmarks().length;
   const [isOpen, setIsOpen] = useState(false);
@@ -36,7 +31,7 @@ export function BookmarksChip({ engine }: BookmarksChipProps) {
       </button>
       {isOpen && (
         <Suspense fallback={null}>
-          <BookmarksPanel engine={engine} onClose={close} />
+          <BookmarksPanel onClose={close} />
         </Suspense>
       )}
     </div>

@@ -3,10 +3,10 @@ import { useEffect, useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
 import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useLayer } from '../../../shell/kit/useLayer';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import {
   type Bookmark,
   bookmarkSnippet,
@@ -18,7 +18,6 @@ import { openBookmark } from './openBookmark';
 import { useBookmarks } from './useBookmarks';
 
 export interface BookmarksPanelProps {
-  engine: EngineState;
   onClose: () => void;
 }
 
@@ -43,8 +42,9 @@ function useCopy(): [copiedId: string | null, copy: (bookmark: Bookmark) => void
   return [copied?.id ?? null, copy];
 }
 
-export function BookmarksPanel({ engine, onClose }: BookmarksPanelProps) {
+export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const list = useBookmarks();
   const [query, setQuery] = useState('');
   const [copiedId, copy] = useCopy();

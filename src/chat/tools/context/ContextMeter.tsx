@@ -1,18 +1,14 @@
 import { useEffect, useRef, useState } from 'react';
 import { focusComposer } from '../../../composer';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
 import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ContextPopover } from './ContextPopover';
 import { contextPercent, isContextNearlyFull } from './contextUse';
 import { createContextActions } from './createContextActions';
 import { useSummaryHandoff } from './useSummaryHandoff';
 import './context.css';
-
-export interface ContextMeterProps {
-  engine: EngineState;
-}
 
 /** The arc covers the used share of the circle, from the top. */
 function Ring({ percent }: { percent: number | null }) {
@@ -38,8 +34,9 @@ function Ring({ percent }: { percent: number | null }) {
  * How full the thread's context is. It also answers `tolva:start-fresh` for the whole client, so
  * where it has no room it is hidden and never unmounted.
  */
-export function ContextMeter({ engine }: ContextMeterProps) {
+export function ContextMeter() {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const percent = useStore(engine, contextPercent);
   const handoff = useSummaryHandoff(engine);
   const [actions] = useState(() => createContextActions(engine));
@@ -88,7 +85,6 @@ export function ContextMeter({ engine }: ContextMeterProps) {
       </button>
       {isOpen && (
         <ContextPopover
-          engine={engine}
           percent={percent}
           actions={actions}
           handoff={handoff}

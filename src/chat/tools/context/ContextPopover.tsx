@@ -2,17 +2,18 @@ import { Archive, SquarePen } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { uiLocale } from '../../../i18n/translate';
-import type { EngineState } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { contextWindowOf, estimateTokens } from './contextUse';
 import type { ContextActions } from './createContextActions';
 import { HandoffPanel } from './HandoffPanel';
 import type { SummaryHandoff } from './useSummaryHandoff';
 
-function Usage({ engine, percent }: { engine: EngineState; percent: number | null }) {
+function Usage({ percent }: { percent: number | null }) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const tokens = useStore(engine, estimateTokens);
   const window = useStore(engine, contextWindowOf);
   return (
@@ -48,7 +49,6 @@ function Usage({ engine, percent }: { engine: EngineState; percent: number | nul
 }
 
 interface ContextPopoverProps {
-  engine: EngineState;
   percent: number | null;
   actions: ContextActions;
   handoff: SummaryHandoff;
@@ -58,7 +58,6 @@ interface ContextPopoverProps {
 
 /** How full the context is, and the ways on. */
 export function ContextPopover({
-  engine,
   percent,
   actions,
   handoff,
@@ -66,6 +65,7 @@ export function ContextPopover({
   onStartFresh,
 }: ContextPopoverProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const { running, error } = useStore(actions, (state) => state);
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
   const hasThread = useStore(engine, (state) => state.selection !== null);
@@ -88,7 +88,7 @@ export function ContextPopover({
       aria-label={t('Контекст чата')}
       tabIndex={-1}
     >
-      <Usage engine={engine} percent={percent} />
+      <Usage percent={percent} />
       <div className="context-actions">
         <Button size="sm" disabled={!isFree || !hasThread} onClick={onCompact}>
           {running === 'compact' ? <Spinner /> : <Archive aria-hidden="true" />}

@@ -6,7 +6,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
-import { useChat } from '../../screen/ChatParts';
+import { useChat } from '../../ChatParts';
 import { useFindBar } from './useFindBar';
 import './ChatFindBar.css';
 

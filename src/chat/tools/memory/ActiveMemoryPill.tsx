@@ -1,8 +1,8 @@
 import { Brain } from 'lucide-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { lazyNamed } from '../../lazyNamed';
 import { useMemoryItems } from './useMemoryItems';
 import './ActiveMemoryPill.css';
@@ -10,7 +10,6 @@ import './ActiveMemoryPill.css';
 const MemoryPanel = lazyNamed(() => import('./MemoryPanel'), 'MemoryPanel');
 
 export interface ActiveMemoryPillProps {
-  engine: EngineState;
   botId: string;
 }
 
@@ -28,8 +27,9 @@ function useToast(): [isShown: boolean, show: () => void] {
 }
 
 /** How much the bot remembers, and the way to see it. */
-export function ActiveMemoryPill({ engine, botId }: ActiveMemoryPillProps) {
+export function ActiveMemoryPill({ botId }: ActiveMemoryPillProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const [isOpen, setIsOpen] = useState(false);
   const [hasToast, showToast] = useToast();
   const items = useMemoryItems(engine, botId, isOpen);

@@ -1,8 +1,8 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { BotMemory } from '../../../engine/endpoints/conversation';
-import { I18nProvider } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../../shell/engineState/types';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../../shell/stores/testing/fakes';
 import { ActiveMemoryPill } from './ActiveMemoryPill';
 import { memoryItemsFromNote } from './memoryItems';
@@ -43,11 +43,7 @@ it('shows the memory of one bot only, and puts a request into the text field', a
     ...fakeEngine({ authPhase: 'connected' }).state,
     api: { getMemory },
   } as unknown as EngineState;
-  const pill = (botId: string) => (
-    <I18nProvider>
-      <ActiveMemoryPill engine={engine} botId={botId} />
-    </I18nProvider>
-  );
+  const pill = (botId: string) => inWorkspace(<ActiveMemoryPill botId={botId} />, { engine });
   const { rerender } = render(pill('ada'));
   expect(screen.queryByRole('button')).toBeNull();
   await act(async () => answers.ada.resolve(memory('- Likes tea')));

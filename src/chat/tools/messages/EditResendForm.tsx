@@ -4,7 +4,7 @@ import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
 import { Button } from '../../../shell/kit/Button';
-import { useChat } from '../../screen/ChatParts';
+import { useChat } from '../../ChatParts';
 import { dropEditDraft, keepEditDraft, readEditDraft } from './edit/editDraft';
 import { withFilesOf, wordsOf } from './edit/fileMarkers';
 import './edit/editForm.css';

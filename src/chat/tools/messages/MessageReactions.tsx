@@ -2,19 +2,19 @@ import { ThumbsDown, ThumbsUp } from 'lucide-react';
 import { hasOwnReaction, QUICK_REACTIONS } from '../../../engine/data/reactions';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { keepFocus } from '../../../shell/kit/keepFocus';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useKeepFocus } from '../../cards/useKeepFocus';
 import { useReactions } from './reactions/useReactions';
 
 export interface MessageReactionsProps {
   message: Message;
-  engine: EngineState;
   threadId: string;
 }
 
-export function MessageReactions({ message, engine, threadId }: MessageReactionsProps) {
+export function MessageReactions({ message, threadId }: MessageReactionsProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const { reactions, isSaving, error, toggle } = useReactions(engine.api, threadId, message);
   const block = useKeepFocus(isSaving);
   const labels = [t('Полезный ответ'), t('Плохой ответ')];

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
-import { useChat } from '../../screen/ChatParts';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { useChat } from '../../ChatParts';
 import {
   askForSuggestion,
   findAnchor,
@@ -15,7 +15,6 @@ import '../../activity/activity.css';
 import './replies/suggestions.css';
 
 export interface SuggestedRepliesProps {
-  engine: EngineState;
   botId: string;
   threadId: string;
   messages: Message[];
@@ -24,7 +23,8 @@ export interface SuggestedRepliesProps {
 }
 
 export function SuggestedReplies(props: SuggestedRepliesProps) {
-  const { engine, botId, threadId, messages, busy, onPick } = props;
+  const { engine } = useWorkspace();
+  const { botId, threadId, messages, busy, onPick } = props;
   const { t } = useI18n();
   const { composer } = useChat();
   const draft = useStore(composer, (state) => state.drafts[threadId] ?? '');

@@ -1,7 +1,6 @@
 import { BookmarkPlus, Download, Link, type LucideIcon, PencilLine, Wrench } from 'lucide-react';
 import { translate } from '../../../i18n/translate';
 import { artifactFileName } from '../artifacts';
-import { hasShareLinks, hasToolLibrary } from '../slots';
 import { editInChat, saveAsTool } from './chatActions';
 import type { PanelParts } from './panelParts';
 
@@ -41,11 +40,7 @@ export function panelActions({ facts, session }: PanelParts): {
   };
   const download = translate('Скачать файл');
   return {
-    keep: [
-      ...(hasToolLibrary ? [saveTool] : []),
-      ...(hasShareLinks ? [share] : []),
-      ...(hasToolLibrary ? [library] : []),
-    ],
+    keep: [saveTool, share, library],
     take: [
       {
         mark: 'data-canvas-download-seq70',

@@ -1,7 +1,8 @@
 import type { KeyboardEvent } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import type { Selection } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
-import type { ScreenProps } from '../../root/slotProps';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { lookAtBots } from './botLooks';
 import { ChatFace } from './ChatFace';
 import { listTabs } from './listTabs';
@@ -14,8 +15,9 @@ function moveFocus({ key, target }: KeyboardEvent<HTMLElement>): void {
 }
 
 /** The threads that were opened last, above the chat. */
-export function ChatTabs({ engine, threads }: ScreenProps['ChatTabs']) {
+export function ChatTabs({ threads }: { threads: Selection[] }) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
   const tabs = listTabs(bots, threads);

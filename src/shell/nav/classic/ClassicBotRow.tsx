@@ -4,8 +4,8 @@ import type { EyeLook } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
-import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { withLatestMessages } from '../sidebar/botFacts';
 import { botListSubtitle } from './botListSubtitle';
 import { ChatFace } from './ChatFace';
@@ -34,7 +34,6 @@ function WorkCounters({ bot }: { bot: Bot }) {
 }
 
 interface ClassicBotRowProps {
-  engine: EngineState;
   bot: Bot;
   look?: EyeLook;
   isSelected: boolean;
@@ -46,7 +45,6 @@ interface ClassicBotRowProps {
 
 /** Draws again only when something of its own bot has changed. */
 export const ClassicBotRow = memo(function ClassicBotRow({
-  engine,
   bot: known,
   look,
   isSelected,
@@ -56,6 +54,7 @@ export const ClassicBotRow = memo(function ClassicBotRow({
   onTogglePin,
 }: ClassicBotRowProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   const pinLabel = t(isPinned ? 'Открепить {value0}' : 'Закрепить {value0}', { value0: bot.name });
   const PinIcon = isPinned ? PinOff : Pin;

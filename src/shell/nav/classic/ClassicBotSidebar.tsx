@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { ScreenProps } from '../../root/slotProps';
+import { useStore } from '../../kit/useStore';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { ClassicBots } from './ClassicBots';
 import { AutomationsEntry, WaitingEntry } from './ClassicEntries';
 import { ClassicFooter } from './ClassicFooter';
@@ -10,55 +11,23 @@ import { UpdatesEntry } from './UpdatesEntry';
 import './ClassicBotSidebar.css';
 
 /** The column of a wide window in which bots are found and opened in the classic interface. */
-export function ClassicBotSidebar(props: ScreenProps['ClassicBotSidebar']) {
+export function ClassicBotSidebar() {
   const { t } = useI18n();
-  const { engine, wave, wave2B, mode } = props;
+  const { navigation, ways } = useWorkspace();
+  const mode = useStore(navigation, (state) => state.navigationMode);
   const [filter, setFilter] = useState('');
   return (
     <aside
       className={`bot-sidebar bot-sidebar--${mode} classic-sidebar`}
       aria-label={t('Боты и диалоги')}
     >
-      <ClassicTop
-        engine={engine}
-        wave2B={wave2B}
-        onOpenSearch={props.onOpenSearch}
-        onOpenInbox={props.onOpenInbox}
-        onCreate={props.onCreate}
-        filter={filter}
-        onFilter={setFilter}
-      />
-      <ModeSwitch mode={mode} onModeChange={props.onModeChange} place="sidebar" />
-      {props.onOpenInbox && <WaitingEntry wave2B={wave2B} onClick={props.onOpenInbox} />}
-      {props.onOpenAutomations && (
-        <AutomationsEntry
-          engine={engine}
-          isOpen={props.automationsOpen}
-          onClick={props.onOpenAutomations}
-        />
-      )}
-      <ClassicBots
-        engine={engine}
-        mode={mode}
-        showMainBot={props.showMainBot}
-        canCreate={props.onCreate !== undefined}
-        filter={filter}
-      />
-      {props.onOpenUpdates && (
-        <UpdatesEntry
-          isAvailable={props.updateAvailable}
-          severity={props.updateSeverity}
-          onClick={props.onOpenUpdates}
-        />
-      )}
-      <ClassicFooter
-        engine={engine}
-        wave={wave}
-        onOpenSettings={props.onOpenSettings}
-        onOpenProfile={props.onOpenProfile}
-        onOpenApps={props.onOpenApps}
-        onOpenMemory={props.onOpenMemory}
-      />
+      <ClassicTop filter={filter} onFilter={setFilter} />
+      <ModeSwitch place="sidebar" />
+      {ways.onOpenInbox && <WaitingEntry onClick={ways.onOpenInbox} />}
+      {ways.onOpenAutomations && <AutomationsEntry onClick={ways.onOpenAutomations} />}
+      <ClassicBots filter={filter} />
+      {ways.onOpenUpdates && <UpdatesEntry onClick={ways.onOpenUpdates} />}
+      <ClassicFooter />
     </aside>
   );
 }

@@ -1,20 +1,19 @@
 import { Search } from 'lucide-react';
-import { Suspense, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
-import type { EngineState } from '../../engineState/types';
 import { EmptyState } from '../../kit/EmptyState';
 import { Skeleton } from '../../kit/Skeleton';
 import { useStore } from '../../kit/useStore';
-import type { NavigationMode } from '../../root/preferences';
+import { Screen } from '../../screens/Screen';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { togglePin } from '../pins';
 import { type BotLooks, lookAtBots } from './botLooks';
 import { ChatFace } from './ChatFace';
 import { ClassicBotRow } from './ClassicBotRow';
 import { CLASSIC_PINS, readPinnedBots, storePinnedBots } from './classicPins';
 import { matchesBotFilter } from './matchesBotFilter';
-import { slots } from './slots';
 
 /**
  * Until the first choice, the first three bots are pinned. A bot that is gone gives its place free:
@@ -41,15 +40,15 @@ function usePins(bots: Bot[]) {
 }
 
 interface PinnedBotsProps {
-  engine: EngineState;
   bots: Bot[];
   looks: BotLooks;
   selectedId: string | undefined;
   size: number;
 }
 
-function PinnedBots({ engine, bots, looks, selectedId, size }: PinnedBotsProps) {
+function PinnedBots({ bots, looks, selectedId, size }: PinnedBotsProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   return (
     <section className="pinned-bots" aria-label={t('Закреплённые боты')}>
       {bots.map((bot) => (
@@ -69,8 +68,9 @@ function PinnedBots({ engine, bots, looks, selectedId, size }: PinnedBotsProps) 
   );
 }
 
-function NoBots({ engine, canCreate }: { engine: EngineState; canCreate: boolean }) {
+function NoBots() {
   const { t } = useI18n();
+  const { engine, ways } = useWorkspace();
   const hasBots = useStore(engine, (state) => state.bots.length > 0);
   const isLoading = useStore(engine, (state) => state.loading);
   const hasFailed = useStore(engine, (state) => state.coreError !== null);
@@ -83,7 +83,7 @@ function NoBots({ engine, canCreate }: { engine: EngineState; canCreate: boolean
       </div>
     );
   }
-  const firstStep = canCreate ? t('Создайте первого ассистента кнопкой с плюсом.') : undefined;
+  const firstStep = ways.onCreate ? t('Создайте первого ассистента кнопкой с плюсом.') : undefined;
   return (
     <EmptyState
       compact
@@ -96,16 +96,11 @@ function NoBots({ engine, canCreate }: { engine: EngineState; canCreate: boolean
   );
 }
 
-interface ClassicBotsProps {
-  engine: EngineState;
-  mode: NavigationMode;
-  showMainBot: boolean;
-  canCreate: boolean;
-  filter: string;
-}
-
-export function ClassicBots({ engine, mode, showMainBot, canCreate, filter }: ClassicBotsProps) {
+export function ClassicBots({ filter }: { filter: string }) {
   const { t } = useI18n();
+  const { engine, navigation } = useWorkspace();
+  const mode = useStore(navigation, (state) => state.navigationMode);
+  const showMainBot = useStore(navigation, (state) => state.showMainBot);
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useStore(engine, (state) => state.selection?.botId);
   const { pins, toggle } = usePins(bots);
@@ -120,13 +115,7 @@ export function ClassicBots({ engine, mode, showMainBot, canCreate, filter }: Cl
   return (
     <>
       {!filter && pinned.length > 0 && (
-        <PinnedBots
-          engine={engine}
-          bots={pinned}
-          looks={looks}
-          selectedId={selectedId}
-          size={isSimple ? 54 : 44}
-        />
+        <PinnedBots bots={pinned} looks={looks} selectedId={selectedId} size={isSimple ? 54 : 44} />
       )}
       <div className="bot-sidebar__caption">
         <span>{filter ? t('Найденные боты') : t('Все боты')}</span>
@@ -137,7 +126,6 @@ export function ClassicBots({ engine, mode, showMainBot, canCreate, filter }: Cl
           {listed.map((bot) => (
             <ClassicBotRow
               key={bot.id}
-              engine={engine}
               bot={bot}
               look={looks.get(bot.id)}
               isSelected={bot.id === selectedId}
@@ -148,11 +136,9 @@ export function ClassicBots({ engine, mode, showMainBot, canCreate, filter }: Cl
             />
           ))}
         </div>
-        {listed.length === 0 && <NoBots engine={engine} canCreate={canCreate} />}
-        {!filter && slots.ArchivedBotsList && (
-          <Suspense fallback={null}>
-            <slots.ArchivedBotsList engine={engine} variant="classic" />
-          </Suspense>
+        {listed.length === 0 && <NoBots />}
+        {!filter && (
+          <Screen name="ArchivedBotsList" as="background" props={{ variant: 'classic' }} />
         )}
       </div>
     </>

@@ -1,14 +1,14 @@
 import { CalendarClock, Inbox } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
-import type { WorkspaceStore } from '../../stores/types';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { RunsDot } from '../sidebar/RunsDot';
 
 /** The way to everything that waits for the user. */
-export function WaitingEntry({ wave2B, onClick }: { wave2B: WorkspaceStore; onClick: () => void }) {
+export function WaitingEntry({ onClick }: { onClick: () => void }) {
   const { t } = useI18n();
-  const count = useStore(wave2B, (state) => state.inboxCount);
+  const { workspaceStore } = useWorkspace();
+  const count = useStore(workspaceStore, (state) => state.inboxCount);
   return (
     <button type="button" className="sidebar-entry sidebar-inbox" onClick={() => onClick()}>
       <Inbox aria-hidden="true" />
@@ -26,14 +26,10 @@ export function WaitingEntry({ wave2B, onClick }: { wave2B: WorkspaceStore; onCl
   );
 }
 
-interface AutomationsEntryProps {
-  engine: EngineState;
-  isOpen: boolean;
-  onClick: () => void;
-}
-
-export function AutomationsEntry({ engine, isOpen, onClick }: AutomationsEntryProps) {
+export function AutomationsEntry({ onClick }: { onClick: () => void }) {
   const { t } = useI18n();
+  const { navigation } = useWorkspace();
+  const isOpen = useStore(navigation, (state) => state.stageView === 'automations');
   return (
     <button
       type="button"
@@ -44,7 +40,7 @@ export function AutomationsEntry({ engine, isOpen, onClick }: AutomationsEntryPr
     >
       <CalendarClock aria-hidden="true" />
       <span>{t('Автоматизации')}</span>
-      <RunsDot engine={engine} className="sidebar-entry__dot" />
+      <RunsDot className="sidebar-entry__dot" />
     </button>
   );
 }

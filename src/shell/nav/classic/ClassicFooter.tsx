@@ -1,19 +1,17 @@
 import { Blocks, Brain, Settings } from 'lucide-react';
-import { Suspense } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../engineState/types';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
-import type { ScreenProps } from '../../root/slotProps';
-import { workspaceTitle } from '../../workspace/slots';
-import { slots as sharedSlots } from '../sidebar/slots';
-import { slots } from './slots';
+import { Screen } from '../../screens/Screen';
+import { hasScreen } from '../../screens/table';
+import { useWorkspace } from '../../screens/useWorkspace';
+import { workspaceTitle } from '../../workspace/title';
 
-function AppsButton({ engine, onClick }: { engine: EngineState; onClick: () => void }) {
+function AppsButton({ onClick }: { onClick: () => void }) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const connections = useStore(engine, (state) => state.connections);
   const connected = connections.filter((connection) => connection.connected).slice(0, 3);
-  const { ConnectionMiniIcon } = slots;
   return (
     <button
       type="button"
@@ -22,12 +20,10 @@ function AppsButton({ engine, onClick }: { engine: EngineState; onClick: () => v
       title={t('Приложения и MCP')}
       onClick={() => onClick()}
     >
-      {ConnectionMiniIcon && connected.length > 0 ? (
-        <Suspense fallback={<Blocks aria-hidden="true" />}>
-          {connected.map(({ id }) => (
-            <ConnectionMiniIcon key={id} id={id} size={13} />
-          ))}
-        </Suspense>
+      {hasScreen('ConnectionMiniIcon') && connected.length > 0 ? (
+        connected.map(({ id }) => (
+          <Screen key={id} name="ConnectionMiniIcon" as="background" props={{ id, size: 13 }} />
+        ))
       ) : (
         <Blocks aria-hidden="true" />
       )}
@@ -35,41 +31,20 @@ function AppsButton({ engine, onClick }: { engine: EngineState; onClick: () => v
   );
 }
 
-type ClassicFooterProps = Pick<
-  ScreenProps['ClassicBotSidebar'],
-  'engine' | 'wave' | 'onOpenSettings' | 'onOpenProfile' | 'onOpenApps' | 'onOpenMemory'
->;
-
-export function ClassicFooter({
-  engine,
-  wave,
-  onOpenSettings,
-  onOpenProfile,
-  onOpenApps,
-  onOpenMemory,
-}: ClassicFooterProps) {
+export function ClassicFooter() {
   const { t } = useI18n();
+  const { onOpenSettings, onOpenApps, onOpenMemory } = useWorkspace().ways;
   return (
     <div className="bot-sidebar__footer">
-      <Suspense fallback={null}>
-        {slots.ProfileMenu && (
-          <slots.ProfileMenu
-            engine={engine}
-            wave={wave}
-            onOpenSettings={onOpenSettings}
-            onOpenProfile={onOpenProfile}
-          />
-        )}
-        {sharedSlots.HelpMenu && <sharedSlots.HelpMenu engine={engine} />}
-      </Suspense>
-      {onOpenApps && <AppsButton engine={engine} onClick={onOpenApps} />}
+      <Screen name="ProfileMenu" as="background" />
+      <Screen name="HelpMenu" as="background" />
+      {onOpenApps && <AppsButton onClick={onOpenApps} />}
       {onOpenMemory && (
         <ToolButton
           className="sidebar-circle sidebar-memory-r13b"
           data-sidebar-memory-r13b=""
           icon={Brain}
-          label={t('Инструменты и память')}
-          title={t(workspaceTitle())}
+          label={t(workspaceTitle())}
           onClick={onOpenMemory}
         />
       )}

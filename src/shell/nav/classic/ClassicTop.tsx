@@ -3,7 +3,7 @@ import { useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { BrandMark } from '../../kit/BrandMark';
 import { ToolButton } from '../../kit/ToolButton';
-import type { ScreenProps } from '../../root/slotProps';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { SidebarInbox } from '../sidebar/SidebarInbox';
 
 /** A name, the same in every language. */
@@ -51,21 +51,9 @@ function BotFilter({ filter, onFilter }: BotFilterProps) {
   );
 }
 
-type ClassicTopProps = BotFilterProps &
-  Pick<
-    ScreenProps['ClassicBotSidebar'],
-    'engine' | 'wave2B' | 'onOpenSearch' | 'onOpenInbox' | 'onCreate'
-  >;
-
-export function ClassicTop({
-  engine,
-  wave2B,
-  onOpenSearch,
-  onOpenInbox,
-  onCreate,
-  ...filter
-}: ClassicTopProps) {
+export function ClassicTop(filter: BotFilterProps) {
   const { t } = useI18n();
+  const { onOpenSearch, onOpenInbox, onCreate } = useWorkspace().ways;
   return (
     <div className="bot-sidebar__top">
       <span className="bot-sidebar__brand">
@@ -84,14 +72,7 @@ export function ClassicTop({
           <kbd>⌘K</kbd>
         </button>
       )}
-      {onOpenInbox && (
-        <SidebarInbox
-          engine={engine}
-          wave2B={wave2B}
-          className="sidebar-circle"
-          onClick={onOpenInbox}
-        />
-      )}
+      {onOpenInbox && <SidebarInbox className="sidebar-circle" onClick={onOpenInbox} />}
       {onCreate && (
         <ToolButton
           className="sidebar-circle sidebar-circle--add"

@@ -1,17 +1,15 @@
 import { MessageSquare } from 'lucide-react';
-import { Suspense } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
-import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
+import { Screen } from '../../screens/Screen';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { botPreviewText, sideThreads, withLatestMessages } from '../sidebar/botFacts';
-import { slots } from '../sidebar/slots';
 import { DrawerRow } from './DrawerRow';
 import { lastMessageAt, listDrawerThreads } from './drawerThreads';
 
 interface ListProps {
-  engine: EngineState;
   onOpen: (botId: string, threadId: string) => void;
 }
 
@@ -20,7 +18,8 @@ interface DrawerBotProps extends ListProps {
   isCurrent: boolean;
 }
 
-function DrawerBot({ engine, bot: known, isCurrent, onOpen }: DrawerBotProps) {
+function DrawerBot({ bot: known, isCurrent, onOpen }: DrawerBotProps) {
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   const initial = [...bot.name.trim()][0] ?? 'T';
   return (
@@ -40,8 +39,9 @@ function DrawerBot({ engine, bot: known, isCurrent, onOpen }: DrawerBotProps) {
   );
 }
 
-function DrawerThreads({ engine, bot: known, onOpen }: ListProps & { bot: Bot }) {
+function DrawerThreads({ bot: known, onOpen }: ListProps & { bot: Bot }) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
   return (
@@ -62,17 +62,18 @@ function DrawerThreads({ engine, bot: known, onOpen }: ListProps & { bot: Bot })
   );
 }
 
-function DrawerFolders({ engine, bot, onOpen }: ListProps & { bot: Bot }) {
+function DrawerFolders({ bot, onOpen }: ListProps & { bot: Bot }) {
+  const { engine } = useWorkspace();
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
-  if (!slots.ThreadFolders) return null;
   return (
     <div className="drawer-folders-r12" data-drawer-folders-r12="">
-      <Suspense fallback={null}>
-        <slots.ThreadFolders
-          engine={engine}
-          bot={bot}
-          tasks={sideThreads(bot).filter((thread) => !thread.automation)}
-          renderThread={({ threadId, title }) => (
+      <Screen
+        name="ThreadFolders"
+        as="background"
+        props={{
+          bot,
+          tasks: sideThreads(bot).filter((thread) => !thread.automation),
+          renderThread: ({ threadId, title }) => (
             <button
               key={threadId}
               type="button"
@@ -83,16 +84,17 @@ function DrawerFolders({ engine, bot, onOpen }: ListProps & { bot: Bot }) {
             >
               {title}
             </button>
-          )}
-        />
-      </Suspense>
+          ),
+        }}
+      />
     </div>
   );
 }
 
 /** All bots, and the conversations of the selected one. */
-export function DrawerLists({ engine, onOpen }: ListProps) {
+export function DrawerLists({ onOpen }: ListProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const selectedBot = useStore(engine, (state) => state.selectedBot);
   const current = selectedBot ?? bots[0];
@@ -101,19 +103,13 @@ export function DrawerLists({ engine, onOpen }: ListProps) {
       <nav className="drawer566__section" aria-label={t('Боты')}>
         <span className="drawer566__caption">{t('Боты')}</span>
         {bots.map((bot) => (
-          <DrawerBot
-            key={bot.id}
-            engine={engine}
-            bot={bot}
-            isCurrent={bot.id === current?.id}
-            onOpen={onOpen}
-          />
+          <DrawerBot key={bot.id} bot={bot} isCurrent={bot.id === current?.id} onOpen={onOpen} />
         ))}
       </nav>
       {current && (
         <>
-          <DrawerThreads engine={engine} bot={current} onOpen={onOpen} />
-          <DrawerFolders engine={engine} bot={current} onOpen={onOpen} />
+          <DrawerThreads bot={current} onOpen={onOpen} />
+          <DrawerFolders bot={current} onOpen={onOpen} />
         </>
       )}
     </>

@@ -1,48 +1,39 @@
 import { Brain, CalendarClock, type LucideIcon, Search, Settings, X } from 'lucide-react';
-import { Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../device/useDeviceProfile';
 import { Button } from '../../kit/Button';
 import { IconButton } from '../../kit/IconButton';
 import { Layer } from '../../kit/Layer';
-import type { ScreenProps } from '../../root/slotProps';
-import { workspaceTitle } from '../../workspace/slots';
+import { Screen } from '../../screens/Screen';
+import { useWorkspace } from '../../screens/useWorkspace';
+import { workspaceTitle } from '../../workspace/title';
 import { DrawerLists } from './DrawerLists';
 import { ModeSwitch } from './ModeSwitch';
-import { slots } from './slots';
 import './MobileDrawer.css';
 
 export const OPEN_MOBILE_DRAWER_EVENT = 'tolva:open-mobile-drawer566';
 
-type MobileDrawerProps = ScreenProps['MobileDrawer'];
-
 interface FootEntryProps {
   icon: LucideIcon;
   text: string;
-  label?: string;
   onClick: () => void;
 }
 
-function FootEntry({ icon: Icon, text, label, onClick, ...data }: FootEntryProps) {
+function FootEntry({ icon: Icon, text, onClick, ...data }: FootEntryProps) {
   return (
-    <button type="button" aria-label={label} title={label && text} onClick={onClick} {...data}>
+    <button type="button" onClick={onClick} {...data}>
       <Icon aria-hidden="true" />
       {text}
     </button>
   );
 }
 
-function DrawerFoot({
-  props,
-  leave,
-}: {
-  props: MobileDrawerProps;
-  leave: (go: () => void) => void;
-}) {
+function DrawerFoot({ leave }: { leave: (go: () => void) => void }) {
   const { t } = useI18n();
-  const { onOpenAutomations, onOpenMemoryR13b, onOpenSearch, onOpenSettings } = props;
+  const { onOpenAutomations, onOpenMemory, onOpenSearch, onOpenSettings } = useWorkspace().ways;
   return (
-    <div className={`drawer566__foot${onOpenMemoryR13b ? ' drawer566__foot--r13b' : ''}`}>
+    <div className={`drawer566__foot${onOpenMemory ? ' drawer566__foot--r13b' : ''}`}>
       {onOpenAutomations && (
         <FootEntry
           icon={CalendarClock}
@@ -51,12 +42,11 @@ function DrawerFoot({
           {...{ 'data-drawer-auto578': '' }}
         />
       )}
-      {onOpenMemoryR13b && (
+      {onOpenMemory && (
         <FootEntry
           icon={Brain}
           text={t(workspaceTitle())}
-          label={t('Инструменты и память')}
-          onClick={() => leave(onOpenMemoryR13b)}
+          onClick={() => leave(onOpenMemory)}
           {...{ 'data-drawer-memory-r13b': '' }}
         />
       )}
@@ -72,10 +62,11 @@ function DrawerFoot({
   );
 }
 
-function OpenDrawer({ props, onClose }: { props: MobileDrawerProps; onClose: () => void }) {
+function OpenDrawer({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
+  const { engine, ways } = useWorkspace();
+  const { onCreate } = ways;
   const { capabilities } = useDeviceProfile();
-  const { engine, onCreate, navigationModeR12, onNavigationModeChangeR12 } = props;
   // First closed, so that the drawer does not cover what opens.
   const leave = (go: () => void) => {
     onClose();
@@ -120,36 +111,29 @@ function OpenDrawer({ props, onClose }: { props: MobileDrawerProps; onClose: () 
               {t('Создать бота')}
             </Button>
           )}
-          {slots.HaveCodeButton && (
-            <Suspense fallback={null}>
-              <slots.HaveCodeButton className="r19-have-code--drawer" onBeforeOpen={onClose} />
-            </Suspense>
-          )}
-        </div>
-        {capabilities.showSimpleAdvancedSwitch && (
-          <ModeSwitch
-            mode={navigationModeR12}
-            onModeChange={onNavigationModeChangeR12}
-            place="drawer"
+          <Screen
+            name="HaveCodeButton"
+            as="background"
+            props={{ className: 'r19-have-code--drawer', onBeforeOpen: onClose }}
           />
-        )}
+        </div>
+        {capabilities.showSimpleAdvancedSwitch && <ModeSwitch place="drawer" />}
         <DrawerLists
-          engine={engine}
           onOpen={(botId, threadId) => leave(() => engine.selectThread(botId, threadId))}
         />
       </div>
-      {!capabilities.useBottomNav && <DrawerFoot props={props} leave={leave} />}
+      {!capabilities.useBottomNav && <DrawerFoot leave={leave} />}
     </Layer>
   );
 }
 
 /** The bots and conversations of the classic interface where there is no room for the sidebar. */
-export function MobileDrawer(props: MobileDrawerProps) {
+export function MobileDrawer() {
   const [isOpen, setIsOpen] = useState(false);
   useEffect(() => {
     const open = () => setIsOpen(true);
     window.addEventListener(OPEN_MOBILE_DRAWER_EVENT, open);
     return () => window.removeEventListener(OPEN_MOBILE_DRAWER_EVENT, open);
   }, []);
-  return isOpen ? <OpenDrawer props={props} onClose={() => setIsOpen(false)} /> : null;
+  return isOpen ? <OpenDrawer onClose={() => setIsOpen(false)} /> : null;
 }

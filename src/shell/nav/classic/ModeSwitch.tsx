@@ -1,21 +1,23 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { NavigationMode } from '../../root/preferences';
+import { useStore } from '../../kit/useStore';
+import type { NavigationMode } from '../../screens/preferences';
+import { useWorkspace } from '../../screens/useWorkspace';
 import './ModeSwitch.css';
 
 interface ModeSwitchProps {
-  mode: NavigationMode;
-  onModeChange: (mode: NavigationMode) => void;
   place: 'sidebar' | 'drawer';
 }
 
-export function ModeSwitch({ mode, onModeChange, place }: ModeSwitchProps) {
+export function ModeSwitch({ place }: ModeSwitchProps) {
   const { t } = useI18n();
+  const { navigation, ways } = useWorkspace();
+  const mode = useStore(navigation, (state) => state.navigationMode);
   const choice = (value: NavigationMode, label: string) => (
     <button
       type="button"
       className={mode === value ? 'is-active' : undefined}
       aria-pressed={mode === value}
-      onClick={() => onModeChange(value)}
+      onClick={() => ways.onModeChange(value)}
     >
       {label}
     </button>

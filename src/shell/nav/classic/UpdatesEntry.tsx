@@ -1,15 +1,14 @@
 import { Newspaper } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { useStore } from '../../kit/useStore';
+import { useWorkspace } from '../../screens/useWorkspace';
 
-interface UpdatesEntryProps {
-  isAvailable: boolean;
-  severity?: string;
-  onClick: () => void;
-}
-
-export function UpdatesEntry({ isAvailable, severity, onClick }: UpdatesEntryProps) {
+export function UpdatesEntry({ onClick }: { onClick: () => void }) {
   const { t } = useI18n();
-  const isCritical = isAvailable && severity !== 'routine';
+  const { reports } = useWorkspace();
+  const update = useStore(reports, (state) => state.updates?.status ?? null);
+  const isAvailable = update?.updateAvailable ?? false;
+  const isCritical = isAvailable && update?.severity !== 'routine';
   const news = isCritical
     ? t('Обновления: важное обновление безопасности')
     : t('Обновления: есть новая версия');

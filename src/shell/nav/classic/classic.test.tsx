@@ -1,12 +1,11 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { I18nProvider } from '../../../i18n/I18nProvider';
 import { setSurfaceOverride } from '../../device/currentDevice';
 import { makeBot, makeMessage, makeThread } from '../../engineState/testEngine';
 import type { EngineState } from '../../engineState/types';
-import type { ScreenProps } from '../../root/slotProps';
+import { inWorkspace } from '../../screens/testing/inWorkspace';
+import type { Ways } from '../../screens/ways';
 import { fakeEngine } from '../../stores/testing/fakes';
-import type { SettingsStore, WorkspaceStore } from '../../stores/types';
 import { ClassicBotSidebar } from './ClassicBotSidebar';
 import { MobileDrawer } from './MobileDrawer';
 
@@ -32,26 +31,17 @@ function makeState() {
     threadsSeq70: {},
     liveActivityByThread: {},
     connections: [],
+    session: null,
+    cloudSession: null,
     routines: [],
     runs: [],
   });
   return { ...state, engine: { ...state.state, selectThread } as unknown as EngineState };
 }
 
-function showSidebar(state = makeState(), changes: Partial<ScreenProps['ClassicBotSidebar']> = {}) {
-  const wave2B = fakeEngine({ inboxCount: 0 } as object).state as unknown as WorkspaceStore;
-  const props = {
-    engine: state.engine,
-    wave: {} as SettingsStore,
-    wave2B,
-    mode: 'simple' as const,
-    onModeChange: () => {},
-    showMainBot: true,
-    onOpenSettings: () => {},
-    updateAvailable: false,
-    automationsOpen: false,
-  };
-  return render(<ClassicBotSidebar {...props} {...changes} />, { wrapper: I18nProvider });
+function showSidebar(state = makeState(), showMainBot = true) {
+  localStorage.setItem('tolva-2b-show-main-bot', String(showMainBot));
+  return render(inWorkspace(<ClassicBotSidebar />, { engine: state.engine }));
 }
 
 const pinned = () =>
@@ -78,7 +68,7 @@ it('pins the first three bots until somebody chooses, and four at most', () => {
 
 it('gives the place of a deleted bot free, but keeps that of a hidden one', () => {
   localStorage.setItem('tolva-2a-ui-pinned-bots', '["a","b","gone","c"]');
-  showSidebar(makeState(), { showMainBot: false });
+  showSidebar(makeState(), false);
   expect(pinned()).toEqual(['b', 'c']);
   expect(screen.queryByRole('button', { name: 'Unpin a' })).toBeNull();
   fireEvent.click(screen.getByRole('button', { name: 'Pin d' }));
@@ -96,17 +86,11 @@ it('draws only the row of the bot that has something new', () => {
   expect(screen.getByText('news')).toBeTruthy();
 });
 
-function showDrawer(changes: Partial<ScreenProps['MobileDrawer']> = {}) {
+function showDrawer(ways: Partial<Ways> = {}) {
   const state = makeState();
   const bot = makeBot('a', { tasks: [makeThread('t', { title: 'Trip' })] });
   state.set({ bots: [bot], selectedBot: bot });
-  const props = {
-    engine: state.engine,
-    onOpenSettings: () => {},
-    navigationModeR12: 'simple' as const,
-    onNavigationModeChangeR12: () => {},
-  };
-  render(<MobileDrawer {...props} {...changes} />, { wrapper: I18nProvider });
+  render(inWorkspace(<MobileDrawer />, { engine: state.engine, ways }));
   expect(screen.queryByRole('dialog')).toBeNull();
   act(() => {
     window.dispatchEvent(new Event('tolva:open-mobile-drawer566'));

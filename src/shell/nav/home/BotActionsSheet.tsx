@@ -4,9 +4,9 @@ import type { Bot } from '../../../engine/records/types';
 import { botTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
-import type { EngineState } from '../../engineState/types';
 import { Spinner } from '../../kit/Spinner';
 import { useStore } from '../../kit/useStore';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { lastTextMessage, sideThreads } from '../sidebar/botFacts';
 import { BotHead, BottomSheet } from './BottomSheet';
 import '../../kit/SettingsGroup.css';
@@ -14,7 +14,6 @@ import '../../kit/SettingsRow.css';
 import './BotActionsSheet.css';
 
 interface BotActionsSheetProps {
-  engine: EngineState;
   bot: Bot;
   pinned: boolean;
   /** A thread is being created. */
@@ -57,7 +56,6 @@ function ThreadRow({ threadId, title, time, isOpen, onClick }: ThreadRowProps) {
 
 /** What can be done with a bot, and its threads. */
 export function BotActionsSheet({
-  engine,
   bot,
   pinned,
   busy,
@@ -70,6 +68,7 @@ export function BotActionsSheet({
   onSettings,
 }: BotActionsSheetProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const openThreadId = useStore(engine, (state) => state.selection?.threadId);
   const PinIcon = pinned ? PinOff : Pin;
   const threads = [

@@ -2,12 +2,10 @@ import { act, cleanup, fireEvent, render, screen, within } from '@testing-librar
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
 import type { Bot } from '../../../engine/records/types';
-import { I18nProvider } from '../../../i18n/I18nProvider';
 import { connectedEngine, makeBot, makeThread, settle } from '../../engineState/testEngine';
-import type { ScreenProps } from '../../root/slotProps';
+import { inWorkspace } from '../../screens/testing/inWorkspace';
+import type { Ways } from '../../screens/ways';
 import { BotsHomeSheet } from './BotsHomeSheet';
-
-type Props = Partial<ScreenProps['BotsHomeSheet']>;
 
 const bots = ['main', 'a', 'b', 'c'].map((id, at) =>
   makeBot(id, { isDefault: at === 0, tasks: [makeThread(`${id}-2`, { updatedAt: at + 1 })] }),
@@ -16,23 +14,9 @@ const bots = ['main', 'a', 'b', 'c'].map((id, at) =>
 const open = (name = 'tolva:open-mobile-drawer566') =>
   act(() => window.dispatchEvent(new Event(name)));
 
-async function show(props: Props = {}, list: Bot[] = bots) {
+async function show(ways: Partial<Ways> = {}, list: Bot[] = bots) {
   const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(list));
-  render(
-    <I18nProvider>
-      <BotsHomeSheet
-        engine={test.engine}
-        onConnectAI={() => {}}
-        inbox60={[]}
-        inboxCount={0}
-        mode="simple"
-        onModeChange={() => {}}
-        ownerInitial="A"
-        onOpenSettings={() => {}}
-        {...props}
-      />
-    </I18nProvider>,
-  );
+  render(inWorkspace(<BotsHomeSheet />, { engine: test.engine, ways }));
   return test;
 }
 

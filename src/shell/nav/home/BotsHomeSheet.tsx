@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useState } from 'react';
-import type { ScreenProps } from '../../root/slotProps';
 import { HomeSheet } from './HomeSheet';
 import { BotModelsHost } from './models/BotModelsHost';
 
@@ -7,7 +6,7 @@ export const OPEN_BOTS_HOME_EVENT = 'tolva:open-bots-home-r18';
 const openEvents = [OPEN_BOTS_HOME_EVENT, 'tolva:open-mobile-drawer566'];
 
 /** Waits for its events; each of them opens the sheet afresh. */
-export function BotsHomeSheet(props: ScreenProps['BotsHomeSheet']) {
+export function BotsHomeSheet() {
   const [opening, setOpening] = useState(0);
   useEffect(() => {
     const open = () => setOpening((count) => count + 1);
@@ -19,8 +18,8 @@ export function BotsHomeSheet(props: ScreenProps['BotsHomeSheet']) {
   const close = useCallback(() => setOpening(0), []);
   return (
     <>
-      {opening > 0 && <HomeSheet key={opening} {...props} onClose={close} />}
-      <BotModelsHost {...props} />
+      {opening > 0 && <HomeSheet key={opening} onClose={close} />}
+      <BotModelsHost />
     </>
   );
 }

@@ -1,14 +1,13 @@
 import { ChevronRight, Inbox, Settings } from 'lucide-react';
-import { Fragment, type RefObject, Suspense } from 'react';
+import { Fragment, type RefObject } from 'react';
 import { mainBotId } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
-import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
-import type { NavigationMode } from '../../root/preferences';
+import { neighbours } from '../../screens/neighbours';
+import { Screen } from '../../screens/Screen';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { ChiefIncidents } from '../sidebar/ChiefIncidents';
-import { hasThreadViews, slots } from '../sidebar/slots';
 import { ThreadFolderList } from '../sidebar/ThreadFolderList';
 import { ViewRow } from '../sidebar/ViewRow';
 import { HomeBotRow } from './HomeBotRow';
@@ -17,13 +16,11 @@ import { HomeSearchField } from './HomeSearchField';
 import { HomeTools } from './HomeTools';
 import { starredPin } from './homeRules';
 import { LockedItems } from './LockedItems';
-import { sharing } from './sharing';
 import type { BotGestures } from './useBotGestures';
 import '../../kit/SettingsGroup.css';
 import '../../kit/SettingsRow.css';
 
 interface HomeBodyProps {
-  engine: EngineState;
   isCompact: boolean;
   query: string;
   onQuery: (query: string) => void;
@@ -33,10 +30,6 @@ interface HomeBodyProps {
   shown: Bot[];
   pinned: Bot[];
   list: RefObject<HTMLDivElement | null>;
-  inbox: InboxItem[];
-  inboxCount: number;
-  mode: NavigationMode;
-  onModeChange: (mode: NavigationMode) => void;
   gestures: BotGestures;
   onMore: (botId: string) => void;
   onOpenInbox?: () => void;
@@ -46,10 +39,13 @@ interface HomeBodyProps {
   onClose: () => void;
 }
 
-type WaysProps = Pick<HomeBodyProps, 'inboxCount' | 'onOpenInbox' | 'onOpenSettings'>;
-
-function HomeWays({ inboxCount, onOpenInbox, onOpenSettings }: WaysProps) {
+function HomeWays({
+  onOpenInbox,
+  onOpenSettings,
+}: Pick<HomeBodyProps, 'onOpenInbox' | 'onOpenSettings'>) {
   const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const inboxCount = useStore(workspaceStore, (state) => state.inboxCount);
   return (
     <div className="r18-group__card seq61-home-nav" data-seq61-home-nav="">
       {onOpenInbox && (
@@ -78,14 +74,12 @@ function HomeWays({ inboxCount, onOpenInbox, onOpenSettings }: WaysProps) {
   );
 }
 
-type FoldersProps = Pick<HomeBodyProps, 'engine' | 'onClose'>;
-
-function SelectedBotFolders({ engine, onClose }: FoldersProps) {
+function SelectedBotFolders({ onClose }: { onClose: () => void }) {
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   if (!bot) return null;
   return (
     <ThreadFolderList
-      engine={engine}
       bot={bot}
       titleOf={(title) => title}
       onOpen={(thread) => {
@@ -99,12 +93,14 @@ function SelectedBotFolders({ engine, onClose }: FoldersProps) {
 
 /** What scrolls between the top bar and the dock. A search leaves nothing but its results. */
 export function HomeBody(props: HomeBodyProps) {
-  const { engine, isCompact, bots, shown, pinned, query, mode, onClose } = props;
+  const { isCompact, bots, shown, pinned, query, onClose } = props;
   const { t } = useI18n();
+  const { engine, navigation } = useWorkspace();
+  const mode = useStore(navigation, (state) => state.navigationMode);
   const selectedId = useStore(engine, (state) => state.selection?.botId);
   const mainId = mainBotId(bots);
   const isBrowsing = query === '';
-  const entry = { variant: 'home', onBeforeOpen: onClose } as const;
+  const entry = { as: 'background', props: { variant: 'home', onBeforeOpen: onClose } } as const;
   return (
     <div className="r18-sheet__scroll r18-home__scroll">
       {props.searchField !== 'closed' && (
@@ -125,11 +121,9 @@ export function HomeBody(props: HomeBodyProps) {
             gestures={props.gestures}
           />
           {!isCompact && <HomeWays {...props} />}
-          <Suspense fallback={null}>
-            {!isCompact && slots.ShowcaseEntry && <slots.ShowcaseEntry {...entry} />}
-            {slots.TeamSwitcher && <slots.TeamSwitcher {...entry} />}
-            {!isCompact && slots.PrivateBotsGate && <slots.PrivateBotsGate {...entry} />}
-          </Suspense>
+          {!isCompact && <Screen name="ShowcaseEntry" {...entry} />}
+          <Screen name="TeamSwitcher" {...entry} />
+          {!isCompact && <Screen name="PrivateBotsGate" {...entry} />}
         </>
       )}
       <section
@@ -148,15 +142,7 @@ export function HomeBody(props: HomeBodyProps) {
               gestures={props.gestures}
               onMore={props.onMore}
             />
-            {bot.id === mainId && (
-              <ChiefIncidents
-                engine={engine}
-                bot={bot}
-                inbox={props.inbox}
-                place="home"
-                onOpened={onClose}
-              />
-            )}
+            {bot.id === mainId && <ChiefIncidents bot={bot} place="home" onOpened={onClose} />}
           </Fragment>
         ))}
         {shown.length === 0 && (
@@ -167,15 +153,11 @@ export function HomeBody(props: HomeBodyProps) {
       </section>
       {isBrowsing && (
         <>
-          {isCompact && sharing.catalog && (
-            <LockedItems catalog={sharing.catalog} onBeforeOpen={onClose} />
+          {isCompact && neighbours.botCatalog && (
+            <LockedItems catalog={neighbours.botCatalog} onBeforeOpen={onClose} />
           )}
-          <Suspense fallback={null}>
-            {slots.ArchivedBotsList && <slots.ArchivedBotsList engine={engine} variant="home" />}
-          </Suspense>
-          {!isCompact && hasThreadViews() && (
-            <ViewRow mode={mode} onModeChange={props.onModeChange} place="home" />
-          )}
+          <Screen name="ArchivedBotsList" {...entry} />
+          {!isCompact && <ViewRow place="home" />}
           {isCompact && (
             <HomeTools
               onOpenMemory={props.onOpenMemory}
@@ -183,7 +165,7 @@ export function HomeBody(props: HomeBodyProps) {
               onBeforeOpen={onClose}
             />
           )}
-          {mode === 'advanced' && <SelectedBotFolders engine={engine} onClose={onClose} />}
+          {mode === 'advanced' && <SelectedBotFolders onClose={onClose} />}
         </>
       )}
     </div>

@@ -1,13 +1,13 @@
 import { Ellipsis, Pin } from 'lucide-react';
-import { memo, Suspense } from 'react';
+import { memo } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { botTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { isBotBusy } from '../../engineState/bots';
 import { ToolButton } from '../../kit/ToolButton';
+import { Screen } from '../../screens/Screen';
 import { botLastActivity, botPreviewText } from '../sidebar/botFacts';
 import { StatusFace } from '../sidebar/StatusFace';
-import { slots } from '../sidebar/slots';
 import type { BotGestures } from './useBotGestures';
 
 interface HomeBotRowProps {
@@ -44,10 +44,10 @@ export const HomeBotRow = memo(function HomeBotRow({
         <span className="r18-botrow__words">
           <span className="r18-botrow__line">
             <strong>{bot.name}</strong>
-            <Suspense fallback={null}>
-              {isMain && slots.ChiefOfStaffBadge && <slots.ChiefOfStaffBadge compact />}
-              {slots.SharedBotBadge && <slots.SharedBotBadge bot={bot} compact />}
-            </Suspense>
+            {isMain && (
+              <Screen name="ChiefOfStaffBadge" as="background" props={{ compact: true }} />
+            )}
+            <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
             {isPinned && <Pin size={12} role="img" aria-label={t('Закреплено')} />}
             {time > 0 && (
               <time className="r18-botrow__time" dateTime={new Date(time).toISOString()}>

@@ -1,7 +1,7 @@
 import { Blocks, Brain, CalendarClock, Search } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
-import { workspaceTitle } from '../../workspace/slots';
+import { workspaceTitle } from '../../workspace/title';
 
 interface HomeDockProps {
   hasSearchField: boolean;
@@ -49,8 +49,7 @@ export function HomeDock({
           className="r18-round"
           data-r18-dock-memory=""
           icon={Brain}
-          label={t('Инструменты и память')}
-          title={t(workspaceTitle())}
+          label={t(workspaceTitle())}
           onClick={onOpenMemory}
         />
       )}

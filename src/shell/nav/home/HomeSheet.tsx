@@ -4,10 +4,11 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../device/probe';
 import { useMobileV4 } from '../../device/useMobileV4';
 import { mainThreadOf } from '../../engineState/bots';
+import type { EngineState } from '../../engineState/types';
 import { useNewThread } from '../../engineState/useNewThread';
 import { Layer } from '../../kit/Layer';
 import { useStore } from '../../kit/useStore';
-import type { ScreenProps } from '../../root/slotProps';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { savePinnedBots, togglePin, usePinnedBots } from '../pins';
 import { withLatestMessages } from '../sidebar/botFacts';
 import { BotActionsSheet } from './BotActionsSheet';
@@ -21,13 +22,11 @@ import { useBotGestures } from './useBotGestures';
 import '../../kit/SheetLayer.css';
 import './HomeSheet.css';
 
-export type HomeSheetProps = ScreenProps['BotsHomeSheet'] & { onClose: () => void };
-
 const findFirst = (sheet: HTMLElement) =>
   sheet.querySelector<HTMLElement>('[data-r18-autofocus]') ?? sheet.querySelector('button');
 
 /** The bots as they are now, the latest activity first. */
-function useSortedBots(engine: HomeSheetProps['engine']): Bot[] {
+function useSortedBots(engine: EngineState): Bot[] {
   const bots = useStore(engine, (state) => state.bots);
   const threads = useStore(engine, (state) => state.threadsSeq70);
   return useMemo(
@@ -37,8 +36,8 @@ function useSortedBots(engine: HomeSheetProps['engine']): Bot[] {
 }
 
 /** Where bots are found, pinned and opened on a phone. */
-export function HomeSheet(props: HomeSheetProps) {
-  const { engine, onClose, onOpenBotSettings } = props;
+export function HomeSheet({ onClose }: { onClose: () => void }) {
+  const { engine, ways: all } = useWorkspace();
   const { t } = useI18n();
   const isCompact = useMobileV4();
   const [query, setQuery] = useState('');
@@ -73,11 +72,11 @@ export function HomeSheet(props: HomeSheetProps) {
       act(...args);
     });
   const settingsOf = (bot: Bot) =>
-    onOpenBotSettings &&
+    all.onOpenBotSettings &&
     (() => {
       const { selection } = engine.get();
       open(bot.id, selection?.botId === bot.id ? selection.threadId : mainThreadOf(bot));
-      onOpenBotSettings(bot.id);
+      all.onOpenBotSettings?.(bot.id);
     });
   const changeQuery = (text: string, isComposing = false) => {
     setQuery(text);
@@ -89,12 +88,12 @@ export function HomeSheet(props: HomeSheetProps) {
     const isStill = mediaMatches('(prefers-reduced-motion: reduce)');
     list.current?.scrollIntoView({ behavior: isStill ? 'auto' : 'smooth', block: 'start' });
   };
-  const onOpenSearch = leaveFor(props.onOpenSearch);
+  const onOpenSearch = leaveFor(all.onOpenSearch);
   const ways = {
-    onOpenInbox: leaveFor(props.onOpenInbox),
-    onOpenSettings: leaveFor(props.onOpenSettings) ?? onClose,
-    onOpenMemory: leaveFor(props.onOpenMemory),
-    onOpenAutomations: leaveFor(props.onOpenAutomations),
+    onOpenInbox: leaveFor(all.onOpenInbox),
+    onOpenSettings: leaveFor(() => all.onOpenSettings('general')) ?? onClose,
+    onOpenMemory: leaveFor(all.onOpenMemory),
+    onOpenAutomations: leaveFor(all.onOpenAutomations),
   };
 
   return (
@@ -111,15 +110,13 @@ export function HomeSheet(props: HomeSheetProps) {
     >
       <HomeTop
         isCompact={isCompact}
-        ownerInitial={props.ownerInitial}
         onOpenSettings={ways.onOpenSettings}
-        onCreate={leaveFor(props.onCreate)}
+        onCreate={leaveFor(all.onCreate)}
         onClose={onClose}
       />
       <HomeBody
         {...ways}
         onOpenSearch={onOpenSearch}
-        engine={engine}
         isCompact={isCompact}
         query={query}
         onQuery={setQuery}
@@ -128,10 +125,6 @@ export function HomeSheet(props: HomeSheetProps) {
         shown={shown}
         pinned={pinned}
         list={list}
-        inbox={props.inbox60}
-        inboxCount={props.inboxCount}
-        mode={props.mode}
-        onModeChange={props.onModeChange}
         gestures={gestures}
         onMore={isCompact ? setModelsId : setActionsId}
         onClose={onClose}
@@ -142,7 +135,6 @@ export function HomeSheet(props: HomeSheetProps) {
           onQuery={changeQuery}
           onAllBots={showAllBots}
           onSearchEverywhere={() => onOpenSearch?.()}
-          inboxCount={props.inboxCount}
           onOpenInbox={ways.onOpenInbox}
           onOpenAutomations={ways.onOpenAutomations}
         />
@@ -151,7 +143,7 @@ export function HomeSheet(props: HomeSheetProps) {
           hasSearchField={searchField !== 'closed'}
           onShowSearchField={() => setSearchField('focused')}
           onOpenSearch={onOpenSearch}
-          onOpenApps={leaveFor(props.onOpenApps)}
+          onOpenApps={leaveFor(all.onOpenApps)}
           onOpenMemory={ways.onOpenMemory}
           onOpenAutomations={ways.onOpenAutomations}
         />
@@ -159,16 +151,14 @@ export function HomeSheet(props: HomeSheetProps) {
       <div className="r18-home__over">
         {modelsBot && (
           <BotModelsSheet
-            engine={engine}
             bot={modelsBot}
             onClose={() => setModelsId(null)}
-            onConnectAI={leaveFor(props.onConnectAI)}
+            onConnectAI={leaveFor(all.onConnectAI)}
             onOpenBotSettings={settingsOf(modelsBot)}
           />
         )}
         {actionsBot && (
           <BotActionsSheet
-            engine={engine}
             bot={actionsBot}
             pinned={pinned.includes(actionsBot)}
             busy={newThread.isBusy}

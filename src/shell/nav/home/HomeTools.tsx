@@ -1,7 +1,7 @@
 import { Activity, Brain } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
-import { workspaceTitle } from '../../workspace/slots';
+import { workspaceTitle } from '../../workspace/title';
 
 interface HomeToolsProps {
   onOpenMemory?: () => void;
@@ -23,8 +23,7 @@ export function HomeTools({ onOpenMemory, hasChat, onBeforeOpen }: HomeToolsProp
           className="mv4-hometools__btn"
           data-mv4-home-memory=""
           icon={Brain}
-          label={t('Инструменты и память')}
-          title={t(workspaceTitle())}
+          label={t(workspaceTitle())}
           onClick={() => {
             onBeforeOpen();
             onOpenMemory();

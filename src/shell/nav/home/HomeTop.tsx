@@ -1,26 +1,26 @@
 import { Plus, SquarePen, X } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
+import { useStore } from '../../kit/useStore';
+import { neighbours } from '../../screens/neighbours';
+import { ownerLabels } from '../../screens/owner';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { ScopeSwitch } from './ScopeSwitch';
-import { sharing } from './sharing';
 import '../../kit/SheetTopBar.css';
 
 interface HomeTopProps {
   isCompact: boolean;
-  ownerInitial: string;
   onOpenSettings: () => void;
   onCreate?: () => void;
   onClose: () => void;
 }
 
-export function HomeTop({
-  isCompact,
-  ownerInitial,
-  onOpenSettings,
-  onCreate,
-  onClose,
-}: HomeTopProps) {
+export function HomeTop({ isCompact, onOpenSettings, onCreate, onClose }: HomeTopProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const session = useStore(engine, (state) => state.session);
+  const cloudSession = useStore(engine, (state) => state.cloudSession);
+  const { ownerInitial } = ownerLabels(session, cloudSession);
   const startChat = () => {
     window.dispatchEvent(new Event('tolva:start-fresh'));
     onClose();
@@ -39,8 +39,8 @@ export function HomeTop({
           <span aria-hidden="true">{ownerInitial}</span>
         </button>
       </div>
-      {isCompact && sharing.rooms ? (
-        <ScopeSwitch rooms={sharing.rooms} onBeforeOpen={onClose} />
+      {isCompact && neighbours.rooms ? (
+        <ScopeSwitch rooms={neighbours.rooms} onBeforeOpen={onClose} />
       ) : (
         <strong className="r18-topbar__title">{t('Боты')}</strong>
       )}

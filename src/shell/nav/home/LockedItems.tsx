@@ -1,7 +1,7 @@
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { slots } from '../sidebar/slots';
-import type { BotCatalog } from './sharing';
+import type { BotCatalog } from '../../screens/neighbours';
+import { Screen } from '../../screens/Screen';
 
 interface LockedItemsProps {
   catalog: BotCatalog;
@@ -27,10 +27,8 @@ export function LockedItems({ catalog, onBeforeOpen }: LockedItemsProps) {
         <span>{t('mv4.locked', { value0: count })}</span>{' '}
         <em>{isOpen ? t('mv4.hide') : t('mv4.show')}</em>
       </button>
-      {isOpen && slots.PrivateBotsGate && (
-        <Suspense fallback={null}>
-          <slots.PrivateBotsGate variant="home" onBeforeOpen={onBeforeOpen} />
-        </Suspense>
+      {isOpen && (
+        <Screen name="PrivateBotsGate" as="background" props={{ variant: 'home', onBeforeOpen }} />
       )}
     </section>
   );

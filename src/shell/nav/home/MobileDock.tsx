@@ -1,6 +1,8 @@
 import { CalendarClock, Inbox, LayoutGrid, Search, X } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
+import { useStore } from '../../kit/useStore';
+import { useWorkspace } from '../../screens/useWorkspace';
 import './MobileDock.css';
 
 interface MobileDockProps {
@@ -9,7 +11,6 @@ interface MobileDockProps {
   onQuery: (query: string, isComposing: boolean) => void;
   onAllBots: () => void;
   onSearchEverywhere: () => void;
-  inboxCount: number;
   onOpenInbox?: () => void;
   onOpenAutomations?: () => void;
 }
@@ -20,11 +21,12 @@ export function MobileDock({
   onQuery,
   onAllBots,
   onSearchEverywhere,
-  inboxCount,
   onOpenInbox,
   onOpenAutomations,
 }: MobileDockProps) {
   const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const inboxCount = useStore(workspaceStore, (state) => state.inboxCount);
   return (
     <div className="mv4-dock" data-mv4-dock="">
       <ToolButton

@@ -1,6 +1,6 @@
 import { UserRound, UsersRound } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { Rooms } from './sharing';
+import type { Rooms } from '../../screens/neighbours';
 import './ScopeSwitch.css';
 
 interface ScopeSwitchProps {

@@ -1,18 +1,21 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import type { ReactNode } from 'react';
+import type { ReactElement } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { I18nProvider } from '../../../i18n/I18nProvider';
+import { createStore } from '../../../engine/store';
+import type { Rooms } from '../../screens/neighbours';
+import { inWorkspace } from '../../screens/testing/inWorkspace';
+import type { WorkspaceStore } from '../../stores/types';
 import { HomeTools } from './HomeTools';
 import { LockedItems } from './LockedItems';
 import { MobileDock } from './MobileDock';
 import { ScopeSwitch } from './ScopeSwitch';
-import type { RoomsStoreState } from './sharing';
 
-const show = (page: ReactNode) => render(<I18nProvider>{page}</I18nProvider>);
+const show = (page: ReactElement, workspaceStore?: WorkspaceStore) =>
+  render(inWorkspace(page, workspaceStore && { workspaceStore }));
 
 afterEach(cleanup);
 
-function showRooms(state: RoomsStoreState, hasShared: boolean) {
+function showRooms(state: ReturnType<Rooms['useRoomsStore']>, hasShared: boolean) {
   const calls = vi.fn();
   const rooms = {
     useRoomsStore: () => state,
@@ -67,9 +70,9 @@ it.each([
       onQuery={nothing}
       onAllBots={nothing}
       onSearchEverywhere={nothing}
-      inboxCount={count}
       onOpenInbox={nothing}
     />,
+    createStore({ inboxCount: count }) as unknown as WorkspaceStore,
   );
   const inbox = screen.getByRole('button', { name });
   expect(inbox.querySelector('.mv4-badge')?.textContent).toBe(badge);

@@ -2,7 +2,6 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Bot } from '../../../engine/records/types';
 import { createStore } from '../../../engine/store';
-import { I18nProvider } from '../../../i18n/I18nProvider';
 import {
   connectedEngine,
   makeBot,
@@ -11,7 +10,9 @@ import {
   piece,
   runtime,
 } from '../../engineState/testEngine';
-import type { ScreenProps } from '../../root/slotProps';
+import { inWorkspace } from '../../screens/testing/inWorkspace';
+import type { Reports, UpdateInfo } from '../../screens/useWorkspace';
+import type { Ways } from '../../screens/ways';
 import { BotSidebar } from './BotSidebar';
 
 /** The bots whose faces were drawn, one entry for each time. */
@@ -23,26 +24,20 @@ vi.mock('../../../bots/avatar/BotFace', () => ({
   },
 }));
 
-type Props = Partial<ScreenProps['BotSidebar']>;
+/** No other screen exists unless the test gives the way to it. */
+const noWays = {
+  onCreate: undefined,
+  onOpenSearch: undefined,
+  onOpenInbox: undefined,
+  onOpenMemory: undefined,
+  onOpenBotSettings: undefined,
+};
 
-async function show(bots: Bot[], props: Props = {}) {
+async function show(bots: Bot[], ways: Partial<Ways> = {}, updates: UpdateInfo | null = null) {
   const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(bots));
+  const reports = createStore<Reports>({ updates, hasRooms: false, openRoomId: null });
   const { container } = render(
-    <I18nProvider>
-      <BotSidebar
-        engine={test.engine}
-        wave2B={createStore({ inbox: [], inboxCount: 0 }) as unknown as Props['wave2B'] & object}
-        mode="simple"
-        onModeChange={() => {}}
-        showMainBot
-        onOpenSettings={() => {}}
-        updateAvailable={false}
-        automationsOpen={false}
-        ownerName="Anna"
-        ownerInitial="A"
-        {...props}
-      />
-    </I18nProvider>,
+    inWorkspace(<BotSidebar />, { engine: test.engine, ways: { ...noWays, ...ways }, reports }),
   );
   const listed = (mark: string) =>
     [...container.querySelectorAll(`[${mark}]`)].map((element) => element.getAttribute(mark));
@@ -131,7 +126,8 @@ it('offers only what leads somewhere', async () => {
   cleanup();
 
   const onOpenMemory = vi.fn();
-  await show([makeBot('a')], { onOpenMemory, onOpenUpdates: vi.fn(), updateAvailable: true });
+  const updates = { status: { updateAvailable: true } } as UpdateInfo;
+  await show([makeBot('a')], { onOpenMemory, onOpenUpdates: vi.fn() }, updates);
   const more = screen.getByRole('button', { name: /^More/ });
   fireEvent.click(more);
   const items = await screen.findAllByRole('menuitem');

@@ -1,26 +1,22 @@
 import { Plus, Search } from 'lucide-react';
-import { Suspense } from 'react';
 import { displayThreadTitle } from '../../../bots/mainBot';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { BrandMark } from '../../kit/BrandMark';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
-import type { ScreenProps } from '../../root/slotProps';
+import { Screen } from '../../screens/Screen';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { SidebarBots } from './SidebarBots';
 import { SidebarFooter } from './SidebarFooter';
-import { SidebarMenu } from './SidebarMenu';
-import { hasThreadViews, slots } from './slots';
 import { ThreadFolderList } from './ThreadFolderList';
 import { ViewRow } from './ViewRow';
 import './BotSidebar.css';
 
-type BotSidebarProps = ScreenProps['BotSidebar'];
+const entry = { as: 'background', props: { variant: 'sidebar' } } as const;
 
-function SidebarTop({
-  onOpenSearch,
-  onCreate,
-}: Pick<BotSidebarProps, 'onOpenSearch' | 'onCreate'>) {
+function SidebarTop() {
   const { t } = useI18n();
+  const { onOpenSearch, onCreate } = useWorkspace().ways;
   return (
     <header className="r18-sb__top">
       <span className="r18-sb__brand">
@@ -51,12 +47,12 @@ function SidebarTop({
   );
 }
 
-function SelectedBotFolders({ engine }: Pick<BotSidebarProps, 'engine'>) {
+function SelectedBotFolders() {
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   if (!bot) return null;
   return (
     <ThreadFolderList
-      engine={engine}
       bot={bot}
       titleOf={displayThreadTitle}
       onOpen={(thread) => engine.selectThread(bot.id, thread.threadId)}
@@ -66,54 +62,23 @@ function SelectedBotFolders({ engine }: Pick<BotSidebarProps, 'engine'>) {
 }
 
 /** The column of a wide window in which bots are found, pinned and opened. */
-export function BotSidebar(props: BotSidebarProps) {
+export function BotSidebar() {
   const { t } = useI18n();
-  const { engine, wave2B, mode, onModeChange } = props;
-  const hasViews = hasThreadViews();
+  const { navigation } = useWorkspace();
+  const mode = useStore(navigation, (state) => state.navigationMode);
   return (
     <aside
       className={`bot-sidebar bot-sidebar--${mode} r18-sb`}
       data-r18-sidebar=""
       aria-label={t('Боты и диалоги')}
     >
-      <SidebarTop onOpenSearch={props.onOpenSearch} onCreate={props.onCreate} />
-      <Suspense fallback={null}>
-        {slots.ShowcaseEntry && <slots.ShowcaseEntry variant="sidebar" />}
-        {slots.TeamSwitcher && <slots.TeamSwitcher variant="sidebar" />}
-      </Suspense>
-      <SidebarBots
-        engine={engine}
-        wave2B={wave2B}
-        showMainBot={props.showMainBot}
-        canCreate={props.onCreate !== undefined}
-        onOpenBotSettings={props.onOpenBotSettings}
-      />
-      {hasViews && <ViewRow mode={mode} onModeChange={onModeChange} place="sidebar" />}
-      {(mode !== 'advanced' || !hasViews) && <SelectedBotFolders engine={engine} />}
-      <SidebarFooter
-        engine={engine}
-        wave2B={wave2B}
-        ownerName={props.ownerName}
-        ownerInitial={props.ownerInitial}
-        onOpenSettings={props.onOpenSettings}
-        onOpenApps={props.onOpenApps}
-        onOpenInbox={props.onOpenInbox}
-        onOpenMemory={props.onOpenMemory}
-        onOpenAutomations={props.onOpenAutomations}
-        automationsOpen={props.automationsOpen}
-      >
-        <SidebarMenu
-          engine={engine}
-          mode={mode}
-          onModeChange={onModeChange}
-          onOpenSettings={props.onOpenSettings}
-          onOpenProfile={props.onOpenProfile}
-          onOpenUpdates={props.onOpenUpdates}
-          onOpenMemory={props.onOpenMemory}
-          updateAvailable={props.updateAvailable}
-          updateSeverity={props.updateSeverity}
-        />
-      </SidebarFooter>
+      <SidebarTop />
+      <Screen name="ShowcaseEntry" {...entry} />
+      <Screen name="TeamSwitcher" {...entry} />
+      <SidebarBots />
+      <ViewRow place="sidebar" />
+      {mode !== 'advanced' && <SelectedBotFolders />}
+      <SidebarFooter />
     </aside>
   );
 }

@@ -1,34 +1,33 @@
-import { Suspense } from 'react';
 import type { Bot } from '../../../engine/records/types';
-import type { InboxItem } from '../../../engine/records/workspaceTypes';
-import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
-import { slots } from './slots';
+import { Screen } from '../../screens/Screen';
+import { useWorkspace } from '../../screens/useWorkspace';
 
 interface ChiefIncidentsProps {
-  engine: EngineState;
   bot: Bot;
-  inbox: InboxItem[];
-  place: 'sidebar' | 'home';
+  place: 'sidebar' | 'home' | 'navigator';
   onOpened?: () => void;
 }
 
 /** The threads in which the main bot tells of failures. */
-export function ChiefIncidents({ engine, bot, inbox, place, onOpened }: ChiefIncidentsProps) {
+export function ChiefIncidents({ bot, place, onOpened }: ChiefIncidentsProps) {
+  const { engine, workspaceStore } = useWorkspace();
   const selectedThreadId = useStore(engine, (state) => state.selection?.threadId);
-  if (!slots.ChiefIncidentsRow) return null;
+  const inbox = useStore(workspaceStore, (state) => state.inbox);
   return (
-    <Suspense fallback={null}>
-      <slots.ChiefIncidentsRow
-        bot={bot}
-        inbox={inbox}
-        selectedThreadId={selectedThreadId}
-        variant={place}
-        onOpen={(thread) => {
-          engine.selectThread(bot.id, thread.threadId);
+    <Screen
+      name="ChiefIncidentsRow"
+      as="background"
+      props={{
+        bot,
+        inbox,
+        selectedThreadId,
+        variant: place,
+        onOpen: ({ threadId }: { threadId: string }) => {
+          engine.selectThread(bot.id, threadId);
           onOpened?.();
-        }}
-      />
-    </Suspense>
+        },
+      }}
+    />
   );
 }

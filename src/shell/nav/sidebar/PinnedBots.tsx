@@ -1,27 +1,22 @@
-import { memo, Suspense } from 'react';
+import { memo } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
-import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
+import { Screen } from '../../screens/Screen';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { withLatestMessages } from './botFacts';
 import { MainBotStar } from './MainBotStar';
 import { StatusFace } from './StatusFace';
-import { slots } from './slots';
 
 interface PinnedBotProps {
-  engine: EngineState;
   bot: Bot;
   isSelected: boolean;
   onUnpin: (botId: string) => void;
 }
 
-const PinnedBot = memo(function PinnedBot({
-  engine,
-  bot: known,
-  isSelected,
-  onUnpin,
-}: PinnedBotProps) {
+const PinnedBot = memo(function PinnedBot({ bot: known, isSelected, onUnpin }: PinnedBotProps) {
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   return (
     <button
@@ -46,35 +41,24 @@ const PinnedBot = memo(function PinnedBot({
         {bot.isDefault && <MainBotStar />}
       </span>
       <span className="r18-sb__name">{bot.name}</span>
-      {slots.SharedBotBadge && (
-        <Suspense fallback={null}>
-          <slots.SharedBotBadge bot={bot} compact />
-        </Suspense>
-      )}
+      <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
     </button>
   );
 });
 
 interface PinnedBotsProps {
-  engine: EngineState;
   bots: Bot[];
   selectedId: string | undefined;
   onUnpin: (botId: string) => void;
 }
 
-export function PinnedBots({ engine, bots, selectedId, onUnpin }: PinnedBotsProps) {
+export function PinnedBots({ bots, selectedId, onUnpin }: PinnedBotsProps) {
   const { t } = useI18n();
   if (bots.length === 0) return null;
   return (
     <section className="r18-sb__pins" data-r18-sb-pins="" aria-label={t('Закреплённые боты')}>
       {bots.map((bot) => (
-        <PinnedBot
-          key={bot.id}
-          engine={engine}
-          bot={bot}
-          isSelected={bot.id === selectedId}
-          onUnpin={onUnpin}
-        />
+        <PinnedBot key={bot.id} bot={bot} isSelected={bot.id === selectedId} onUnpin={onUnpin} />
       ))}
     </section>
   );

@@ -1,11 +1,12 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { routinesStatusRollup } from './routinesStatusRollup';
 
 /** Tells beside the way to the automations that one runs or has failed. */
-export function RunsDot({ engine, className }: { engine: EngineState; className: string }) {
+export function RunsDot({ className }: { className: string }) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const status = useStore(engine, (state) => routinesStatusRollup(state.routines, state.runs));
   if (status !== 'active' && status !== 'error') return null;
   return (

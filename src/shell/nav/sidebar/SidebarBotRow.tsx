@@ -1,19 +1,19 @@
 import { Pin, PinOff } from 'lucide-react';
-import { memo, Suspense } from 'react';
+import { memo } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { hasSharedBot } from '../../../engine/sharedBots';
 import { shortTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
-import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
+import { Screen } from '../../screens/Screen';
+import { hasScreen } from '../../screens/table';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { botLastActivity, botPreviewText, withLatestMessages } from './botFacts';
 import { MainBotStar } from './MainBotStar';
 import { StatusFace } from './StatusFace';
-import { slots } from './slots';
 
 interface SidebarBotRowProps {
-  engine: EngineState;
   bot: Bot;
   isSelected: boolean;
   /** It watches over the others. */
@@ -22,20 +22,18 @@ interface SidebarBotRowProps {
   /** The day on which the times are read. */
   today: string;
   onTogglePin: (botId: string) => void;
-  onOpenBotSettings?: (botId: string) => void;
 }
 
 /** Draws again only when something of its own bot has changed. */
 export const SidebarBotRow = memo(function SidebarBotRow({
-  engine,
   bot: known,
   isSelected,
   isMain,
   isPinned,
   onTogglePin,
-  onOpenBotSettings,
 }: SidebarBotRowProps) {
   const { t } = useI18n();
+  const { engine, ways } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   const time = botLastActivity(bot);
   const preview = botPreviewText(bot) || bot.description || t('Открыть основной диалог');
@@ -53,28 +51,24 @@ export const SidebarBotRow = memo(function SidebarBotRow({
         className="r18-sb__select"
         aria-current={isSelected ? 'page' : undefined}
         onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
-        onDoubleClick={() => onOpenBotSettings?.(bot.id)}
+        onDoubleClick={() => ways.onOpenBotSettings?.(bot.id)}
       >
         <StatusFace bot={bot} size={36} />
         <span className="r18-sb__words">
           <span className="r18-sb__line">
             <strong>{bot.name}</strong>
             {bot.isDefault && <MainBotStar />}
-            {isMain && slots.ChiefOfStaffBadge && (
-              <Suspense fallback={null}>
-                <slots.ChiefOfStaffBadge />
-              </Suspense>
-            )}
+            {isMain && <Screen name="ChiefOfStaffBadge" as="background" />}
             {time > 0 && (
               <time dateTime={new Date(time).toISOString()}>{shortTimeLabel(time)}</time>
             )}
           </span>
           <span className="r18-sb__line">
-            {slots.SharedBotBadge && hasSharedBot(bot.id) ? (
-              <Suspense fallback={null}>
-                <slots.SharedBotBadge bot={bot} compact />
+            {hasScreen('SharedBotBadge') && hasSharedBot(bot.id) ? (
+              <>
+                <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
                 <span className="iux-sb-preview">{preview}</span>
-              </Suspense>
+              </>
             ) : (
               <span className="r18-sb__preview">{preview}</span>
             )}

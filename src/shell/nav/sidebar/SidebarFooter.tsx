@@ -1,57 +1,45 @@
 import { Blocks, Brain, CalendarClock } from 'lucide-react';
-import type { ReactNode } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../engineState/types';
 import { ToolButton } from '../../kit/ToolButton';
-import type { WorkspaceStore } from '../../stores/types';
-import { workspaceTitle } from '../../workspace/slots';
+import { useStore } from '../../kit/useStore';
+import { ownerLabels } from '../../screens/owner';
+import { useWorkspace } from '../../screens/useWorkspace';
+import { workspaceTitle } from '../../workspace/title';
 import { RunsDot } from './RunsDot';
 import { SidebarInbox } from './SidebarInbox';
+import { SidebarMenu } from './SidebarMenu';
 
-interface SidebarFooterProps {
-  engine: EngineState;
-  wave2B: WorkspaceStore;
-  ownerName: string;
-  ownerInitial: string;
-  onOpenSettings: (tab?: string) => void;
-  onOpenApps?: () => void;
-  onOpenInbox?: () => void;
-  onOpenMemory?: () => void;
-  onOpenAutomations?: () => void;
-  automationsOpen: boolean;
-  /** The menu with everything else. */
-  children: ReactNode;
+function OwnerButton() {
+  const { t } = useI18n();
+  const { engine, ways } = useWorkspace();
+  const session = useStore(engine, (state) => state.session);
+  const cloudSession = useStore(engine, (state) => state.cloudSession);
+  const { ownerName, ownerInitial } = ownerLabels(session, cloudSession);
+  return (
+    <button
+      type="button"
+      className="r18-sb__me"
+      data-r18-sb-me=""
+      aria-label={t('Открыть настройки')}
+      title={t('Профиль и настройки')}
+      onClick={() => ways.onOpenSettings('general')}
+    >
+      <span className="r18-sb__initial" aria-hidden="true">
+        {ownerInitial}
+      </span>
+      <span className="r18-sb__owner">{ownerName}</span>
+    </button>
+  );
 }
 
-export function SidebarFooter({
-  engine,
-  wave2B,
-  ownerName,
-  ownerInitial,
-  onOpenSettings,
-  onOpenApps,
-  onOpenInbox,
-  onOpenMemory,
-  onOpenAutomations,
-  automationsOpen,
-  children,
-}: SidebarFooterProps) {
+export function SidebarFooter() {
   const { t } = useI18n();
+  const { navigation, ways } = useWorkspace();
+  const automationsOpen = useStore(navigation, (state) => state.stageView === 'automations');
+  const { onOpenApps, onOpenInbox, onOpenMemory, onOpenAutomations } = ways;
   return (
     <div className="r18-sb__foot" data-r18-sb-foot="">
-      <button
-        type="button"
-        className="r18-sb__me"
-        data-r18-sb-me=""
-        aria-label={t('Открыть настройки')}
-        title={t('Профиль и настройки')}
-        onClick={() => onOpenSettings('general')}
-      >
-        <span className="r18-sb__initial" aria-hidden="true">
-          {ownerInitial}
-        </span>
-        <span className="r18-sb__owner">{ownerName}</span>
-      </button>
+      <OwnerButton />
       {onOpenApps && (
         <ToolButton
           className="r18-sb__icon"
@@ -62,22 +50,14 @@ export function SidebarFooter({
           onClick={onOpenApps}
         />
       )}
-      {onOpenInbox && (
-        <SidebarInbox
-          engine={engine}
-          wave2B={wave2B}
-          className="r18-sb__icon"
-          onClick={onOpenInbox}
-        />
-      )}
+      {onOpenInbox && <SidebarInbox className="r18-sb__icon" onClick={onOpenInbox} />}
       {onOpenMemory && (
         <ToolButton
           className="r18-sb__icon"
           data-r18-sb-memorybtn=""
           data-sidebar-memory-r13b=""
           icon={Brain}
-          label={t('Инструменты и память')}
-          title={t(workspaceTitle())}
+          label={t(workspaceTitle())}
           onClick={onOpenMemory}
         />
       )}
@@ -91,10 +71,10 @@ export function SidebarFooter({
           aria-current={automationsOpen ? 'page' : undefined}
           onClick={onOpenAutomations}
         >
-          <RunsDot engine={engine} className="r18-sb__dot" />
+          <RunsDot className="r18-sb__dot" />
         </ToolButton>
       )}
-      {children}
+      <SidebarMenu />
     </div>
   );
 }

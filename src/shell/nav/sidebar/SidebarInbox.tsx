@@ -1,18 +1,16 @@
 import { listBusyThreads } from '../../engineState/listBusyThreads';
-import type { EngineState } from '../../engineState/types';
 import { InboxButton } from '../../kit/InboxButton';
 import { useStore } from '../../kit/useStore';
-import type { WorkspaceStore } from '../../stores/types';
+import { useWorkspace } from '../../screens/useWorkspace';
 
 interface SidebarInboxProps {
-  engine: EngineState;
-  wave2B: WorkspaceStore;
   className: string;
   onClick: () => void;
 }
 
-export function SidebarInbox({ engine, wave2B, className, onClick }: SidebarInboxProps) {
-  const count = useStore(wave2B, (state) => state.inboxCount);
+export function SidebarInbox({ className, onClick }: SidebarInboxProps) {
+  const { engine, workspaceStore } = useWorkspace();
+  const count = useStore(workspaceStore, (state) => state.inboxCount);
   const isWorking = useStore(
     engine,
     (state) => listBusyThreads(state.bots, state.liveActivityByThread).length > 0,

@@ -1,36 +1,27 @@
 import { Ellipsis } from 'lucide-react';
 import { Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../engineState/types';
 import { lazyNamed } from '../../kit/lazyNamed';
-import type { SidebarMenuWays } from './SidebarMenuEntries';
-import { slots } from './slots';
+import { useStore } from '../../kit/useStore';
+import { Screen } from '../../screens/Screen';
+import { hasScreen } from '../../screens/table';
+import { useWorkspace } from '../../screens/useWorkspace';
 import './SidebarMenu.css';
 
 const SidebarMenuEntries = lazyNamed(() => import('./SidebarMenuEntries'), 'SidebarMenuEntries');
 
-interface SidebarMenuProps extends SidebarMenuWays {
-  engine: EngineState;
-  updateAvailable: boolean;
-  updateSeverity?: string;
-}
-
 /** Everything of the sidebar that is not used every minute. */
-export function SidebarMenu({
-  engine,
-  updateAvailable,
-  updateSeverity,
-  ...ways
-}: SidebarMenuProps) {
+export function SidebarMenu() {
   const { t } = useI18n();
+  const { reports } = useWorkspace();
+  const update = useStore(reports, (state) => state.updates?.status ?? null);
   const [isOpen, setIsOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
   const helpHost = useRef<HTMLSpanElement>(null);
 
-  const isCritical = updateSeverity !== 'routine';
-  const updateDot = updateAvailable && (
+  const updateDot = update?.updateAvailable && (
     <span
-      className={isCritical ? 'r18-sb__updot is-critical' : 'r18-sb__updot'}
+      className={update.severity === 'routine' ? 'r18-sb__updot' : 'r18-sb__updot is-critical'}
       role="img"
       aria-label={t('Есть обновление')}
     />
@@ -39,11 +30,9 @@ export function SidebarMenu({
 
   return (
     <>
-      {slots.HelpMenu && (
+      {hasScreen('HelpMenu') && (
         <span ref={helpHost} className="r18-sb__helphost">
-          <Suspense fallback={null}>
-            <slots.HelpMenu engine={engine} />
-          </Suspense>
+          <Screen name="HelpMenu" as="background" />
         </span>
       )}
       <div className="r18-sb__morewrap">
@@ -64,10 +53,9 @@ export function SidebarMenu({
         {isOpen && (
           <Suspense fallback={null}>
             <SidebarMenuEntries
-              {...ways}
               trigger={trigger}
               updateDot={updateDot}
-              onHelp={slots.HelpMenu && openHelp}
+              onHelp={hasScreen('HelpMenu') && openHelp}
               onClose={() => setIsOpen(false)}
             />
           </Suspense>

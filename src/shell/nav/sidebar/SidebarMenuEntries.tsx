@@ -10,40 +10,28 @@ import {
 import type { ReactNode, RefObject } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { MenuEntry, MenuPanel } from '../../kit/MenuPanel';
-import type { NavigationMode } from '../../root/preferences';
-import { workspaceTitle } from '../../workspace/slots';
-import { hasThreadViews } from './slots';
+import { useStore } from '../../kit/useStore';
+import { useWorkspace } from '../../screens/useWorkspace';
+import { workspaceTitle } from '../../workspace/title';
 
-export interface SidebarMenuWays {
-  mode: NavigationMode;
-  onModeChange: (mode: NavigationMode) => void;
-  onOpenSettings: (tab?: string) => void;
-  onOpenProfile?: (view: string) => void;
-  onOpenUpdates?: () => void;
-  onOpenMemory?: () => void;
-}
-
-interface SidebarMenuEntriesProps extends SidebarMenuWays {
+interface SidebarMenuEntriesProps {
   trigger: RefObject<HTMLButtonElement | null>;
   updateDot: ReactNode;
-  onHelp: (() => void) | null;
+  onHelp: (() => void) | false;
   onClose: () => void;
 }
 
 /** The open menu. */
 export function SidebarMenuEntries({
-  mode,
-  onModeChange,
-  onOpenSettings,
-  onOpenProfile,
-  onOpenUpdates,
-  onOpenMemory,
   trigger,
   updateDot,
   onHelp,
   onClose,
 }: SidebarMenuEntriesProps) {
   const { t } = useI18n();
+  const { navigation, ways } = useWorkspace();
+  const mode = useStore(navigation, (state) => state.navigationMode);
+  const { onModeChange, onOpenSettings, onOpenProfile, onOpenUpdates, onOpenMemory } = ways;
   const isAdvanced = mode === 'advanced';
   const entry = (
     name: string,
@@ -77,7 +65,7 @@ export function SidebarMenuEntries({
         'advanced',
         t('Продвинутый режим'),
         SlidersHorizontal,
-        hasThreadViews() && (() => onModeChange(isAdvanced ? 'simple' : 'advanced')),
+        () => onModeChange(isAdvanced ? 'simple' : 'advanced'),
         { isChecked: isAdvanced, end: <kbd>{isAdvanced ? t('Вкл.') : t('Выкл.')}</kbd> },
       )}
       {entry('help', t('Помощь и горячие клавиши'), CircleQuestionMark, onHelp, {

@@ -1,15 +1,16 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { NavigationMode } from '../../root/preferences';
+import { useStore } from '../../kit/useStore';
+import { useWorkspace } from '../../screens/useWorkspace';
 import './ViewRow.css';
 
 interface ViewRowProps {
-  mode: NavigationMode;
-  onModeChange: (mode: NavigationMode) => void;
   place: 'sidebar' | 'home';
 }
 
-export function ViewRow({ mode, onModeChange, place }: ViewRowProps) {
+export function ViewRow({ place }: ViewRowProps) {
   const { t } = useI18n();
+  const { navigation, ways } = useWorkspace();
+  const mode = useStore(navigation, (state) => state.navigationMode);
   const isAdvanced = mode === 'advanced';
   return (
     <fieldset
@@ -20,10 +21,18 @@ export function ViewRow({ mode, onModeChange, place }: ViewRowProps) {
     >
       <span>{t('mv4.view')}</span>
       <span className="r18-viewrow__choice">
-        <button type="button" aria-pressed={!isAdvanced} onClick={() => onModeChange('simple')}>
+        <button
+          type="button"
+          aria-pressed={!isAdvanced}
+          onClick={() => ways.onModeChange('simple')}
+        >
           {t('mv4.view_simple')}
         </button>
-        <button type="button" aria-pressed={isAdvanced} onClick={() => onModeChange('advanced')}>
+        <button
+          type="button"
+          aria-pressed={isAdvanced}
+          onClick={() => ways.onModeChange('advanced')}
+        >
           {t('mv4.view_advanced')}
         </button>
       </span>

@@ -1,17 +1,13 @@
 import { Monitor } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../engineState/types';
 import { useStore } from '../../kit/useStore';
+import { hasSettingsPage } from '../../screens/settingsPages';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { countOnlineDevices } from './onlineDevices';
-import { slots } from './slots';
 
-interface DevicesLineProps {
-  engine: EngineState;
-  onOpenDevices: () => void;
-}
-
-export function DevicesLine({ engine, onOpenDevices }: DevicesLineProps) {
+export function DevicesLine() {
   const { t } = useI18n();
+  const { engine, ways } = useWorkspace();
   const devices = useStore(engine, (state) => state.devices);
   const { online, total } = countOnlineDevices(devices);
   const content = (
@@ -24,7 +20,7 @@ export function DevicesLine({ engine, onOpenDevices }: DevicesLineProps) {
       </span>
     </>
   );
-  if (!slots.hasDeviceSettings) {
+  if (!hasSettingsPage('devices')) {
     return (
       <p className="mobile-inbox-w1__devices" data-mobile-devices-line="">
         {content}
@@ -36,7 +32,7 @@ export function DevicesLine({ engine, onOpenDevices }: DevicesLineProps) {
       type="button"
       className="mobile-inbox-w1__devices"
       data-mobile-devices-line=""
-      onClick={() => onOpenDevices()}
+      onClick={() => ways.onOpenSettings('devices')}
     >
       {content}
       <strong>{t('QR / Устройства')}</strong>

@@ -2,13 +2,12 @@ import { Check, ChevronRight, Inbox, ShieldCheck } from 'lucide-react';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../../engine/storageFormat';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { EngineState } from '../../engineState/types';
 import { Spinner } from '../../kit/Spinner';
 import { useStore } from '../../kit/useStore';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { findApproval } from './usePhoneInbox';
 
 interface InboxRowProps {
-  engine: EngineState;
   item: InboxItem;
   isBusy: boolean;
   /** Some item is being worked on. */
@@ -17,8 +16,9 @@ interface InboxRowProps {
   onDone: (item: InboxItem) => void;
 }
 
-export function InboxRow({ engine, item, isBusy, isLocked, onOpen, onDone }: InboxRowProps) {
+export function InboxRow({ item, isBusy, isLocked, onOpen, onDone }: InboxRowProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const botName = useStore(
     engine,
     (state) => state.bots.find(({ id }) => id === item.origin?.botId)?.name,

@@ -5,7 +5,7 @@ import { EmptyState } from '../../kit/EmptyState';
 import { UnavailableState } from '../../kit/UnavailableState';
 import { useSteadyFocus } from '../../kit/useSteadyFocus';
 import { useStore } from '../../kit/useStore';
-import type { ScreenProps } from '../../root/slotProps';
+import { useWorkspace } from '../../screens/useWorkspace';
 import { DevicesLine } from './DevicesLine';
 import { InboxRow } from './InboxRow';
 import { RunningTasks } from './RunningTasks';
@@ -13,18 +13,15 @@ import { usePhoneInbox } from './usePhoneInbox';
 import './MobileInbox.css';
 
 /** What runs and what waits for the user, in the chat's place on a phone. */
-export function MobileInbox({
-  engine,
-  wave,
-  onOpenChat,
-  onOpenDevices,
-}: ScreenProps['MobileInbox']) {
+export function MobileInbox() {
   const { t } = useI18n();
+  const { engine, workspaceStore, navigation } = useWorkspace();
+  const onOpenChat = () => navigation.showPane('chat');
   const bots = useStore(engine, (state) => state.bots);
   const activity = useStore(engine, (state) => state.liveActivityByThread);
-  const inbox = useStore(wave, (state) => state.inbox);
-  const inboxError = useStore(wave, (state) => state.inboxError);
-  const { running, error, open, mark } = usePhoneInbox(engine, wave, onOpenChat);
+  const inbox = useStore(workspaceStore, (state) => state.inbox);
+  const inboxError = useStore(workspaceStore, (state) => state.inboxError);
+  const { running, error, open, mark } = usePhoneInbox(engine, workspaceStore, onOpenChat);
 
   const tasks = useMemo(() => listBusyThreads(bots, activity), [bots, activity]);
   const waiting = useMemo(
@@ -41,7 +38,7 @@ export function MobileInbox({
       <header>
         <h1>{t('Входящие')}</h1>
       </header>
-      <DevicesLine engine={engine} onOpenDevices={onOpenDevices} />
+      <DevicesLine />
       {tasks.length > 0 && (
         <RunningTasks
           tasks={tasks}
@@ -54,7 +51,7 @@ export function MobileInbox({
       <section className="mobile-inbox-w1__group" data-mobile-inbox-rows="">
         {(waiting.length > 0 || inboxError) && <h2>{t('Ждёт вашего ответа')}</h2>}
         {inboxError ? (
-          <UnavailableState description={inboxError} onRetry={wave.loadInbox} />
+          <UnavailableState description={inboxError} onRetry={workspaceStore.loadInbox} />
         ) : (
           waiting.length === 0 &&
           tasks.length === 0 && (
@@ -69,7 +66,6 @@ export function MobileInbox({
             {waiting.map((item) => (
               <InboxRow
                 key={item.id}
-                engine={engine}
                 item={item}
                 isBusy={running === item.id || running === `${item.id}:done`}
                 isLocked={running !== null}

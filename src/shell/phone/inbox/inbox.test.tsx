@@ -2,14 +2,14 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest';
 import type { Device, InboxItem } from '../../../engine/records/workspaceTypes';
 import { createStore } from '../../../engine/store';
-import { I18nProvider } from '../../../i18n/I18nProvider';
 import { makeBot, makeThread, settle } from '../../engineState/testEngine';
 import type { EngineState } from '../../engineState/types';
+import { neighbours } from '../../screens/neighbours';
+import { inWorkspace, makeWorkspace } from '../../screens/testing/inWorkspace';
 import { fakeEngine } from '../../stores/testing/fakes';
 import type { WorkspaceStore, WorkspaceValues } from '../../stores/types';
 import { MobileInbox } from './MobileInbox';
 import { countOnlineDevices } from './onlineDevices';
-import { slots } from './slots';
 
 const minutes = (count: number) => count * 60_000;
 const now = minutes(100);
@@ -54,17 +54,13 @@ function show(inbox: InboxItem[], tasks = [makeThread('t')]) {
     devices: [],
     liveActivityByThread: {},
   });
-  const onOpenChat = vi.fn();
-  render(
-    <MobileInbox
-      engine={{ ...state, openSearchResult, selectThread: vi.fn() } as unknown as EngineState}
-      wave={{ ...store, markInbox } as unknown as WorkspaceStore}
-      onOpenChat={onOpenChat}
-      onOpenDevices={() => {}}
-    />,
-    { wrapper: I18nProvider },
-  );
-  return { store, markInbox, openSearchResult, onOpenChat };
+  const workspace = makeWorkspace({
+    engine: { ...state, openSearchResult, selectThread: vi.fn() } as unknown as EngineState,
+    workspaceStore: { ...store, markInbox } as unknown as WorkspaceStore,
+  });
+  workspace.navigation.showPane('inbox');
+  render(inWorkspace(<MobileInbox />, workspace));
+  return { store, markInbox, openSearchResult, pane: () => workspace.navigation.get().pane };
 }
 
 async function click(name: RegExp) {
@@ -74,25 +70,25 @@ async function click(name: RegExp) {
 
 afterEach(() => {
   cleanup();
-  slots.c9IntentFromInboxItem = null;
+  neighbours.c9IntentFromInboxItem = null;
 });
 
 it('marks an item read only once its thread is open', async () => {
-  const { markInbox, openSearchResult, onOpenChat } = show([item('Question', 1)]);
+  const { markInbox, openSearchResult, pane } = show([item('Question', 1)]);
   openSearchResult.mockResolvedValueOnce(false);
   await click(/^Question/);
   expect(screen.getByRole('alert').textContent).toBe('This bot or thread is no longer available');
   expect(markInbox).not.toHaveBeenCalled();
-  expect(onOpenChat).not.toHaveBeenCalled();
+  expect(pane()).toBe('inbox');
 
   await click(/^Question/);
   expect(screen.queryByRole('alert')).toBeNull();
   expect(markInbox).toHaveBeenCalledWith('Question', 'read');
-  expect(onOpenChat).toHaveBeenCalledOnce();
+  expect(pane()).toBe('chat');
 });
 
 it('asks for an approval instead of opening the thread that mentions it', async () => {
-  slots.c9IntentFromInboxItem = ({ title }) => (title === 'Approve' ? 'cmi_1' : null);
+  neighbours.c9IntentFromInboxItem = ({ title }) => (title === 'Approve' ? 'cmi_1' : null);
   const asked = vi.fn();
   window.addEventListener('tolva:c9-approve', (event) => asked((event as CustomEvent).detail));
   const { openSearchResult, markInbox } = show([item('Approve', 1, { origin: undefined })]);

@@ -1,20 +1,24 @@
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import type { EngineState } from '../../engineState/types';
+import { neighbours } from '../../screens/neighbours';
 import type { WorkspaceStore } from '../../stores/types';
 import { useInboxActions } from '../../stores/useInboxActions';
-import { slots } from './slots';
 
 export const findApproval = (item: InboxItem): string | null =>
-  slots.c9IntentFromInboxItem?.(item, document.location.href) ?? null;
+  neighbours.c9IntentFromInboxItem?.(item, document.location.href) ?? null;
 
 /** The actions of the inbox; an item that asks for an approval opens that and not its thread. */
-export function usePhoneInbox(engine: EngineState, wave: WorkspaceStore, onOpenChat: () => void) {
-  const actions = useInboxActions(engine, wave, onOpenChat);
+export function usePhoneInbox(
+  engine: EngineState,
+  workspaceStore: WorkspaceStore,
+  onOpenChat: () => void,
+) {
+  const actions = useInboxActions(engine, workspaceStore, onOpenChat);
   const approve = (item: InboxItem, intentId: string) =>
     actions.run(item.id, async () => {
       window.dispatchEvent(new CustomEvent('tolva:c9-approve', { detail: { intentId } }));
       // The approval is what matters; the next load of the inbox tells whether it was marked.
-      if (!item.read) await wave.markInbox(item.id, 'read').catch(() => {});
+      if (!item.read) await workspaceStore.markInbox(item.id, 'read').catch(() => {});
     });
   return {
     ...actions,

@@ -23,7 +23,7 @@ async function showReactions(reactions: Reaction[], answer: { status: number; bo
   );
   Object.assign(test.engine.api, { send590 });
   const message = makeMessage('m1', 1, { reactions });
-  const shown = <MessageReactions message={message} engine={test.engine} threadId="t" />;
+  const shown = <MessageReactions message={message} threadId="t" />;
   renderInChat(shown, chatPartsFor(test));
   return { send590, respond: () => respond() };
 }

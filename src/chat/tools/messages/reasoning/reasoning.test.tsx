@@ -1,10 +1,9 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { I18nProvider } from '../../../../i18n/I18nProvider';
 import { piece, runtime } from '../../../../shell/engineState/testEngine';
 import { useStore } from '../../../../shell/kit/useStore';
-import { ChatContext, useChat } from '../../../screen/ChatParts';
-import { chatPartsFor, engineWith, renderInChat } from '../../../testing/testChat';
+import { useChat } from '../../../ChatParts';
+import { chatPartsFor, engineWith, inChat, renderInChat } from '../../../testing/testChat';
 import { ReasoningBlock } from '../ReasoningBlock';
 import { StoppedTools } from '../StoppedTools';
 
@@ -23,13 +22,7 @@ it('counts while the bot thinks, then folds away', async () => {
   expect(toggle().getAttribute('aria-expanded')).toBe('true');
   act(() => vi.advanceTimersByTime(3000));
   expect(toggle().textContent).toContain('Thinking… 5s');
-  rerender(
-    <I18nProvider>
-      <ChatContext value={parts}>
-        <ReasoningBlock entry={{ ...entry, endedAt: 18_400 }} live />
-      </ChatContext>
-    </I18nProvider>,
-  );
+  rerender(inChat(<ReasoningBlock entry={{ ...entry, endedAt: 18_400 }} live />, parts));
   expect(toggle().textContent).toContain('Thought for 10s');
   expect(toggle().getAttribute('aria-expanded')).toBe('false');
   fireEvent.click(toggle());

@@ -76,7 +76,6 @@ it('asks once for a suggestion and keeps it away from what the user types', asyn
   const onPick = vi.fn();
   const shown = (
     <SuggestedReplies
-      engine={test.engine}
       botId="a"
       threadId="t"
       messages={[makeMessage('m1', 1)]}

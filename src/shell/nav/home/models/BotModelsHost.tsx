@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { asRecord } from '../../../../engine/records/coerce';
 import { useStore } from '../../../kit/useStore';
-import type { ScreenProps } from '../../../root/slotProps';
+import { useWorkspace } from '../../../screens/useWorkspace';
 import { BotModelsSheet } from './BotModelsSheet';
 
-type HostProps = Pick<ScreenProps['BotsHomeSheet'], 'engine' | 'onConnectAI' | 'onOpenBotSettings'>;
-
 /** Shows the models of a bot over any screen that asks for them with `tolva:open-bot-models`. */
-export function BotModelsHost({ engine, onConnectAI, onOpenBotSettings }: HostProps) {
+export function BotModelsHost() {
+  const { engine, ways } = useWorkspace();
+  const { onConnectAI, onOpenBotSettings } = ways;
   const [botId, setBotId] = useState<unknown>(null);
   const bot = useStore(engine, (state) => state.bots.find(({ id }) => id === botId));
   useEffect(() => {
@@ -23,7 +23,6 @@ export function BotModelsHost({ engine, onConnectAI, onOpenBotSettings }: HostPr
   return (
     <div className="mv4-models-over">
       <BotModelsSheet
-        engine={engine}
         bot={bot}
         onClose={() => setBotId(null)}
         onConnectAI={onConnectAI}

@@ -9,12 +9,12 @@ import {
   shortModelLabel,
 } from '../../../../models/accounts';
 import { instanceModelOptions } from '../../../../models/instances';
-import type { EngineState } from '../../../engineState/types';
 import { Button } from '../../../kit/Button';
 import { IconButton } from '../../../kit/IconButton';
 import { Spinner } from '../../../kit/Spinner';
 import { useStore } from '../../../kit/useStore';
-import { hasScreen } from '../../../root/slots';
+import { hasScreen } from '../../../screens/table';
+import { useWorkspace } from '../../../screens/useWorkspace';
 import { BotHead, BottomSheet } from '../BottomSheet';
 import { ModelSelect } from './ModelSelect';
 import {
@@ -29,7 +29,6 @@ import { useBotModels } from './useBotModels';
 import './BotModelsSheet.css';
 
 interface BotModelsSheetProps {
-  engine: EngineState;
   bot: Bot;
   onClose: () => void;
   onOpenBotSettings?: () => void;
@@ -79,8 +78,9 @@ function Subscriptions({ instances }: { instances: ProviderInstance[] }) {
   );
 }
 
-function ModelForm({ engine, bot, onClose, onConnectAI }: BotModelsSheetProps) {
+function ModelForm({ bot, onClose, onConnectAI }: BotModelsSheetProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
   const models = useBotModels(engine, bot);
   const { main, chain } = models;
@@ -165,7 +165,8 @@ function ModelForm({ engine, bot, onClose, onConnectAI }: BotModelsSheetProps) {
 /** Who answers for a bot: its main model and what steps in when that one cannot. */
 export function BotModelsSheet(props: BotModelsSheetProps) {
   const { t } = useI18n();
-  const { engine, bot, onClose, onOpenBotSettings } = props;
+  const { engine } = useWorkspace();
+  const { bot, onClose, onOpenBotSettings } = props;
   const isLocked = useStore(engine, (state) => isSponsored(bot, state.instances));
 
   const share = () => {

@@ -1,9 +1,9 @@
 import { createContext, useContext } from 'react';
-import type { Attachments, ComposerParts, MarkupTarget, Sending } from '../../composer';
-import type { Store } from '../../engine/store';
-import type { DelegationExchange } from '../activity/delegation/useDelegationJobs';
-import type { FeedControl } from '../feed/feedControl';
-import type { Readiness } from '../readiness/types';
+import type { Attachments, ComposerParts, MarkupTarget, Sending } from '../composer';
+import type { Store } from '../engine/store';
+import type { DelegationExchange } from './activity/delegation/useDelegationJobs';
+import type { FeedControl } from './feed/feedControl';
+import type { Readiness } from './readiness/types';
 
 /** What the chat screen shows besides the conversation. */
 export interface ChatView {
@@ -18,19 +18,6 @@ export interface ChatView {
   exchanges: DelegationExchange[];
 }
 
-/** Ways out of the chat. One that is absent leads nowhere: leave out its control. */
-export interface ChatExits {
-  onConnectAI: () => void;
-  onOpenSettings: (tab?: string) => void;
-  onOpenTools?: () => void;
-  onOpenApps?: () => void;
-  onOpenSkills?: () => void;
-  onOpenSearch?: () => void;
-  onOpenInbox?: () => void;
-  onOpenLiveScreen?: () => void;
-  onOpenProfile?: () => void;
-}
-
 /** The stores and verbs of one chat screen. Neither the object nor its members ever change. */
 export interface ChatParts extends ComposerParts {
   feed: FeedControl;
@@ -38,7 +25,6 @@ export interface ChatParts extends ComposerParts {
   view: Store<ChatView>;
   attachments: Attachments;
   sending: Sending;
-  exits: { get(): ChatExits };
 }
 
 export const ChatContext = createContext<ChatParts | null>(null);

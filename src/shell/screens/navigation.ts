@@ -3,7 +3,7 @@ import { translate } from '../../i18n/translate';
 import type { DeviceProfile } from '../device/deviceProfile';
 import type { EngineState, Selection } from '../engineState/types';
 import { readShellPreferences, type ShellPreferences, storeShellPreferences } from './preferences';
-import type { ScreenName } from './slotProps';
+import type { ScreenName } from './table';
 
 export type AppOverlay =
   | 'settings'

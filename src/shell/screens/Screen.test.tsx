@@ -3,13 +3,13 @@ import { useEffect } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { Screen } from './Screen';
-import { slots } from './slots';
+import { screens } from './table';
 
-const original = { ...slots };
+const original = { ...screens };
 beforeEach(() => vi.spyOn(console, 'error').mockImplementation(() => {}));
 afterEach(() => {
   cleanup();
-  Object.assign(slots, original);
+  Object.assign(screens, original);
 });
 
 function CodePage({ userCode }: { userCode: string | null }) {
@@ -34,7 +34,7 @@ function LiveScreen() {
 }
 
 it('draws nothing for a screen that does not exist', () => {
-  slots.BugReportHost = null;
+  Object.assign(screens, { BugReportHost: null });
   const { container } = render(
     <I18nProvider>
       <Screen name="BugReportHost" props={{ enabled: true }} />
@@ -45,10 +45,11 @@ it('draws nothing for a screen that does not exist', () => {
 
 it('says that a screen did not load, and loads it again', async () => {
   let hasNetwork = false;
-  slots.PairMacPage = async () => {
+  const load = async () => {
     if (!hasNetwork) throw new Error('offline');
     return { PairMacPage: CodePage };
   };
+  Object.assign(screens, { PairMacPage: load });
   render(
     <I18nProvider>
       <Screen name="PairMacPage" props={{ userCode: 'ABCD' }} />
@@ -62,7 +63,7 @@ it('says that a screen did not load, and loads it again', async () => {
 
 it('keeps a screen that breaks from taking the workspace with it', async () => {
   const onClose = vi.fn();
-  slots.LiveScreenModal = async () => ({ LiveScreenModal: LiveScreen });
+  Object.assign(screens, { LiveScreenModal: async () => ({ LiveScreenModal: LiveScreen }) });
   render(
     <I18nProvider>
       <p>workspace</p>
@@ -84,7 +85,7 @@ it('keeps a screen that breaks from taking the workspace with it', async () => {
 
 it('answers who asked for a screen before it had loaded', async () => {
   const load = vi.fn(async () => ({ BugReportHost: Report }));
-  slots.BugReportHost = load;
+  Object.assign(screens, { BugReportHost: load });
   render(
     <I18nProvider>
       <Screen name="BugReportHost" as="background" opensOn={events} props={{ enabled: true }} />

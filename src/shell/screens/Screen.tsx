@@ -12,22 +12,23 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { loadAllTexts } from '../../i18n/loadTexts';
 import { lazyNamed } from '../kit/lazyNamed';
 import { Skeleton } from '../kit/Skeleton';
-import type { ScreenName, ScreenProps } from './slotProps';
-import { slots } from './slots';
+import { type ScreenName, type ScreenProps, screens } from './table';
 import { useEarlyEvent } from './useEarlyEvent';
 import './Screen.css';
 
 const ScreenFailure = lazyNamed(() => import('./ScreenFailure'), 'ScreenFailure');
+
+type Loader = () => Promise<{ [name: string]: unknown }>;
 
 const loaded = new Map<ScreenName, ComponentType<never>>();
 
 /** Loads a screen ahead of its first render. Resolves to null for a screen that does not exist. */
 export async function loadScreen<Name extends ScreenName>(
   name: Name,
-): Promise<ComponentType<ScreenProps[Name]> | null> {
-  const slot = slots[name];
-  if (!slot) return null;
-  const screen = (await slot())[name];
+): Promise<ComponentType<ScreenProps<Name>> | null> {
+  const load = screens[name] as Loader | null;
+  if (!load) return null;
+  const screen = (await load())[name] as ComponentType<ScreenProps<Name>>;
   loaded.set(name, screen as ComponentType<never>);
   return screen;
 }
@@ -44,9 +45,16 @@ class FailureBoundary extends Component<{ fallback: ReactNode; children: ReactNo
   }
 }
 
-interface ScreenSlotProps<Name extends ScreenName> {
-  name: Name;
-  props: ScreenProps[Name];
+interface AnyPlace extends Place {
+  name: ScreenName;
+  props?: object;
+}
+
+type OwnProps<Props> = object extends Props ? { props?: Props } : { props: Props };
+
+type ScreenPlace<Name extends ScreenName> = OwnProps<ScreenProps<Name>> & Place & { name: Name };
+
+interface Place {
   /**
    * How it stands in the page: in the page itself, as a window over it, or unseen in the
    * background, where neither waiting nor a failure is shown.
@@ -59,19 +67,17 @@ interface ScreenSlotProps<Name extends ScreenName> {
 
 const noEvents: readonly string[] = [];
 
-/** Draws a neighbour's screen, or nothing while that screen does not exist. */
-export function Screen<Name extends ScreenName>({
-  name,
-  props,
-  as = 'part',
-  onClose,
-  opensOn = noEvents,
-}: ScreenSlotProps<Name>) {
+/** Draws a screen, or nothing while that screen does not exist. */
+export function Screen<Name extends ScreenName>(place: ScreenPlace<Name>) {
+  return screens[place.name] ? <ExistingScreen {...(place as AnyPlace)} /> : null;
+}
+
+function ExistingScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: AnyPlace) {
   const { t } = useI18n();
   const [attempt, setAttempt] = useState(0);
   const [state, setState] = useState<'loading' | 'ready' | 'failed'>('loading');
   const [isAskedFor, setIsAskedFor] = useState(false);
-  const View = loaded.get(name) as ComponentType<ScreenProps[Name]> | undefined;
+  const View = loaded.get(name) as ComponentType<object> | undefined;
   useEarlyEvent(
     opensOn,
     View !== undefined,
@@ -95,7 +101,6 @@ export function Screen<Name extends ScreenName>({
     };
   }, [name, attempt, isAskedFor]);
 
-  if (!slots[name]) return null;
   const failure =
     as === 'background' ? null : (
       <Suspense fallback={null}>

@@ -1,7 +1,7 @@
-import type { RootParts } from './rootParts';
-import { services } from './services';
-import type { ScreenName } from './slotProps';
-import { hasScreen } from './slots';
+import { neighbours } from './neighbours';
+import { hasSettingsPage } from './settingsPages';
+import { hasScreen, type ScreenName } from './table';
+import type { WorkspaceParts } from './useWorkspace';
 
 const offer = <Way>(screen: ScreenName, way: Way): Way | undefined =>
   hasScreen(screen) ? way : undefined;
@@ -10,13 +10,18 @@ const offer = <Way>(screen: ScreenName, way: Way): Way | undefined =>
  * The ways from a screen to its neighbours. A way to a screen that does not exist is left out, and
  * with it the control that would lead there.
  */
-export function findWays({ engine, navigation }: RootParts, isR18: boolean, usesPanes: boolean) {
+export function findWays(
+  { engine, navigation }: Pick<WorkspaceParts, 'engine' | 'navigation'>,
+  isR18: boolean,
+  usesPanes: boolean,
+) {
   const botSettings = isR18 ? 'BotSettingsSheet' : 'BotProfileDrawer';
   const openBotSettings = (botId: string) => {
     const bot = engine.get().bots.find(({ id }) => id === botId);
     if (bot) engine.selectThread(bot.id, bot.mainThreadId ?? bot.threadId);
     navigation.open('botProfile');
   };
+  const { sidePanel } = neighbours;
   return {
     onCreate: offer(isR18 ? 'NewBotSheet' : 'CreateAssistantModal', navigation.requestCreateBot),
     onOpenSearch: offer('GlobalSearch', () => navigation.open('search')),
@@ -32,11 +37,9 @@ export function findWays({ engine, navigation }: RootParts, isR18: boolean, uses
     onOpenBot: offer(botSettings, () => navigation.open('botProfile')),
     onOpenBotSettings: offer(botSettings, openBotSettings),
     onOpenLive: offer('LiveScreenModal', () => navigation.open('live')),
-    onShowScreen: offer('SidePanel', async () =>
-      (await services.sidePanel?.())?.openSidePanelLive(),
-    ),
+    onShowScreen: sidePanel ? () => sidePanel.openSidePanelLive() : undefined,
     onOpenSettings: navigation.openSettings,
-    onConnectAI: () => navigation.openSettings('ai'),
+    onConnectAI: hasSettingsPage('ai') ? () => navigation.openSettings('ai') : undefined,
     onModeChange: (navigationMode: 'simple' | 'advanced') => navigation.prefer({ navigationMode }),
   };
 }

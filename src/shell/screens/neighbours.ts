@@ -1,0 +1,93 @@
+import type { HtmlArtifact, Message } from '../../engine/records/types';
+import type { InboxItem } from '../../engine/records/workspaceTypes';
+import type { Store } from '../../engine/store';
+
+export type SidePanelPreview =
+  | { kind: 'image'; src: string; name: string; download?: () => void }
+  | { kind: 'text'; text: string; name: string; download?: () => void }
+  | { kind: 'file'; name: string; mime?: string; download?: () => void }
+  | { kind: 'html'; payload: HtmlArtifact }
+  | { kind: 'widget'; message: Message };
+
+/** The panel beside the chat; each verb opens it on one of its tabs. */
+export interface SidePanel {
+  /** Read it with `useStore(sidePanel.state, (state) => state.tab)`. */
+  state: Store<{ open: boolean; tab: string; badge: number }>;
+  openSidePanelFiles(): void;
+  openSidePanelActivity(): void;
+  openSidePanelComputer(view?: string): void;
+  openSidePanelLive(messageId?: string): void;
+  showSidePanelPreview(preview: SidePanelPreview): void;
+}
+
+/** Opens the live screen of a bot's own computer, or answers "legacy" when there is none. */
+interface LiveScreen {
+  openLiveScreenForBot(botId?: string): Promise<'screen' | 'where' | 'legacy'>;
+}
+
+/** The way from a link in a security mail to the passkeys in the settings. */
+interface Passkeys {
+  passkeySettingsTarget(hash: string): { tab: string } | null;
+  stripPasskeyHash(hash: string): string;
+  requestPasskeyFocus(): void;
+}
+
+interface RoomsState {
+  available: boolean;
+  scope: 'me' | 'team';
+}
+
+export interface Rooms {
+  useRoomsStore(): RoomsState;
+  /** There is a room that is not private. */
+  hasSharedRooms(state: RoomsState): boolean;
+  hasUnreadRooms(state: RoomsState): boolean;
+  /** Also closes an open room when the scope is "me". */
+  setRoomsScope(scope: 'me' | 'team'): void;
+  openRoomsView(request: { view: string }): void;
+}
+
+/** The catalogue of private bots. */
+export interface BotCatalog {
+  useBotCatalog(): { available: boolean; items: unknown[] };
+  privateBotsNeedingCode(items: unknown[]): unknown[];
+}
+
+/** Marks that the page runs inside Telegram; its content belongs to the Telegram frame. */
+export type TmaLaunch = object;
+
+/** What has to read the address before the page starts, and therefore answers at once. */
+interface Start {
+  detectTmaLaunch(page: Window): TmaLaunch | null;
+  /** Takes the code of a Telegram link out of the address, or finds a stored one. */
+  takeTmaLinkCode(page: Window): string | null;
+  installBridgeDeepLinks(page: Window): void;
+  mountLinkCompleteSeq73(code: string): void;
+}
+
+export interface Neighbours extends Start {
+  sidePanel: SidePanel;
+  liveScreen: LiveScreen;
+  passkeys: Passkeys;
+  rooms: Rooms;
+  botCatalog: BotCatalog;
+  /** The approval that an inbox item's link asks for; null for any other item. */
+  c9IntentFromInboxItem(item: InboxItem, address: string): string | null;
+}
+
+/**
+ * What else areas offer besides their screens: functions and small stores. Each stands here once,
+ * and controls that need one which is missing are left out.
+ */
+export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null } = {
+  sidePanel: null,
+  liveScreen: null,
+  passkeys: null,
+  rooms: null,
+  botCatalog: null,
+  c9IntentFromInboxItem: null,
+  detectTmaLaunch: null,
+  takeTmaLinkCode: null,
+  installBridgeDeepLinks: null,
+  mountLinkCompleteSeq73: null,
+};

@@ -1,0 +1,119 @@
+/**
+ * Every screen by its name, loaded when it is first shown. This is the one place where a screen
+ * joins the product: its import replaces the `null`, and the controls that lead to it appear by
+ * themselves. What it needs it takes from `useWorkspace()`.
+ */
+export const screens = {
+  // Before and instead of the workspace.
+  CloudCabinet: null,
+  LandingPage: null,
+  PairingScreen: () => import('../../account/pairing/PairingScreen'),
+  PairIntentPendingNote: null,
+  PairMacPage: null,
+  PublicShowcasePage: null,
+  TmaRoot: null,
+
+  // The parts of the workspace.
+  MacBridgeBanner: null,
+  BotSidebar: () => import('../nav/sidebar/BotSidebar'),
+  ClassicBotSidebar: () => import('../nav/classic/ClassicBotSidebar'),
+  ThreadNavigator: () => import('../../chat/threads/navigator/ThreadNavigator'),
+  ChatTabs: () => import('../nav/classic/ChatTabs'),
+  ChatScreen: () => import('../../chat'),
+  SplitStage: () => import('../../chat'),
+  AutomationsScreen: null,
+  RoomScreen: null,
+  SidePanel: null,
+  MobileInbox: () => import('../phone/inbox/MobileInbox'),
+
+  // Windows over it.
+  SettingsShell: () => import('../../settings/appearance/QuickSettings'),
+  SettingsHome: () => import('../../settings/appearance/QuickSettings'),
+  WorkspaceModal: () => import('../workspace/WorkspaceModal'),
+  BotProfileDrawer: null,
+  BotSettingsSheet: () => import('../../bots/manage/settingsSheet/BotSettingsSheet'),
+  CreateAssistantModal: null,
+  NewBotSheet: null,
+  GlobalSearch: () => import('../../settings/search/GlobalSearch'),
+  AppsMcpModal: null,
+  ConnectAppsSheet: null,
+  UpdatesNewsPanel: null,
+  InboxModal: () => import('../../chat/threads/inbox/InboxModal'),
+  ProfileToolsModal: null,
+  PairIntentModal: null,
+  LiveScreenModal: null,
+  ComputerSetupWizard: null,
+  ModelFailoverModal: null,
+  MobileModelSheet: null,
+
+  // Always there; each decides itself when it shows something.
+  MobileDrawer: () => import('../nav/classic/MobileDrawer'),
+  BotsHomeSheet: () => import('../nav/home/BotsHomeSheet'),
+  SharingLayerHost: null,
+  RoomsHost: null,
+  PrivateBotsHost: null,
+  MigrationHubLauncher: null,
+  ComputersLayerRouter: null,
+  BugReportHost: null,
+  MutationConfirmHost: null,
+  PasskeyOffer: null,
+
+  // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
+  SidePanelAutoOpen: null,
+  BotDoneNotifications: null,
+  OAuthHandoffReturn: null,
+  TmaAppBridge: null,
+  UpdateSource: null,
+  RoomsSource: null,
+
+  // Pages of the window with the tools.
+  BotsGrid: null,
+  AutopilotPage: null,
+  MemoryPanel: null,
+  MemoryOverview: null,
+
+  // Small parts that stand among bots and threads.
+  ShowcaseEntry: null,
+  TeamSwitcher: null,
+  PrivateBotsGate: null,
+  HaveCodeButton: null,
+  SharedBotBadge: null,
+  ChiefOfStaffBadge: null,
+  ChiefIncidentsRow: null,
+  ArchivedBotsList: null,
+  ArchiveBotControl: null,
+  ThreadFolders: () => import('../../chat/threads/folders/ThreadFolders'),
+  HelpMenu: null,
+  ProfileMenu: null,
+  ConnectionMiniIcon: null,
+
+  // Small parts of the chat.
+  SharedLimitMeter: null,
+  BridgeHeaderChip: null,
+  SurfacePicker: null,
+  ModelPill: null,
+  NewDeviceCardSlot: null,
+  OfflineUpgradeBanner: null,
+  ChiefQuickActions: null,
+  StarterTipCard: null,
+  StarterPill: null,
+  StarterChoiceCard: null,
+  RentedBotDock: null,
+};
+
+type Screens = typeof screens;
+export type ScreenName = keyof Screens;
+
+type View<Name extends ScreenName> = Screens[Name] extends () => Promise<infer Module>
+  ? Module[Name & keyof Module]
+  : never;
+
+/** What a screen is told about this one use of it. Nobody knows yet what one that is missing takes. */
+export type ScreenProps<Name extends ScreenName> = Screens[Name] extends null
+  ? object
+  : View<Name> extends (props: infer Props) => unknown
+    ? Props
+    : object;
+
+/** A control that leads to a screen is shown only when there is one. */
+export const hasScreen = (name: ScreenName): boolean => screens[name] !== null;
