@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { focusedIn } from '../../shell/kit/focusedIn';
 
 /**
  * A control that is disabled or taken away loses the keyboard's place. Once the card rests again,
@@ -9,11 +10,11 @@ export function useKeepFocus(isBusy: boolean): RefObject<HTMLDivElement | null> 
   const pressed = useRef<HTMLElement | null>(null);
 
   useLayoutEffect(() => {
-    const focused = document.activeElement as HTMLElement | null;
     if (isBusy) {
-      pressed.current = card.current?.contains(focused) ? focused : null;
+      pressed.current = focusedIn(card.current);
       return;
     }
+    const focused = document.activeElement;
     const last = pressed.current;
     pressed.current = null;
     // Who has gone on to another place stays there.

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { focusedIn } from './focusedIn';
 
 /**
  * A button loses the focus while its row of a list is worked on, and the row may leave the list.
@@ -12,16 +13,16 @@ export function useSteadyFocus<List extends HTMLElement>(
   const left = useRef<{ button: HTMLElement; place: number } | null>(null);
   useLayoutEffect(() => {
     const rows = [...(list.current?.querySelectorAll(row) ?? [])];
-    const focused = document.activeElement as HTMLElement | null;
     if (isBusy) {
-      const place = rows.findIndex((one) => one.contains(focused));
-      left.current = focused && place >= 0 ? { button: focused, place } : null;
+      const button = focusedIn(list.current);
+      const place = rows.findIndex((one) => one.contains(button));
+      left.current = button && place >= 0 ? { button, place } : null;
       return;
     }
     if (!left.current) return;
     const { button, place } = left.current;
     left.current = null;
-    if (focused?.matches('button, input, textarea')) return;
+    if (document.activeElement?.matches('button, input, textarea')) return;
     const next =
       rows[Math.min(place, rows.length - 1)]?.querySelector<HTMLElement>('button:last-child');
     (button.isConnected ? button : (next ?? list.current))?.focus();

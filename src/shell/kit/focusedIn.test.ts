@@ -1,0 +1,27 @@
+import { beforeEach, expect, it } from 'vitest';
+import { focusedIn } from './focusedIn';
+
+const find = (id: string) => document.getElementById(id) as HTMLButtonElement;
+beforeEach(() => {
+  document.body.innerHTML =
+    '<div id="card"><button id="allow">Allow</button></div><button id="other">Other</button>';
+});
+
+it('knows the button that lost the focus because it was disabled', () => {
+  find('allow').focus();
+  expect(focusedIn(find('card'))).toBe(find('allow'));
+  // What some browsers do by themselves when a button is disabled.
+  find('allow').blur();
+  find('allow').disabled = true;
+  expect(document.activeElement).toBe(document.body);
+  expect(focusedIn(find('card'))).toBe(find('allow'));
+});
+
+it('lets go of who has gone elsewhere', () => {
+  find('allow').focus();
+  find('allow').blur();
+  expect(focusedIn(find('card'))).toBeNull();
+  find('other').focus();
+  find('allow').disabled = true;
+  expect(focusedIn(find('card'))).toBeNull();
+});
