@@ -66,7 +66,7 @@ test('nothing serious stands in the way on any screen of a desktop', async ({ pa
   const windows = [
     () => press('Open settings'),
     () => press('Inbox · 1 unread'),
-    () => press('Tools and memory'),
+    () => press('Tools'),
     () => sendEvent(page, 'tolva:open-workspace-files-590'),
     () => press('Open Tolva profile'),
     () => sendEvent(page, 'tolva:open-phone-pairing'),

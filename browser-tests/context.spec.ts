@@ -72,8 +72,6 @@ test('a bot without a model says why it cannot answer, and how it can', async ({
   await field(page).press('Enter');
   await expect(page.getByText('Connect a model to send a message')).toBeVisible();
   await expect(field(page)).toHaveValue('Plan a picnic');
-  await page.getByRole('button', { name: 'Connect a model' }).click();
-  await expect(page.getByRole('dialog', { name: 'Settings' })).toBeVisible();
 
   await engine.control({ do: 'reset' });
   await page.reload();

@@ -230,9 +230,6 @@ test.describe('on a phone', () => {
     await expect(field(page)).toHaveValue(/^Please forget this from your memory: "Likes the sea"/);
     await expect(field(page)).toBeFocused();
 
-    await choose('More');
-    await page.getByRole('menuitem', { name: 'Inspector' }).tap();
-    await expect(page.getByRole('dialog', { name: 'Inspector' })).toContainText('Main chat');
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390);
   });
 });

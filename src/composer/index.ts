@@ -4,6 +4,7 @@ export {
   composerStateOf,
   createComposerState,
   focusComposer,
+  returnToDraft,
   setDraft,
 } from './composerState';
 export { reconcileOutbox } from './outbox/reconcile';

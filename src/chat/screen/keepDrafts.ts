@@ -1,15 +1,23 @@
-import { type ComposerState, setDraft } from '../../composer';
+import { type ComposerState, returnToDraft, setDraft } from '../../composer';
+import { deviceStorage } from '../../engine/deviceStorage';
 import { botOfThread } from '../../shell/engineState/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import { draftKey, readDraft, writeDraft } from './drafts';
 
 const writeDelayMs = 300;
 
-/** Whose drafts these are: on a shared computer each person sees only his own. */
+const lastAccountKey = 'tolva.draft-account.v1';
+
+/**
+ * Whose drafts these are: on a shared computer each person sees only his own. While the engine is
+ * away, nobody but the last person can have opened the workspace.
+ */
 function accountOf(engine: EngineState): string {
   const { session } = engine.get();
-  const label = session?.kind === 'session' ? session.label : '';
-  return `${session?.kind ?? 'anon'}-${label}`;
+  if (!session) return deviceStorage.read(lastAccountKey) ?? 'anon-';
+  const account = `${session.kind}-${session.kind === 'session' ? session.label : ''}`;
+  if (deviceStorage.read(lastAccountKey) !== account) deviceStorage.write(lastAccountKey, account);
+  return account;
 }
 
 /**
@@ -18,6 +26,7 @@ function accountOf(engine: EngineState): string {
  */
 export function keepDrafts(engine: EngineState, composer: ComposerState): () => void {
   let openPlace = '';
+  let openThreadId = '';
   let { drafts } = composer.get();
   const pending = new Map<string, string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -41,8 +50,14 @@ export function keepDrafts(engine: EngineState, composer: ComposerState): () => 
     if (!place || place === openPlace) return;
     flush();
     openPlace = place;
-    const stored = composer.get().drafts[threadId] === undefined && readDraft(place);
-    if (stored) setDraft(composer, threadId, stored);
+    const isOtherAccount = openThreadId === threadId;
+    openThreadId = threadId;
+    const written = composer.get().drafts[threadId];
+    const stored = readDraft(place);
+    if (!stored || stored === written) return;
+    if (written === undefined) setDraft(composer, threadId, stored);
+    // What was written before the account was known must not replace its draft.
+    else if (isOtherAccount) returnToDraft(composer, threadId, stored);
   };
 
   const keep = () => {

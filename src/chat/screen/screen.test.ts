@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
 import { getReplyTo, setReplyTo } from '../../engine/replyTarget';
+import { createStore } from '../../engine/store';
 import { connectedEngine, makeMessage } from '../../shell/engineState/testEngine';
 import { chatPartsFor, engineWith } from '../testing/testChat';
 import { announceAnswers } from './announceAnswers';
@@ -22,7 +23,10 @@ afterEach(() => {
 });
 
 describe('drafts', () => {
-  const stored = () => Object.values({ ...window.localStorage }).map((text) => JSON.parse(text).v);
+  const stored = () =>
+    Object.entries({ ...window.localStorage })
+      .filter(([key]) => key.startsWith('tolva.draft.v1'))
+      .map(([, text]) => JSON.parse(text).v);
 
   async function openChat() {
     const { engine } = await connectedEngine();
@@ -49,6 +53,24 @@ describe('drafts', () => {
     second.engine.selectThread('b', 'b-main');
     expect(second.composer.get().drafts['b-main']).toBe('for the other');
     second.stop();
+  });
+
+  it('come back when the engine is away, and stay when it returns', async () => {
+    const first = await openChat();
+    setDraft(first.composer, 'a-main', 'before');
+    first.stop();
+
+    // The next page finds no engine, and shows what the device remembers.
+    const { session } = first.engine.get();
+    const values = createStore({ ...first.engine.get(), session: null as typeof session });
+    const composer = createComposerState();
+    const stop = keepDrafts({ ...first.engine, ...values }, composer);
+    expect(composer.get().drafts['a-main']).toBe('before');
+    setDraft(composer, 'a-main', 'before and after');
+    values.set({ session });
+    setDraft(composer, 'a-main', 'before and after that');
+    stop();
+    expect(stored()).toEqual(['before and after that']);
   });
 
   it('are kept for a thread that is not open, too', async () => {

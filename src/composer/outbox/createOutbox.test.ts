@@ -109,6 +109,20 @@ it('takes over what a page was sending when it ended, before anything newer', as
   expect(texts(next.outbox)).toEqual(['under way', 'newer']);
 });
 
+it('stores a message to its end when the page loses its session meanwhile', async () => {
+  const first = openPage(away);
+  await untilReady(first);
+  first.outbox.keep(message('one'));
+  const stored = first.outbox.enqueue(message('one'));
+  first.close();
+  await expect(stored).resolves.toMatchObject({ text: 'one' });
+  await first.outbox.enqueue(message('two'));
+
+  const next = openPage(away);
+  await untilReady(next);
+  expect(texts(next.outbox)).toEqual(['one', 'two']);
+});
+
 it('is ready only when nothing is left that a new message could overtake', async () => {
   const first = openPage(away);
   first.outbox.keep(message('under way'));

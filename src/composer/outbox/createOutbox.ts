@@ -48,7 +48,11 @@ export function createOutbox(
   let hasTakenOver = false;
   let reading: Promise<void> | null = null;
   let nextReading: Promise<void> | null = null;
-  const waiting = createWaitingMessages({ ...outside, readAccount: () => account });
+  const waiting = createWaitingMessages({
+    ...outside,
+    readAccount: () => account,
+    isStarted: () => isStarted,
+  });
 
   function readSurroundings(): Surroundings {
     const { authPhase, livePhase, liveRetry } = engine.get();
@@ -223,7 +227,7 @@ export function createOutbox(
         stopFollowing();
         window.removeEventListener('online', readOnline);
         window.removeEventListener('offline', readOnline);
-        waiting.close();
+        waiting.closeIdle();
       };
     },
 

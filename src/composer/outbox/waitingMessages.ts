@@ -8,11 +8,15 @@ interface WaitingOptions {
   storage: DeviceStorage;
   /** Whose messages count here: undefined until a session is known, null without an account. */
   readAccount: () => string | null | undefined;
+  /** Outside that time the database is open only while something is read or written. */
+  isStarted: () => boolean;
 }
 
 /** What this device holds of the person at the page: in the database, and on its way past it. */
-export function createWaitingMessages({ openStore, storage, readAccount }: WaitingOptions) {
+export function createWaitingMessages(options: WaitingOptions) {
+  const { openStore, storage, readAccount, isStarted } = options;
   let opening: Promise<OutboxStore> | null = null;
+  let running = 0;
 
   /** A failed opening is forgotten, so that the next use tries again. */
   function open(): Promise<OutboxStore> {
@@ -25,15 +29,26 @@ export function createWaitingMessages({ openStore, storage, readAccount }: Waiti
     return attempt;
   }
 
-  /** A connection that has failed may be dead, so the next use opens another. */
+  /** What still runs ends first: a message cut off here would be stored and given back as well. */
+  function closeIdle(): void {
+    if (running > 0 || isStarted()) return;
+    void opening?.then((store) => store.close()).catch(() => {});
+    opening = null;
+  }
+
   async function use<Result>(work: (store: OutboxStore) => Promise<Result>): Promise<Result> {
-    const store = await open();
+    running += 1;
     try {
-      return await work(store);
-    } catch (error) {
-      store.close();
-      opening = null;
-      throw error;
+      const store = await open();
+      return await work(store).catch((error) => {
+        // A connection that has failed may be dead, so the next use opens another.
+        store.close();
+        opening = null;
+        throw error;
+      });
+    } finally {
+      running -= 1;
+      closeIdle();
     }
   }
 
@@ -97,9 +112,6 @@ export function createWaitingMessages({ openStore, storage, readAccount }: Waiti
       for (const { id } of await list()) await use((store) => store.remove(id));
     },
 
-    close(): void {
-      void opening?.then((store) => store.close()).catch(() => {});
-      opening = null;
-    },
+    closeIdle,
   };
 }

@@ -28,14 +28,19 @@ export function LibraryPanelSeq78(props: LibraryPanelProps) {
   const { onClose, initialTab, threadJson, accountId } = props;
   const { t } = useI18n();
   const panelId = useId();
-  const close = useRef(onClose);
+  const latest = useRef({ threadJson, onClose });
   useLayoutEffect(() => {
-    close.current = onClose;
+    latest.current = { threadJson, onClose };
   });
   const firstTab: LibraryTab = initialTab === 'templates' ? 'templates' : 'tools';
   const library = useMemo(
-    () => createLibraryView(firstTab, { accountId, threadJson, onClose: () => close.current() }),
-    [firstTab, accountId, threadJson],
+    () =>
+      createLibraryView(firstTab, {
+        accountId,
+        readThreadJson: () => latest.current.threadJson,
+        onClose: () => latest.current.onClose(),
+      }),
+    [firstTab, accountId],
   );
   const { view } = library;
   const shown = useStore(view, (state) => state.tab);

@@ -54,12 +54,13 @@ function RenameForm({ tool, library }: ToolProps) {
 
 function DataBox({ tool, library }: ToolProps) {
   const { t } = useI18n();
-  const [text, setText] = useState(library.threadJson ?? tool.lastData ?? '');
+  const [threadJson] = useState(library.readThreadJson);
+  const [text, setText] = useState(threadJson ?? tool.lastData ?? '');
   const { id, ...marks } = autofillOffField('tolva-tool-data');
   return (
     <div className="canvas-seq78__hydrate" data-library-hydrate-box-seq78="">
       <label className="canvas-seq78__muted" htmlFor={id}>
-        {library.threadJson
+        {threadJson
           ? t('JSON из последнего ответа бота — его можно поправить')
           : t('Вставьте JSON с данными (до 512 КБ)')}
       </label>

@@ -22,7 +22,8 @@ export type LibraryView = ReturnType<typeof createLibraryView>;
 
 interface Surroundings {
   accountId: string | null;
-  threadJson: string | null;
+  /** The newest data of the open thread. */
+  readThreadJson: () => string | null;
   onClose: () => void;
 }
 
@@ -35,7 +36,7 @@ const dataErrors = {
 /** The library while its dialog is open. */
 export function createLibraryView(
   tab: LibraryTab,
-  { accountId, threadJson, onClose }: Surroundings,
+  { accountId, readThreadJson, onClose }: Surroundings,
 ) {
   const view = createStore<LibraryState>({
     tab,
@@ -59,7 +60,7 @@ export function createLibraryView(
   return {
     view,
     tell,
-    threadJson,
+    readThreadJson,
 
     /** After something outside changed the library. */
     reload: () => view.set({ tools: readTools(accountId) }),

@@ -1,15 +1,54 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { CanvasArtifact } from '../canvas/artifacts';
 import { findAppKey } from './appKeys';
-import { canvasStateKey } from './stateStore';
+import { canvasStateKey, canvasStateOp } from './stateStore';
 
 beforeEach(() => localStorage.clear());
 
+const page = (id: string, title = 'Trip') =>
+  ({ id, kind: 'html', code: `<title>${title}</title>` }) as CanvasArtifact;
+
+function keyOf(artifacts: CanvasArtifact[], shown = artifacts[0], threadKey = 'thread') {
+  if (!shown) throw new Error('Nothing is shown');
+  return findAppKey({ threadKey, accountId: null, artifact: shown, artifacts });
+}
+
 test('an app keeps its key while its versions come and go', () => {
-  const key = findAppKey('thread', 'html', ['html-1', 'html-2']);
-  expect(key).toBe(canvasStateKey('thread', 'html', 'html-1'));
-  expect(findAppKey('thread', 'html', ['html-2', 'html-3'])).toBe(key);
-  expect(findAppKey('thread', 'html', ['html-0', 'html-3'])).toBe(key);
-  expect(findAppKey('thread', 'html', ['html-9'])).not.toBe(key);
-  expect(findAppKey('other', 'html', ['html-1'])).not.toBe(key);
-  expect(findAppKey('thread', 'html', ['html-1'], 'app:trip')).toBe('app:trip');
+  const key = keyOf([page('1'), page('2')]);
+  expect(key).toBe(canvasStateKey('thread', 'html', '1'));
+  expect(keyOf([page('2'), page('3')])).toBe(key);
+  expect(keyOf([page('0'), page('3')])).toBe(key);
+  expect(keyOf([page('9')])).not.toBe(key);
+  expect(keyOf([page('1')], undefined, 'other')).not.toBe(key);
+  expect(keyOf([page('1'), { ...page('2'), trustedStateKey78: 'app:trip' }])).toBe('app:trip');
+});
+
+test('a page with another title is another app', () => {
+  const packing = page('1', 'Packing list');
+  const loan = { ...page('2', 'Loan calculator'), trustedStateKey78: 'app:loan' };
+  const both = [packing, loan];
+  expect(keyOf(both, packing)).toBe(canvasStateKey('thread', 'html', '1'));
+  expect(keyOf(both, loan)).toBe('app:loan');
+});
+
+test('what two apps once kept under one key is there for both', () => {
+  const [first, second] = ['1', '2'].map((id) => canvasStateKey('thread', 'html', id));
+  localStorage.setItem(
+    'tolva.canvas.app-keys',
+    JSON.stringify([
+      [first, first],
+      [second, first],
+    ]),
+  );
+  canvasStateOp(`anon:${first}`, { op: 'set', key: 'rate', value: '5' });
+
+  const packing = page('1', 'Packing list');
+  const loan = page('2', 'Loan calculator');
+  const ask = (app: CanvasArtifact, op: 'get' | 'clear') =>
+    canvasStateOp(`anon:${keyOf([packing, loan], app)}`, { op, key: 'rate', value: null });
+  expect(ask(packing, 'get')).toEqual({ ok: true, value: 5 });
+  expect(ask(loan, 'get')).toEqual({ ok: true, value: 5 });
+  ask(loan, 'clear');
+  expect(ask(loan, 'get')).toEqual({ ok: true, value: null });
+  expect(ask(packing, 'get')).toEqual({ ok: true, value: 5 });
 });

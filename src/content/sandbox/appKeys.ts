@@ -1,11 +1,15 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
-import { canvasStateKey, isTrustedStateKey } from './stateStore';
+import type { CanvasArtifact } from '../canvas/artifacts';
+import { toolTitleFromHtml } from '../library/toolRules';
+import { accountStateKey, adoptState, canvasStateKey, isTrustedStateKey } from './stateStore';
 
-const KEY = 'tolva.canvas.app-keys';
+const KEY = 'tolva.canvas.apps';
+/** From the time when all pages of a thread counted as one app. */
+const SHARED_KEY = 'tolva.canvas.app-keys';
 const MOST_KEPT = 500;
 
-function readKnown(): Map<string, string> {
-  const stored = readJson(deviceStorage, KEY);
+function readKeys(storageKey: string): Map<string, string> {
+  const stored = readJson(deviceStorage, storageKey);
   const pairs: unknown[] = Array.isArray(stored) ? stored : [];
   return new Map(
     pairs.filter(
@@ -14,26 +18,45 @@ function readKnown(): Map<string, string> {
   );
 }
 
+const findKey = (keys: Map<string, string>, names: string[]): string | undefined =>
+  keys.get(names.find((name) => keys.has(name)) ?? '');
+
+/** Pages of one thread with the same title are versions of one app. */
+const appTitle = ({ kind, code, title }: CanvasArtifact): string =>
+  kind === 'html' ? toolTitleFromHtml(code, title ?? '') : '';
+
+interface ShownApp {
+  threadKey: string;
+  accountId: string | null;
+  artifact: CanvasArtifact;
+  /** All of its kind in the thread, the oldest first. */
+  artifacts: CanvasArtifact[];
+}
+
 /**
- * The app key of a list of versions. Newer versions push the first one out of the list and older
+ * The key under which an app is kept. Newer versions push the first one out of the list and older
  * messages bring others in front of it, so every version remembers the key that it once had:
  * otherwise the app would seem to have lost what it kept.
  */
-export function findAppKey(
-  threadKey: string,
-  kind: string,
-  artifactIds: string[],
-  trustedKey?: string | null,
-): string {
-  if (isTrustedStateKey(trustedKey)) return trustedKey;
-  const known = readKnown();
-  const names = artifactIds.map((id) => canvasStateKey(threadKey, kind, id));
-  const firstKnown = names.find((name) => known.has(name));
-  const appKey = known.get(firstKnown ?? '') ?? names[0] ?? canvasStateKey(threadKey, kind, '');
-  const isNew = names.some((name) => !known.has(name));
-  if (isNew) {
+export function findAppKey({ threadKey, accountId, artifact, artifacts }: ShownApp): string {
+  const title = appTitle(artifact);
+  const versions = artifacts.filter((one) => appTitle(one) === title);
+  for (const { trustedStateKey78: key } of [artifact, ...versions]) {
+    if (isTrustedStateKey(key)) return key;
+  }
+
+  const names = versions.map(({ id }) => canvasStateKey(threadKey, artifact.kind, id));
+  const known = readKeys(KEY);
+  const shared = findKey(readKeys(SHARED_KEY), names);
+  const isOnlyApp = versions.length === artifacts.length;
+  const ownKey = names[0] ?? canvasStateKey(threadKey, artifact.kind, '');
+  const appKey = findKey(known, names) ?? (isOnlyApp ? shared : undefined) ?? ownKey;
+  if (names.some((name) => !known.has(name))) {
     for (const name of names) if (!known.has(name)) known.set(name, appKey);
     deviceStorage.write(KEY, JSON.stringify([...known].slice(-MOST_KEPT)));
+  }
+  if (shared && shared !== appKey) {
+    adoptState(accountStateKey(accountId, shared), accountStateKey(accountId, appKey));
   }
   return appKey;
 }

@@ -76,6 +76,13 @@ function save(stateKey: string, values: Values): boolean {
   return true;
 }
 
+/** Begins with what was kept under another key, unless something was kept here before. */
+export function adoptState(otherKey: string, stateKey: string): void {
+  if (readJson(deviceStorage, storageKey(stateKey)) !== null) return;
+  const values = load(otherKey);
+  if (values.size > 0) save(stateKey, values);
+}
+
 function parseValue(text: unknown): unknown {
   try {
     return typeof text === 'string' ? JSON.parse(text) : null;

@@ -22,15 +22,6 @@ import { usePreviewWidth } from './usePreviewWidth';
 import './canvas.css';
 import './header.css';
 
-/** The key under which the app of these versions is kept. */
-function useAppKey(threadKey: string, artifact: CanvasArtifact, artifacts: CanvasArtifact[]) {
-  return useMemo(() => {
-    const vouched = [artifact, ...artifacts].find((one) => one.trustedStateKey78);
-    const ids = artifacts.map(({ id }) => id);
-    return findAppKey(threadKey, artifact.kind, ids, vouched?.trustedStateKey78);
-  }, [threadKey, artifact, artifacts]);
-}
-
 export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact }) {
   const { artifact, state, dispatch, mobile, width, threadKey = 'none', accountId = null } = props;
   const { t } = useI18n();
@@ -41,7 +32,11 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
   const [previewWidth, setPreviewWidth] = usePreviewWidth();
   const [notice, notify] = useNotice();
   const diagram = useMermaidSvg(artifact.kind === 'mermaid' ? artifact.code : null);
-  const appKey = useAppKey(threadKey, artifact, state.artifacts);
+  const { artifacts } = state;
+  const appKey = useMemo(
+    () => findAppKey({ threadKey, accountId, artifact, artifacts }),
+    [threadKey, accountId, artifact, artifacts],
+  );
 
   const facts: PanelFacts = {
     artifact,
