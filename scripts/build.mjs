@@ -1,6 +1,7 @@
 import { join } from 'node:path';
-import { buildAll, installLibraries, root, run } from './setup.mjs';
+import { buildAll } from './build/release.mjs';
+import { installLibraries, root, run } from './setup.mjs';
 
 installLibraries();
-buildAll();
+await buildAll();
 run(process.execPath, [join(root, 'scripts', 'checks', 'firstScreen.mjs')]);

@@ -28,16 +28,3 @@ export function installLibraries() {
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
   writeFileSync(mark, lock);
 }
-
-export function buildAll() {
-  const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js');
-  const configs = [
-    'vite.config.ts',
-    'vite.sw.config.ts',
-    'vite.engine.config.ts',
-    'local-engine/sandbox/vite.config.ts',
-  ];
-  for (const config of configs) {
-    run(process.execPath, [vite, 'build', '-c', config, '--logLevel', 'warn']);
-  }
-}

@@ -2,7 +2,8 @@ import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { ensureChromium } from './browser.mjs';
-import { buildAll, installLibraries, root } from './setup.mjs';
+import { buildAll } from './build/release.mjs';
+import { installLibraries, root } from './setup.mjs';
 
 installLibraries();
 process.env.TOLVA_CHROMIUM = ensureChromium();
@@ -52,7 +53,7 @@ async function countTests(step, file, read) {
 }
 
 mkdirSync(results, { recursive: true });
-buildAll();
+await buildAll();
 await Promise.all([
   count(check('types', bin('tsc'), ['--noEmit', '-p', '.'])),
   count(check('lint', bin('biome'), ['check', '--max-diagnostics=50', '.'])),

@@ -1,28 +1,18 @@
-import { readFile } from 'node:fs/promises';
-import { dirname, extname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Hono } from 'hono';
 import type { ApiEnv, Engine } from '../context';
+import { sendBuiltFile } from '../http/builtFile';
 import { sharePages } from './sharePages';
 
 /** The built pages and libraries lie beside the built engine. */
 const folder = join(dirname(fileURLToPath(import.meta.url)), '..', 'sandbox');
 
-const types: Record<string, string> = {
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.css': 'text/css; charset=utf-8',
-  '.woff2': 'font/woff2',
-};
-
 const file = /^\/(canvas\.v[23]\.html|v1\/(lib\/(fonts\/)?)?[\w-]+\.(js|css|woff2))$/;
 
-const files = new Hono<ApiEnv>().get('*', async (c) => {
+const files = new Hono<ApiEnv>().get('*', (c) => {
   const { path } = c.req;
-  const content = file.test(path) && (await readFile(join(folder, path)).catch(() => null));
-  if (!content) return c.text('There is nothing at this address.', 404);
-  return c.body(new Uint8Array(content), 200, {
-    'content-type': types[extname(path)] ?? 'application/octet-stream',
+  return sendBuiltFile(c, folder, file.test(path) && path, {
     'x-content-type-options': 'nosniff',
     'cache-control': path.startsWith('/v1/lib/') ? 'max-age=86400' : 'no-cache',
     // Apps have no origin of their own, so their libraries must be open to every page.

@@ -35,6 +35,19 @@ export function preloadFirstScreen(): Plugin {
     configResolved(config) {
       root = config.root;
     },
+    generateBundle: {
+      // After the files that held nothing but styles have left.
+      order: 'post',
+      handler(_, bundle) {
+        // All windows of the client itself. Grammars and diagrams are large and rarely needed.
+        const isOwn = (id: string) => id.startsWith(`${root}/src/`);
+        const chunks = Object.values(bundle).filter((chunk) => chunk.type === 'chunk');
+        const own = chunks.flatMap(({ moduleIds }) => moduleIds.filter(isOwn));
+        const files = [...filesWith(bundle, own)].filter((file) => file in bundle);
+        const source = JSON.stringify(files.sort());
+        this.emitFile({ type: 'asset', fileName: 'shell-files.json', source });
+      },
+    },
     transformIndexHtml: {
       order: 'post',
       handler(html, { bundle = {} }) {

@@ -3,6 +3,7 @@ import {
   CACHE,
   cacheFirst,
   deleteOldCaches,
+  keepShell,
   networkFirstNavigation,
   precache,
   staleWhileRevalidate,
@@ -100,6 +101,19 @@ it('asks only once for a hashed file, and refreshes others behind their stored c
   expect(await shown.text()).toBe('one');
   await Promise.all(work);
   expect(await storedText(file.url)).toBe('two');
+});
+
+it('stores the windows that were not opened yet, and goes on at the next visit', async () => {
+  const at = (path: string) => `https://tolva.example/${path}`;
+  answers = {
+    [at('shell-files.json')]: () => answer('["assets/a.js","assets/b.js"]'),
+    [at('assets/a.js')]: () => answer('a'),
+  };
+  await keepShell(place);
+  expect(stored()).toEqual([at('assets/a.js')]);
+  answers[at('assets/b.js')] = () => answer('b');
+  await keepShell(place);
+  expect(stored()).toEqual([at('assets/a.js'), at('assets/b.js')]);
 });
 
 it('deletes the caches of older releases and no others', async () => {

@@ -1,7 +1,7 @@
 import { assetUrlsFromHtml, indexUrl, isShellDocument574, type Place } from './routes';
 
-/** Changes with every release. */
-const VERSION = 'tolva-shell-1';
+/** Changes by itself with every release. */
+const VERSION: string = import.meta.env.VITE_RELEASE ?? 'unbuilt';
 const CACHE_PREFIX = 'tolva-';
 export const CACHE = `tolva-static-${VERSION}`;
 
@@ -57,6 +57,21 @@ export async function precache(place: Place): Promise<void> {
         if (isGood(response)) await cache.put(url, response);
       }),
   );
+}
+
+/** Stores, one after the other, the files of windows that nobody has opened yet. */
+export async function keepShell(place: Place): Promise<void> {
+  const cache = await caches.open(CACHE);
+  try {
+    const list = await fetchFresh(new URL('shell-files.json', place.scope).href);
+    if (!isDirect(list)) return;
+    for (const path of (await list.json()) as string[]) {
+      const url = new URL(path, place.scope).href;
+      if (!(await cache.match(url))) await cacheFirst(new Request(url));
+    }
+  } catch {
+    // Without a connection the next visit goes on.
+  }
 }
 
 export async function deleteOldCaches(): Promise<void> {

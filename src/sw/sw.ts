@@ -2,6 +2,7 @@ import { chooseStrategy, type Place } from './routes';
 import {
   cacheFirst,
   deleteOldCaches,
+  keepShell,
   networkFirstNavigation,
   precache,
   staleWhileRevalidate,
@@ -22,7 +23,10 @@ interface ShellWorker {
   skipWaiting(): Promise<void>;
   addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
   addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
-  addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
+  addEventListener(
+    type: 'message',
+    listener: (event: MessageEvent & ExtendableEvent) => void,
+  ): void;
 }
 
 const worker = self as unknown as ShellWorker;
@@ -52,4 +56,5 @@ worker.addEventListener('fetch', (event) => {
 
 worker.addEventListener('message', (event) => {
   if (event.data?.type === 'SKIP_WAITING') worker.skipWaiting();
+  if (event.data?.type === 'KEEP_SHELL') event.waitUntil(keepShell(place));
 });

@@ -1,4 +1,6 @@
 import { Suspense } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { release } from '../boot/release';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
@@ -6,11 +8,23 @@ import { useWorkspace } from '../screens/useWorkspace';
 const AppToast = lazyNamed(() => import('../theme/AppToast'), 'AppToast');
 
 export function Notice() {
+  const { t } = useI18n();
   const { engine } = useWorkspace();
   const notice = useStore(engine, (state) => state.notice);
+  const { isNewReady } = useStore(release, (state) => state);
   return (
     <Suspense fallback={null}>
-      {notice && <AppToast notice={notice} onClose={() => engine.setNotice(null)} />}
+      {notice ? (
+        <AppToast notice={notice} onClose={() => engine.setNotice(null)} />
+      ) : (
+        isNewReady && (
+          <AppToast
+            notice={t('Новая версия Tolva готова.')}
+            action={{ label: t('Обновить страницу'), run: () => window.location.reload() }}
+            onClose={() => release.set({ isNewReady: false })}
+          />
+        )
+      )}
     </Suspense>
   );
 }

@@ -1,12 +1,24 @@
 import { Check, CircleAlert, X } from 'lucide-react';
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../kit/Button';
 import { riseToTop } from '../kit/riseToTop';
 import { toastTone, toastTop } from './toastTone';
 import './AppToast.css';
 
-/** The workspace's one-line notice. It stays until it is closed or replaced. */
-export function AppToast({ notice, onClose }: { notice: string; onClose: () => void }) {
+const successStaysFor = 5000;
+
+interface AppToastProps {
+  notice: string;
+  action?: { label: string; run: () => void };
+  onClose: () => void;
+}
+
+/**
+ * The workspace's one-line notice. That something went well leaves by itself, unless somebody just
+ * reads it; a failure or an offer stays until it is closed or replaced.
+ */
+export function AppToast({ notice, action, onClose }: AppToastProps) {
   const { t } = useI18n();
   const toast = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState<number | null>(null);
@@ -23,6 +35,20 @@ export function AppToast({ notice, onClose }: { notice: string; onClose: () => v
     return () => window.removeEventListener('resize', place);
   }, [notice]);
 
+  const leaves = !isError && !action;
+  const close = useRef(onClose);
+  useLayoutEffect(() => {
+    close.current = onClose;
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each notice has its own time
+  useEffect(() => {
+    if (!leaves) return;
+    const timer = setInterval(() => {
+      if (!toast.current?.matches(':hover, :focus-within')) close.current();
+    }, successStaysFor);
+    return () => clearInterval(timer);
+  }, [leaves, notice]);
+
   return (
     <div
       ref={toast}
@@ -35,6 +61,11 @@ export function AppToast({ notice, onClose }: { notice: string; onClose: () => v
     >
       {isError ? <CircleAlert size={16} aria-hidden /> : <Check size={16} aria-hidden />}
       <span>{notice}</span>
+      {action && (
+        <Button variant="secondary" onClick={action.run}>
+          {action.label}
+        </Button>
+      )}
       <button
         type="button"
         aria-label={t('Скрыть уведомление')}

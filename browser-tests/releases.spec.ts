@@ -1,0 +1,54 @@
+import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { expect, test } from './engine';
+
+const client = join(tmpdir(), `tolva-client-${process.pid}`);
+
+// A client of its own, which the test may replace.
+test.use({ engineEnv: { TOLVA_CLIENT: client } });
+test.beforeEach(() => cpSync('dist/client', client, { recursive: true }));
+test.afterEach(() => rmSync(client, { recursive: true, force: true }));
+
+const field = (page: Page) => page.locator('#tolva-composer');
+
+async function openWithWorker(page: Page, url: string): Promise<void> {
+  await page.goto(url);
+  await expect(field(page)).toBeEnabled();
+  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+}
+
+test('a new release offers itself, and what was typed stays', async ({ page, engine }) => {
+  await openWithWorker(page, engine.url);
+  await field(page).fill('Half a thought');
+
+  const worker = join(client, 'sw.js');
+  rmSync(`${worker}.br`, { force: true });
+  writeFileSync(worker, readFileSync(worker, 'utf8').replaceAll('tolva-static-', 'tolva-static-x'));
+  await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
+  await expect(page.getByText('A new version of Tolva is ready.')).toBeVisible();
+  await expect(field(page)).toHaveValue('Half a thought');
+
+  await page.getByRole('button', { name: 'Reload' }).click();
+  await expect(page.getByText('A new version of Tolva is ready.')).toHaveCount(0);
+  await expect(field(page)).toHaveValue('Half a thought');
+});
+
+test('a window opens for the first time without an engine', async ({ page, engine }) => {
+  await openWithWorker(page, engine.url);
+  await page.evaluate(() =>
+    navigator.serviceWorker.controller?.postMessage({ type: 'KEEP_SHELL' }),
+  );
+  const files = JSON.parse(readFileSync(join(client, 'shell-files.json'), 'utf8'));
+  const countStored = () =>
+    page.evaluate(async (paths: string[]) => {
+      const found = await Promise.all(paths.map((path) => caches.match(`/${path}`)));
+      return found.filter(Boolean).length;
+    }, files);
+  await expect.poll(countStored, { timeout: 20_000 }).toBe(files.length);
+
+  await engine.kill();
+  await page.keyboard.press('Control+,');
+  await expect(page.getByRole('dialog', { name: 'Settings' })).toBeVisible();
+});
