@@ -64,6 +64,28 @@ test('what is written without an engine outlives the page', async ({ page, engin
   expect((await file.toArray()).join('')).toBe('kept on the device');
 });
 
+test('a reply that waits is taken back with its picture and its link', async ({ page, engine }) => {
+  await open(page, engine);
+  const question = page.locator('.message--assistant').first();
+  await write(page, 'slow');
+  await question.hover();
+  await question.getByRole('button', { name: 'Reply to this message' }).click();
+  const buffer = await page.screenshot();
+  const picture = { name: 'beach.png', mimeType: 'image/png', buffer };
+  await page.getByLabel('Attach files').setInputFiles(picture);
+  await expect(page.getByTitle('beach.png · File uploaded')).toBeVisible();
+  await write(page, 'Like this?');
+  const link = page.locator('[data-reply-r12-bar]');
+  await expect(link).toHaveCount(0);
+
+  await page.getByRole('button', { name: 'Edit message' }).click();
+  await expect(field(page)).toHaveValue('Like this?');
+  await expect(link).toBeVisible();
+  await page.getByRole('button', { name: 'Mark up image' }).click();
+  const markup = page.getByRole('dialog', { name: 'Image markup' });
+  await expect(markup.locator('canvas')).toBeVisible();
+});
+
 test('an answer is stopped, kept and continued', async ({ page, engine }) => {
   await open(page, engine);
   await write(page, 'slow');

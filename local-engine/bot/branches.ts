@@ -47,9 +47,11 @@ export function editMessage(w: Workspace, thread: Thread, edit: Edit): MessageRe
 /** Shows the branch of a message, down to its newest end. */
 export function switchBranch(w: Workspace, thread: Thread, messageId: string): string {
   needIdle(w, thread);
-  findMessage(w, thread.id, messageId);
+  const message = findMessage(w, thread.id, messageId);
   const leaf = newestLeafBelow(w, thread.id, messageId);
   moveLeaf(w, thread.id, leaf);
+  // Every open page reads the thread again, and shows the branch to which the next message belongs.
+  w.events.publish(w.accountId, { kind: 'message.patch', threadId: thread.id, message });
   return leaf;
 }
 

@@ -98,9 +98,13 @@ test('versions of a question stand side by side, and a fork goes its own way', a
   await tolva.idle();
   expect((await tolva.call('POST', path, edit)).body.message).toEqual(edited.body.message);
 
+  const stream = await tolva.stream();
   const back = { threadId, messageId: question?.id };
   const switched = await tolva.call('POST', `/api/bots/${id}/active-branch`, back);
   expect(switched.body.activeLeafId).toBe(answer?.id);
+  // Other windows follow.
+  await stream.next((frame) => frame.kind === 'message.patch');
+  stream.close();
   const from = { messageId: answer?.id };
   const fork = await tolva.call('POST', `/api/bots/${id}/tasks/${threadId}/forks`, from);
   const copied = await tolva.messages((fork.body.task as { threadId: string }).threadId);

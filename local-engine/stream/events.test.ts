@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { LOOPBACK_ACCOUNT } from '../accounts/sessions';
 import { type SeenFrame, TestEngine } from '../testEngine';
 
 let tolva: TestEngine;
@@ -100,6 +101,18 @@ test('tells a running turn again to a page that starts anew', async () => {
   expect(again.some(({ event }) => event && known.has(event.eventId))).toBe(false);
   await second.next(isEnd);
   expect(textOf(second.frames)).toBe((await tolva.messages()).at(-1)?.text);
+});
+
+test('tells the first and the latest of a burst', async () => {
+  const stream = await tolva.stream();
+  for (let length = 1; length <= 400; length += 1) {
+    const read = () => ({ kind: 'bot.queued' as const, queues: { t: Array(length).fill('') } });
+    tolva.engine.events.publishLatest(LOOPBACK_ACCOUNT, 'queues', read);
+  }
+  const lengthOf = ({ queues }: SeenFrame) => (queues as { t: string[] } | undefined)?.t.length;
+  await stream.next((frame) => lengthOf(frame) === 400);
+  expect(stream.frames.map(lengthOf)).toEqual([undefined, 1, 400]);
+  stream.close();
 });
 
 test('hides from one account what another one does', async () => {

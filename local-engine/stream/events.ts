@@ -21,6 +21,7 @@ interface Opening extends Reader {
   tellRunning: () => Frame[];
 }
 
+const BURST = 100;
 const PING_EVERY = 15_000;
 /** A reader that is this far behind is cut off; it comes back with its cursor. */
 const MAX_UNREAD = 16 * 1024 * 1024;
@@ -33,6 +34,7 @@ const write = (response: ServerResponse, data: string, id?: string): void => {
 export class Events {
   private readonly logs = new Map<string, EventLog>();
   private readonly streams = new Set<Stream>();
+  private readonly bursts = new Map<string, (() => Frame) | null>();
   private closedUntil = 0;
   private readonly pings = setInterval(() => this.ping(), PING_EVERY).unref();
 
@@ -46,6 +48,26 @@ export class Events {
         if (stream.accountId === accountId) this.send(stream, data, id);
       }
     });
+  }
+
+  /**
+   * For frames of which only the latest counts. The first of a burst goes out at once, what follows
+   * shortly after it as one.
+   */
+  publishLatest(accountId: string, name: string, read: () => Frame): void {
+    const key = `${accountId}/${name}`;
+    if (this.bursts.has(key)) {
+      this.bursts.set(key, read);
+      return;
+    }
+    this.bursts.set(key, null);
+    this.publish(accountId, read());
+    const end = () => {
+      const latest = this.bursts.get(key);
+      this.bursts.delete(key);
+      if (latest) this.publishLatest(accountId, name, latest);
+    };
+    setTimeout(end, BURST).unref();
   }
 
   get isClosed(): boolean {
@@ -92,6 +114,7 @@ export class Events {
   }
 
   stop(): void {
+    this.bursts.clear();
     clearInterval(this.pings);
     this.close(() => true);
   }

@@ -74,16 +74,26 @@ export function describeQueues(w: Workspace): Record<string, unknown[]> {
       ORDER BY seq`,
     w.accountId,
   );
-  for (const { id: queueId, threadId, text } of rows) {
+  for (const { id: queueId, threadId, text, replyToId } of rows) {
     const queue = queues[threadId] ?? [];
-    queue.push({ queueId, text: withoutTags(text), attachments: attachmentsIn(w, text) });
+    const attachments = attachmentsIn(w, text);
+    queue.push({
+      queueId,
+      text: withoutTags(text),
+      attachments,
+      ...(replyToId && { replyToId }),
+    });
     queues[threadId] = queue;
   }
   return queues;
 }
 
+/** A frame tells all queues, so a burst of changes is told as one. */
 function publishQueues(w: Workspace): void {
   w.db.afterCommit(() =>
-    w.events.publish(w.accountId, { kind: 'bot.queued', queues: describeQueues(w) }),
+    w.events.publishLatest(w.accountId, 'queues', () => ({
+      kind: 'bot.queued',
+      queues: describeQueues(w),
+    })),
   );
 }

@@ -8,6 +8,7 @@ import { lazyNamed } from './lazyNamed';
 import { ChatFrame } from './screen/ChatFrame';
 import { ChatHeader } from './screen/ChatHeader';
 import { ComposerArea } from './screen/ComposerArea';
+import { focusOpenThread } from './screen/focusOpenThread';
 import { keepDrafts } from './screen/keepDrafts';
 import { useChatParts } from './screen/useChatParts';
 import { useIsSettled } from './screen/useIsSettled';
@@ -61,6 +62,7 @@ export function ChatScreen() {
     [parts],
   );
   useEffect(() => keepDrafts(parts.engine, parts.composer), [parts]);
+  useEffect(() => focusOpenThread(parts.engine), [parts]);
   const screen = useMemo(
     () => (
       <ChatFrame>

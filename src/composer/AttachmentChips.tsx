@@ -1,4 +1,6 @@
 import { Clock, File, PenLine, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { safeImageSrc } from '../engine/records/image';
 import { useI18n } from '../i18n/I18nProvider';
 import { Spinner } from '../shell/kit/Spinner';
 import { useStore } from '../shell/kit/useStore';
@@ -14,19 +16,39 @@ const stateKeys = {
 
 const icons = { uploading: <Spinner />, local: <Clock aria-hidden />, ready: <File aria-hidden /> };
 
+/** Where the page finds a chosen picture; one that came back from the queue is with the engine. */
+function usePictureAddress(file: File, stored: string | null): string | null {
+  const isHere = isMarkableImage(file) && file.size > 0;
+  const [address, setAddress] = useState<string | null>(null);
+  useEffect(() => {
+    if (!isHere) return;
+    const own = URL.createObjectURL(file);
+    setAddress(own);
+    return () => URL.revokeObjectURL(own);
+  }, [isHere, file]);
+  if (!isMarkableImage(file)) return null;
+  return isHere ? address : stored;
+}
+
 interface ChipProps {
   chosen: PendingAttachment;
-  onMarkUp: () => void;
+  stored: string | null;
+  onMarkUp: (address?: string) => void;
   onRemove: () => void;
 }
 
-function Chip({ chosen, onMarkUp, onRemove }: ChipProps) {
+function Chip({ chosen, stored, onMarkUp, onRemove }: ChipProps) {
   const { t } = useI18n();
   const { file, status, uploadId } = chosen;
   const state = t(stateKeys[status]);
+  const picture = usePictureAddress(file, stored);
   return (
     <li className={`composer-chip is-${status}`} title={`${file.name} · ${state}`}>
-      {icons[status]}
+      {picture && status !== 'uploading' ? (
+        <img className="composer-chip__picture" src={picture} alt="" />
+      ) : (
+        icons[status]
+      )}
       <span className="composer-chip__name">{file.name}</span>
       <span className="visually-hidden">{state}</span>
       {isMarkableImage(file) && (
@@ -36,7 +58,7 @@ function Chip({ chosen, onMarkUp, onRemove }: ChipProps) {
           data-markup-open-seq69={uploadId}
           aria-label={t('Разметить изображение')}
           title={t('Разметить изображение')}
-          onClick={onMarkUp}
+          onClick={() => onMarkUp(stored ?? undefined)}
         >
           <PenLine aria-hidden="true" />
         </button>
@@ -60,7 +82,7 @@ interface AttachmentChipsProps {
 
 /** The files of the next message, and why one is missing among them. */
 export function AttachmentChips({ parts, attachments, onMarkUp }: AttachmentChipsProps) {
-  const { engine, composer } = parts;
+  const { engine, composer, workspaceStore } = parts;
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const files = useStore(composer, (state) => state.files[threadId]) ?? [];
   const error = useStore(composer, ({ attachmentError }) =>
@@ -75,7 +97,14 @@ export function AttachmentChips({ parts, attachments, onMarkUp }: AttachmentChip
             <Chip
               key={chosen.uploadId}
               chosen={chosen}
-              onMarkUp={() => onMarkUp({ uploadId: chosen.uploadId, file: chosen.file, threadId })}
+              stored={
+                chosen.uploaded && chosen.file.size === 0
+                  ? safeImageSrc(workspaceStore.attachmentUrl(chosen.uploaded.path))
+                  : null
+              }
+              onMarkUp={(address) =>
+                onMarkUp({ uploadId: chosen.uploadId, file: chosen.file, address, threadId })
+              }
               onRemove={() => attachments.remove(threadId, chosen.uploadId)}
             />
           ))}

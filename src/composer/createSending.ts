@@ -132,7 +132,7 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
     },
 
     async editQueued(item) {
-      if (!(await engine.unqueue579(item))) return;
+      if (!(await engine.unqueue579(item))) return false;
       const { threadId, queueId, text, attachments = [] } = item;
       const files = attachments.map((file, at) => toChosenFile(file, `q579:${queueId}:${at}`));
       const ids = new Set(files.map(({ uploadId }) => uploadId));
@@ -142,6 +142,7 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
       ]);
       returnToDraft(composer, threadId, text);
       focusComposer();
+      return true;
     },
   };
 }

@@ -20,6 +20,8 @@ export interface PendingAttachment {
 export interface MarkupTarget {
   uploadId: string;
   file: File;
+  /** Where the page finds a picture that only the engine still has. */
+  address?: string;
   threadId: string;
 }
 
@@ -70,6 +72,6 @@ export interface Sending {
   submit(): Promise<void>;
   /** Sends a text past the draft; answers whether it went out or waits in the outbox. */
   quickSend(text: string): Promise<boolean>;
-  /** Takes a waiting follow-up back into the draft. */
-  editQueued(item: QueuedFollowUp): Promise<void>;
+  /** Takes a waiting follow-up back into the draft, unless it has just gone out. */
+  editQueued(item: QueuedFollowUp): Promise<boolean>;
 }

@@ -50,12 +50,21 @@ describe('a request for permission', () => {
     ]);
   });
 
-  it('does not act when the permission for good could not be stored', async () => {
-    const sent = stubFetch({ status: 500, body: { error: 'Full' } });
+  it.each<[string, Parameters<typeof stubFetch>, string, string[]]>([
+    ['is stored', [{}, {}], 'Added to the allowlist', ['respond', 'always-allow']],
+    ['cannot be stored', [{}, { status: 500 }], 'Allowed once', ['respond', 'always-allow']],
+    [
+      'comes after a denial in another window',
+      [{ body: { outcome: 'unavailable' } }],
+      'Already decided in another window',
+      ['respond'],
+    ],
+  ])('says what holds when a permission for good %s', async (_case, answers, text, calls) => {
+    const sent = stubFetch(...answers);
     show(permission);
     press('Always allow');
-    await screen.findByText('Not sent: Full');
-    expect(sent.map(({ path }) => path)).toEqual(['/api/bots/b/always-allow']);
+    await screen.findByText(text);
+    expect(sent.map(({ path }) => path.split('/').at(-1))).toEqual(calls);
   });
 
   it.each<[string, Parameters<typeof stubFetch>[0], string]>([

@@ -13,6 +13,7 @@ import {
   decisionErrorText,
   isDecidedElsewhere,
   sendChoice,
+  takenChoice,
 } from './decision';
 import { PermissionControls } from './PermissionControls';
 import { QuestionControls } from './QuestionControls';
@@ -51,7 +52,7 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
     try {
       const result = await sendChoice({ api: engine.api, botId, threadId }, card, choice);
       if (isDecidedElsewhere(result)) setDecided('elsewhere');
-      else if (result.ok) setDecided(choice);
+      else if (result.ok) setDecided(takenChoice(result, choice));
       else fail(decisionErrorText(result.status, result.error));
     } catch (failure) {
       fail(engineErrorText(failure));

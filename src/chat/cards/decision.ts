@@ -24,6 +24,9 @@ export interface CardPlace {
 
 type Sent = ApiResult<{ outcome: string }>;
 
+/** Allowed, but not for good: the permission could not be stored. */
+const onlyOnce = 'only-once';
+
 export async function sendChoice(
   { api, botId, threadId }: CardPlace,
   { requestId = '', allowKey = '' }: MessageCard,
@@ -38,8 +41,11 @@ export async function sendChoice(
     case 'session':
       return respond({ behavior: 'allow', always: true });
     case 'always': {
-      const allowed = await allowAlways(api, botId, allowKey, threadId);
-      return allowed.ok ? respond({ behavior: 'allow' }) : allowed;
+      // Kept only when the request was still open: it may have been denied in another window.
+      const answered = await respond({ behavior: 'allow' });
+      if (!answered.ok || isDecidedElsewhere(answered)) return answered;
+      const kept = await allowAlways(api, botId, allowKey, threadId).catch(() => null);
+      return kept?.ok ? answered : { ok: true, value: { outcome: onlyOnce } };
     }
     case 'deny':
       return respond({ behavior: 'deny', message: choice.reason.trim() });
@@ -50,6 +56,10 @@ export async function sendChoice(
 
 export const isDecidedElsewhere = (result: Sent): boolean =>
   result.ok ? result.value.outcome === 'unavailable' : isMissingCardRoute(result.status, '');
+
+/** What has come of a choice that the engine took. */
+export const takenChoice = (result: Sent, choice: Choice): Choice =>
+  result.ok && result.value.outcome === onlyOnce ? { control: 'allow' } : choice;
 
 /** What the card says once the engine has taken the choice. */
 export function choiceText(choice: Choice): string {

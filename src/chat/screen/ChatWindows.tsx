@@ -26,7 +26,8 @@ function Markup() {
     close();
     void attachMarked({ composer, attachments }, markup, file);
   };
-  return <ImageMarkupSeq69 file={markup.file} onCancel={close} onDone={finish} />;
+  const { file, address } = markup;
+  return <ImageMarkupSeq69 file={file} address={address} onCancel={close} onDone={finish} />;
 }
 
 function Teach() {

@@ -1,11 +1,14 @@
 import { focusComposer, setDraft } from '../../composer';
 import { FollowUpQueueList } from '../../composer/queue/FollowUpQueueList';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { QueuedFollowUp } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { ReplyBar } from '../tools/messages/ReplyBar';
+import { replyToMessage } from '../tools/messages/replies/replyToMessage';
 import { SuggestedReplies } from '../tools/messages/SuggestedReplies';
 import { AgentZone } from './AgentZone';
 import { ComposerErrors } from './ComposerErrors';
@@ -47,15 +50,24 @@ function StarterChoice() {
 }
 
 function FollowUps() {
+  const { t } = useI18n();
   const { engine, sending } = useChat();
   const items = useStore(engine, (state) => state.selectedQueued579);
   const engineSteers = useStore(engine, (state) => state.engineSteers579);
+  const edit = async (item: QueuedFollowUp) => {
+    if (!(await sending.editQueued(item)) || !item.replyToId) return;
+    const { selectedMessages, selectedBot } = engine.get();
+    const answered = selectedMessages.find(({ id }) => id === item.replyToId);
+    if (!answered) return;
+    const byBot = answered.fromName || selectedBot?.name || 'Tolva';
+    replyToMessage(answered, item.threadId, answered.role === 'user' ? t('r20a.you_label') : byBot);
+  };
   return (
     <FollowUpQueueList
       items={items}
       engineSteers={engineSteers}
       onSteer={engine.steer579}
-      onEdit={sending.editQueued}
+      onEdit={edit}
       onRemove={engine.unqueue579}
     />
   );

@@ -1,3 +1,4 @@
+import { linksToLabels } from '../../content/markdown/text/linkLabels';
 import type { Message } from '../../engine/records/types';
 import type { EngineState } from '../../shell/engineState/types';
 import { isFoldedStep } from '../message/chooseRenderer';
@@ -6,9 +7,7 @@ const longestAnnouncement = 500;
 
 /** The words of an answer without the signs of its markup. */
 function readable(text: string): string {
-  const words = text
-    .replace(/```[\s\S]*?(```|$)/g, ' ')
-    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+  const words = linksToLabels(text.replace(/```[\s\S]*?(```|$)/g, ' '))
     .replace(/[*_`#>|~]+/g, '')
     .replace(/\s+/g, ' ')
     .trim();

@@ -20,14 +20,15 @@ const mostBytes = 10 * 1024 * 1024;
 
 export interface ImageMarkupSeq69Props {
   file: File;
+  address?: string;
   onCancel: () => void;
   onDone: (file: File) => void;
 }
 
 /** The user draws on a picture; the result is a new file. */
-export function ImageMarkupSeq69({ file, onCancel, onDone }: ImageMarkupSeq69Props) {
+export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarkupSeq69Props) {
   const { t } = useI18n();
-  const picture = usePicture(file);
+  const picture = usePicture(file, address);
   const dialog = useRef<HTMLDialogElement>(null);
   const surface = useRef<HTMLCanvasElement>(null);
   const [tool, setTool] = useState<MarkupTool>('rect');

@@ -1,10 +1,13 @@
 import { useEffect, useState } from 'react';
 
-/** The decoded picture of a file: null while it loads, "broken" when it is none. */
-export function usePicture(file: File): HTMLImageElement | 'broken' | null {
+/**
+ * The decoded picture of a file, or of an address where the page finds it: null while it loads,
+ * "broken" when it is none.
+ */
+export function usePicture(file: File, stored?: string): HTMLImageElement | 'broken' | null {
   const [picture, setPicture] = useState<HTMLImageElement | 'broken' | null>(null);
   useEffect(() => {
-    const address = URL.createObjectURL(file);
+    const address = stored ?? URL.createObjectURL(file);
     const image = new Image();
     image.onload = () => setPicture(image);
     image.onerror = () => setPicture('broken');
@@ -12,9 +15,9 @@ export function usePicture(file: File): HTMLImageElement | 'broken' | null {
     return () => {
       image.onload = null;
       image.onerror = null;
-      URL.revokeObjectURL(address);
+      if (!stored) URL.revokeObjectURL(address);
       setPicture(null);
     };
-  }, [file]);
+  }, [file, stored]);
   return picture;
 }

@@ -1,3 +1,5 @@
+import { linksToLabels } from '../markdown/text/linkLabels';
+
 export interface MarkdownTable {
   head: string[];
   rows: string[][];
@@ -69,8 +71,7 @@ export function tableToHtml({ head, rows }: MarkdownTable): string {
 }
 
 const plainCell = (cell: string) =>
-  cell
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+  linksToLabels(cell)
     .replace(/[*_`~]/g, '')
     .replace(/<br\s*\/?>/gi, ' ')
     .replace(/\s+/g, ' ')

@@ -63,6 +63,16 @@ it('finds the version that a request means', () => {
 });
 
 it.each([
+  ['1. Open it:\n\n   ```html\n   <ul>\n     <li>\n   </ul>\n   ```'],
+  ['10. ```html\n    <ul>\n      <li>\n    </ul>\n    ```'],
+  ['```html\n<ul>\n  <li>\n</ul>\n```'],
+])('finds a page as it is drawn in a list %#', (text) => {
+  const artifacts = extractArtifacts([answer('a', text), answer('b', fence('html', 'two'))]);
+  const drawn = { kind: 'html', code: '<ul>\n  <li>\n</ul>' } as const;
+  expect(resolveCanvasOpen(artifacts, drawn)).toMatchObject({ index: 0, list: [{}, {}] });
+});
+
+it.each([
   ['<button onclick="go()">', true],
   ['<SCRIPT src=x>', true],
   ['<p>a script in words</p>', false],

@@ -45,11 +45,23 @@ export const artifactId = (kind: ArtifactKind, code: string): string =>
 
 type FoundArtifact = Omit<CanvasArtifact, 'id' | 'version' | 'total'>;
 
+const deepestFence = 80;
+const listIndent = /(?<![^\n])[ \t]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)?$/;
+
+/** Code inside a list item without the indentation of the item, as it is drawn. */
+function withoutIndent(code: string, before: string): string {
+  const width = listIndent.exec(before)?.[0].length ?? 0;
+  return width ? code.replace(new RegExp(`^[ \\t]{1,${width}}`, 'gm'), '') : code;
+}
+
 function findInText(text: string): FoundArtifact[] {
   const found: FoundArtifact[] = [];
-  for (const [, info = '', content = ''] of text.matchAll(/```([^`\r\n]*)\r?\n([\s\S]*?)```/g)) {
+  for (const fence of text.matchAll(/```([^`\r\n]*)\r?\n([\s\S]*?)```/g)) {
+    const [, info = '', content = ''] = fence;
     const kind = fenceKind(info.trim().split(/\s/, 1)[0] ?? '');
-    if (kind && content.trim()) found.push({ kind, code: content.replace(/\r?\n$/, '') });
+    if (!kind || !content.trim()) continue;
+    const before = text.slice(Math.max(0, fence.index - deepestFence), fence.index);
+    found.push({ kind, code: withoutIndent(content, before).replace(/\r?\n$/, '') });
   }
   for (const { table } of parseMarkdownTables(text)) {
     if (isBigTable(table)) found.push({ kind: 'table', code: tableToMarkdown(table) });

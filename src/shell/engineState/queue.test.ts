@@ -44,13 +44,11 @@ const queued = (queueId: string, threadId = 't1', values: Partial<QueuedFollowUp
   ...values,
 });
 
-it('keeps attachments that the engine left out', () => {
-  const current = { t1: [queued('q1', 't1', { attachments: [file] })] };
+it('keeps what the engine left out', () => {
+  const sent = { attachments: [file], replyToId: 'm' };
+  const current = { t1: [queued('q1', 't1', sent)] };
   const next = { t1: [queued('q1'), queued('q2')] };
-  expect(keepQueuedAttachments(current, next).t1).toEqual([
-    queued('q1', 't1', { attachments: [file] }),
-    queued('q2'),
-  ]);
+  expect(keepQueuedAttachments(current, next).t1).toEqual([queued('q1', 't1', sent), queued('q2')]);
   expect(keepQueuedAttachments({ t1: [queued('q1')] }, next)).toBe(next);
 });
 

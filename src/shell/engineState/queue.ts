@@ -27,6 +27,7 @@ export function normalizeEngineQueues(
       const queueId = nonEmptyText(raw.queueId);
       if (!queueId) return null;
       const why = nonEmptyText(raw.why);
+      const replyToId = nonEmptyText(raw.replyToId);
       const { text, attachments: tagged } = readTaggedText(raw.text);
       const listed = collect(raw.attachments, readAttachment);
       const attachments = listed.length > 0 ? listed : tagged;
@@ -37,6 +38,7 @@ export function normalizeEngineQueues(
         botId,
         where: 'engine',
         ...(why && { why }),
+        ...(replyToId && { replyToId }),
         ...(attachments.length > 0 && { attachments }),
       };
     });
@@ -45,19 +47,17 @@ export function normalizeEngineQueues(
   return queues;
 }
 
-/** The engine may leave out the attachments that this client sent along. */
+/** The engine may leave out what this client sent along: attachments and the answered message. */
 export function keepQueuedAttachments(current: EngineQueues, next: EngineQueues): EngineQueues {
-  const known = new Map<string, Attachment[]>();
-  for (const item of Object.values(current).flat()) {
-    if (item.attachments) known.set(item.queueId, item.attachments);
+  const known = new Map<string, Pick<QueuedFollowUp, 'attachments' | 'replyToId'>>();
+  for (const { queueId, attachments, replyToId } of Object.values(current).flat()) {
+    const kept = { ...(attachments && { attachments }), ...(replyToId && { replyToId }) };
+    if (attachments || replyToId) known.set(queueId, kept);
   }
   if (known.size === 0) return next;
-  const withAttachments = (item: QueuedFollowUp) => {
-    const attachments = item.attachments ?? known.get(item.queueId);
-    return attachments ? { ...item, attachments } : item;
-  };
+  const complete = (item: QueuedFollowUp) => ({ ...known.get(item.queueId), ...item });
   return Object.fromEntries(
-    Object.entries(next).map(([threadId, items]) => [threadId, items.map(withAttachments)]),
+    Object.entries(next).map(([threadId, items]) => [threadId, items.map(complete)]),
   );
 }
 

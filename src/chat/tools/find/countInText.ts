@@ -1,3 +1,4 @@
+import { linksToLabels, withoutImages } from '../../../content/markdown/text/linkLabels';
 import type { Message } from '../../../engine/records/types';
 import { defaultGreetingText } from '../../../i18n/botText';
 import { translate } from '../../../i18n/translate';
@@ -13,7 +14,7 @@ export function readableTexts(message: Message): string[][] {
   if (!drawnAsText.includes(chooseRenderer(message, 'hidden') ?? '')) return [];
   const { text, card } = message;
   const shown = text === defaultGreetingText ? translate(text) : text;
-  const words = shown.replace(/!\[[^\]]*\]\([^)]*\)/g, ' ').replace(/\]\([^)]*\)/g, ']');
+  const words = linksToLabels(withoutImages(shown));
   return [words, card?.title, card?.subtitle].flatMap((part) => {
     if (!part) return [];
     const lower = part.toLocaleLowerCase();

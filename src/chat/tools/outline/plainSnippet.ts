@@ -1,10 +1,9 @@
+import { linksToLabels, withoutImages } from '../../../content/markdown/text/linkLabels';
+
 /** A message in one line: its words without the signs of Markdown, cut at a word. */
 export function plainSnippet(text: string, limit = 55): string {
-  const plain = text
-    .replace(/```[\s\S]*?```/g, ' ')
-    .replace(/`([^`]*)`/g, '$1')
-    .replace(/!\[[^\]]*\]\([^)]*\)/g, ' ')
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+  const withoutCode = text.replace(/```[\s\S]*?```/g, ' ').replace(/`([^`]*)`/g, '$1');
+  const plain = linksToLabels(withoutImages(withoutCode))
     .replace(/^[>#*\-\s]+/gm, '')
     .replace(/[*_~]+/g, '')
     .replace(/\s+/g, ' ')

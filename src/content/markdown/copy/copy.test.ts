@@ -102,3 +102,8 @@ describe('the sources of an answer', () => {
     expect(urls(text)).toHaveLength(24);
   });
 });
+
+it('copies a note that is too heavy to be read as it was written', () => {
+  const text = `[^a]: ${'[^a]: '.repeat(20_000)}`;
+  expect(markdownToClipboardSeq59(text).plain).toBe(text);
+});

@@ -16,7 +16,7 @@ export function markdownToClipboardSeq59(markdown: string): ClipboardContent {
     plain: text,
   });
   const { blocks, notes } = resolveReferences(splitStreamingBlocks(text));
-  if (blocks.some(isTooHeavy)) return asWritten();
+  if ([...blocks, ...notes].some(isTooHeavy)) return asWritten();
   const numbered = notes.map((note, position) => `\\[${position + 1}] ${note}`);
   try {
     const tree = parseMarkdown([...blocks, ...numbered].join('\n\n').replace(noteMarker, '\\[$1]'));

@@ -76,7 +76,7 @@ const mostLines = 2000;
 const mostContainers = 3000;
 const containers = /^[ \t]*(?:(?:>|[-+*](?=[ \t])|\d{1,9}[.)](?=[ \t]))[ \t]*)+/gm;
 const tooDeep =
-  /^(?: {64}|\t{16}|(?:[ \t]*(?:>|[-+*](?=[ \t])|\d{1,9}[.)](?=[ \t]))){12}.*[^-+*\s])/m;
+  /^(?:(?: {64}|\t{16})[ \t]*(?:>|[-+*]|\d{1,9}[.)])[ \t]|(?:[ \t]*(?:>|[-+*](?=[ \t])|\d{1,9}[.)](?=[ \t]))){12}.*[^-+*\s])/m;
 
 /** Whether reading the marks of a block would take so long that people notice. */
 export function isTooHeavy(block: string): boolean {

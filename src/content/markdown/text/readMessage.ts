@@ -2,6 +2,7 @@ import { completeMarkdown } from './completeMarkdown';
 import { relayParenLinksSeq59 } from './outsideCode';
 import { resolveReferences } from './references';
 import { splitStreamingBlocks } from './splitStreamingBlocks';
+import { readTexMarks } from './texMarks';
 
 export interface MessageBlocks {
   blocks: string[];
@@ -17,7 +18,7 @@ const hasOpenFence = (block: string) => (block.match(fenceLine)?.length ?? 0) % 
 /** Cuts a message into blocks that can each be read alone. */
 export function readMessage(text: string, isStreaming: boolean): MessageBlocks {
   const lines = text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text;
-  const blocks = splitStreamingBlocks(relayParenLinksSeq59(lines));
+  const blocks = splitStreamingBlocks(readTexMarks(relayParenLinksSeq59(lines), isStreaming));
   const last = blocks.at(-1);
   const isOpen = isStreaming && last !== undefined && hasOpenFence(last);
   if (isStreaming && last !== undefined) blocks[blocks.length - 1] = completeMarkdown(last);

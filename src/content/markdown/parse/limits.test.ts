@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { isTooHeavy } from './limits';
+
+const blanks = ' '.repeat(70);
+
+test.each([
+  [`1. Code:\n\n   \`\`\`js\n${blanks}deep();\n   \`\`\``, false],
+  [`- a\n${blanks}- b`, true],
+  [`${'> '.repeat(20)}a`, true],
+])('takes %j for too heavy: %s', (block, isHeavy) => {
+  expect(isTooHeavy(block)).toBe(isHeavy);
+});
