@@ -35,7 +35,7 @@ function afterPermission(card: CardRecord): string {
     return `All right, I leave it as it is. Nothing was changed.${reason}`;
   }
   if (!routine) return 'Thank you. You allowed it, so I went ahead.';
-  return `Done. **${routine.name}** now runs every working day at 9:00. You find it among your automations, where you can start it at once, pause it or change it.`;
+  return `Done. **${routine.name}** now runs every working day at 9:00. Each run opens a thread of its own here.`;
 }
 
 const afterQuestion = (day: string): string =>

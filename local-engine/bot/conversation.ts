@@ -12,10 +12,10 @@ import {
   nextWaiting,
   type Waiting,
 } from '../workspace/queue';
-import { closeRequest, findRequest, openRequests } from '../workspace/requests';
+import { closeRequest, findRequest, openRequests, type Request } from '../workspace/requests';
 import { findThread, nameThread } from '../workspace/threads';
 import { continueAfter } from './continue';
-import { answerTo } from './practice';
+import { answerTo, asksForHelp } from './practice';
 import { finishWaitingRun } from './routineRuns';
 import type { Script } from './turn';
 import { wordsIn } from './words';
@@ -49,19 +49,29 @@ export function receive(w: Workspace, sending: Sending): Sent {
       const queueId = enqueue(w, { botId, threadId, text, sendId, replyToId });
       return { ok: true, threadId, queued: true, queueId };
     }
+    const question = findAnswered(w, threadId, text);
     const message = addUserMessage(w, threadId, { text, sendId, replyToId });
     if (turn) turn.steer(message);
-    else w.turns.begin(w, botId, threadId, answerQuestion(w, threadId, text) ?? answerTo(text));
+    else {
+      const script = question && answerQuestion(w, question, text);
+      w.turns.begin(w, botId, threadId, script ?? answerTo(text));
+    }
     return { ok: true, threadId, message };
   });
 }
 
-/** A message that asks for nothing itself answers the question that waits in its thread. */
-function answerQuestion(w: Workspace, threadId: string, text: string): Script | undefined {
-  const question = openRequests(w, threadId).find(({ kind }) => kind === 'question');
-  if (!question || wordsIn(text).length > 0) return undefined;
+/** A message that asks for nothing itself answers the question right above it. */
+function findAnswered(w: Workspace, threadId: string, text: string): Request | undefined {
+  if (wordsIn(text).length > 0 || asksForHelp(text)) return undefined;
+  const { leafId } = findThread(w, threadId);
+  return openRequests(w, threadId).find(
+    ({ kind, messageId }) => kind === 'question' && messageId === leafId,
+  );
+}
+
+function answerQuestion(w: Workspace, question: Request, text: string): Script {
   const answered = withoutTags(text);
-  changeMessage(w, threadId, question.messageId, ({ card }) => ({
+  changeMessage(w, question.threadId, question.messageId, ({ card }) => ({
     card: card && { ...card, answered, answeredText: answered },
   }));
   closeRequest(w, question);

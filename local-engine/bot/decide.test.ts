@@ -84,6 +84,13 @@ test('a question is answered by its card or by simply writing', async () => {
   expect((await tolva.ask('My birthday')).text).toContain('My birthday');
   const closed = (await tolva.messages()).find(({ id }) => id === second.id);
   expect(closed?.card?.answered).toBe('My birthday');
+
+  // Once something else stands below it, a text speaks of that.
+  const third = await tolva.ask('question');
+  await tolva.ask('help');
+  await tolva.ask('Never mind');
+  const open = (await tolva.messages()).find(({ id }) => id === third.id);
+  expect(open?.card?.answered).toBeUndefined();
 });
 
 test('a form is taken once and its answer shows as a message', async () => {

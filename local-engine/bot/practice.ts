@@ -18,6 +18,8 @@ const excerpt = (text: string): string => {
   return line.length > 80 ? `${line.slice(0, 79).trimEnd()}…` : line;
 };
 
+export const asksForHelp = (text: string): boolean => /\bhelp\b|помощь/i.test(text);
+
 /** What to say when no word asks for anything in particular. */
 export function plainAnswer(text: string): string {
   if (/^\s*(hi|hello|hey|good (morning|evening|day)|привет|здравствуй)/i.test(text)) {
@@ -26,7 +28,7 @@ export function plainAnswer(text: string): string {
   if (/\b(thanks|thank you)\b|спасибо/i.test(text)) {
     return 'You are welcome. I am here whenever you need me.';
   }
-  if (/\bhelp\b|помощь/i.test(text)) return help();
+  if (asksForHelp(text)) return help();
   return `You wrote “${excerpt(text)}”. I keep that here, but I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list.`;
 }
 

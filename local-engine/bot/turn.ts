@@ -220,7 +220,7 @@ export class Turn {
   private breakOff(reason: string): void {
     this.w.db.transaction(() => {
       this.keepPartial();
-      this.post({ text: brokeOffText(reason), turnTerminal: true });
+      this.post({ text: brokeOffText(reason), turnTerminal: true, turnSucceeded: false });
       this.telling.tell({ type: 'runtime.error', terminal: true, status: 'error', detail: reason });
       this.leave('broken', reason);
     });
@@ -272,4 +272,4 @@ export class Turn {
 }
 
 export const brokeOffText = (reason: string): string =>
-  `This answer broke off. ${reason} Everything before it is kept: send your message again to go on.`;
+  `This answer broke off. ${reason} Everything before it is kept.`;

@@ -84,7 +84,12 @@ export class Turns {
         if (partialText?.trim() && itemId) {
           addMessage(w, threadId, { ...parts, itemId, text: partialText.trimEnd() });
         }
-        addMessage(w, threadId, { ...parts, text: brokeOffText(RESTARTED), turnTerminal: true });
+        addMessage(w, threadId, {
+          ...parts,
+          text: brokeOffText(RESTARTED),
+          turnTerminal: true,
+          turnSucceeded: false,
+        });
         engine.db.run("UPDATE turns SET state = 'broken', partialText = NULL WHERE id = ?", turnId);
         publishBot(w, botId, threadId);
       });

@@ -284,6 +284,11 @@ const versions = [
     DELETE FROM messageIndex WHERE rowid = old.seq;
   END;
   `,
+  `
+  -- The first bots bore colours that no client knows.
+  UPDATE bots SET record = json_set(record, '$.color', 'yellow') WHERE record ->> '$.color' = 'amber';
+  UPDATE bots SET record = json_set(record, '$.color', 'purple') WHERE record ->> '$.color' = 'violet';
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

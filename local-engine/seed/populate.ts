@@ -59,7 +59,7 @@ export function populate(w: Workspace, botCount: number, threadCount: number): v
         name: numbered(names, index),
         title: pick(titles, index),
         description: pick(titles, index + 3),
-        color: pick(['amber', 'teal', 'violet', 'rose', 'sky'], index),
+        color: pick(['yellow', 'teal', 'purple', 'pink', 'blue'], index),
         modelSelection: defaultModel,
         approvalMode: 'ask',
       }),

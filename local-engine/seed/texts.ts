@@ -10,7 +10,7 @@ export const firstBots: BotSettings[] = [
     name: 'Tolva',
     title: 'Personal concierge',
     description: 'Everyday tasks and focused conversations.',
-    color: 'amber',
+    color: 'yellow',
     defaultBot: true,
     chiefOfStaff: true,
   },
@@ -26,7 +26,7 @@ export const firstBots: BotSettings[] = [
     name: 'Otto',
     title: 'Writing and planning',
     description: 'Turns loose notes into plans, letters and lists.',
-    color: 'violet',
+    color: 'purple',
   },
 ];
 

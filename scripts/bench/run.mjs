@@ -2,7 +2,9 @@
 // reference from the same run. `--built` takes what is in `dist` as it is.
 import { chromium } from '@playwright/test';
 import { ensureChromium } from '../browser.mjs';
-import { buildAll, installLibraries } from '../setup.mjs';
+import { buildAll } from '../build/release.mjs';
+import { installLibraries } from '../setup.mjs';
+import { measureEndless } from './endless.mjs';
 import { startEngine } from './engine.mjs';
 import { measureFirstScreen } from './firstScreen.mjs';
 import { measureStreaming } from './streaming.mjs';
@@ -10,7 +12,7 @@ import { measureThreads } from './threads.mjs';
 
 if (!process.argv.includes('--built')) {
   installLibraries();
-  buildAll();
+  await buildAll();
 }
 
 const round = (value) => (value < 10 ? Number(value.toFixed(2)) : Math.round(value));
@@ -49,7 +51,7 @@ const engine = await startEngine();
 const browser = await chromium.launch({ executablePath: ensureChromium() });
 const rows = [];
 try {
-  for (const measure of [measureFirstScreen, measureThreads, measureStreaming]) {
+  for (const measure of [measureFirstScreen, measureThreads, measureStreaming, measureEndless]) {
     rows.push(...(await measure(browser, engine)));
   }
 } finally {

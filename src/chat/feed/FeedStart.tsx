@@ -1,4 +1,5 @@
 import { Suspense } from 'react';
+import { BotFace } from '../../bots/avatar/BotFace';
 import { focusComposer } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { BrandMark } from '../../shell/kit/BrandMark';
@@ -29,6 +30,17 @@ export function useIsEmptyThread(): boolean {
 
 function Greeting() {
   const { t } = useI18n();
+  const bot = useStore(useChat().engine, (state) => state.selectedBot);
+  if (bot && !bot.isDefault) {
+    return (
+      <div className="chat-empty">
+        <BotFace bot={bot} size={64} />
+        <h1>{t('Здравствуйте. Я {value0}.', { value0: bot.name })}</h1>
+        {bot.description && <p>{bot.description}</p>}
+        <Button onClick={focusComposer}>{t('Начать сообщение')}</Button>
+      </div>
+    );
+  }
   return (
     <div className="chat-empty">
       <BrandMark />

@@ -5,12 +5,14 @@ it.each([
   ['comes while the reader is away', null, ['a', 'b'], ['a', 'b', 'c', 'd'], false, 'c'],
   ['comes while he is at the end', null, ['a', 'b'], ['a', 'b', 'c'], true, null],
   ['is older and was asked for', null, ['c', 'd'], ['a', 'b', 'c', 'd'], false, null],
-  ['is the first of the thread', null, [], ['a'], false, 'a'],
+  ['is the first answer', null, ['own'], ['own', 'a'], false, 'a'],
+  ['is there when the thread is read for the first time', null, [], ['a', 'b'], false, null],
   ['comes after another that is unseen', 'c', ['a', 'c'], ['a', 'c', 'd'], false, 'c'],
   ['has gone with its version', 'c', ['a', 'c'], ['a', 'x'], false, null],
   ['takes the place of the last one', null, ['a', 'b'], ['a', 'x'], false, null],
 ])('a message that %s', (_, unseen, known, ids, isFollowing, expected) => {
-  expect(firstUnseen(unseen, known, ids, isFollowing)).toBe(expected);
+  const fromBots = ids.filter((id) => id !== 'own');
+  expect(firstUnseen(unseen, known, { ids, fromBots }, isFollowing)).toBe(expected);
 });
 
 it('counts from the first unseen message to the end', () => {

@@ -1,17 +1,21 @@
-/** The first of the messages that have come since `known`, when the reader was not at the end. */
+/**
+ * The first message of a bot that has come since `known`, when the reader was not at the end.
+ * `ids` names all messages, `fromBots` those that can be news.
+ */
 export function firstUnseen(
   unseenId: string | null,
   known: string[],
-  ids: string[],
+  { ids, fromBots }: { ids: string[]; fromBots: string[] },
   isFollowing: boolean,
 ): string | null {
-  if (unseenId !== null && ids.includes(unseenId)) return unseenId;
+  if (unseenId !== null && fromBots.includes(unseenId)) return unseenId;
   if (isFollowing || unseenId !== null) return null;
-  // Older messages come as well, when the reader asks for them; they are not news.
-  const last = known.at(-1);
-  const next = last === undefined ? 0 : ids.indexOf(last) + 1;
-  const isRead = last !== undefined && next === 0;
-  return isRead ? null : (ids[next] ?? null);
+  // Older messages come as well, when the reader asks for them or when the thread is read for the
+  // first time; they are not news.
+  const last = ids.indexOf(known.at(-1) ?? '');
+  if (last < 0) return null;
+  const newer = new Set(ids.slice(last + 1));
+  return fromBots.find((id) => newer.has(id)) ?? null;
 }
 
 export const countFrom = (ids: string[], id: string | null): number =>

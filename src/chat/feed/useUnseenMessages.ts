@@ -21,19 +21,23 @@ export function useUnseenMessages(rows: FeedRow[], isLoading: boolean): UnseenMe
   const [unseenId, setUnseenId] = useState<string | null>(null);
   const [dividerLeaving, setLeaving] = useState(false);
   const known = useRef({ threadId: '', ids: [] as string[] });
-  const ids = useMemo(
-    () => rows.flatMap(({ message }) => (message && message.role !== 'user' ? [message.id] : [])),
-    [rows],
-  );
-  const unseenCount = countFrom(ids, unseenId);
+  const all = useMemo(() => {
+    const messages = rows.flatMap(({ message }) => message ?? []);
+    const idsOf = (list: typeof messages) => list.map(({ id }) => id);
+    return {
+      ids: idsOf(messages),
+      fromBots: idsOf(messages.filter(({ role }) => role !== 'user')),
+    };
+  }, [rows]);
+  const unseenCount = countFrom(all.fromBots, unseenId);
 
   useLayoutEffect(() => {
     const before = known.current;
     const isFollowing = feed.isFollowing();
     const isSameThread = before.threadId === threadId && !isLoading;
-    known.current = { threadId, ids };
-    setUnseenId((id) => (isSameThread ? firstUnseen(id, before.ids, ids, isFollowing) : null));
-  }, [feed, threadId, ids, isLoading]);
+    known.current = { threadId, ids: all.ids };
+    setUnseenId((id) => (isSameThread ? firstUnseen(id, before.ids, all, isFollowing) : null));
+  }, [feed, threadId, all, isLoading]);
 
   useLayoutEffect(() => feed.position.set({ unseenCount }), [feed, unseenCount]);
 

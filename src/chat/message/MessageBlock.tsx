@@ -10,6 +10,7 @@ import { MessageTime } from './MessageTime';
 import {
   BranchSwitcher,
   EditResendForm,
+  FailedEnd,
   MessageCards,
   MessageToolRow,
   ReasoningBlock,
@@ -80,6 +81,7 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
     !message && (partial ? 'message--stopped-seq65' : 'message--streaming'),
     isContinued && 'is-continued',
     facts.isNewest && 'is-newest',
+    message?.hasFailed && 'message--failed',
   ];
 
   return (
@@ -88,7 +90,7 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
       className={className.filter(Boolean).join(' ')}
       data-stopped-seq65={partial?.id}
     >
-      {!isUser && <BotMark />}
+      {!isUser && <BotMark fromName={message?.fromName} />}
       <div className="message-content">
         <span className="message-author">{author}</span>
         <Suspense fallback={null}>
@@ -101,6 +103,11 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
           </Suspense>
         ) : (
           <MessageText message={message} partial={partial} draftKey={draftKey} />
+        )}
+        {message?.hasFailed && (
+          <Suspense fallback={null}>
+            <FailedEnd question={facts.question} />
+          </Suspense>
         )}
         {partial && (
           <>

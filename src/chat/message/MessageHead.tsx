@@ -4,10 +4,17 @@ import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { MessageTime } from './MessageTime';
 
-/** The picture of the bot that is selected, or the product's own without one. */
-export function BotMark({ size = 26 }: { size?: number }) {
+/**
+ * The picture of the bot that speaks: of the selected one, unless the message names another. Without
+ * any it is the product's own.
+ */
+export function BotMark({ fromName, size = 26 }: { fromName?: string; size?: number }) {
   const { engine } = useChat();
-  const bot = useStore(engine, (state) => state.selectedBot);
+  const bot = useStore(engine, ({ selectedBot, bots }) =>
+    fromName && fromName !== selectedBot?.name
+      ? bots.find(({ name }) => name === fromName)
+      : selectedBot,
+  );
   return (
     <span className="message-mark">
       {bot ? <BotFace bot={bot} size={size} /> : <BrandMark small />}
@@ -26,7 +33,7 @@ export function MessageHead({ fromName, at }: { fromName?: string; at?: number }
   const botName = useBotName();
   return (
     <div className="message-head">
-      <BotMark />
+      <BotMark fromName={fromName} />
       <span className="message-author">{fromName || botName}</span>
       {at !== undefined && <MessageTime at={at} />}
     </div>

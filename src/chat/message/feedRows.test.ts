@@ -36,6 +36,18 @@ it('names the day and the author once', () => {
   ]);
 });
 
+it.each([
+  [
+    'a notice',
+    makeMessage('n', day(1, 9), { text: 'Error: rate limit exceeded. Try again in 5 minutes.' }),
+  ],
+  ['a step that stands alone', step('n', day(1, 9), 'Not logged in · Please run /login')],
+])('names the author again after %s', (_, between) => {
+  const rows = rowsOf([ask, between, answer]);
+  expect(rows.at(1)?.as).not.toBe('message');
+  expect(rows.at(-1)?.isContinued).toBe(false);
+});
+
 it('lets a bot go on after the sign of a hand-over', () => {
   const sent = makeMessage('sent', day(1, 9), {
     threadRef: { botId: 'b', threadId: 't', title: 'Mira' },

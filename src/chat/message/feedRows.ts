@@ -34,7 +34,8 @@ const dayOf = (at: number) => new Date(at).toDateString();
 const authorOf = (message?: Message) =>
   message?.role === 'user' ? 'user' : `bot:${message?.fromName ?? ''}`;
 
-const withOwnHead: MessageRenderer[] = ['agent', 'agent-with-changes'];
+/** Notices and cards bear no name, so that whoever speaks after them is named again. */
+const namesAuthor: MessageRenderer[] = ['message', 'run'];
 
 interface FeedRowsInput {
   /** The messages that stand in the page. */
@@ -57,7 +58,7 @@ export function feedRows(input: FeedRowsInput): FeedRow[] {
 
   const add = (as: MessageRenderer, key: string, at: number, entry: Partial<FeedRow>) => {
     const isNewDay = dayOf(at) !== day;
-    const by = withOwnHead.includes(as) ? '' : authorOf(entry.message);
+    const by = namesAuthor.includes(as) ? authorOf(entry.message) : '';
     rows.push({
       key,
       as,

@@ -9,6 +9,7 @@ export const ReasoningBlock = lazyNamed(
   'ReasoningBlock',
 );
 export const MessageCards = lazyNamed(rareParts, 'MessageCards');
+export const FailedEnd = lazyNamed(rareParts, 'FailedEnd');
 export const AuthNote = lazyNamed(rareParts, 'AuthNote');
 export const ActivityMessage = lazyNamed(rareParts, 'ActivityMessage');
 export const ScreenCard = lazyNamed(rareParts, 'ScreenCard');

@@ -19,5 +19,6 @@ export { ReplyQuote } from '../tools/messages/ReplyQuote';
 export { StoppedTools } from '../tools/messages/StoppedTools';
 export { ActivityMessage } from './ActivityMessage';
 export { AuthNote } from './AuthNote';
+export { FailedEnd } from './FailedEnd';
 export { MessageCards } from './MessageCards';
 export { ScreenCard } from './ScreenCard';

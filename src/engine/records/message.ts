@@ -115,6 +115,8 @@ export function normalizeMessage(value: unknown, isDefaultBot = false): Message 
   if (parentId !== null || raw.parentId === null) message.parentId = parentId;
   takeFlags(message, raw, ['helperIntro', 'turnTerminal']);
   takeNumbers(message, raw, ['turnCompletedAt']);
+  const endsTurn = role === 'bot' && kind === 'text' && message.turnTerminal;
+  if (endsTurn && raw.turnSucceeded === false) message.hasFailed = true;
 
   const fromName = asCleanText(asRecord(raw.from).name);
   if (fromName) message.fromName = fromName;

@@ -153,6 +153,8 @@ export interface Message {
   signIn?: SignInRequest;
   activity?: { name: string; failed: boolean };
   turnTerminal?: true;
+  /** The answer broke off; the text says why. */
+  hasFailed?: true;
   turnCompletedAt?: number;
   digest?: TurnDigest;
   reactions?: Reaction[];

@@ -17,6 +17,9 @@ import { markScreenMessageSeen } from './seenScreens';
 import { keepDrafts } from './stopped';
 import { mergeIntoThread } from './threadCache';
 
+const asksForSomething = ({ card, widget, secret, signIn }: Message): boolean =>
+  Boolean(card ?? widget ?? secret ?? signIn);
+
 /** Applies what the engine's event stream tells, in the order in which it comes. */
 export function createLiveFeed(context: InnerContext) {
   const { core, pieces, stopping, torn } = context;
@@ -103,6 +106,9 @@ export function createLiveFeed(context: InnerContext) {
         } else {
           flushThread(frame.threadId);
           takeMessage(frame.threadId, frame.message);
+        }
+        if (asksForSomething(frame.message)) {
+          core.set(({ requestChanges }) => ({ requestChanges: requestChanges + 1 }));
         }
         break;
       case 'bot':

@@ -129,6 +129,9 @@ export interface EngineCore {
   surfaceStatus: SurfaceStatus | null;
   sectionErrors: Record<string, string>;
 
+  /** Counts up whenever a bot asks for something, or an answer to that is known. */
+  requestChanges: number;
+
   livePhase: StreamPhase;
   liveRetry: number;
   liveBusySeq70: Record<string, boolean>;

@@ -1,6 +1,7 @@
 import type { HtmlArtifact, Message } from '../../engine/records/types';
 import type { InboxItem } from '../../engine/records/workspaceTypes';
 import type { Store } from '../../engine/store';
+import type { EngineState } from '../engineState/types';
 
 export type SidePanelPreview =
   | { kind: 'image'; src: string; name: string; download?: () => void }
@@ -73,6 +74,14 @@ export interface Neighbours extends Start {
   botCatalog: BotCatalog;
   /** The approval that an inbox item's link asks for; null for any other item. */
   c9IntentFromInboxItem(item: InboxItem, address: string): string | null;
+  /** Scrolls to a message, in whatever thread it stands, and marks it for a moment. */
+  showMessage(engine: EngineState, place: MessagePlace): Promise<void>;
+}
+
+export interface MessagePlace {
+  botId: string;
+  threadId: string;
+  id: string;
 }
 
 /**
@@ -86,6 +95,8 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
   rooms: null,
   botCatalog: null,
   c9IntentFromInboxItem: null,
+  showMessage: async (engine, place) =>
+    (await import('../../chat/tools/bookmarks/openBookmark')).openBookmark(engine, place),
   detectTmaLaunch: null,
   takeTmaLinkCode: null,
   installBridgeDeepLinks: null,

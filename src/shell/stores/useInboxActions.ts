@@ -1,7 +1,9 @@
+import { useEffect } from 'react';
 import type { InboxAction, InboxItem } from '../../engine/records/workspaceTypes';
 import { translate } from '../../i18n/translate';
 import type { EngineState } from '../engineState/types';
 import { useAction } from '../kit/useAction';
+import { neighbours } from '../screens/neighbours';
 import type { WorkspaceStore } from './types';
 
 /** What can be done in the inbox. While an item opens, `running` is its id. */
@@ -11,6 +13,7 @@ export function useInboxActions(
   onOpened: () => void,
 ) {
   const { running, run, error, setError } = useAction();
+  useEffect(() => void workspaceStore.loadInbox(), [workspaceStore]);
   return {
     running,
     run,
@@ -21,13 +24,14 @@ export function useInboxActions(
     open: ({ id, origin, read }: InboxItem) =>
       run(id, async () => {
         if (!origin) return;
-        const { botId, threadId } = origin;
+        const { botId, threadId, messageId } = origin;
         if (!(await engine.openSearchResult({ type: 'message', botId, threadId }))) {
           setError(translate('Этот бот или диалог больше недоступен'));
           return;
         }
         if (!read) await workspaceStore.markInbox(id, 'read');
         onOpened();
+        if (messageId) void neighbours.showMessage?.(engine, { botId, threadId, id: messageId });
       }),
   };
 }

@@ -50,6 +50,15 @@ describe('polls', () => {
     expect(reads()).toBe(3);
   });
 
+  it('reads the inbox at once when a bot asks for something', async () => {
+    const { engine, method, store } = setUp();
+    engine.set({ authPhase: 'connected', session: session('a'), requestChanges: 0 });
+    store.start();
+    engine.set({ requestChanges: 1 });
+    expect(method('getInbox').mock.calls).toHaveLength(2);
+    store.stop();
+  });
+
   it('follows a GitHub sign-in until it is done', async () => {
     const { method, store } = setUp();
     store.start();

@@ -52,8 +52,11 @@ export function createWorkspaceStore(
           watchPerson(engine, store.empty),
           startPoll({
             subscribe: engine.subscribe,
-            subject: () =>
-              engine.get().authPhase === 'connected' ? (sessionKey(engine) ?? 'connected') : null,
+            subject: () => {
+              const { authPhase, requestChanges } = engine.get();
+              // Whatever a bot asks, or was answered, stands in the inbox at once.
+              return authPhase === 'connected' ? `${sessionKey(engine)} ${requestChanges}` : null;
+            },
             everyMs: inboxEveryMs,
             tick: () => whole.loadInbox(),
             onBegin: () => whole.loadInbox(),

@@ -30,6 +30,7 @@ function show(inbox: InboxItem[], isThere = true) {
   const workspaceStore = {
     get: store.get,
     subscribe: store.subscribe,
+    loadInbox: async () => {},
     markInbox: (id: string, action: string) => note(`${id} ${action}`),
     markAllInboxRead: () => note('all read'),
   } as unknown as WorkspaceStore;

@@ -56,7 +56,7 @@ function show(inbox: InboxItem[], tasks = [makeThread('t')]) {
   });
   const workspace = makeWorkspace({
     engine: { ...state, openSearchResult, selectThread: vi.fn() } as unknown as EngineState,
-    workspaceStore: { ...store, markInbox } as unknown as WorkspaceStore,
+    workspaceStore: { ...store, markInbox, loadInbox: async () => {} } as unknown as WorkspaceStore,
   });
   workspace.navigation.showPane('inbox');
   render(inWorkspace(<MobileInbox />, workspace));

@@ -1,0 +1,2 @@
+/** Answers that a careless reader of Markdown, formulas or diagrams never finishes. */
+export const endlessTexts: Record<string, string>;

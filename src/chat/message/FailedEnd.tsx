@@ -1,0 +1,29 @@
+import { CircleAlert } from 'lucide-react';
+import type { Message } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../ChatParts';
+import './FailedEnd.css';
+
+/** Says that an answer broke off, and asks its question again. */
+export function FailedEnd({ question }: { question?: Message }) {
+  const { t } = useI18n();
+  const { engine, feed } = useChat();
+  const isBusy = useStore(engine, (state) => state.busy);
+  const retry = (asked: Message) => {
+    feed.pin();
+    void engine.regenerateSeq65(asked);
+  };
+  return (
+    <div className="message-failed">
+      <CircleAlert aria-hidden />
+      <strong>{t('Ошибка')}</strong>
+      {question && (
+        <Button variant="secondary" disabled={isBusy} onClick={() => retry(question)}>
+          {t('Повторить')}
+        </Button>
+      )}
+    </div>
+  );
+}
