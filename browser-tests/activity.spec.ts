@@ -103,7 +103,8 @@ test('work handed to another bot can be followed, and its reply read', async ({ 
   await expect(reply).toContainText('Mira replied');
   await reply.getByRole('button', { name: 'The old orchard is the best of them.' }).click();
   await expect(reply.getByRole('region')).toContainText('The lake steps');
-  await expect(pill).toContainText('ready');
+  // The conversation tells what is done.
+  await expect(pill).toHaveCount(0);
   await expect(page.locator('.message').last()).toContainText('I asked Mira');
 
   await reply.getByRole('button', { name: /Open agent thread/ }).click();

@@ -9,6 +9,7 @@ import type { FeedRow } from '../message/feedRows';
 import { useFeedRows } from '../message/useFeedRows';
 import { EarlierMessages, SeekingNote } from './EarlierMessages';
 import { FeedStart, useIsEmptyThread } from './FeedStart';
+import { markTapped } from './markTapped';
 import { NewMessagesDivider } from './NewMessagesDivider';
 import { useHasWaiting } from './useHasWaiting';
 import { useMessageWindow } from './useMessageWindow';
@@ -69,6 +70,7 @@ export function ChatFeed() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each thread opens at its end
   useLayoutEffect(() => feed.open(!isAtStart), [feed, threadId, isAtStart]);
   useEffect(() => feed.connect(window.lookAround), [feed, window]);
+  useEffect(() => markTapped(feed.ref.current), [feed]);
 
   return (
     <div

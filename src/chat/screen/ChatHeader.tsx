@@ -67,18 +67,18 @@ export function ChatHeader() {
         </button>
       )}
       <BotPill />
+      <IconButton
+        className="chat-mobile-new566"
+        data-mobile-new-chat566
+        label={t('Новый диалог')}
+        onClick={send('tolva:start-fresh')}
+      >
+        <SquarePen aria-hidden="true" />
+      </IconButton>
       <div className="chat-heading__actions">
         <Suspense fallback={null}>
           <HeaderTools />
         </Suspense>
-        <IconButton
-          className="chat-mobile-tools chat-mobile-new566"
-          data-mobile-new-chat566
-          label={t('+ Новый чат')}
-          onClick={send('tolva:start-fresh')}
-        >
-          <SquarePen aria-hidden="true" />
-        </IconButton>
         {isMobileV4 && (
           <Suspense fallback={null}>
             <MobileChatHead

@@ -5,7 +5,7 @@ import type { EngineState, ToolStep } from '../../../shell/engineState/types';
 import { keepFocus } from '../../../shell/kit/keepFocus';
 import { lazyNamed } from '../../lazyNamed';
 import { ExchangePair } from './ExchangeParts';
-import type { DelegationExchange } from './exchanges';
+import { type DelegationExchange, isExchangeFinished } from './exchanges';
 import { exchangeStateLabel } from './exchangeTexts';
 import '../activity.css';
 import './delegation.css';
@@ -37,7 +37,9 @@ const ownWork = (bot: Bot): DelegationExchange => ({
 export function DelegationPills({ exchanges, teammates, ...facts }: DelegationPillsProps) {
   const { t } = useI18n();
   const [openId, setOpenId] = useState<string | null>(null);
-  const pills = (exchanges.length > 0 ? exchanges : teammates.map(ownWork)).slice(0, mostPills);
+  // What is done stands in the conversation; one that is being read stays.
+  const current = exchanges.filter((one) => !isExchangeFinished(one) || one.id === openId);
+  const pills = (current.length > 0 ? current : teammates.map(ownWork)).slice(0, mostPills);
   const open = pills.find(({ id }) => id === openId);
   if (pills.length === 0) return null;
   return (

@@ -76,8 +76,8 @@ export function BotSidebar() {
       <Screen name="ShowcaseEntry" {...entry} />
       <Screen name="TeamSwitcher" {...entry} />
       <SidebarBots />
-      <ViewRow place="sidebar" />
       {mode !== 'advanced' && <SelectedBotFolders />}
+      <ViewRow place="sidebar" />
       <SidebarFooter />
     </aside>
   );
