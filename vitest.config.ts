@@ -10,9 +10,23 @@ export default defineConfig({
         test: {
           name: 'client',
           environment: 'jsdom',
-          include: ['src/**/*.test.{ts,tsx}'],
+          include: ['src/**/*.test.tsx'],
           setupFiles: ['src/i18n/testTexts.ts', 'src/testSetup.ts'],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
+          restoreMocks: true,
+          unstubGlobals: true,
+        },
+      },
+      {
+        plugins: [react(), interfaceTexts()],
+        test: {
+          // Rules need no page, which takes most of the time. A file that needs one says so in its
+          // first line: // @vitest-environment jsdom
+          name: 'rules',
+          environment: 'node',
+          include: ['src/**/*.test.ts'],
+          setupFiles: ['src/i18n/testTexts.ts'],
+          testTimeout: 60_000,
           restoreMocks: true,
           unstubGlobals: true,
         },

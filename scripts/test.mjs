@@ -59,6 +59,13 @@ await Promise.all([
   count(check('lint', bin('biome'), ['check', '--max-diagnostics=50', '.'])),
   count(check('imports between layers', process.execPath, ['scripts/checks/layers.mjs'])),
   count(check('interface texts', process.execPath, ['scripts/checks/texts.mjs'])),
+  count(
+    check('files that nobody can reach', bin('knip'), [
+      '--production',
+      '--include=files,dependencies',
+      '--treat-config-hints-as-errors',
+    ]),
+  ),
   count(check('size of the first screen', process.execPath, ['scripts/checks/firstScreen.mjs'])),
 ]);
 await countTests(

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Rolldown } from 'vite';
 
@@ -9,8 +9,13 @@ const lists: Record<ChunkName, string[]> = JSON.parse(
   readFileSync(new URL('./chunks.json', import.meta.url), 'utf8'),
 );
 
+/** A path that leads nowhere would quietly load its module later than meant. */
 export const modulesOf = (root: string, name: ChunkName): string[] =>
-  lists[name].map((path) => join(root, path));
+  lists[name].map((path) => {
+    const file = join(root, path);
+    if (!existsSync(file)) throw new Error(`scripts/build/chunks.json: there is no ${path}`);
+    return file;
+  });
 
 /**
  * Puts what is needed at the same time into one file: many small ones would be a sixth larger.

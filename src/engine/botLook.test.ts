@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { appearanceToBotColor, saveBotAppearance } from './botLook';
 import { deviceStorage, readJson } from './deviceStorage';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
 import { callApi, cleanErrorText, dedupeInFlight, readConfigRaw } from './callApi';
 import { stubFetch } from './client/testing/stubFetch';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from './client/EngineClient';
 import { stubFetch, stubSilence } from './client/testing/stubFetch';

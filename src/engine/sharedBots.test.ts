@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { deviceStorage } from './deviceStorage';
 import { hasSharedBot, readSharedBots, sharedBotsKey } from './sharedBots';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { describe, expect, it, vi } from 'vitest';
 import { stubFetch } from './client/testing/stubFetch';
 import { StorageClient } from './storage';

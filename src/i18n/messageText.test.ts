@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest';
 import { replaceAttachmentTags } from './messageText';
 import { applyLanguage } from './translate';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { sharedBotsKey } from '../engine/sharedBots';
 import { makeInstance } from '../models/testing/makeInstance';

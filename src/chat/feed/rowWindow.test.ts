@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
 import { connectedEngine, makeMessage } from '../../shell/engineState/testEngine';
 import { chatPartsFor } from '../testing/testChat';

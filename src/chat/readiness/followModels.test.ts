@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { createStore } from '../../engine/store';
 import { makeInstance } from '../../models/testing/makeInstance';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import type { Message } from '../../engine/records/types';

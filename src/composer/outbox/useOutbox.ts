@@ -19,6 +19,10 @@ function forgetPerson(event: Event): void {
   void latest?.load().then((outbox) => outbox.forgetPerson().catch(() => {}));
 }
 
+/** The messages that would be lost with this device's storage. */
+export const countUnsent = async (): Promise<number> =>
+  latest ? (await latest.load()).get().queuedCount : 0;
+
 /** Two pages never deliver at the same time. Plain http offers no locks. */
 const lock = <Result>(work: () => Promise<Result>): Promise<Result> =>
   navigator.locks ? navigator.locks.request('tolva-outbox-flush', work) : work();

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { breakNameWords } from './autofillFields';
 import { breakPlaceholderWords, guardAutofillField, installAutofillGuard } from './autofillGuard';

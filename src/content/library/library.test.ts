@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Message } from '../../engine/records/types';
 import { type SavedTool, saveToLibrary, type ToolDraft, toolTitleFromHtml } from './saveToLibrary';

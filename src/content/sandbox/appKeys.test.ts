@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
 import type { CanvasArtifact } from '../canvas/artifacts';
 import { findAppKey } from './appKeys';

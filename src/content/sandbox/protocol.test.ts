@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { describe, expect, test } from 'vitest';
 import { SANDBOX_ORIGIN } from './origin';
 import { validateSandboxMessage } from './protocol';

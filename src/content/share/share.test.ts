@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { findUnlistedShares, isActiveShare, mergeShareLists } from './lists';
 import { scanPersonalData } from './personalData';

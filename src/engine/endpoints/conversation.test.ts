@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { setOfflineMode } from '../client/core';
 import { EngineClient } from '../client/EngineClient';

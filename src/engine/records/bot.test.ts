@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, describe, expect, it } from 'vitest';
 import { deviceStorage } from '../deviceStorage';
 import { sharedBotsKey } from '../sharedBots';

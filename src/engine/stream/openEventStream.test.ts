@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { StreamFrame, StreamPhase } from '../records/types';
 import { type EventStreamHandle, openEventStream } from './openEventStream';

@@ -1,16 +1,75 @@
-import { Languages, SunMoon } from 'lucide-react';
+import { CornerDownLeft, Languages, MonitorSmartphone, Palette, SunMoon } from 'lucide-react';
+import { useState } from 'react';
+import { ToolActivityModeSetting } from '../../chat/activity/ToolActivityModeSetting';
+import { setGeneralPref, useGeneralPref } from '../../chat/tools/prefs/generalPrefs';
 import { useI18n } from '../../i18n/I18nProvider';
 import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
 import { Segmented } from '../../shell/kit/Segmented';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
+import { Switch } from '../../shell/kit/Switch';
+import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import './QuickSettings.css';
 
-/** The two choices that everybody needs: language and theme. */
+function ChatPreferences() {
+  const { t } = useI18n();
+  const accent = useGeneralPref('accent');
+  const sendsWithModifier = useGeneralPref('sendWithModEnter');
+  const [isRefused, setRefused] = useState(false);
+  const choose: typeof setGeneralPref = (name, value) => {
+    const isKept = setGeneralPref(name, value);
+    setRefused(!isKept);
+    return isKept;
+  };
+  const accents = [
+    { value: 'gold', label: t('Золото Tolva') },
+    { value: 'bot', label: t('Цвет самого бота') },
+  ] as const;
+  return (
+    <SettingsGroup title={t('Чат и ввод')}>
+      <div className="quick-settings__row">
+        <Palette aria-hidden />
+        <span>{t('Акцент чата')}</span>
+        <Segmented
+          label={t('Акцент чата')}
+          options={accents}
+          value={accent}
+          onChange={(value) => choose('accent', value)}
+        />
+      </div>
+      <div className="quick-settings__row">
+        <CornerDownLeft aria-hidden />
+        <span>
+          {t('Отправлять по ⌘↵')}
+          <small>
+            {sendsWithModifier
+              ? t('Enter добавляет строку, ⌘/Ctrl+Enter отправляет сообщение.')
+              : t('Enter отправляет сообщение, Shift+Enter добавляет строку.')}
+          </small>
+        </span>
+        <Switch
+          label={t('Отправлять по ⌘↵')}
+          checked={sendsWithModifier}
+          onChange={(value) => choose('sendWithModEnter', value)}
+        />
+      </div>
+      {isRefused && (
+        <p className="quick-settings__row" role="alert">
+          {t('Не удалось сохранить настройку на этом устройстве.')}
+        </p>
+      )}
+    </SettingsGroup>
+  );
+}
+
+/** What everybody may want to have another way: the look, the language and the chat. */
 export function QuickSettings({ onClose }: { onClose?: () => void }) {
   const { t } = useI18n();
-  const { preference, setPreference } = useWorkspace().theme;
+  const { engine, navigation, theme } = useWorkspace();
+  const { preference, setPreference } = theme;
+  const isSignedIn = useStore(engine, (state) => state.session?.kind === 'session');
   const themes = [
     { value: 'dark', label: t('Тёмная') },
     { value: 'light', label: t('Светлая') },
@@ -36,6 +95,17 @@ export function QuickSettings({ onClose }: { onClose?: () => void }) {
           <LanguageSwitcher compact />
         </div>
       </SettingsGroup>
+      <ChatPreferences />
+      {isSignedIn && (
+        <SettingsGroup>
+          <SettingsRow
+            icon={<MonitorSmartphone />}
+            label={t('Вход и устройства')}
+            onClick={() => navigation.open('session')}
+          />
+        </SettingsGroup>
+      )}
+      <ToolActivityModeSetting />
     </div>
   );
 }

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { clearPendingInvite, getPendingInvite } from '../device/pendingInvites';
 import { getRefCreator } from '../device/sharingLinks';

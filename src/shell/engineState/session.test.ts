@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { assertOnline, setOfflineMode } from '../../engine/client/offline';
 import { EngineError } from '../../engine/errors';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import type { Message } from '../../engine/records/types';
 import { connectedEngine, makeBot, makeEngine, makeMessage, settle } from './testEngine';

@@ -136,6 +136,9 @@ function OpenWindow() {
         </AppModal>
       );
 
+    case 'session':
+      return <Screen name="SessionWindow" {...asWindow} props={{ onClose }} />;
+
     case 'live':
       return (
         <Screen name="LiveScreenModal" {...asWindow} props={{ sessionId: 'primary', onClose }} />

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Session } from '../../engine/records/types';
 import { SURFACE_CAPABILITIES, type SurfaceMode } from '../device/capabilities';

@@ -16,6 +16,7 @@ export type AppOverlay =
   | 'inbox'
   | 'profile'
   | 'pairing'
+  | 'session'
   | 'live'
   | 'computerSetup';
 
@@ -58,6 +59,7 @@ const currentScreens: Record<AppOverlay, ScreenName> = {
   inbox: 'InboxModal',
   profile: 'ProfileToolsModal',
   pairing: 'PairingScreen',
+  session: 'SessionWindow',
   live: 'LiveScreenModal',
   computerSetup: 'ComputerSetupWizard',
 };

@@ -40,6 +40,7 @@ export const screens = {
   UpdatesNewsPanel: null,
   InboxModal: () => import('../../chat/threads/inbox/InboxModal'),
   ProfileToolsModal: null,
+  SessionWindow: () => import('../../account/session/SessionWindow'),
   PairIntentModal: null,
   LiveScreenModal: null,
   ComputerSetupWizard: null,

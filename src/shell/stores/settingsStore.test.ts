@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { describe, expect, it, vi } from 'vitest';
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { EngineError } from '../../engine/errors';

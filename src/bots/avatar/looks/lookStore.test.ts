@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { getMascotLook, readMascotLooks, saveMascotLook } from './lookStore';
 import { currentMascotPack, setMascotPack } from './packStore';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
 import { createEyeLife } from './eyeLife';
 import { followPointer, gazeShift } from './gaze';

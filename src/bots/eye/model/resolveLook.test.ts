@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import { deviceStorage } from '../../../engine/deviceStorage';
 import { resolveEyeLook } from './resolveLook';

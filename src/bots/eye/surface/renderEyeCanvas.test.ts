@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
 import { createEyeLife } from '../life/eyeLife';
 import { createTestFrames } from '../life/testing';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
 import { memoryStorage } from '../../../shell/engineState/testEngine';
 import {

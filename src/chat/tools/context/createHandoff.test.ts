@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
 import { connectedEngine, makeMessage, settle } from '../../../shell/engineState/testEngine';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest';
 import { cycleIndex } from './cycleIndex';
 import { findPlaces, findTextRanges } from './findTextRanges';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
 import { makeMessage } from '../../../shell/engineState/testEngine';
 import { createThreadFind } from './threadFind';

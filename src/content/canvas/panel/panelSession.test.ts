@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ExportErrorSeq77 } from '../../sandbox/frameExports';
 import { setHydrateHandoff } from '../../sandbox/hydrateHandoff';

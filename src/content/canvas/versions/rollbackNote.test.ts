@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { CanvasArtifact } from '../artifacts';
 import { readCanvasPin, writeCanvasPin } from './canvasPins';

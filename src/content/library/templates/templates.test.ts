@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import { detectSandboxLibs } from '../../sandbox/libraries';
 import { type ToolTemplate, toolTemplates } from './index';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { cleanSvg } from './cleanSvg';
 import { drawSource } from './drawSource';

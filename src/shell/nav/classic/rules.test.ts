@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it } from 'vitest';
 import { shortDateLabel } from '../../../i18n/formatTime';
 import { makeBot, makeMessage, makeThread } from '../../engineState/testEngine';

@@ -2,6 +2,7 @@ import {
   Brain,
   CircleQuestionMark,
   type LucideIcon,
+  MonitorSmartphone,
   Newspaper,
   Settings,
   SlidersHorizontal,
@@ -29,7 +30,8 @@ export function SidebarMenuEntries({
   onClose,
 }: SidebarMenuEntriesProps) {
   const { t } = useI18n();
-  const { navigation, ways } = useWorkspace();
+  const { engine, navigation, ways } = useWorkspace();
+  const isSignedIn = useStore(engine, (state) => state.session?.kind === 'session');
   const mode = useStore(navigation, (state) => state.navigationMode);
   const { onModeChange, onOpenSettings, onOpenProfile, onOpenUpdates, onOpenMemory } = ways;
   const isAdvanced = mode === 'advanced';
@@ -68,6 +70,10 @@ export function SidebarMenuEntries({
         () => onModeChange(isAdvanced ? 'simple' : 'advanced'),
         { isChecked: isAdvanced, end: <kbd>{isAdvanced ? t('Вкл.') : t('Выкл.')}</kbd> },
       )}
+      {isSignedIn &&
+        entry('session', t('Вход и устройства'), MonitorSmartphone, () =>
+          navigation.open('session'),
+        )}
       {entry('help', t('Помощь и горячие клавиши'), CircleQuestionMark, onHelp, {
         end: <kbd>⌘/</kbd>,
       })}

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { displayThreadTitle, mainBotId } from '../../../bots/mainBot';
 import type { Routine, RoutineRun } from '../../../engine/records/types';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest';
 import { readMarkedText } from './markedText';
 import { placePill } from './placePill';

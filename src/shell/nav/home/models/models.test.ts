@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it } from 'vitest';
 import type { ProviderInstance } from '../../../../engine/records/providerTypes';
 import type { ModelSelection } from '../../../../engine/records/types';

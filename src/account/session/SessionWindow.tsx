@@ -1,0 +1,80 @@
+import { useEffect, useState } from 'react';
+import { countUnsent } from '../../composer/outbox/useOutbox';
+import type { PairingCode } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { AppModal } from '../../shell/kit/AppModal';
+import { Button } from '../../shell/kit/Button';
+import { useAction } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import './SessionWindow.css';
+
+function OtherDevice() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { running, run, error } = useAction();
+  const [offer, setOffer] = useState<PairingCode | null>(null);
+  const ask = () =>
+    run('code', async () => setOffer(await engine.api.createPairing({ scopes: ['client'] })));
+  return (
+    <section className="session-window__part">
+      <h3>{t('Другое устройство')}</h3>
+      {offer ? (
+        <>
+          <p>{t('Откройте там Tolva и введите этот код. Он действует три минуты.')}</p>
+          <output className="session-window__code">{offer.code}</output>
+        </>
+      ) : (
+        <p>{t('Одноразовый код откроет это пространство на другом устройстве.')}</p>
+      )}
+      {error && <p role="alert">{error}</p>}
+      <Button disabled={running !== null} onClick={ask}>
+        {offer ? t('Новый код') : t('Показать код')}
+      </Button>
+    </section>
+  );
+}
+
+function SignOut({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { running, run } = useAction();
+  const [unsent, setUnsent] = useState(0);
+  useEffect(() => {
+    void countUnsent().then((count) => setUnsent(count + engine.get().localQueue.length));
+  }, [engine]);
+  return (
+    <section className="session-window__part">
+      <h3>{t('Выйти')}</h3>
+      <p>
+        {unsent > 0
+          ? t('Ещё не отправлено: {value0}. При выходе эти сообщения удалятся с устройства.', {
+              value0: unsent,
+            })
+          : t('Диалоги останутся в Tolva, а это устройство их забудет.')}
+      </p>
+      <div className="session-window__actions">
+        {unsent > 0 && <Button onClick={onClose}>{t('Остаться')}</Button>}
+        <Button
+          variant="danger"
+          disabled={running !== null}
+          onClick={() => run('leave', engine.logout)}
+        >
+          {t('Выйти')}
+        </Button>
+      </div>
+    </section>
+  );
+}
+
+/** Who is signed in here: the way in for another device, and the way out for this one. */
+export function SessionWindow({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n();
+  return (
+    <AppModal title={t('Вход и устройства')} onClose={onClose}>
+      <div className="session-window">
+        <OtherDevice />
+        <SignOut onClose={onClose} />
+      </div>
+    </AppModal>
+  );
+}
