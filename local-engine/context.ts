@@ -5,6 +5,7 @@ import { ensureLoopbackAccount } from './accounts/accounts';
 import type { Caller } from './accounts/sessions';
 import { Backups } from './backup/backups';
 import { startNext } from './bot/conversation';
+import type { Language } from './bot/language';
 import { startRoutines } from './bot/routineRuns';
 import { Turns } from './bot/turns';
 import { Clock } from './clock';
@@ -27,6 +28,8 @@ export interface Engine {
   safe: Safe;
   backups: Backups;
   mailbox: Mailbox;
+  /** In which language each account reads its pages. */
+  languages: Map<string, Language>;
   close(): void;
 }
 
@@ -64,6 +67,7 @@ export function openEngine(settings: Settings): Engine {
     safe: openSafe(settings.dataFolder),
     backups: new Backups(join(settings.dataFolder, 'backups')),
     mailbox: new Mailbox(),
+    languages: new Map(),
     close() {
       turns.abandon();
       events.stop();

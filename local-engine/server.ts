@@ -25,6 +25,11 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
       if (!caller) throw new Refusal(401, 'signed_out', 'Sign in to go on.');
       c.set('caller', caller);
       c.set('workspace', workspaceOf(engine, caller.accountId));
+      // The browser's own requests, such as those for pictures, name its language and not the page's.
+      if (c.req.method !== 'GET') {
+        const isRussian = c.req.header('accept-language')?.startsWith('ru');
+        engine.languages.set(caller.accountId, isRussian ? 'ru' : 'en');
+      }
       await next();
     })
     .route('/', api);

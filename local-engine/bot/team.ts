@@ -4,6 +4,7 @@ import { type Bot, findBot, listBots, publishBot } from '../workspace/bots';
 import { addJobNode, changeJobNode } from '../workspace/jobs';
 import { addMessage, changeMessage } from '../workspace/messages';
 import { createThread } from '../workspace/threads';
+import { phrase } from './language';
 import type { Script, Turn } from './turn';
 
 const TASK = 'Find three good places for a picnic';
@@ -26,7 +27,9 @@ const findPlaces: Script = async (turn) => {
       return `${w.db.first<{ count: number }>(sql, w.accountId)?.count ?? 0} messages speak of it`;
     },
   });
-  return { text: `${places}\n\nI looked through our conversations first: ${known}.` };
+  const { w } = turn;
+  const search = phrase(w, 'I looked through our conversations first: {known}.', { known });
+  return { text: `${phrase(w, places)}\n\n${search}` };
 };
 
 const colleagueOf = ({ w, botId }: Turn): Bot | undefined =>
@@ -45,8 +48,9 @@ export const askTeammate: Script = async (turn) => {
   const { name } = helper.settings;
   await turn.runTool({ name: 'coordinate_bots', detail: name, work: () => `${name} takes it.` });
 
-  const thread = createThread(w, { botId: helper.id, title: TASK });
-  const threadRef = { botId: helper.id, threadId: thread.id, title: TASK };
+  const title = phrase(w, TASK);
+  const thread = createThread(w, { botId: helper.id, title });
+  const threadRef = { botId: helper.id, threadId: thread.id, title };
   const handoff: HandoffRecord = { id: newId(), state: 'working', at: w.clock.now() };
   const sent = turn.post({ text: '', threadRef, handoff });
   const root = { botId, botName: me.settings.name, threadId, status: 'waiting' } as const;
@@ -76,8 +80,10 @@ export const askTeammate: Script = async (turn) => {
     const tool = { name: 'coordinate_bots', ok, output: text };
     const roomRequest = { id: handoff.id, phase: 'result' } as const;
     turn.post({ text: '', from: { name }, threadRef, roomRequest, tool });
-    if (!ok) return { text: `${name} could not finish. Ask me again, and I try once more.` };
-    return { text: `I asked ${name}, and the advice is clear: take **the old orchard**.` };
+    const outcome = ok
+      ? 'I asked {name}, and the advice is clear: take **the old orchard**.'
+      : '{name} could not finish. Ask me again, and I try once more.';
+    return { text: phrase(w, outcome, { name }) };
   } catch (error) {
     work.stop();
     settle('failed', 'The work was stopped.');

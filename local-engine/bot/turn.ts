@@ -5,6 +5,7 @@ import { newId } from '../ids';
 import type { Frame, MessageParts, MessageRecord } from '../wire';
 import { publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
+import { phrase } from './language';
 import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
 import { Telling, type Writing } from './telling';
 
@@ -220,7 +221,7 @@ export class Turn {
   private breakOff(reason: string): void {
     this.w.db.transaction(() => {
       this.keepPartial();
-      this.post({ text: brokeOffText(reason), turnTerminal: true, turnSucceeded: false });
+      this.post({ text: brokeOffText(this.w, reason), turnTerminal: true, turnSucceeded: false });
       this.telling.tell({ type: 'runtime.error', terminal: true, status: 'error', detail: reason });
       this.leave('broken', reason);
     });
@@ -271,5 +272,7 @@ export class Turn {
   }
 }
 
-export const brokeOffText = (reason: string): string =>
-  `This answer broke off. ${reason} Everything before it is kept.`;
+export const brokeOffText = (w: Workspace, reason: string): string =>
+  phrase(w, 'This answer broke off. {reason} Everything before it is kept.', {
+    reason: phrase(w, reason),
+  });

@@ -86,7 +86,7 @@ export class Turns {
         }
         addMessage(w, threadId, {
           ...parts,
-          text: brokeOffText(RESTARTED),
+          text: brokeOffText(w, RESTARTED),
           turnTerminal: true,
           turnSucceeded: false,
         });

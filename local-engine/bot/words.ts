@@ -1,5 +1,6 @@
 import { findThread } from '../workspace/threads';
 import { ask, form, question, secret, signIn, undo } from './cards';
+import { phrase } from './language';
 import { longGuide } from './samples/guide';
 import { packingPage } from './samples/page';
 import { code, diagram, failing, math, slow, table } from './samples/texts';
@@ -10,8 +11,11 @@ import { file, image, steps, summary } from './work';
 /** A word in a message that decides what the answer holds. */
 export interface Word {
   word: string;
+  russian: string;
   about: string;
   pattern: RegExp;
+  /** How its Russian forms begin. */
+  stem: RegExp;
   play: Script;
 }
 
@@ -22,65 +26,164 @@ const say =
 
 const long: Script = async (turn) => {
   const { title } = findThread(turn.w, turn.threadId);
-  return { text: `A long read, as promised, written into “${title}”.\n\n${longGuide()}` };
+  const opening = phrase(turn.w, 'A long read, as promised, written into “{title}”.', { title });
+  return { text: `${opening}\n\n${longGuide()}` };
 };
 
 export const words: Word[] = [
-  { word: 'table', about: 'figures you can sort', pattern: /table/, play: say({ text: table }) },
-  { word: 'code', about: 'a piece of program text', pattern: /code/, play: say({ text: code }) },
-  { word: 'math', about: 'formulas', pattern: /math/, play: say({ text: math }) },
+  {
+    word: 'table',
+    russian: 'таблица',
+    about: 'figures you can sort',
+    pattern: /table/,
+    stem: /таблиц/,
+    play: say({ text: table }),
+  },
+  {
+    word: 'code',
+    russian: 'код',
+    about: 'a piece of program text',
+    pattern: /code/,
+    stem: /код/,
+    play: say({ text: code }),
+  },
+  {
+    word: 'math',
+    russian: 'формулы',
+    about: 'formulas',
+    pattern: /math/,
+    stem: /формул|математик/,
+    play: say({ text: math }),
+  },
   {
     word: 'diagram',
+    russian: 'схема',
     about: 'a drawing of a process',
     pattern: /diagram/,
+    stem: /схем|диаграмм/,
     play: say({ text: diagram }),
   },
   {
     word: 'page',
+    russian: 'страница',
     about: 'a small app that runs in the chat',
     pattern: /page|app/,
+    stem: /страниц|приложени/,
     play: say({
       text: 'A packing list that you can tick off right here:',
       html: { html: packingPage, title: 'Packing list', height: 520 },
     }),
   },
-  { word: 'image', about: 'a picture', pattern: /image|picture/, play: image },
-  { word: 'file', about: 'a file to open or save', pattern: /file/, play: file },
-  { word: 'steps', about: 'five steps of work, one after another', pattern: /step/, play: steps },
+  {
+    word: 'image',
+    russian: 'картинка',
+    about: 'a picture',
+    pattern: /image|picture/,
+    stem: /картин/,
+    play: image,
+  },
+  {
+    word: 'file',
+    russian: 'файл',
+    about: 'a file to open or save',
+    pattern: /file/,
+    stem: /файл/,
+    play: file,
+  },
+  {
+    word: 'steps',
+    russian: 'шаги',
+    about: 'five steps of work, one after another',
+    pattern: /step/,
+    stem: /шаг/,
+    play: steps,
+  },
   {
     word: 'summary',
+    russian: 'сводка',
     about: 'what happened since yesterday',
     pattern: /summary|sum up/,
+    stem: /сводк/,
     play: summary,
   },
-  { word: 'team', about: 'work handed to a colleague', pattern: /team/, play: askTeammate },
-  { word: 'ask', about: 'an action that waits for your yes', pattern: /ask/, play: ask },
-  { word: 'undo', about: 'a change you can take back', pattern: /undo/, play: undo },
+  {
+    word: 'team',
+    russian: 'команда',
+    about: 'work handed to a colleague',
+    pattern: /team/,
+    stem: /команд|коллег/,
+    play: askTeammate,
+  },
+  {
+    word: 'ask',
+    russian: 'спроси',
+    about: 'an action that waits for your yes',
+    pattern: /ask/,
+    stem: /спрос/,
+    play: ask,
+  },
+  {
+    word: 'undo',
+    russian: 'отмена',
+    about: 'a change you can take back',
+    pattern: /undo/,
+    stem: /отмен/,
+    play: undo,
+  },
   {
     word: 'question',
+    russian: 'вопрос',
     about: 'a question with answers to choose',
     pattern: /question/,
+    stem: /вопрос/,
     play: question,
   },
-  { word: 'form', about: 'a form to fill in', pattern: /form/, play: form },
-  { word: 'secret', about: 'a key that never enters the chat', pattern: /secret/, play: secret },
+  {
+    word: 'form',
+    russian: 'анкета',
+    about: 'a form to fill in',
+    pattern: /form/,
+    stem: /анкет/,
+    play: form,
+  },
+  {
+    word: 'secret',
+    russian: 'секрет',
+    about: 'a key that never enters the chat',
+    pattern: /secret/,
+    stem: /секрет/,
+    play: secret,
+  },
   {
     word: 'sign in',
+    russian: 'вход',
     about: 'a site that wants you to sign in',
     pattern: /sign[ -]?in/,
+    stem: /вход|войти/,
     play: signIn,
   },
-  { word: 'long', about: 'a very long answer', pattern: /long/, play: long },
+  {
+    word: 'long',
+    russian: 'длинный',
+    about: 'a very long answer',
+    pattern: /long/,
+    stem: /длинн/,
+    play: long,
+  },
   {
     word: 'slow',
+    russian: 'медленно',
     about: 'an answer that takes half a minute',
     pattern: /slow/,
+    stem: /медленн/,
     play: say({ text: slow, takes: 30_000 }),
   },
   {
     word: 'fail',
+    russian: 'сбой',
     about: 'an answer that breaks off',
     pattern: /fail/,
+    stem: /сбой|сбо/,
     play: say({ text: failing, breaksOff: 'It was meant to, for practice.' }),
   },
 ];
@@ -90,7 +193,12 @@ export function wordsIn(message: string): Word[] {
   return words
     .map((word) => ({
       word,
-      at: message.search(new RegExp(`\\b(?:${word.pattern.source})s?\\b`, 'i')),
+      at: message.search(
+        new RegExp(
+          `(?<![\\p{L}\\d])(?:(?:${word.pattern.source})s?|(?:${word.stem.source})\\p{L}*)(?![\\p{L}\\d])`,
+          'iu',
+        ),
+      ),
     }))
     .filter(({ at }) => at >= 0)
     .sort((one, other) => one.at - other.at)

@@ -3,6 +3,7 @@ import { findBot, listBots } from '../workspace/bots';
 import { addFile, attachmentOf } from '../workspace/files';
 import { pageOfMessages } from '../workspace/messages';
 import { findThread, waitingThreads } from '../workspace/threads';
+import { languageOf, phrase } from './language';
 import type { Script } from './turn';
 
 const MB = 1024 * 1024;
@@ -63,6 +64,7 @@ const count = (number: number, one: string): string => `${number} ${one}${number
 
 export const steps: Script = async (turn) => {
   const { w, threadId } = turn;
+  const isRussian = languageOf(w) === 'ru';
   const { contextFrom } = findThread(w, threadId).settings;
   const { messages: all, hasMore } = pageOfMessages(w, threadId, 500);
   const messages = all.slice(all.findIndex(({ id }) => id === contextFrom) + 1);
@@ -83,13 +85,24 @@ export const steps: Script = async (turn) => {
     await turn.runTool({ name, detail, work: () => result });
   }
   return {
-    text: `I looked around in five steps. This conversation holds **${facts.session_search[1]}**, ${facts.grep[1]}, and ${facts.glob[1]}. On the team are ${facts.list_bots[1]}. My clock says ${facts.app_settings[1]}.`,
+    text: phrase(
+      w,
+      'I looked around in five steps. This conversation holds **{messages}**, {mine}, and {files}. On the team are {team}. My clock says {clock}.',
+      {
+        messages: isRussian ? messages.length : (facts.session_search[1] ?? ''),
+        mine: isRussian ? mine.length : (facts.grep[1] ?? ''),
+        files: isRussian ? files.length : (facts.glob[1] ?? ''),
+        team: facts.list_bots[1] ?? '',
+        clock: facts.app_settings[1] ?? '',
+      },
+    ),
   };
 };
 
 const DAY = 24 * 3600_000;
 
 export const summary: Script = async ({ w }) => {
+  const isRussian = languageOf(w) === 'ru';
   const busiest = w.db.all<{ botId: string; messages: number }>(
     `SELECT botId, COUNT(*) AS messages FROM messages JOIN threads ON threads.id = threadId
       WHERE messages.accountId = ? AND at > ? GROUP BY botId ORDER BY messages DESC LIMIT 5`,
@@ -97,10 +110,14 @@ export const summary: Script = async ({ w }) => {
     w.clock.now() - DAY,
   );
   const lines = busiest.map(({ botId, messages }) => {
-    return `- **${findBot(w, botId).settings.name}**: ${count(messages, 'message')}`;
+    const shown = isRussian ? messages : count(messages, 'message');
+    return `- **${findBot(w, botId).settings.name}**: ${shown}`;
   });
   const waiting = waitingThreads(w).size;
   const open =
     waiting > 0 ? `${count(waiting, 'conversation')} waiting for you` : 'nothing waiting';
-  return { text: `Since yesterday there were\n\n${lines.join('\n')}\n\nand there is ${open}.` };
+  const text = 'Since yesterday there were\n\n{lines}\n\nand there is {open}.';
+  return {
+    text: phrase(w, text, { lines: lines.join('\n'), open: isRussian ? waiting : open }),
+  };
 };

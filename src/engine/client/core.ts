@@ -1,4 +1,5 @@
 import { cleanDisplayName } from '../../i18n/botText';
+import { currentLanguage } from '../../i18n/translate';
 import { EngineError } from '../errors';
 import { asRecord, type RawRecord } from '../records/coerce';
 import { startDeadline } from './deadline';
@@ -52,7 +53,7 @@ const isRead = (init: RequestInit) => (init.method ?? 'GET').toUpperCase() === '
 const defaultTimeout = (init: RequestInit) => (isRead(init) ? 20_000 : 30_000);
 
 function withHeaders(own: Record<string, string>, init: RequestInit): Headers {
-  const headers = new Headers(own);
+  const headers = new Headers({ 'accept-language': currentLanguage(), ...own });
   new Headers(init.headers).forEach((value, name) => {
     headers.set(name, value);
   });

@@ -1,0 +1,193 @@
+import { code, diagram, failing, math, slow, table } from './texts';
+
+const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
+
+/** What the practice bot says in Russian, by the English text. */
+export const russian: Record<string, string> = {
+  [table]: `Неделя в маленькой пекарне. Нажмите на заголовок, чтобы отсортировать.
+
+| День | Хлеб | Булочки | Выручка | Заметка |
+| --- | ---: | ---: | ---: | --- |
+| Понедельник | 84 | 210 | 742,50 € | тихо |
+| Вторник | 91 | 245 | 816,00 € | |
+| Среда | 88 | 198 | 731,20 € | весь день дождь |
+| Четверг | 102 | 260 | 905,80 € | рыночный день |
+| Пятница | 127 | 340 | 1 184,40 € | |
+| Суббота | 164 | 512 | 1 706,90 € | к полудню всё распродано |`,
+  [code]: `Эта функция раскладывает список по любому ключу:
+
+${codeBlock}
+
+Например, \`groupBy(orders, (order) => order.day)\` даёт отдельный список на каждый день.`,
+  [math]: `Деньги, которые приносят проценты на проценты, растут так:
+
+$$
+K_n = K_0 \\left(1 + \\frac{p}{100}\\right)^n
+$$
+
+При начальной сумме $K_0 = 1000$ и ставке $p = 4$ за десять лет получается
+
+$$
+K_{10} = 1000 \\cdot 1.04^{10} \\approx 1480.24
+$$
+
+то есть почти в полтора раза больше.`,
+  [diagram]: `Путь сообщения через это пространство:
+
+\`\`\`mermaid
+flowchart LR
+  You([Вы пишете]) --> Engine[Движок сохраняет]
+  Engine --> Bot{Нужно ваше «да»?}
+  Bot -- нет --> Work[Бот работает]
+  Bot -- да --> Card[Карточка в чате]
+  Card -- разрешено --> Work
+  Card -- отклонено --> Answer
+  Work --> Answer([Ответ])
+\`\`\``,
+  [slow]: `Хорошее требует времени, поэтому этот ответ нарочно занимает полминуты. Пока он пишется, попробуйте, что уже работает.
+
+Можно прокрутить вверх и спокойно читать: страница останется на месте. Можно написать следующее сообщение: оно встанет в очередь, и его можно убрать или передать сразу.
+
+Можно остановить меня, и написанное останется в диалоге. Можно даже закрыть страницу: я продолжу без неё. Когда вы вернётесь, ответ будет готов целиком.
+
+А если вы просто ждали — спасибо за терпение.`,
+  [failing]:
+    'Этот ответ начинается как любой другой, и вы ждёте, что он благополучно закончится. Но на полпути',
+
+  'This answer broke off. {reason} Everything before it is kept.':
+    'Ответ оборвался. {reason} Всё, что было до этого, сохранено.',
+  'The engine was started again while the bot was working.':
+    'Движок перезапустился, пока бот работал.',
+  'It was meant to, for practice.': 'Так и задумано, для тренировки.',
+  'Something failed inside the engine.': 'Внутри движка произошла ошибка.',
+  'A packing list that you can tick off right here:':
+    'Список вещей, который можно отмечать прямо здесь:',
+  'A long read, as promised, written into “{title}”.':
+    'Длинный текст, как и обещано, в диалоге «{title}». Сам он по-английски.',
+
+  'figures you can sort': 'цифры, которые можно сортировать',
+  'a piece of program text': 'фрагмент программы',
+  formulas: 'формулы',
+  'a drawing of a process': 'схема процесса',
+  'a small app that runs in the chat': 'маленькое приложение прямо в чате',
+  'a picture': 'картинка',
+  'a file to open or save': 'файл, который можно открыть или сохранить',
+  'five steps of work, one after another': 'пять шагов работы один за другим',
+  'what happened since yesterday': 'что произошло со вчерашнего дня',
+  'work handed to a colleague': 'работа, переданная коллеге',
+  'an action that waits for your yes': 'действие, которое ждёт вашего «да»',
+  'a change you can take back': 'изменение, которое можно отменить',
+  'a question with answers to choose': 'вопрос с вариантами ответа',
+  'a form to fill in': 'форма для заполнения',
+  'a key that never enters the chat': 'ключ, который не попадает в чат',
+  'a site that wants you to sign in': 'сайт, где нужно войти самому',
+  'a very long answer': 'очень длинный ответ',
+  'an answer that takes half a minute': 'ответ, который занимает полминуты',
+  'an answer that breaks off': 'ответ, который обрывается',
+
+  'I am a practice bot: I answer on this computer, without a model and without any outside service. Use one of these words in a message, or several at once:\n\n| Word | You get |\n| --- | --- |\n{rows}':
+    'Я учебный бот: отвечаю на этом компьютере, без модели и без внешних служб. Напишите в сообщении одно из этих слов или сразу несколько:\n\n| Слово | Что будет |\n| --- | --- |\n{rows}',
+  'Hello! Good to see you. I am a practice bot, so I have no model behind me, but I can show you around. Write **help** to see what I know, or try **page** for a start.':
+    'Здравствуйте! Рад вас видеть. Я учебный бот, модели за мной нет, но я могу всё показать. Напишите **помощь**, чтобы узнать, что я умею, или попробуйте слово **страница**.',
+  'You are welcome. I am here whenever you need me.': 'Пожалуйста. Я здесь, когда понадоблюсь.',
+  'You wrote “{text}”. I keep that here, but I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list.':
+    'Вы написали: «{text}». Я это сохраню, но подумать об этом не могу: я учебный бот и отвечаю на этом компьютере, без модели и внешних служб.\n\nЗато я могу показать, как всё работает. Попробуйте слова **таблица**, **страница** или **спроси**, а слово **помощь** покажет весь список.',
+  'Thank you, {files} arrived. You find everything in your message whenever you like. I am a practice bot and cannot look inside.':
+    'Спасибо, получено: {files}. Всё останется в вашем сообщении. Я учебный бот и не могу заглянуть внутрь.',
+  'There is nothing I could go on with. Ask me again, and I answer from the beginning.':
+    'Продолжать нечего. Спросите ещё раз, и я отвечу с начала.',
+  'The message asks for {words}. I have that ready, so I only put it in order.':
+    'В сообщении просят: {words}. Это у меня готово, остаётся привести в порядок.',
+  'No word here asks for anything in particular. I answer briefly and say what I can do.':
+    'Ни одно слово не просит ничего определённого. Отвечу коротко и скажу, что умею.',
+  'The answer is here, so I go on from it.': 'Ответ получен, продолжаю с него.',
+
+  'All right, I leave it as it is. Nothing was changed.':
+    'Хорошо, оставляю как есть. Ничего не изменилось.',
+  'I noted your reason: “{reason}”': 'Причину запомнил: «{reason}»',
+  'Thank you. You allowed it, so I went ahead.': 'Спасибо. Вы разрешили, и я всё сделал.',
+  'Done. **{name}** now runs every working day at 9:00. Each run opens a thread of its own here.':
+    'Готово. **{name}** запускается каждый рабочий день в 9:00. Для каждого запуска здесь откроется свой диалог.',
+  'A plan for **{day}**:\n\n1. A slow breakfast, and nothing else before ten.\n2. One thing that has waited for long. Only one.\n3. A walk, whatever the weather says.\n4. Something good to eat, with somebody you like.':
+    'План на **{day}**:\n\n1. Неспешный завтрак и больше ничего до десяти.\n2. Одно дело, которое давно ждёт. Только одно.\n3. Прогулка при любой погоде.\n4. Что-нибудь вкусное с приятным человеком.',
+  'No hurry. Ask me again when you have the key at hand.':
+    'Не спешите. Спросите меня снова, когда ключ будет под рукой.',
+  'Thank you. **{label}** is in your vault and I may use it. I never saw the value itself, and no message holds it.':
+    'Спасибо. **{label}** лежит в вашем хранилище, и я могу им пользоваться. Само значение я не видел, и ни в одном сообщении его нет.',
+  'All right, we leave it. Nothing was opened.': 'Хорошо, оставим. Ничего не открывалось.',
+  'Good, you are signed in to **{site}**. With a real site I would go on there; this one is only for practice.':
+    'Отлично, вы вошли: **{site}**. На настоящем сайте я бы продолжил, а этот только для тренировки.',
+  'Here is your invitation:\n\n> Dear friends,\n>\n> come to dinner{day}! There will be {dish} and room for {guests} at the table.{music}\n>\n> Bring only yourselves.':
+    'Вот ваше приглашение:\n\n> Дорогие друзья,\n>\n> приходите на ужин{day}! На столе: {dish}, мест хватит: {guests}.{music}\n>\n> Берите с собой только себя.',
+  ' on **{day}**': ' **{day}**',
+  ' soon': ' в ближайшее время',
+  ' Somebody brings a guitar.': ' Кто-нибудь принесёт гитару.',
+  'Soup and fresh bread': 'суп и свежий хлеб',
+  'A big pan of risotto': 'большая сковорода ризотто',
+  'something good': 'что-нибудь вкусное',
+  'all of you': 'всем',
+
+  'Set up “Morning summary”?': 'Настроить «Утреннюю сводку»?',
+  'Set up “Morning summary”': 'Настроена «Утренняя сводка»',
+  'Prepared “Morning summary”, paused': 'Подготовлена «Утренняя сводка», на паузе',
+  'A routine that writes to you every working day at 9:00.':
+    'Задание, которое пишет вам каждый рабочий день в 9:00.',
+  'I can sum up each working day for you at nine. It only starts with your yes:':
+    'Могу присылать сводку каждый рабочий день в девять. Начну только с вашего «да»:',
+  'You allowed this before, so I set it up at once. **Undo** takes it back.':
+    'Вы разрешали это раньше, поэтому я сразу всё настроил. Это можно отменить.',
+  'I prepared a routine for you on my own. It is paused and does nothing until you switch it on, so I did not ask first. **Undo** takes it away again.':
+    'Я сам подготовил для вас задание. Оно на паузе и ничего не делает, пока вы его не включите, поэтому я не спрашивал. Это можно отменить.',
+  'I can plan a day for you. One thing I need to know first:':
+    'Могу спланировать ваш день. Сначала один вопрос:',
+  'Which day shall I plan?': 'Какой день спланировать?',
+  'Choose one, or write your own.': 'Выберите или напишите свой.',
+  Tomorrow: 'Завтра',
+  Saturday: 'Суббота',
+  'The first day of my holidays': 'Первый день отпуска',
+  'Tell me a little about the evening, and I write the invitation:':
+    'Расскажите немного о вечере, и я напишу приглашение:',
+  'A small dinner': 'Небольшой ужин',
+  'What is on the table?': 'Что будет на столе?',
+  Soup: 'Суп',
+  'with fresh bread': 'со свежим хлебом',
+  Risotto: 'Ризотто',
+  'one big pan for all': 'одна большая сковорода на всех',
+  Day: 'День',
+  Guests: 'Гости',
+  'Somebody brings a guitar': 'Кто-нибудь принесёт гитару',
+  'Write the invitation': 'Написать приглашение',
+  'For this I would need a key. Put it into the field below and not into the chat: it goes straight into your vault, and I only learn that it is there. For practice any text will do.':
+    'Для этого мне нужен ключ. Введите его в поле ниже, а не в чат: он сразу попадёт в ваше хранилище, а я узнаю только, что он там есть. Для тренировки подойдёт любой текст.',
+  'Practice key': 'Учебный ключ',
+  'Stored in your vault on this computer. No message ever shows it.':
+    'Хранится в вашем хранилище на этом компьютере. Ни одно сообщение его не покажет.',
+  'Any text will do': 'Подойдёт любой текст',
+  'Some sites want you to sign in yourself. This is how I ask for it. There is no real site behind this one, so simply say that you are done:':
+    'На некоторых сайтах нужно войти самому. Вот так я об этом прошу. За этим примером нет настоящего сайта, поэтому просто скажите, что всё готово:',
+  'Practice library': 'Учебная библиотека',
+  'To see which books are due back.': 'Чтобы узнать, какие книги пора вернуть.',
+
+  'A sunrise over hills, drawn on this computer. Every picture comes out a little different.':
+    'Рассвет над холмами, нарисованный на этом компьютере. Каждая картинка немного другая.',
+  'Here is a small plan as a file. Open it here, or save it and tick things off.':
+    'Небольшой план в виде файла. Откройте его здесь или сохраните и отмечайте сделанное.',
+  'I looked around in five steps. This conversation holds **{messages}**, {mine}, and {files}. On the team are {team}. My clock says {clock}.':
+    'Я осмотрелся за пять шагов. Сообщений в диалоге: **{messages}**, из них ваших: {mine}, файлов: {files}. В команде: {team}. На моих часах {clock}.',
+  'Since yesterday there were\n\n{lines}\n\nand there is {open}.':
+    'Сообщений со вчерашнего дня:\n\n{lines}\n\nЖдут вас: {open}.',
+
+  'I have the summary of our earlier chat. Tell me which of the next steps comes first.':
+    'У меня есть выжимка прошлого диалога. Скажите, с какого шага начать.',
+  'There is no colleague free to help. Create a second bot and ask me again.':
+    'Свободных коллег нет. Создайте второго бота и спросите меня снова.',
+  '{name} could not finish. Ask me again, and I try once more.':
+    'Коллега {name} не смог закончить. Спросите ещё раз, и я попробую снова.',
+  'I asked {name}, and the advice is clear: take **the old orchard**.':
+    'Я спросил: {name}. Совет ясный: выбирайте **старый сад**.',
+  'Find three good places for a picnic': 'Найти три хороших места для пикника',
+  'The old orchard is the best of them.\n\n1. **The old orchard**: shade, a table, and nobody minds a guitar.\n2. **The meadow by the mill**: the finest view, but bring a blanket.\n3. **The lake steps**: lovely in the evening, crowded at noon.':
+    'Лучше всего старый сад.\n\n1. **Старый сад**: тень, стол, и гитара никому не мешает.\n2. **Луг у мельницы**: самый красивый вид, но возьмите плед.\n3. **Ступени у озера**: чудесно вечером, людно в полдень.',
+  'I looked through our conversations first: {known}.':
+    'Сначала я просмотрел наши диалоги. Сообщений об этом: {known}.',
+};
