@@ -34,8 +34,8 @@ it('gives the first screen the texts of the modules it loads, and no others', ()
 
 it('finds texts without a row and rows that would show wrongly', () => {
   write({
-    'i18n/order.json': '["base"]',
-    'i18n/lists/base.json':
+    'i18n/replaceable.json': '[]',
+    'i18n/catalogue.json':
       '[["Есть","Here","Есть"],["{value0} шт.","{value0} pcs","{value0} шт."]]',
     'a/texts.json': '[["Есть","There","Есть"],["Имя {a}","Name {b}","Имя {a}"],["Два","Two"]]',
     'b/texts.json': '[["Своё","Own","Своё"]]',

@@ -9,11 +9,10 @@ type Row = [key: string, english: string, russian: string];
 
 const names = ['virtual:texts/first-en', 'virtual:texts/first-ru', 'virtual:texts/all'];
 
-/** Folds all text files into one table: a later row replaces an earlier one with the same key. */
+/** All text files as one table. */
 export function foldTexts(src: string, onBroken: (file: string, error: unknown) => void): Row[] {
-  const { catalogue, own } = listTextFiles(src);
   const rows = new Map<string, Row>();
-  for (const file of [...catalogue, ...own]) {
+  for (const file of listTextFiles(src)) {
     try {
       const list: Row[] = JSON.parse(readFileSync(join(src, file), 'utf8'));
       for (const row of list) rows.set(row[0], row);

@@ -3,14 +3,13 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseAst } from 'rolldown/parseAst';
 
-/** Every text file in the order in which they are folded: the catalogue, then our own. */
+/** Every text file. Each key stands in one of them. */
 export function listTextFiles(src) {
-  const order = JSON.parse(readFileSync(join(src, 'i18n', 'order.json'), 'utf8'));
   const own = readdirSync(src, { recursive: true })
     .map((path) => String(path).replaceAll('\\', '/'))
     .filter((path) => path.endsWith('/texts.json'))
     .sort();
-  return { catalogue: order.map((name) => `i18n/lists/${name}.json`), own };
+  return ['i18n/catalogue.json', 'i18n/replaceable.json', ...own];
 }
 
 export function parseSource(path) {

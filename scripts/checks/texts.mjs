@@ -23,7 +23,7 @@ function checkRow(file, row) {
   }
 }
 
-function readRows(file, isOwn) {
+function readRows(file) {
   let list;
   try {
     list = JSON.parse(readFileSync(join(src, file), 'utf8'));
@@ -36,7 +36,7 @@ function readRows(file, isOwn) {
       problems.push(`src/${file} ${JSON.stringify(row)} is not [key, English, Russian].`);
       continue;
     }
-    if (isOwn && rows.has(row[0])) {
+    if (rows.has(row[0])) {
       problems.push(`src/${file} ${quote(row[0])} exists already: use that row, remove this one.`);
     }
     checkRow(file, row);
@@ -163,9 +163,7 @@ function checkFile(file) {
   });
 }
 
-const { catalogue, own } = listTextFiles(src);
-for (const file of catalogue) readRows(file, false);
-for (const file of own) readRows(file, true);
+for (const file of listTextFiles(src)) readRows(file);
 for (const path of readdirSync(src, { recursive: true })) {
   const file = String(path).replaceAll('\\', '/');
   if (/\.tsx?$/.test(file) && !/\.test\.tsx?$|\.d\.ts$|\/testing\//.test(file)) checkFile(file);

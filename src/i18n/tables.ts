@@ -1,5 +1,5 @@
 import type { Language } from './language';
-import replaceableRows from './lists/OVERRIDABLE_SETUP_TEXTS.json';
+import replaceableRows from './replaceable.json';
 
 export type TextEntry = [key: string, text: string];
 /** The Russian text stands only where it differs from the key. */
