@@ -3,7 +3,7 @@ export interface SyntaxNode {
   [member: string]: unknown;
 }
 
-export function listTextFiles(src: string): { catalogue: string[]; own: string[] };
+export function listTextFiles(src: string): string[];
 export function parseSource(path: string): SyntaxNode & { body: SyntaxNode[] };
 export function walk(node: unknown, visit: (node: SyntaxNode) => void): void;
 export function plainText(node: unknown): string | undefined;

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { useCallback, useSyncExternalStore } from 'react';
 
 interface Readable<T> {
   get(): T;
@@ -10,8 +10,7 @@ interface Readable<T> {
  * plain value or an object that the store holds, never a new one.
  */
 export function useStore<T, V>(store: Readable<T>, select: (state: T) => V): V {
-  return useSyncExternalStore(
-    (listener) => store.subscribe(listener),
-    () => select(store.get()),
-  );
+  // React subscribes anew whenever it is given another function.
+  const subscribe = useCallback((listener: () => void) => store.subscribe(listener), [store]);
+  return useSyncExternalStore(subscribe, () => select(store.get()));
 }

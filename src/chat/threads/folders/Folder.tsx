@@ -27,7 +27,7 @@ function MovePicker({ loose, onPick }: { loose: Thread[]; onPick: (threadId: str
   return (
     <select
       className="text-input folders590__picker"
-      data-folders590-move-select=""
+      data-folder590-move-select=""
       // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
       autoFocus
       aria-label={t('Какой диалог переместить')}

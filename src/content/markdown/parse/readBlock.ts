@@ -1,6 +1,7 @@
-import type { Code, Nodes, Root } from 'mdast';
+import type { Code, Nodes, PhrasingContent, Root } from 'mdast';
 import { escapeDollars, hasMath } from '../../rich/dollars';
 import { closingFence, fenceOpening } from '../text/fences';
+import { readLargeTable } from './largeTable';
 import { isTooHeavy } from './limits';
 import { parseMarkdown } from './parseMarkdown';
 import { remarkTolvaSeq59 } from './tolvaNodes';
@@ -20,8 +21,16 @@ export function readFence(block: string): Code | null {
   return { type: 'code', lang: lang || null, meta: meta.join(' ') || null, value: code.join('\n') };
 }
 
+/** The words of a table's cell with their marks; null where they would be a list or a heading. */
+function readCell(text: string): PhrasingContent[] | null {
+  const [paragraph, ...others] = readBlock(text)?.children ?? [];
+  return paragraph?.type === 'paragraph' && others.length === 0 ? paragraph.children : null;
+}
+
 /** The tree of one top-level block, or null when only its plain text can be shown. */
 export function readBlock(block: string): Root | null {
+  const table = readLargeTable(block, readCell);
+  if (table) return table;
   if (isTooHeavy(block)) return null;
   try {
     const root = hasMath(block)
