@@ -1,21 +1,15 @@
-import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
 import type { HttpBindings } from '@hono/node-server';
-import { ensureLoopbackAccount } from './accounts/accounts';
 import type { Caller } from './accounts/sessions';
-import { Backups } from './backup/backups';
-import { startNext } from './bot/conversation';
+import type { Backups } from './backup/backups';
 import type { Language } from './bot/language';
-import { startRoutines } from './bot/routineRuns';
-import { Turns } from './bot/turns';
-import { Clock } from './clock';
-import { Database } from './db/database';
-import { migrate } from './db/schema';
+import type { Turns } from './bot/turns';
+import type { Clock } from './clock';
+import type { Database } from './db/database';
 import type { Settings } from './settings';
-import { Events } from './stream/events';
-import { Mailbox } from './vendors/mailbox';
-import { FileStore } from './workspace/fileStore';
-import { openSafe, type Safe } from './workspace/safe';
+import type { Events } from './stream/events';
+import type { Mailbox } from './vendors/mailbox';
+import type { FileStore } from './workspace/fileStore';
+import type { Safe } from './workspace/safe';
 
 /** Everything that lives as long as the process. */
 export interface Engine {
@@ -49,34 +43,3 @@ export const workspaceOf = (engine: Engine, accountId: string): Workspace => ({
   ...engine,
   accountId,
 });
-
-/** Opens the data folder and goes on where the last process stopped. */
-export function openEngine(settings: Settings): Engine {
-  mkdirSync(settings.dataFolder, { recursive: true, mode: 0o700 });
-  const db = new Database(join(settings.dataFolder, 'tolva.db'));
-  migrate(db);
-  const events = new Events(db);
-  const turns = new Turns(startNext);
-  const engine: Engine = {
-    settings,
-    db,
-    clock: new Clock(db),
-    events,
-    turns,
-    files: new FileStore(join(settings.dataFolder, 'files')),
-    safe: openSafe(settings.dataFolder),
-    backups: new Backups(join(settings.dataFolder, 'backups')),
-    mailbox: new Mailbox(),
-    languages: new Map(),
-    close() {
-      turns.abandon();
-      events.stop();
-      clearInterval(routines);
-      db.close();
-    },
-  };
-  ensureLoopbackAccount(engine);
-  turns.recover(engine);
-  const routines = startRoutines(engine);
-  return engine;
-}

@@ -1,7 +1,8 @@
 import type { AddressInfo } from 'node:net';
 import { offerPairing } from './accounts/pairing';
 import { ALL_SCOPES, LOOPBACK_ACCOUNT } from './accounts/sessions';
-import { openEngine, workspaceOf } from './context';
+import { workspaceOf } from './context';
+import { openEngine } from './openEngine';
 import { listen } from './server';
 import { readSettings } from './settings';
 

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { openEngine } from './context';
+import { openEngine } from './openEngine';
 import { listen } from './server';
 import type { Settings } from './settings';
 import type { MessageRecord } from './wire';

@@ -7,6 +7,7 @@ export interface RowRange {
 }
 
 /** Enough for the screen. The others follow while it is already read. */
+const openingRows = 16;
 const firstRows = 30;
 const usualRows = 60;
 const step = 20;
@@ -15,7 +16,7 @@ const mostRows = 160;
 const lead = 10;
 
 export const newestRows = (count: number): RowRange => ({
-  start: Math.max(0, count - firstRows),
+  start: Math.max(0, count - openingRows),
   end: count,
 });
 

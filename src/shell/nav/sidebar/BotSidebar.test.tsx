@@ -134,12 +134,13 @@ it('offers only what leads somewhere', async () => {
   expect(items.map((item) => item.querySelector('span')?.textContent)).toEqual([
     'Updates',
     'Tools',
+    'Sign-in and devices',
     'Settings',
   ]);
   expect(document.activeElement).toBe(items[0]);
   fireEvent.keyDown(document.activeElement ?? more, { key: 'ArrowUp' });
-  expect(document.activeElement).toBe(items[2]);
-  fireEvent.keyDown(items[2] ?? more, { key: 'Escape' });
+  expect(document.activeElement).toBe(items[3]);
+  fireEvent.keyDown(items[3] ?? more, { key: 'Escape' });
   expect(screen.queryByRole('menu')).toBeNull();
   expect(document.activeElement).toBe(more);
 

@@ -5,6 +5,7 @@ import { hasSharedBot } from '../../../engine/sharedBots';
 import { shortTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
+import { preloadThread } from '../../engineState/preloadThread';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { hasScreen } from '../../screens/table';
@@ -52,6 +53,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
         aria-current={isSelected ? 'page' : undefined}
         onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
         onDoubleClick={() => ways.onOpenBotSettings?.(bot.id)}
+        {...preloadThread(engine, bot.id, mainThreadOf(bot))}
       >
         <StatusFace bot={bot} size={36} />
         <span className="r18-sb__words">

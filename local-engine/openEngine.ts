@@ -1,0 +1,47 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { ensureLoopbackAccount } from './accounts/accounts';
+import { Backups } from './backup/backups';
+import { startNext } from './bot/conversation';
+import { startRoutines } from './bot/routineRuns';
+import { Turns } from './bot/turns';
+import { Clock } from './clock';
+import type { Engine } from './context';
+import { Database } from './db/database';
+import { migrate } from './db/schema';
+import type { Settings } from './settings';
+import { Events } from './stream/events';
+import { Mailbox } from './vendors/mailbox';
+import { FileStore } from './workspace/fileStore';
+import { openSafe } from './workspace/safe';
+
+/** Opens the data folder and goes on where the last process stopped. */
+export function openEngine(settings: Settings): Engine {
+  mkdirSync(settings.dataFolder, { recursive: true, mode: 0o700 });
+  const db = new Database(join(settings.dataFolder, 'tolva.db'));
+  migrate(db);
+  const events = new Events(db);
+  const turns = new Turns(startNext);
+  const engine: Engine = {
+    settings,
+    db,
+    clock: new Clock(db),
+    events,
+    turns,
+    files: new FileStore(join(settings.dataFolder, 'files')),
+    safe: openSafe(settings.dataFolder),
+    backups: new Backups(join(settings.dataFolder, 'backups')),
+    mailbox: new Mailbox(),
+    languages: new Map(),
+    close() {
+      turns.abandon();
+      events.stop();
+      clearInterval(routines);
+      db.close();
+    },
+  };
+  ensureLoopbackAccount(engine);
+  turns.recover(engine);
+  const routines = startRoutines(engine);
+  return engine;
+}
