@@ -22,6 +22,10 @@ interface AttachmentRowProps {
   onPreview?: (address: string) => void;
 }
 
+/** "PDF" says more than "application/pdf". */
+const kindOf = ({ name, mime = '' }: Attachment): string =>
+  (/\.([a-z0-9]{1,5})$/i.exec(name)?.[1] ?? mime.split('/').at(-1) ?? '').toUpperCase();
+
 /** One file of a message, with what can be done with it. */
 export function AttachmentRow({
   attachment,
@@ -33,7 +37,7 @@ export function AttachmentRow({
   onPreview,
 }: AttachmentRowProps) {
   const { t } = useI18n();
-  const { kind, name, mime } = attachment;
+  const { kind, name } = attachment;
   const isImage = kind === 'image';
   const place = useRef<HTMLSpanElement>(null);
 
@@ -56,7 +60,7 @@ export function AttachmentRow({
       </span>
       <span className="message-attachment__words">
         <strong title={name}>{name}</strong>
-        <small>{isImage ? t('Изображение') : mime || t('Файл')}</small>
+        <small>{isImage ? t('Изображение') : kindOf(attachment) || t('Файл')}</small>
       </span>
       {onPreview && (
         <IconButton

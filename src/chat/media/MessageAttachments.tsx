@@ -1,16 +1,20 @@
-import { useEffect, useMemo, useState } from 'react';
+import { Suspense, useEffect, useMemo, useState } from 'react';
 import { TEXT_EXT_RE } from '../../content/markdown/links/fileLinks';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Attachment, Message } from '../../engine/records/types';
 import { neighbours } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { lazyNamed } from '../lazyNamed';
 import { type AttachmentAction, AttachmentRow } from './AttachmentRow';
 import { filePreview } from './files/filePreview';
 import { saveBlobDownload } from './files/saveBlobDownload';
 import { attachmentSrc, galleryImages } from './galleryImages';
+import type { ShownText } from './TextPreview';
 import { ImageViewer } from './viewer/ImageViewer';
 import type { Shot } from './viewer/lightbox';
 import './MessageAttachments.css';
+
+const TextPreview = lazyNamed(() => import('./TextPreview'), 'TextPreview');
 
 export interface MessageAttachmentsProps {
   message: Message;
@@ -25,6 +29,7 @@ export function MessageAttachments({ message, threadId, skipImagesR12 }: Message
   const [running, setRunning] = useState<{ index: number; action: AttachmentAction } | null>(null);
   const [error, setError] = useState<unknown>(null);
   const [picture, setPicture] = useState<Shot | null>(null);
+  const [text, setText] = useState<ShownText | null>(null);
   const attachments = message.attachments ?? [];
   const inGallery = useMemo(
     () =>
@@ -66,6 +71,8 @@ export function MessageAttachments({ message, threadId, skipImagesR12 }: Message
       const shown = await filePreview(file, { name, isImage, isText: TEXT_EXT_RE.test(name) });
       if (neighbours.sidePanel) neighbours.sidePanel.showSidePanelPreview(shown);
       else if (shown.kind === 'image') setPicture({ src: shown.src, alt: name });
+      else if (shown.kind === 'text') setText(shown);
+      else shown.download();
     });
   }
 
@@ -85,7 +92,9 @@ export function MessageAttachments({ message, threadId, skipImagesR12 }: Message
                 isDisabled={running !== null}
                 onDownload={() => download(attachment, index)}
                 onPreview={
-                  neighbours.sidePanel || attachment.kind === 'image'
+                  neighbours.sidePanel ||
+                  attachment.kind === 'image' ||
+                  TEXT_EXT_RE.test(attachment.name)
                     ? (address) => preview(attachment, index, address)
                     : undefined
                 }
@@ -94,6 +103,11 @@ export function MessageAttachments({ message, threadId, skipImagesR12 }: Message
         )}
       </ul>
       {error !== null && <p role="alert">{engineErrorText(error)}</p>}
+      {text && (
+        <Suspense fallback={null}>
+          <TextPreview file={text} onClose={() => setText(null)} />
+        </Suspense>
+      )}
       {picture && (
         <ImageViewer
           className="lightbox-seq62"
