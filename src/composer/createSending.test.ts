@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../engine/errors';
 import { getReplyTo, setReplyTo } from '../engine/replyTarget';

@@ -70,7 +70,7 @@ export function ChatHeader() {
       <IconButton
         className="chat-mobile-new566"
         data-mobile-new-chat566
-        label={t('Новый диалог')}
+        label={t('+ Новый чат')}
         onClick={send('tolva:start-fresh')}
       >
         <SquarePen aria-hidden="true" />
