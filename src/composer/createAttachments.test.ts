@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../engine/errors';
 import { createComposerState } from './composerState';

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
 import { createComposerState } from '../composerState';
 import type { Attachments, PendingAttachment } from '../types';
