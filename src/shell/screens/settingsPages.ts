@@ -1,11 +1,13 @@
+import type { ComponentType } from 'react';
+
+type Page = () => Promise<ComponentType>;
+
 /** The pages of the settings by their ids. Like a screen, a page joins by its import. */
-const pages: Record<string, (() => Promise<unknown>) | null> = {
-  general: () => import('../../settings/appearance/QuickSettings'),
-  devices: null,
-  import: null,
-  ai: null,
-  usage: null,
+export const settingsPages: Record<string, Page | undefined> = {
+  general: async () => (await import('../../settings/appearance/GeneralSettings')).GeneralSettings,
+  vault: async () => (await import('../../settings/vault/VaultSettings')).VaultSettings,
+  import: async () => (await import('../../settings/backup/BackupSettings')).BackupSettings,
 };
 
 /** A control that leads to a page of the settings is shown only when there is one. */
-export const hasSettingsPage = (tab: string): boolean => Boolean(pages[tab]);
+export const hasSettingsPage = (tab: string): boolean => Boolean(settingsPages[tab]);

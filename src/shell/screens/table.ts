@@ -27,8 +27,8 @@ export const screens = {
   MobileInbox: () => import('../phone/inbox/MobileInbox'),
 
   // Windows over it.
-  SettingsShell: () => import('../../settings/appearance/QuickSettings'),
-  SettingsHome: () => import('../../settings/appearance/QuickSettings'),
+  SettingsShell: () => import('../../settings/frame/SettingsHome'),
+  SettingsHome: () => import('../../settings/frame/SettingsHome'),
   WorkspaceModal: () => import('../workspace/WorkspaceModal'),
   BotProfileDrawer: null,
   BotSettingsSheet: () => import('../../bots/manage/settingsSheet/BotSettingsSheet'),

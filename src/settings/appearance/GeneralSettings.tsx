@@ -7,11 +7,10 @@ import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
 import { Segmented } from '../../shell/kit/Segmented';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
-import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { Switch } from '../../shell/kit/Switch';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import './QuickSettings.css';
+import './GeneralSettings.css';
 
 function ChatPreferences() {
   const { t } = useI18n();
@@ -29,7 +28,7 @@ function ChatPreferences() {
   ] as const;
   return (
     <SettingsGroup title={t('Чат и ввод')}>
-      <div className="quick-settings__row">
+      <div className="general-settings__row">
         <Palette aria-hidden />
         <span>{t('Акцент чата')}</span>
         <Segmented
@@ -39,7 +38,7 @@ function ChatPreferences() {
           onChange={(value) => choose('accent', value)}
         />
       </div>
-      <div className="quick-settings__row">
+      <div className="general-settings__row">
         <CornerDownLeft aria-hidden />
         <span>
           {t('Отправлять по ⌘↵')}
@@ -56,7 +55,7 @@ function ChatPreferences() {
         />
       </div>
       {isRefused && (
-        <p className="quick-settings__row" role="alert">
+        <p className="general-settings__row" role="alert">
           {t('Не удалось сохранить настройку на этом устройстве.')}
         </p>
       )}
@@ -65,7 +64,7 @@ function ChatPreferences() {
 }
 
 /** What everybody may want to have another way: the look, the language and the chat. */
-export function QuickSettings({ onClose }: { onClose?: () => void }) {
+export function GeneralSettings() {
   const { t } = useI18n();
   const { engine, navigation, theme } = useWorkspace();
   const { preference, setPreference } = theme;
@@ -76,10 +75,9 @@ export function QuickSettings({ onClose }: { onClose?: () => void }) {
     { value: 'system', label: t('Как в системе') },
   ] as const;
   return (
-    <div className="quick-settings">
-      {onClose && <SheetTopBar title={t('Настройки')} onClose={onClose} />}
+    <div className="general-settings">
       <SettingsGroup title={t('Оформление')}>
-        <div className="quick-settings__row">
+        <div className="general-settings__row">
           <SunMoon aria-hidden />
           <span>{t('Тема')}</span>
           <Segmented
@@ -89,7 +87,7 @@ export function QuickSettings({ onClose }: { onClose?: () => void }) {
             onChange={setPreference}
           />
         </div>
-        <div className="quick-settings__row">
+        <div className="general-settings__row">
           <Languages aria-hidden />
           <span>{t('Язык')}</span>
           <LanguageSwitcher compact />
@@ -109,5 +107,3 @@ export function QuickSettings({ onClose }: { onClose?: () => void }) {
     </div>
   );
 }
-
-export { QuickSettings as SettingsHome, QuickSettings as SettingsShell };

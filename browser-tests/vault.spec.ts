@@ -1,0 +1,86 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from '@playwright/test';
+import { expect, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+async function openSettings(page: Page, name: string) {
+  await page.keyboard.press('Control+,');
+  const settings = page.getByRole('dialog', { name: 'Settings' });
+  await settings.getByRole('button', { name }).click();
+  return settings;
+}
+
+test('a key is added, replaced and deleted, and its value is never shown', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  const vault = await openSettings(page, 'Vault');
+  await vault.getByRole('button', { name: 'Add', exact: true }).click();
+  await vault.getByLabel('Name').fill('Weather key');
+  await vault.getByLabel('Secret', { exact: true }).fill('rain-4711');
+  const save = vault.getByRole('button', { name: 'Add to Vault' });
+  await expect(save).toBeDisabled();
+  await vault.getByRole('checkbox', { name: 'Mira' }).check();
+  await save.click();
+  await expect(vault.getByText('Added to Vault.')).toBeVisible();
+  const row = vault.getByRole('listitem').filter({ hasText: 'Weather key' });
+  await expect(row).toContainText('not used yet');
+
+  await row.getByRole('button', { name: 'Replace' }).click();
+  await expect(vault.getByLabel('New value')).toHaveValue('');
+  await vault.getByLabel('New value').fill('sun-4712');
+  await vault.getByRole('button', { name: 'Save replacement' }).click();
+  await expect(vault.getByText('The old value was not displayed.')).toBeVisible();
+  expect(await page.content()).not.toMatch(/rain-4711|sun-4712/);
+
+  await row.getByRole('button', { name: 'Delete key' }).click();
+  await expect(vault.getByRole('alertdialog')).toContainText('These bots lose access: Mira.');
+  await vault.getByRole('button', { name: 'Confirm deletion' }).click();
+  await expect(vault.getByText('Deleted from the Vault.')).toBeVisible();
+  await expect(row).toHaveCount(0);
+});
+
+test('a workspace is saved as one file and comes back from it', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  const field = page.locator('#tolva-composer');
+  await field.fill('Remember the lighthouse');
+  await field.press('Enter');
+  await expect(page.locator('.message--assistant').last()).toContainText('lighthouse');
+  let settings = await openSettings(page, 'Backup');
+  await settings.getByLabel('Archive password').fill('long enough password');
+  await settings.getByRole('button', { name: 'Export all' }).click();
+  const download = settings.getByRole('button', { name: /^Download/ });
+  await expect(async () => {
+    await settings.getByRole('button', { name: 'Check readiness' }).click();
+    await expect(download).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  const saving = page.waitForEvent('download');
+  await download.click();
+  const archive = await readFile(await (await saving).path());
+  expect(archive.toString('latin1')).not.toContain('lighthouse');
+
+  await page.keyboard.press('Escape');
+  await field.fill('Written later');
+  await field.press('Enter');
+  await expect(page.locator('.message--assistant').last()).toContainText('Written later');
+  settings = await openSettings(page, 'Backup');
+  const file = { name: 'a.tolva', mimeType: 'application/octet-stream', buffer: archive };
+  await settings.getByLabel('Upload backup file').setInputFiles(file);
+  await settings.getByLabel('Archive password').fill('some other password');
+  await expect(settings.getByText('File accepted by the engine.')).toBeVisible();
+  await settings.getByRole('button', { name: 'Preview' }).click();
+  await expect(settings.getByRole('alert')).toBeVisible();
+  await settings.getByLabel('Archive password').fill('long enough password');
+  await settings.getByRole('button', { name: 'Preview' }).click();
+  const restore = settings.getByRole('button', { name: 'Restore from archive' });
+  await settings.getByLabel('Type RESTORE').fill('restore');
+  await expect(restore).toBeDisabled();
+  await settings.getByLabel('Type RESTORE').fill('RESTORE');
+  await restore.click();
+  await expect(settings.getByText('Restore confirmed')).toBeVisible();
+  await expect(page.locator('.message--user').last()).toHaveText(/Remember the lighthouse/);
+  await expect(page.locator('.message--user', { hasText: 'Written later' })).toHaveCount(0);
+});

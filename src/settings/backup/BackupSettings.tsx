@@ -1,0 +1,171 @@
+import { useRef, useState } from 'react';
+import { saveBlobDownload } from '../../chat/media/files/saveBlobDownload';
+import { newId } from '../../engine/client/headers';
+import type { BackupJob } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { TextField } from '../../shell/kit/TextField';
+import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import '../frame/settings.css';
+
+const shortestPassword = 12;
+/** Long enough to read that it worked. */
+const readingMs = 1500;
+const archiveTypes = '.kvbbackup,.zip,.tolva,.backup,application/zip,application/octet-stream';
+/** What the user types before a workspace is replaced. The engine gets a word of its own. */
+const confirmationWords = { en: 'RESTORE', ru: 'ВОССТАНОВИТЬ' };
+
+/** The whole workspace as one protected file, and back. */
+export function BackupSettings() {
+  const { t, language } = useI18n();
+  const { engine, workspaceStore } = useWorkspace();
+  const { busy, error, done, run } = useBusyAction();
+  const picker = useRef<HTMLInputElement>(null);
+  const [password, setPassword] = useState('');
+  const [jobId, setJobId] = useState<string | null>(null);
+  const [job, setJob] = useState<BackupJob | null>(null);
+  const [uploadId, setUploadId] = useState<string | null>(null);
+  const [isPreviewed, setPreviewed] = useState(false);
+  const [typed, setTyped] = useState('');
+  const word = confirmationWords[language];
+  const isLongEnough = password.length >= shortestPassword;
+
+  const start = () =>
+    run(async () => {
+      const id = newId();
+      const started = await workspaceStore.startBackup(id, password);
+      setJobId(id);
+      setJob(started);
+    }, t('Экспорт начат. Готовность проверяется отдельной кнопкой.'));
+
+  const check = (id: string) =>
+    run(
+      async () => setJob(await workspaceStore.getBackupJob(id)),
+      t('Состояние архива обновлено.'),
+    );
+
+  const download = ({ id, filename }: BackupJob) =>
+    run(async () => {
+      if (!id) return;
+      saveBlobDownload(await workspaceStore.downloadBackup(id), filename);
+    }, t('Архив передан браузеру для сохранения.'));
+
+  const upload = (file: File) =>
+    run(async () => {
+      const { id } = await workspaceStore.uploadBackup(file);
+      setUploadId(id);
+      setPreviewed(false);
+      setTyped('');
+    }, t('Файл загружен. Введите пароль для проверки.'));
+
+  const preview = (id: string) =>
+    run(async () => {
+      await workspaceStore.previewBackup(id, password);
+      setPreviewed(true);
+    }, t('Движок проверил архив. Восстановление не начиналось.'));
+
+  const restore = (id: string) =>
+    run(async () => {
+      await workspaceStore.restoreBackup(id);
+      await engine.refreshAll();
+      // What this page has read belongs to the workspace that was replaced.
+      setTimeout(() => window.location.reload(), readingMs);
+      setPassword('');
+      setUploadId(null);
+      setPreviewed(false);
+      setTyped('');
+    }, t('Восстановление подтверждено и завершено движком.'));
+
+  const stateText = ({ state, error: reason }: BackupJob) => {
+    if (state === 'running') return t('создаётся');
+    if (state === 'ready') return t('готов');
+    return t('ошибка: {value0}', { value0: reason || t('неизвестно') });
+  };
+
+  return (
+    <section className="settings-card" data-backup-settings="">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Резервная копия')}</span>
+        <h3>{t('Полная резервная копия Tolva')}</h3>
+        <Pill>{t('Явное подтверждение')}</Pill>
+      </header>
+      <TextField
+        type="password"
+        autoComplete="new-password"
+        label={t('Пароль архива')}
+        placeholder={t('Не используйте пароль от учётной записи')}
+        hint={t('Не меньше 12 символов')}
+        value={password}
+        onChange={(event) => setPassword(event.target.value)}
+      />
+      <div className="settings-card__actions">
+        <Button variant="primary" disabled={busy || !isLongEnough} onClick={start}>
+          {t('Экспортировать всё')}
+        </Button>
+        {jobId && (
+          <Button disabled={busy} onClick={() => check(jobId)}>
+            {t('Проверить готовность')}
+          </Button>
+        )}
+        {job?.state === 'ready' && (
+          <Button disabled={busy} onClick={() => download(job)}>
+            {t('Скачать {value0}', { value0: job.filename || t('архив') })}
+          </Button>
+        )}
+      </div>
+      {job && (
+        <p>
+          {t('Состояние:')} {stateText(job)}
+        </p>
+      )}
+      <hr />
+      <input
+        ref={picker}
+        type="file"
+        hidden
+        accept={archiveTypes}
+        aria-label={t('Загрузить файл копии')}
+        onChange={({ target }) => {
+          const file = target.files?.[0];
+          target.value = '';
+          if (file) void upload(file);
+        }}
+      />
+      <div className="settings-card__actions">
+        <Button disabled={busy} onClick={() => picker.current?.click()}>
+          {t('Загрузить файл копии')}
+        </Button>
+        <Button
+          disabled={busy || !uploadId || !isLongEnough}
+          onClick={() => uploadId && preview(uploadId)}
+        >
+          {t('Предпросмотр')}
+        </Button>
+      </div>
+      {uploadId && <p>{t('Файл принят движком. Проверка ничего не восстанавливает.')}</p>}
+      {uploadId && isPreviewed && (
+        <div className="settings-card__warning">
+          <strong>{t('Восстановление заменит текущее пространство')}</strong>
+          <p>{t('Ничего не произойдёт, пока вы не введёте слово и не нажмёте кнопку.')}</p>
+          <TextField
+            autoComplete="off"
+            label={t('Введите {value0}', { value0: word })}
+            value={typed}
+            onChange={(event) => setTyped(event.target.value)}
+          />
+          <Button
+            variant="danger"
+            disabled={busy || typed !== word}
+            onClick={() => restore(uploadId)}
+          >
+            {t('Восстановить из архива')}
+          </Button>
+        </div>
+      )}
+      {error && <p role="alert">{error}</p>}
+      {done && <p role="status">{done}</p>}
+    </section>
+  );
+}

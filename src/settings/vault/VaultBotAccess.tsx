@@ -1,0 +1,53 @@
+import { TriangleAlert } from 'lucide-react';
+import type { Bot } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { toggleVaultBot, type VaultBotsValue } from './rules';
+
+interface VaultBotAccessProps {
+  bots: Bot[];
+  value: VaultBotsValue;
+  onChange: (value: VaultBotsValue) => void;
+}
+
+/** Which bots may use a new record. Nobody may, until somebody says so. */
+export function VaultBotAccess({ bots, value, onChange }: VaultBotAccessProps) {
+  const { t } = useI18n();
+  const isForAll = value === 'all';
+  return (
+    <fieldset className="vault-bots-r13">
+      <legend>{t('Какие боты могут пользоваться')}</legend>
+      <small>{t('Выберите ботов явно: по умолчанию запись не открыта никому.')}</small>
+      {bots.map(({ id, name }) => (
+        <label key={id}>
+          <input
+            type="checkbox"
+            checked={Array.isArray(value) && value.includes(id)}
+            disabled={isForAll}
+            onChange={({ target }) => onChange(toggleVaultBot(value, id, target.checked))}
+          />
+          {name}
+        </label>
+      ))}
+      {bots.length === 0 && <small>{t('Ботов пока нет, доступно только «Все боты».')}</small>}
+      <label>
+        <input
+          type="checkbox"
+          checked={isForAll}
+          onChange={({ target }) => onChange(target.checked ? 'all' : null)}
+        />
+        {t('Все боты')}
+      </label>
+      {isForAll && (
+        <p className="vault-bots-r13__warning">
+          <TriangleAlert aria-hidden />
+          {t(
+            'Пользоваться смогут все нынешние и будущие боты этого пространства. Выбирайте это, только если действительно нужно.',
+          )}
+        </p>
+      )}
+      {value === null && (
+        <small>{t('Чтобы сохранить, выберите хотя бы одного бота или «Все боты».')}</small>
+      )}
+    </fieldset>
+  );
+}

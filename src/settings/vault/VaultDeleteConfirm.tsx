@@ -1,0 +1,100 @@
+import { useEffect, useRef } from 'react';
+import type { Bot } from '../../engine/records/types';
+import type { VaultSecret } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import {
+  type VaultDeleteAction,
+  type VaultDeleteState,
+  type VaultKind,
+  vaultBotsSummary,
+} from './rules';
+
+interface VaultDeleteConfirmProps {
+  kind: VaultKind;
+  record: Pick<VaultSecret, 'id' | 'bots'>;
+  label: string;
+  bots: Bot[];
+  state: VaultDeleteState;
+  dispatch: (action: VaultDeleteAction) => void;
+  onConfirm: () => void;
+}
+
+/** Says what stops working before a record is deleted for good. */
+export function VaultDeleteConfirm({
+  kind,
+  record,
+  label,
+  bots,
+  state,
+  dispatch,
+  onConfirm,
+}: VaultDeleteConfirmProps) {
+  const { t } = useI18n();
+  const card = useRef<HTMLDivElement>(null);
+  const isBusy = state.step === 'busy';
+  const { all, names } = vaultBotsSummary(record.bots, bots);
+  const title = t('Удалить «{value0}» из хранилища?', { value0: label });
+
+  useEffect(() => {
+    card.current?.scrollIntoView({ block: 'nearest' });
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      dispatch({ type: 'cancel' });
+    };
+    window.addEventListener('keydown', onKeyDown, true);
+    return () => window.removeEventListener('keydown', onKeyDown, true);
+  }, [dispatch]);
+
+  const whoLoses = () => {
+    const value0 = names.join(', ');
+    if (!all && names.length === 0) return t('Сейчас доступа к записи нет ни у одного бота.');
+    if (names.length === 0) return t('Доступ потеряют все боты.');
+    return all
+      ? t('Доступ потеряют все боты: {value0}.', { value0 })
+      : t('Доступ потеряют: {value0}.', { value0 });
+  };
+  return (
+    <div
+      ref={card}
+      className="vault-confirm-r13"
+      data-vault-confirm-r13={`${kind}:${record.id}`}
+      role="alertdialog"
+      aria-live="assertive"
+      aria-label={title}
+    >
+      <strong>{title}</strong>
+      <ul>
+        <li>{whoLoses()}</li>
+        <li>
+          {kind === 'secret'
+            ? t(
+                'Серверы MCP и интеграции с этим ключом перестанут подключаться. После удаления Tolva покажет, какие серверы MCP остались без ключа.',
+              )
+            : t('Боты больше не смогут входить на {value0} с этими данными.', { value0: label })}
+        </li>
+        <li>{t('Временный файл, уже выданный боту, перестанет действовать в течение суток.')}</li>
+      </ul>
+      <p data-vault-irreversible-r13b="" data-vault-irreversible-r14="">
+        {t(
+          'Удаление необратимо: Tolva не сможет вернуть значение. Убедитесь, что у вас есть копия ключа и, если нужно, способ восстановить 2FA (TOTP).',
+        )}
+      </p>
+      {state.step === 'error' && (
+        <p role="alert">{t('Не удалось удалить: {value0}', { value0: state.message })}</p>
+      )}
+      <div className="settings-card__actions">
+        <Button disabled={isBusy} onClick={() => dispatch({ type: 'cancel' })}>
+          {t('Отмена')}
+        </Button>
+        <Button variant="danger" disabled={isBusy} onClick={onConfirm}>
+          {isBusy && <Spinner />}
+          {isBusy ? t('Удаляем…') : t('Подтвердить удаление')}
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,179 @@
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+import type { VaultLogin, VaultSecret } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
+import type { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import {
+  isVaultBotsValid,
+  loginPatch,
+  secretPatch,
+  type VaultBotsValue,
+  vaultLoginBody,
+  vaultSecretBody,
+} from './rules';
+import { VaultBotAccess } from './VaultBotAccess';
+
+/** What is being written: a new record, or another value for a known one. */
+export type VaultTarget =
+  { kind: 'secret'; record?: VaultSecret } | { kind: 'login'; record?: VaultLogin };
+
+interface VaultEditorProps {
+  target: VaultTarget;
+  saving: ReturnType<typeof useBusyAction>;
+  onClose: () => void;
+}
+
+/**
+ * Writes a secret without ever reading one. The values live in masked fields that nothing fills, and
+ * are wiped with every end of the form.
+ */
+export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
+  const { t } = useI18n();
+  const { engine, workspaceStore } = useWorkspace();
+  const workspaceBots = useStore(engine, (state) => state.bots);
+  const { kind, record } = target;
+  const [name, setName] = useState('');
+  const [site, setSite] = useState('');
+  const [username, setUsername] = useState('');
+  const [bots, setBots] = useState<VaultBotsValue>(null);
+  const [exactHost, setExactHost] = useState(
+    target.kind === 'secret' || target.record?.exactHost !== false,
+  );
+  const [hasValue, setHasValue] = useState(false);
+  const [hasTotp, setHasTotp] = useState(false);
+  const value = useRef<HTMLInputElement>(null);
+  const totp = useRef<HTMLInputElement>(null);
+  const { busy, error } = saving;
+
+  const wipe = () => {
+    for (const field of [value.current, totp.current]) if (field) field.value = '';
+    setHasValue(false);
+    setHasTotp(false);
+  };
+  useEffect(() => {
+    const fields = [value.current, totp.current];
+    return () => {
+      for (const field of fields) if (field) field.value = '';
+    };
+  }, []);
+
+  const isNamed =
+    kind === 'secret' ? name.trim() !== '' : site.trim() !== '' && username.trim() !== '';
+  const hasChange =
+    isNamed || [name, site, username].some((text) => text.trim()) || hasValue || hasTotp;
+  const canSave = !busy && (record ? hasChange : isNamed && hasValue && isVaultBotsValid(bots));
+
+  const write = (): Promise<void> => {
+    const typed = value.current?.value ?? '';
+    const fields = { site, username, password: typed, totp: totp.current?.value ?? '', exactHost };
+    if (kind === 'secret') {
+      return record
+        ? workspaceStore.updateVaultSecret(record.id, secretPatch(name, typed))
+        : workspaceStore.addVaultSecret(vaultSecretBody(name, typed, bots));
+    }
+    return record
+      ? workspaceStore.updateVaultLogin(record.id, loginPatch(fields))
+      : workspaceStore.addVaultLogin(vaultLoginBody(fields, bots));
+  };
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!canSave) return;
+    const done = record
+      ? t('Запись обновлена. Старое значение не показывалось.')
+      : t('Добавлено в хранилище. Значение больше не показывается.');
+    if (await saving.run(write, done)) onClose();
+    else wipe();
+  };
+
+  const keep = t('Оставить как есть');
+  const label = kind === 'secret' ? t('Ключ или секрет') : t('Вход');
+  const known = target.kind === 'secret' ? target.record?.name : target.record?.site;
+  const valueLabel = record ? t('Новое значение') : kind === 'secret' ? t('Секрет') : t('Пароль');
+  return (
+    <form className="settings-card vault-editor-r13" onSubmit={save}>
+      <header className="settings-card__head">
+        <span className="eyebrow">{record ? t('Замена без показа') : t('Новая запись')}</span>
+        <h3>{known ?? label}</h3>
+      </header>
+      {kind === 'secret' ? (
+        <TextField
+          label={t('Название')}
+          placeholder={record ? keep : t('Например, API сервиса')}
+          autoComplete="off"
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+        />
+      ) : (
+        <>
+          <TextField
+            label={t('Сайт')}
+            placeholder={record ? keep : 'example.com'}
+            autoComplete="off"
+            value={site}
+            onChange={(event) => setSite(event.target.value)}
+          />
+          <TextField
+            label={t('Имя учётной записи')}
+            placeholder={record ? keep : undefined}
+            autoComplete="off"
+            value={username}
+            onChange={(event) => setUsername(event.target.value)}
+          />
+        </>
+      )}
+      <TextField
+        ref={value}
+        type="password"
+        autoComplete="new-password"
+        label={valueLabel}
+        placeholder={t('Значение не остаётся в интерфейсе')}
+        data-vault-value-r13=""
+        onChange={(event) => setHasValue(event.target.value !== '')}
+      />
+      {kind === 'login' && (
+        <>
+          <TextField
+            ref={totp}
+            type="password"
+            autoComplete="off"
+            label={`TOTP · ${t('необязательно')}`}
+            data-vault-totp-r13=""
+            onChange={(event) => setHasTotp(event.target.value !== '')}
+          />
+          <label className="vault-check-r13">
+            <input
+              type="checkbox"
+              checked={exactHost}
+              onChange={(event) => setExactHost(event.target.checked)}
+            />
+            {t('Только для этого точного адреса')}
+          </label>
+        </>
+      )}
+      {!record && <VaultBotAccess bots={workspaceBots} value={bots} onChange={setBots} />}
+      <small>
+        {t(
+          'Сохранённые значения никогда не загружаются в эту форму. Поле очищается после успешного ответа движка.',
+        )}
+      </small>
+      {error && (
+        <p role="alert">
+          {error} {t('Введённое значение стёрто, введите его снова.')}
+        </p>
+      )}
+      <div className="settings-card__actions">
+        <Button disabled={busy} data-vault-editor-cancel-r13="" onClick={onClose}>
+          {t('Отмена')}
+        </Button>
+        <Button type="submit" variant="primary" disabled={!canSave} data-vault-save-r13="">
+          {busy && <Spinner />}
+          {record ? t('Сохранить замену') : t('Добавить в хранилище')}
+        </Button>
+      </div>
+    </form>
+  );
+}

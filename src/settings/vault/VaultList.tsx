@@ -1,0 +1,140 @@
+import { KeyRound, Trash2, UserRound } from 'lucide-react';
+import type { Dispatch, ReactNode } from 'react';
+import type { VaultListing, VaultLogin, VaultSecret } from '../../engine/records/workspaceTypes';
+import { formatDateTime } from '../../engine/storageFormat';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { Pill } from '../../shell/kit/Pill';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import {
+  filterVault,
+  isDeletableVaultItem,
+  type VaultDeleteAction,
+  type VaultDeleteState,
+  type VaultFilter,
+  type VaultKind,
+} from './rules';
+import { VaultDeleteConfirm } from './VaultDeleteConfirm';
+import type { VaultTarget } from './VaultEditor';
+
+interface VaultListProps {
+  listing: VaultListing;
+  filter: VaultFilter;
+  search: string;
+  deletion: VaultDeleteState;
+  dispatch: Dispatch<VaultDeleteAction>;
+  onReplace: (target: VaultTarget) => void;
+  onDelete: () => void;
+}
+
+export function VaultList({
+  listing,
+  filter,
+  search,
+  deletion,
+  dispatch,
+  onReplace,
+  onDelete,
+}: VaultListProps) {
+  const { t } = useI18n();
+  const bots = useStore(useWorkspace().engine, (state) => state.bots);
+  const { secrets, logins } = filterVault(listing, filter, search);
+
+  const metaOf = ({ bots: allowed, source, lastUsedAt }: VaultSecret | VaultLogin) => {
+    const access =
+      allowed === 'all'
+        ? t('все боты')
+        : allowed.length === 0
+          ? t('Нет доступа')
+          : t('ботов: {value0}', { value0: allowed.length });
+    const use = lastUsedAt
+      ? t('использован {value0}', { value0: formatDateTime(lastUsedAt) ?? '' })
+      : t('ещё не использован');
+    return [source || 'Tolva Vault', access, use].join(' · ');
+  };
+
+  const draw = (
+    kind: VaultKind,
+    record: VaultSecret | VaultLogin,
+    label: string,
+    more: { icon: ReactNode; meta: string; badge: string; change: string; target: VaultTarget },
+  ) => {
+    const isNamed = deletion.step !== 'idle' && deletion.kind === kind && deletion.id === record.id;
+    const deleteLabel = kind === 'secret' ? t('Удалить ключ') : t('Удалить вход');
+    return (
+      <li
+        key={`${kind}:${record.id}`}
+        className="vault-row-r13"
+        data-vault-row-r13={`${kind}:${record.id}`}
+      >
+        {more.icon}
+        <span className="vault-row-r13__words">
+          <strong>{label}</strong>
+          <small>{more.meta}</small>
+        </span>
+        <Pill tone="muted">{more.badge}</Pill>
+        <Button size="sm" onClick={() => onReplace(more.target)}>
+          {more.change}
+        </Button>
+        {isDeletableVaultItem(kind, record) && !isNamed && (
+          <Button
+            size="sm"
+            variant="ghost"
+            aria-label={`${deleteLabel} · ${label}`}
+            title={deleteLabel}
+            data-vault-delete-r13={`${kind}:${record.id}`}
+            onClick={() => dispatch({ type: 'tap', kind, id: record.id })}
+          >
+            <Trash2 size={15} aria-hidden />
+          </Button>
+        )}
+        {isNamed && (
+          <VaultDeleteConfirm
+            kind={kind}
+            record={record}
+            label={label}
+            bots={bots}
+            state={deletion}
+            dispatch={dispatch}
+            onConfirm={onDelete}
+          />
+        )}
+      </li>
+    );
+  };
+
+  if (secrets.length + logins.length === 0) {
+    return (
+      <EmptyState
+        compact
+        icon={<KeyRound />}
+        title={t('Ничего нет')}
+        description={t('Добавьте секрет через защищённую форму или измените поиск.')}
+      />
+    );
+  }
+  return (
+    <ul className="vault-list-r13">
+      {secrets.map((record) =>
+        draw('secret', record, record.name, {
+          icon: <KeyRound aria-hidden />,
+          meta: metaOf(record),
+          badge: '••••••••',
+          change: t('Заменить'),
+          target: { kind: 'secret', record },
+        }),
+      )}
+      {logins.map((record) =>
+        draw('login', record, record.site, {
+          icon: <UserRound aria-hidden />,
+          meta: metaOf(record) + (record.exactHost ? ` · ${t('точный адрес')}` : ''),
+          badge: t('Вход скрыт'),
+          change: t('Изменить'),
+          target: { kind: 'login', record },
+        }),
+      )}
+    </ul>
+  );
+}

@@ -1,0 +1,152 @@
+import { ChevronDown, Plus, Search } from 'lucide-react';
+import { useEffect, useReducer, useState } from 'react';
+import { engineErrorText } from '../../engine/errorTexts';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Segmented } from '../../shell/kit/Segmented';
+import { Spinner } from '../../shell/kit/Spinner';
+import { UnavailableState } from '../../shell/kit/UnavailableState';
+import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import {
+  canConfirmVaultDelete,
+  VAULT_DELETE_IDLE,
+  type VaultFilter,
+  vaultDeleteReducer,
+} from './rules';
+import { VaultEditor, type VaultTarget } from './VaultEditor';
+import { VaultList } from './VaultList';
+import '../frame/settings.css';
+import './vault.css';
+
+/** The keys and logins that bots may use. Their values are written here and never shown. */
+export function VaultSettings() {
+  const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const listing = useStore(workspaceStore, (state) => state.vault);
+  const loadError = useStore(workspaceStore, (state) => state.vaultError);
+  const [filter, setFilter] = useState<VaultFilter>('all');
+  const [search, setSearch] = useState('');
+  const [target, setTarget] = useState<VaultTarget | null>(null);
+  const [deletion, dispatch] = useReducer(vaultDeleteReducer, VAULT_DELETE_IDLE);
+  const [deleted, setDeleted] = useState<string | null>(null);
+  const saving = useBusyAction();
+
+  useEffect(() => void workspaceStore.loadVault(), [workspaceStore]);
+
+  const edit = (next: VaultTarget | null) => {
+    saving.clear();
+    setTarget(next);
+  };
+  const confirmDeletion = async () => {
+    if (!canConfirmVaultDelete(deletion) || deletion.step === 'idle') return;
+    const { kind, id } = deletion;
+    dispatch({ type: 'confirm' });
+    setDeleted(null);
+    try {
+      const remove = kind === 'secret' ? 'deleteVaultSecret' : 'deleteVaultLogin';
+      const { keysOff } = await workspaceStore[remove](id);
+      dispatch({ type: 'done' });
+      if (target?.record?.id === id) edit(null);
+      setDeleted(
+        keysOff.length > 0
+          ? t('Удалено из хранилища. Серверы MCP без ключа: {value0}.', {
+              value0: keysOff.join(', '),
+            })
+          : t('Удалено из хранилища.'),
+      );
+    } catch (error) {
+      dispatch({ type: 'fail', message: engineErrorText(error) });
+    }
+  };
+
+  const filters = [
+    { value: 'all', label: t('Все') },
+    { value: 'logins', label: t('Входы') },
+    { value: 'secrets', label: t('Ключи и секреты') },
+  ] as const;
+  const isAdding = target !== null && !target.record;
+  return (
+    <div className="vault-r13">
+      <div className="settings-card__actions">
+        <Segmented label={t('Хранилище')} options={filters} value={filter} onChange={setFilter} />
+        <label className="vault-search-r13">
+          <Search aria-hidden />
+          <input
+            type="search"
+            className="text-input"
+            placeholder={t('Поиск в хранилище…')}
+            aria-label={t('Поиск в хранилище')}
+            value={search}
+            onChange={(event) => setSearch(event.target.value)}
+          />
+        </label>
+        <Button
+          variant="primary"
+          aria-expanded={isAdding}
+          onClick={() => edit(isAdding ? null : { kind: 'secret' })}
+        >
+          <Plus size={15} aria-hidden />
+          {t('Добавить')}
+          <ChevronDown size={14} aria-hidden />
+        </Button>
+      </div>
+      {isAdding && (
+        <Segmented
+          label={t('Новая запись')}
+          options={[
+            { value: 'secret', label: t('Ключ или секрет') },
+            { value: 'login', label: t('Вход') },
+          ]}
+          value={target.kind}
+          onChange={(kind) => edit({ kind })}
+        />
+      )}
+      {target && (
+        <VaultEditor
+          key={`${target.kind}:${target.record?.id ?? ''}`}
+          target={target}
+          saving={saving}
+          onClose={() => setTarget(null)}
+        />
+      )}
+      <section className="settings-card">
+        {loadError ? (
+          <UnavailableState description={loadError} onRetry={() => workspaceStore.loadVault()} />
+        ) : listing ? (
+          <VaultList
+            listing={listing}
+            filter={filter}
+            search={search}
+            deletion={deletion}
+            dispatch={dispatch}
+            onReplace={edit}
+            onDelete={confirmDeletion}
+          />
+        ) : (
+          <Spinner label={t('Загружаем список хранилища')} />
+        )}
+        {deleted && <p role="status">{deleted}</p>}
+      </section>
+      {saving.done && <p role="status">{saving.done}</p>}
+      {listing && (
+        <section className="settings-card">
+          <header className="settings-card__head">
+            <span className="eyebrow">{t('Менеджеры паролей')}</span>
+            <h3>{t('Источники секретов')}</h3>
+          </header>
+          <div className="settings-card__actions">
+            {listing.managers.map(({ id, connected }) => (
+              <Pill key={id} tone={connected ? 'success' : 'muted'}>
+                {id === 'onePassword' ? '1Password' : id} ·{' '}
+                {connected ? t('подключён') : t('не подключён')}
+              </Pill>
+            ))}
+          </div>
+        </section>
+      )}
+    </div>
+  );
+}
