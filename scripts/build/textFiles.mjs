@@ -1,6 +1,5 @@
 // Plain JavaScript, because the checks run on Node without a build.
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { parseAst } from 'rolldown/parseAst';
 
 /** Every text file. Each key stands in one of them. */
