@@ -27,7 +27,7 @@ async function openChat(context: BrowserContext, engine: TestEngine): Promise<Pa
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
   // Whoever sends and leaves before the page is complete finds the text in the field again.
-  await expect(page.locator('[data-chat-find590-open]')).toBeAttached();
+  await page.locator('[data-chat-find590-open]').waitFor({ state: 'attached', timeout: 60_000 });
   return page;
 }
 

@@ -23,6 +23,8 @@ const openStore = (name: string) => {
     put: async (request: RequestInfo, answer: Response) => entries.set(keyOf(request), answer),
   };
 };
+let work: Promise<unknown>[];
+const keepAlive = (more: Promise<unknown>) => work.push(more);
 const stored = () => [...(stores.get(CACHE)?.keys() ?? [])];
 const storedText = async (url: string) => stores.get(CACHE)?.get(url)?.clone().text();
 
@@ -47,6 +49,7 @@ function answer(
 beforeEach(() => {
   stores.clear();
   answers = {};
+  work = [];
   vi.stubGlobal('caches', {
     open: async (name: string) => openStore(name),
     keys: async () => [...stores.keys()],
@@ -73,7 +76,9 @@ it('stores the page with its files at install, and lives with missing ones', asy
 it('answers a page from the network, and from the cache only without one', async () => {
   answers[place.scope] = () => answer('new shell');
   const open = (path: string) =>
-    networkFirstNavigation(new Request(new URL(path, place.scope)), place).then((r) => r.text());
+    networkFirstNavigation(new Request(new URL(path, place.scope)), place, keepAlive).then((r) =>
+      r.text(),
+    );
   expect(await open('/')).toBe('new shell');
   expect(await storedText(index)).toBe('new shell');
 
@@ -92,15 +97,27 @@ it('answers a page from the network, and from the cache only without one', async
 it('asks only once for a hashed file, and refreshes others behind their stored copy', async () => {
   const file = new Request('https://tolva.example/assets/app.js');
   answers[file.url] = () => answer('one');
-  expect(await (await cacheFirst(file)).text()).toBe('one');
+  expect(await (await cacheFirst(file, keepAlive)).text()).toBe('one');
   answers[file.url] = () => answer('two');
-  expect(await (await cacheFirst(file)).text()).toBe('one');
+  expect(await (await cacheFirst(file, keepAlive)).text()).toBe('one');
 
-  const work: Promise<unknown>[] = [];
-  const shown = await staleWhileRevalidate(file, (refresh) => work.push(refresh));
+  const shown = await staleWhileRevalidate(file, keepAlive);
   expect(await shown.text()).toBe('one');
   await Promise.all(work);
   expect(await storedText(file.url)).toBe('two');
+});
+
+it('gives the file although the disk is full', async () => {
+  vi.stubGlobal('caches', {
+    open: async () => ({
+      match: async () => undefined,
+      put: () => Promise.reject(new DOMException('No space left', 'QuotaExceededError')),
+    }),
+  });
+  const file = new Request('https://tolva.example/assets/app.js');
+  answers[file.url] = () => answer('one');
+  expect(await (await cacheFirst(file, keepAlive)).text()).toBe('one');
+  await Promise.all(work);
 });
 
 it('stores the windows that were not opened yet, and goes on at the next visit', async () => {

@@ -29,6 +29,13 @@ const installShellOk576 = (response: Response) => isDirect(response) && isHtmlRe
 
 const isOwnAnswer = (response: Response) => response.ok && response.type === 'basic';
 
+/** Lets work go on after the answer was given. */
+type KeepAlive = (work: Promise<unknown>) => void;
+
+/** A full or slow disk never keeps the page from its answer. */
+const storeBehind = (cache: Cache, url: RequestInfo, answer: Response, keepAlive: KeepAlive) =>
+  keepAlive(cache.put(url, answer.clone()).catch(() => {}));
+
 const fetchFresh = (url: string) => fetch(url, { cache: 'reload', credentials: 'same-origin' });
 
 /** Stores the page and the files that it names. What cannot be fetched now comes with use. */
@@ -67,7 +74,9 @@ export async function keepShell(place: Place): Promise<void> {
     if (!isDirect(list)) return;
     for (const path of (await list.json()) as string[]) {
       const url = new URL(path, place.scope).href;
-      if (!(await cache.match(url))) await cacheFirst(new Request(url));
+      if (await cache.match(url)) continue;
+      const file = await fetch(url);
+      if (isOwnAnswer(file)) await cache.put(url, file);
     }
   } catch {
     // Without a connection the next visit goes on.
@@ -82,7 +91,11 @@ export async function deleteOldCaches(): Promise<void> {
 }
 
 /** The page comes from the network for as long as that answers. */
-export async function networkFirstNavigation(request: Request, place: Place): Promise<Response> {
+export async function networkFirstNavigation(
+  request: Request,
+  place: Place,
+  keepAlive: KeepAlive,
+): Promise<Response> {
   const cache = await caches.open(CACHE);
   const index = indexUrl(place);
   let answer: Response;
@@ -100,28 +113,27 @@ export async function networkFirstNavigation(request: Request, place: Place): Pr
     throw error;
   }
   const isShell = isShellDocument574(request.url, place) && installShellOk576(answer);
-  if (isShell && isOwnAnswer(answer)) await cache.put(index, answer.clone());
+  if (isShell && isOwnAnswer(answer)) storeBehind(cache, index, answer, keepAlive);
   return answer;
 }
 
 /** Hashed files never change under the same name. */
-export async function cacheFirst(request: Request): Promise<Response> {
+export async function cacheFirst(request: Request, keepAlive: KeepAlive): Promise<Response> {
   const cache = await caches.open(CACHE);
   const stored = await cache.match(request);
   if (stored) return stored;
   const answer = await fetch(request);
-  if (isOwnAnswer(answer)) await cache.put(request, answer.clone());
+  if (isOwnAnswer(answer)) storeBehind(cache, request, answer, keepAlive);
   return answer;
 }
 
-/** `keepAlive` lets the refresh in the background come to its end. */
 export async function staleWhileRevalidate(
   request: Request,
-  keepAlive: (work: Promise<unknown>) => void,
+  keepAlive: KeepAlive,
 ): Promise<Response> {
   const cache = await caches.open(CACHE);
-  const fresh = fetch(request).then(async (answer) => {
-    if (isOwnAnswer(answer)) await cache.put(request, answer.clone());
+  const fresh = fetch(request).then((answer) => {
+    if (isOwnAnswer(answer)) storeBehind(cache, request, answer, keepAlive);
     return answer;
   });
   const stored = await cache.match(request);

@@ -44,13 +44,14 @@ worker.addEventListener('activate', (event) => {
 
 worker.addEventListener('fetch', (event) => {
   const { request } = event;
+  const keepAlive = (work: Promise<unknown>) => event.waitUntil(work);
   switch (chooseStrategy(request, place)) {
     case 'navigation':
-      return event.respondWith(networkFirstNavigation(request, place));
+      return event.respondWith(networkFirstNavigation(request, place, keepAlive));
     case 'cache-first':
-      return event.respondWith(cacheFirst(request));
+      return event.respondWith(cacheFirst(request, keepAlive));
     case 'revalidate':
-      return event.respondWith(staleWhileRevalidate(request, (work) => event.waitUntil(work)));
+      return event.respondWith(staleWhileRevalidate(request, keepAlive));
   }
 });
 
