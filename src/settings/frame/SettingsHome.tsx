@@ -7,7 +7,7 @@ import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { ToolButton } from '../../shell/kit/ToolButton';
 import { useStore } from '../../shell/kit/useStore';
-import { settingsPages } from '../../shell/screens/settingsPages';
+import { type SettingsPageProps, settingsPages } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { GeneralSettings } from '../appearance/GeneralSettings';
 import './settingsHome.css';
@@ -28,9 +28,9 @@ const rows: { tab: string; label: string; sub: string; Icon: LucideIcon }[] = [
   },
 ];
 
-const loaded = new Map<string, ComponentType>();
+const loaded = new Map<string, ComponentType<SettingsPageProps>>();
 
-function pageOf(tab: string): ComponentType | undefined {
+function pageOf(tab: string): ComponentType<SettingsPageProps> | undefined {
   const load = settingsPages[tab];
   if (load && !loaded.has(tab))
     loaded.set(
@@ -65,7 +65,7 @@ export function SettingsHome({ onClose }: { onClose?: () => void }) {
           }
         />
         <Suspense fallback={<Skeleton label={t(row.label)} lines={4} />}>
-          <Page />
+          <Page advanced={false} />
         </Suspense>
       </div>
     );

@@ -1,6 +1,11 @@
 import type { ComponentType } from 'react';
 
-type Page = () => Promise<ComponentType>;
+export interface SettingsPageProps {
+  /** The user wants to see everything that can be set. */
+  advanced: boolean;
+}
+
+type Page = () => Promise<ComponentType<SettingsPageProps>>;
 
 /** The pages of the settings by their ids. Like a screen, a page joins by its import. */
 export const settingsPages: Record<string, Page | undefined> = {
