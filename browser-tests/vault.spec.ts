@@ -5,7 +5,7 @@ import { expect, test } from './engine';
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
 async function openSettings(page: Page, name: string) {
-  await page.keyboard.press('Control+,');
+  await page.getByRole('button', { name: 'Open settings' }).click();
   const settings = page.getByRole('dialog', { name: 'Settings' });
   await settings.getByRole('button', { name }).click();
   return settings;
@@ -49,7 +49,7 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
   await field.fill('Remember the lighthouse');
   await field.press('Enter');
   await expect(page.locator('.message--assistant').last()).toContainText('lighthouse');
-  let settings = await openSettings(page, 'Backup');
+  let settings = await openSettings(page, 'Import and export');
   await settings.getByLabel('Archive password').fill('long enough password');
   await settings.getByRole('button', { name: 'Export all' }).click();
   const download = settings.getByRole('button', { name: /^Download/ });
@@ -66,7 +66,7 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
   await field.fill('Written later');
   await field.press('Enter');
   await expect(page.locator('.message--assistant').last()).toContainText('Written later');
-  settings = await openSettings(page, 'Backup');
+  settings = await openSettings(page, 'Import and export');
   const file = { name: 'a.tolva', mimeType: 'application/octet-stream', buffer: archive };
   await settings.getByLabel('Upload backup file').setInputFiles(file);
   await settings.getByLabel('Archive password').fill('some other password');

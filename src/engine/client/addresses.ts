@@ -4,6 +4,10 @@ type PageLocation = Pick<Location, 'protocol' | 'hostname' | 'origin'>;
 const cloudHost = () => (import.meta.env.VITE_TOLVA_CLOUD_HOST ?? '').toLowerCase();
 const cloudTestHost = () => (import.meta.env.VITE_TOLVA_CLOUD_TEST_HOST ?? '').toLowerCase();
 
+/** Where the accounts of the cloud live; the first is the one for everybody. */
+export const cloudOrigins = (): string[] =>
+  [cloudHost(), cloudTestHost()].filter(Boolean).map((host) => `https://${host}`);
+
 const bareHost = (hostname: string) => hostname.toLowerCase().replace(/^\[|\]$/g, '');
 
 export function isLoopbackHost(hostname = window.location.hostname): boolean {

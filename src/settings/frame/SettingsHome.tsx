@@ -1,93 +1,266 @@
-import { Archive, KeyRound, type LucideIcon, X } from 'lucide-react';
-import { type ComponentType, lazy, Suspense, useState } from 'react';
+import { ArrowLeft, X } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useMobileV4 } from '../../shell/device/useMobileV4';
+import { IconTile } from '../../shell/kit/IconTile';
+import { SearchField } from '../../shell/kit/SearchField';
+import { Segmented } from '../../shell/kit/Segmented';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
-import { Skeleton } from '../../shell/kit/Skeleton';
 import { ToolButton } from '../../shell/kit/ToolButton';
 import { useStore } from '../../shell/kit/useStore';
-import { type SettingsPageProps, settingsPages } from '../../shell/screens/settingsPages';
+import { hasSettingsPage } from '../../shell/screens/settingsPages';
+import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { GeneralSettings } from '../appearance/GeneralSettings';
-import './settingsHome.css';
+import { HomePanel } from './HomePanel';
+import { HomeProfile } from './HomeProfile';
+import { findHomeRows, type HomePanelId, type HomeRow } from './homeRows';
+import { SectionList } from './SectionList';
+import { SettingsBody } from './SettingsBody';
+import { settingsTabTitle } from './tabs';
+import './settings.css';
+import './SettingsHome.css';
 
-/** The pages behind the first one, in their order. */
-const rows: { tab: string; label: string; sub: string; Icon: LucideIcon }[] = [
-  {
-    tab: 'vault',
-    label: 'Хранилище',
-    sub: 'Входы, ключи и карты, которыми может пользоваться бот',
-    Icon: KeyRound,
-  },
-  {
-    tab: 'import',
-    label: 'Резервная копия',
-    sub: 'Всё пространство в одном защищённом файле',
-    Icon: Archive,
-  },
-];
+type Detail = {
+  title: string /** Where Back leads, unless to the first page. */;
+  from?: Detail;
+} & ({ kind: 'tab'; id: string } | { kind: 'panel'; id: HomePanelId } | { kind: 'all'; id: 'all' });
 
-const loaded = new Map<string, ComponentType<SettingsPageProps>>();
+const detailOfTab = (id: string): Detail | null =>
+  id !== 'general' && hasSettingsPage(id)
+    ? { kind: 'tab', id, title: settingsTabTitle(id) ?? '' }
+    : null;
 
-function pageOf(tab: string): ComponentType<SettingsPageProps> | undefined {
-  const load = settingsPages[tab];
-  if (load && !loaded.has(tab))
-    loaded.set(
-      tab,
-      lazy(async () => ({ default: await load() })),
-    );
-  return loaded.get(tab);
+/** The ways out of the settings; a row whose way leads nowhere is left out. */
+function useHomeWays(onClose: (() => void) | undefined) {
+  const { ways } = useWorkspace();
+  const openMemory = () => {
+    onClose?.();
+    ways.onOpenMemory?.();
+  };
+  return {
+    apps: ways.onOpenApps,
+    updates: ways.onOpenUpdates,
+    memory: hasScreen('MemoryOverview') ? openMemory : undefined,
+  };
 }
 
-/** The settings: what is changed often at once, the rest one press away. */
-export function SettingsHome({ onClose }: { onClose?: () => void }) {
+function deviceTimeZone(): string {
+  try {
+    return Intl.DateTimeFormat().resolvedOptions().timeZone.replaceAll('_', ' ');
+  } catch {
+    return '';
+  }
+}
+
+function useRowValue(): (row: HomeRow) => string | undefined {
+  const { t, language } = useI18n();
+  const { engine, reports } = useWorkspace();
+  const providers = useStore(engine, (state) => state.instances.length);
+  const archived = useStore(engine, (state) => state.archivedBots.length);
+  const hasUpdate = useStore(reports, (state) => state.updates?.status?.updateAvailable);
+  const values: Record<string, () => string | undefined> = {
+    tz: deviceTimeZone,
+    archive676: () => String(archived),
+    language: () => (language === 'ru' ? 'Русский' : 'English'),
+    updates: () => (hasUpdate ? t('Есть обновление') : undefined),
+    ai: () => String(providers),
+  };
+  return ({ key }) => values[key]?.();
+}
+
+function ViewChoice() {
   const { t } = useI18n();
-  const asked = useStore(useWorkspace().navigation, (state) => state.settingsTab);
-  const [tab, setTab] = useState(asked);
-  const [lastAsked, setLastAsked] = useState(asked);
-  if (asked !== lastAsked) {
-    setLastAsked(asked);
-    setTab(asked);
-  }
-  const row = rows.find((one) => one.tab === tab);
-  const Page = row && pageOf(row.tab);
-  if (row && Page) {
-    return (
-      <div className="settings-home" data-settings-r18-detail={row.tab}>
-        <SheetTopBar
-          title={t(row.label)}
-          onBack={() => setTab('general')}
-          right={
-            onClose && (
-              <ToolButton className="r18-round" icon={X} label={t('Закрыть')} onClick={onClose} />
-            )
-          }
-        />
-        <Suspense fallback={<Skeleton label={t(row.label)} lines={4} />}>
-          <Page advanced={false} />
-        </Suspense>
-      </div>
-    );
-  }
+  const { navigation, ways } = useWorkspace();
+  const mode = useStore(navigation, (state) => state.navigationMode);
+  return (
+    <Segmented
+      label={t('mv4.view')}
+      value={mode}
+      onChange={ways.onModeChange}
+      options={[
+        { value: 'simple', label: t('mv4.view_simple') },
+        { value: 'advanced', label: t('mv4.view_advanced') },
+      ]}
+    />
+  );
+}
+
+interface HomePageProps {
+  onClose: (() => void) | undefined;
+  onDetail: (detail: Detail) => void;
+}
+
+function HomePage({ onClose, onDetail }: HomePageProps) {
+  const { t } = useI18n();
+  const isPhone = useMobileV4();
+  const ways = useHomeWays(onClose);
+  const valueFor = useRowValue();
+  const [query, setQuery] = useState('');
+
+  const wayOf = ({ label, to }: HomeRow): (() => void) | undefined => {
+    if (!to) return undefined;
+    if (to === 'all') return () => onDetail({ kind: 'all', id: 'all', title: label });
+    if (typeof to === 'string') return ways[to];
+    if ('tab' in to) {
+      return hasSettingsPage(to.tab)
+        ? () => onDetail({ kind: 'tab', id: to.tab, title: label })
+        : undefined;
+    }
+    const isThere = typeof to.needs === 'function' ? to.needs() : !to.needs || hasScreen(to.needs);
+    return isThere ? () => onDetail({ kind: 'panel', id: to.panel, title: label }) : undefined;
+  };
+  const groups = findHomeRows({
+    query,
+    translate: t,
+    isOffered: (row) => (isPhone || !row.isForPhones) && (!row.to || wayOf(row) !== undefined),
+  });
   return (
     <div className="settings-home" data-settings-r18="">
-      {onClose && <SheetTopBar title={t('Настройки')} onClose={onClose} />}
-      <GeneralSettings />
-      <SettingsGroup title={t('Данные и доступ')}>
-        {rows.map(({ tab: id, label, sub, Icon }) => (
-          <SettingsRow
-            key={id}
-            testId={id}
-            icon={<Icon />}
-            label={t(label)}
-            sub={t(sub)}
-            onClick={() => setTab(id)}
-          />
-        ))}
-      </SettingsGroup>
+      <SheetTopBar
+        title={t('Настройки')}
+        left={<span />}
+        right={onClose && <CloseButton onClose={onClose} />}
+      />
+      <HomeProfile onOpen={() => onDetail({ kind: 'tab', id: 'account', title: 'Аккаунт' })} />
+      <SearchField label={t('Найти настройку')} value={query} onChange={setQuery} />
+      {groups.map(({ id, title, rows }) => (
+        <SettingsGroup key={id} testId={id} title={title && t(title)}>
+          {rows.map((row) => (
+            <SettingsRow
+              key={row.key}
+              testId={row.testId}
+              icon={
+                <IconTile color={`var(--tile-${row.color})`}>
+                  <row.Icon />
+                </IconTile>
+              }
+              label={t(row.label)}
+              sub={row.sub && t(row.sub)}
+              value={valueFor(row)}
+              onClick={wayOf(row)}
+              trailing={row.key === 'viewV4' && <ViewChoice />}
+            />
+          ))}
+        </SettingsGroup>
+      ))}
+      {groups.length === 0 && (
+        <p className="settings-sections__none">{t('Раздел не найден. Измените запрос.')}</p>
+      )}
     </div>
   );
 }
 
-export { SettingsHome as SettingsShell };
+function CloseButton({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n();
+  return (
+    <ToolButton
+      className="r18-round"
+      data-r18-close=""
+      icon={X}
+      label={t('Закрыть')}
+      onClick={onClose}
+    />
+  );
+}
+
+/** The keyboard goes with the page: into what was opened, and back to where it was opened. */
+function usePageFocus(detail: Detail | null) {
+  const place = useRef<HTMLDivElement>(null);
+  const opener = useRef<string | null>(null);
+  const [first] = useState(detail);
+  useEffect(() => {
+    if (detail === first && !opener.current) return;
+    const next = detail ? '[data-r18-settings-back]' : opener.current;
+    if (next) place.current?.querySelector<HTMLElement>(next)?.focus();
+  }, [detail, first]);
+  const remember = () => {
+    const row = document.activeElement?.closest<HTMLElement>('[data-r18-row]');
+    opener.current = row ? `[data-r18-row="${row.dataset.r18Row}"]` : '[data-r18-profile-open]';
+  };
+  return { place, remember };
+}
+
+/** The settings: a short page that finds everything by name, and each thing one press away. */
+export function SettingsHome({ onClose }: { onClose?: () => void }) {
+  const { navigation } = useWorkspace();
+  const asked = useStore(navigation, (state) => state.settingsTab);
+  const [detail, setDetail] = useState(() => detailOfTab(asked));
+  const [lastAsked, setLastAsked] = useState(asked);
+  if (asked !== lastAsked) {
+    setLastAsked(asked);
+    setDetail(detailOfTab(asked));
+  }
+  const [isAdvanced, setAdvanced] = useState(false);
+  const { place, remember } = usePageFocus(detail);
+  const open = (next: Detail) => {
+    if (!detail) remember();
+    setDetail(next);
+  };
+  return (
+    <div ref={place}>
+      {detail ? (
+        <DetailPage
+          key={detail.id}
+          detail={detail}
+          isAdvanced={isAdvanced}
+          onAdvanced={setAdvanced}
+          onClose={onClose}
+          onBack={() => setDetail(detail.from ?? null)}
+          onDetail={open}
+        />
+      ) : (
+        <HomePage onClose={onClose} onDetail={open} />
+      )}
+    </div>
+  );
+}
+
+interface DetailPageProps extends HomePageProps {
+  detail: Detail;
+  isAdvanced: boolean;
+  onAdvanced: (isAdvanced: boolean) => void;
+  onBack: () => void;
+}
+
+function DetailPage(props: DetailPageProps) {
+  const { detail, isAdvanced, onAdvanced, onClose, onBack, onDetail } = props;
+  const { t } = useI18n();
+  const title = t(detail.title);
+  return (
+    <div className="settings-home" data-settings-r18-detail={detail.id}>
+      <SheetTopBar
+        title={title}
+        left={
+          <button
+            type="button"
+            className="settings-home__back"
+            data-r18-settings-back=""
+            onClick={onBack}
+          >
+            <ArrowLeft aria-hidden="true" />
+            {t(detail.from?.title ?? 'Настройки')}
+          </button>
+        }
+        right={onClose && <CloseButton onClose={onClose} />}
+      />
+      {detail.kind === 'tab' && (
+        <div className="settings-wave settings-r18-detail" data-settings-r18-body={detail.id}>
+          <SettingsBody tab={detail.id} advanced={Boolean(detail.from) && isAdvanced} />
+        </div>
+      )}
+      {detail.kind === 'panel' && <HomePanel panel={detail.id} title={title} />}
+      {detail.kind === 'all' && (
+        <SectionList
+          tab={null}
+          isAdvanced={isAdvanced}
+          onAdvanced={onAdvanced}
+          onTab={(id) =>
+            onDetail({ kind: 'tab', id, title: settingsTabTitle(id) ?? '', from: detail })
+          }
+        />
+      )}
+    </div>
+  );
+}

@@ -15,3 +15,9 @@ function subscribe(notify: () => void): () => void {
 }
 
 export const useR18Ui = () => useSyncExternalStore(subscribe, isR18UiOn);
+
+export function setR18Ui(isOn: boolean): void {
+  const ui = isOn ? 'grok' : 'classic';
+  deviceStorage.write('tolva-r18-ui', ui);
+  window.dispatchEvent(new CustomEvent('tolva:mascot-r18', { detail: { ui } }));
+}

@@ -12,6 +12,8 @@ interface SettingsRowProps {
   tone?: string;
   trailing?: ReactNode;
   chevron?: boolean;
+  /** Data attributes. */
+  marks?: Record<`data-${string}`, string>;
 }
 
 /** One line of settings: a button when it leads somewhere. Rows stand in a `SettingsGroup`. */
@@ -25,6 +27,7 @@ export function SettingsRow({
   tone,
   trailing,
   chevron = true,
+  marks,
 }: SettingsRowProps) {
   const hasValue = value !== undefined && value !== null && value !== '';
   const className = tone ? `r18-row r18-row--${tone}` : 'r18-row';
@@ -45,11 +48,17 @@ export function SettingsRow({
     </>
   );
   return onClick ? (
-    <button type="button" className={className} data-r18-row={testId} onClick={() => onClick()}>
+    <button
+      type="button"
+      className={className}
+      data-r18-row={testId}
+      {...marks}
+      onClick={() => onClick()}
+    >
       {content}
     </button>
   ) : (
-    <div className={className} data-r18-row={testId}>
+    <div className={className} data-r18-row={testId} {...marks}>
       {content}
     </div>
   );

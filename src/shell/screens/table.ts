@@ -27,7 +27,7 @@ export const screens = {
   MobileInbox: () => import('../phone/inbox/MobileInbox'),
 
   // Windows over it.
-  SettingsShell: () => import('../../settings/frame/SettingsHome'),
+  SettingsShell: () => import('../../settings/frame/SettingsShell'),
   SettingsHome: () => import('../../settings/frame/SettingsHome'),
   WorkspaceModal: () => import('../workspace/WorkspaceModal'),
   BotProfileDrawer: null,
@@ -87,6 +87,19 @@ export const screens = {
   HelpMenu: null,
   ProfileMenu: null,
   ConnectionMiniIcon: null,
+
+  // Parts of the settings that come from other areas.
+  BotAccessPanel: null,
+  PasskeysPanel: null,
+  TelegramBridgePanel: null,
+  AboutDialog: null,
+  ReportBugButton: null,
+  VersionCard: null,
+  UnifiedBridgeCard: null,
+  ConnectedMacsSection: null,
+  MyComputersSection: null,
+  ImportBotsSection: null,
+  PhoneImportEntryCard: null,
 
   // Small parts of the chat.
   SharedLimitMeter: null,

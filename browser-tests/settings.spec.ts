@@ -1,0 +1,90 @@
+import { devices, type Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+const { viewport: _, defaultBrowserType: __, ...phone } = devices['iPhone 13'];
+
+const openPage = (page: Page, tab?: string) =>
+  page.evaluate(
+    (detail) => window.dispatchEvent(new CustomEvent('tolva:open-settings', { detail })),
+    tab ? { tab } : undefined,
+  );
+
+async function openWorkspace(page: Page, engine: TestEngine): Promise<void> {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+}
+
+const homeOf = (page: Page) => page.locator('[data-settings-r18]');
+const rowsOf = (page: Page) => homeOf(page).locator('button[data-r18-row]');
+
+/** Presses each row of the first page, reads the title behind it, and goes back. */
+async function visitEachRow(page: Page): Promise<void> {
+  await expect(homeOf(page)).toBeVisible();
+  const ids = await rowsOf(page).evaluateAll((rows) => rows.map((row) => row.dataset.r18Row));
+  expect(ids).toContain('vault');
+  for (const id of ids) {
+    const row = homeOf(page).locator(`[data-r18-row="${id}"]`);
+    const name = await row
+      .locator('.r18-row__label')
+      .evaluate((label) => label.firstChild?.nodeValue);
+    await row.click();
+    const detail = page.locator('[data-settings-r18-detail]');
+    await expect(detail.locator('.r18-topbar__title')).toHaveText(name ?? '');
+    await expect(detail.getByRole('status', { name: 'Loading…' })).toHaveCount(0);
+    await expect(detail.locator('> :not(.r18-topbar)').first()).not.toBeEmpty();
+    await detail.locator('[data-r18-settings-back]').click();
+    await expect(row).toBeFocused();
+  }
+}
+
+test('every row of the settings opens what it names, and Back leads back', async ({
+  page,
+  engine,
+}) => {
+  await openWorkspace(page, engine);
+  await page.getByRole('button', { name: 'Open settings' }).click();
+  await visitEachRow(page);
+  await page.getByRole('searchbox', { name: 'Search settings' }).fill('vault');
+  await expect(rowsOf(page)).toHaveCount(1);
+  await page.getByRole('searchbox', { name: 'Search settings' }).fill('zzz');
+  await expect(page.getByText('Section not found. Change the search.')).toBeVisible();
+  await openPage(page, 'vault');
+  await expect(page.locator('[data-settings-r18-detail="vault"]')).toBeVisible();
+});
+
+test('the classic look keeps every page in one window', async ({ page, engine }) => {
+  await openWorkspace(page, engine);
+  await openPage(page);
+  await page.locator('[data-r18-row="appearance"]').click();
+  await page.getByRole('switch', { name: 'Classic look' }).click();
+  const settings = page.getByRole('dialog', { name: 'Settings' });
+  const sections = settings.getByRole('navigation', { name: 'Settings sections' });
+  await expect(sections.getByRole('button')).not.toHaveCount(0);
+  for (const section of await sections.getByRole('button').all()) {
+    await section.click();
+    await expect(section).toHaveAttribute('aria-current', 'page');
+  }
+  await settings.getByRole('heading').first().click();
+  await page.keyboard.press('/');
+  await page.keyboard.type('vau');
+  await expect(sections.getByRole('button')).toHaveText(['Vault']);
+});
+
+test.describe('on a phone', () => {
+  test.use({ ...phone, viewport: { width: 390, height: 844 } });
+
+  test('each row has its page, and what needs room offers the full version', async ({
+    page,
+    engine,
+  }) => {
+    await openWorkspace(page, engine);
+    await openPage(page);
+    await visitEachRow(page);
+    await page.getByRole('searchbox', { name: 'Search settings' }).fill('vault');
+    await rowsOf(page).click();
+    await page.getByRole('button', { name: 'Show full version (Desktop)' }).click();
+    const settings = page.getByRole('dialog', { name: 'Settings' });
+    await settings.getByRole('button', { name: 'Vault' }).click();
+    await expect(settings.getByRole('button', { name: 'Add', exact: true })).toBeVisible();
+  });
+});

@@ -1,0 +1,134 @@
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
+import { Button } from '../../shell/kit/Button';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import {
+  deepScreenTitle,
+  isOffered,
+  MOBILE_SETTINGS_SCREENS,
+  type MobileSettingsScreen,
+  mobileScreenForTab,
+  type SettingsTarget,
+  standaloneTabFor,
+} from './menu';
+import { PhoneScreen } from './PhoneScreen';
+import { SettingsBody } from './SettingsBody';
+import { SettingsPanel } from './SettingsPanel';
+
+const firstTabOf = ({ parts }: MobileSettingsScreen) =>
+  parts.find((part) => part.kind === 'tab')?.tab;
+
+function Part({ part, onLegal }: { part: SettingsTarget; onLegal: () => void }) {
+  const { t } = useI18n();
+  if (part.kind === 'tab') return <SettingsBody tab={part.tab} />;
+  if (part.kind === 'event') {
+    return (
+      <div className="r18-group__card">
+        <SettingsRow
+          marks={{ 'data-mobile-settings-open-apps': '' }}
+          label={t('Приложения и MCP')}
+          sub={t('Подключение сервисов и приложений')}
+          onClick={() => window.dispatchEvent(new CustomEvent(part.event))}
+        />
+      </div>
+    );
+  }
+  if (part.panel !== 'legal') return <SettingsPanel panel={part.panel} />;
+  return (
+    <div className="r18-group__card">
+      <Screen name="ReportBugButton" />
+      <SettingsRow
+        marks={{ 'data-mobile-settings-legal': '' }}
+        label={t('Правовые документы')}
+        onClick={onLegal}
+      />
+    </div>
+  );
+}
+
+/** The settings of the classic interface on a phone: five screens, and the way to all the rest. */
+export function CompactPhoneSettings() {
+  const { t } = useI18n();
+  const { navigation } = useWorkspace();
+  const { capabilities, setOverride } = useDeviceProfile();
+  const tab = useStore(navigation, (state) => state.settingsTab);
+  const [open, setOpen] = useState(() => mobileScreenForTab(tab) ?? null);
+  const [deepTab, setDeepTab] = useState(() => standaloneTabFor(tab));
+  const [isLegalOpen, setLegalOpen] = useState(false);
+  const [lastTab, setLastTab] = useState(tab);
+  if (tab !== lastTab) {
+    setLastTab(tab);
+    setOpen(mobileScreenForTab(tab) ?? open);
+    setDeepTab(standaloneTabFor(tab));
+  }
+  const onBack = () => {
+    setOpen(null);
+    setDeepTab(null);
+  };
+
+  if (open) {
+    const parts = open.parts.filter(isOffered);
+    const firstTab = firstTabOf(open);
+    return (
+      <div data-mobile-settings-screen={open.id}>
+        <PhoneScreen key={open.id} id={open.id} title={t(open.title)} onBack={onBack}>
+          {(hasDetail) =>
+            parts
+              .filter((part) => !hasDetail || (part.kind === 'tab' && part.tab === firstTab))
+              .map((part) => (
+                <Part key={JSON.stringify(part)} part={part} onLegal={() => setLegalOpen(true)} />
+              ))
+          }
+        </PhoneScreen>
+        {isLegalOpen && (
+          <Screen name="AboutDialog" as="window" onClose={() => setLegalOpen(false)} />
+        )}
+      </div>
+    );
+  }
+  if (deepTab) {
+    return (
+      <div data-mobile-settings-deep={deepTab}>
+        <PhoneScreen key={deepTab} id={deepTab} title={t(deepScreenTitle(deepTab))} onBack={onBack}>
+          {() => <SettingsBody tab={deepTab} />}
+        </PhoneScreen>
+      </div>
+    );
+  }
+  const show = (screen: MobileSettingsScreen) => {
+    const first = firstTabOf(screen);
+    if (first) {
+      navigation.setSettingsTab(first);
+      setLastTab(first);
+    }
+    setOpen(screen);
+  };
+  return (
+    <>
+      <div className="r18-group__card">
+        {MOBILE_SETTINGS_SCREENS.filter(({ parts }) => parts.some(isOffered)).map((screen) => (
+          <SettingsRow
+            key={screen.id}
+            marks={{ 'data-mobile-settings-row': screen.id }}
+            label={t(screen.title)}
+            sub={t(screen.subtitle)}
+            onClick={() => show(screen)}
+          />
+        ))}
+      </div>
+      {capabilities.showDesktopOverrideToggle && (
+        <div className="settings-notice" data-mobile-desktop-override-card="">
+          <p>{t('Нужны все настройки — модели, хранилище, компьютеры, импорт?')}</p>
+          <Button data-mobile-desktop-override-btn="" onClick={() => setOverride('desktop')}>
+            {t('Показать полную версию (Desktop)')}
+          </Button>
+        </div>
+      )}
+      <Screen name="VersionCard" />
+    </>
+  );
+}

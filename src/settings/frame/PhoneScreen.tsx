@@ -1,0 +1,32 @@
+import { ArrowLeft } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { type BackOverride, SettingsBackContext } from './backOverride';
+import './PhoneScreen.css';
+
+interface PhoneScreenProps {
+  id: string;
+  title: string;
+  onBack: () => void;
+  /** Told whether one of its pages shows a detail, which wants to be alone. */
+  children: (hasDetail: boolean) => ReactNode;
+}
+
+/** One screen of the phone's settings with its title and the way back. */
+export function PhoneScreen({ id, title, onBack, children }: PhoneScreenProps) {
+  const { t } = useI18n();
+  const [override, setOverride] = useState<BackOverride | null>(null);
+  return (
+    <div className="phone-settings__screen" data-settings-r13-screen={id}>
+      <header className="phone-settings__head" data-settings-r13-head="">
+        <button type="button" data-settings-r13-back="" onClick={override?.onBack ?? onBack}>
+          <ArrowLeft aria-hidden="true" />
+          {t('Назад')}
+        </button>
+        <strong data-settings-r13-title="">{override?.title ?? title}</strong>
+        <span />
+      </header>
+      <SettingsBackContext value={setOverride}>{children(override !== null)}</SettingsBackContext>
+    </div>
+  );
+}

@@ -1,0 +1,29 @@
+import { type ComponentType, lazy, Suspense } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { type SettingsPageProps, settingsPages } from '../../shell/screens/settingsPages';
+
+const loaded = new Map<string, ComponentType<SettingsPageProps>>();
+
+function pageOf(tab: string): ComponentType<SettingsPageProps> | undefined {
+  const load = settingsPages[tab];
+  if (load && !loaded.has(tab)) {
+    loaded.set(
+      tab,
+      lazy(async () => ({ default: await load() })),
+    );
+  }
+  return loaded.get(tab);
+}
+
+/** One page of the settings, loaded when it is first shown; nothing for an unknown one. */
+export function SettingsPage({ tab, advanced }: { tab: string } & SettingsPageProps) {
+  const { t } = useI18n();
+  const Page = pageOf(tab);
+  if (!Page) return null;
+  return (
+    <Suspense fallback={<Skeleton label={t('Загружаем…')} lines={4} />}>
+      <Page advanced={advanced} />
+    </Suspense>
+  );
+}

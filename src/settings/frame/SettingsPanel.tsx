@@ -1,0 +1,52 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { TelegramSettingsCard } from '../tabs/TelegramSettingsCard';
+import type { SettingsPanelId } from './menu';
+
+function BotPermissions() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const bot = useStore(engine, (state) => state.selectedBot ?? state.bots[0]);
+  if (!bot) {
+    return (
+      <EmptyState
+        compact
+        title={t('Ботов пока нет')}
+        description={t('Создайте бота, чтобы настроить его права.')}
+      />
+    );
+  }
+  return (
+    <>
+      <p className="settings-card">{t('Права текущего бота: {value0}', { value0: bot.name })}</p>
+      <Screen name="BotAccessPanel" />
+    </>
+  );
+}
+
+const names: Record<SettingsPanelId, string> = {
+  telegram: 'Мессенджеры',
+  permissions: 'Права и одобрения',
+  passkeys: 'Passkeys и 2FA',
+  legal: 'Правовые документы',
+};
+
+/** What stands in the settings without being one of their pages. */
+export function SettingsPanel({ panel }: { panel: SettingsPanelId }) {
+  const { t } = useI18n();
+  return (
+    <div role="tabpanel" className="settings-panel" aria-label={t(names[panel])}>
+      {panel === 'telegram' && (
+        <>
+          <TelegramSettingsCard />
+          <Screen name="TelegramBridgePanel" />
+        </>
+      )}
+      {panel === 'permissions' && <BotPermissions />}
+      {panel === 'passkeys' && <Screen name="PasskeysPanel" />}
+    </div>
+  );
+}

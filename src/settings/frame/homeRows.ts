@@ -1,0 +1,286 @@
+import {
+  Archive,
+  BarChart3,
+  Bell,
+  Bot,
+  Cable,
+  Clock,
+  Download,
+  HardDrive,
+  KeyRound,
+  Languages,
+  LayoutGrid,
+  type LucideIcon,
+  Monitor,
+  Palette,
+  RefreshCw,
+  Ruler,
+  ShieldCheck,
+  Smartphone,
+  Sparkles,
+} from 'lucide-react';
+import { hasScreen, type ScreenName } from '../../shell/screens/table';
+import { hasTelegram } from './menu';
+
+export type HomePanelId =
+  | 'permissions'
+  | 'computers'
+  | 'archive676'
+  | 'importBots'
+  | 'passkeys'
+  | 'notifications'
+  | 'appearance';
+
+/** What a row opens: a page, a panel, the list of all pages, or a screen beside the settings. */
+export type HomeTarget =
+  | { tab: string }
+  | { panel: HomePanelId; needs?: ScreenName | (() => boolean) }
+  | 'all'
+  | 'apps'
+  | 'updates'
+  | 'memory';
+
+export interface HomeRow {
+  key: string;
+  testId: string;
+  label: string;
+  sub?: string;
+  /** Further words by which the search finds the row; texts are translated as well. */
+  words?: string[];
+  to?: HomeTarget;
+  Icon: LucideIcon;
+  color: 'brass' | 'sage' | 'blue' | 'violet' | 'clay' | 'stone';
+  /** Only in the compact layout of phones. */
+  isForPhones?: true;
+}
+
+export interface HomeGroup {
+  id: string;
+  title?: string;
+  rows: HomeRow[];
+}
+
+export const hasNotifications = (): boolean => hasScreen('BotDoneNotifications') || hasTelegram();
+
+/** The first page of the settings, in its order. */
+export const HOME_GROUPS: readonly HomeGroup[] = [
+  {
+    id: 'apps',
+    rows: [
+      {
+        key: 'apps',
+        testId: 'connect-apps',
+        label: 'Подключить приложения',
+        sub: 'Поиск плагинов',
+        to: 'apps',
+        Icon: Cable,
+        color: 'blue',
+      },
+      {
+        key: 'importBots',
+        testId: 'import-bots',
+        label: 'mig86.menu',
+        sub: 'mig86.menu_hint',
+        words: ['Kova', 'Grok', 'ChatGPT', 'Claude'],
+        to: { panel: 'importBots', needs: 'ImportBotsSection' },
+        Icon: Download,
+        color: 'violet',
+      },
+    ],
+  },
+  {
+    id: 'bots',
+    title: 'Боты',
+    rows: [
+      {
+        key: 'memoryV4',
+        testId: 'memory-v4',
+        label: 'mv4.memory_row',
+        sub: 'mv4.memory_sub',
+        words: ['Memory'],
+        to: 'memory',
+        Icon: Sparkles,
+        color: 'violet',
+        isForPhones: true,
+      },
+      {
+        key: 'permissions',
+        testId: 'permissions',
+        label: 'Разрешения',
+        to: { panel: 'permissions', needs: 'BotAccessPanel' },
+        Icon: ShieldCheck,
+        color: 'sage',
+      },
+      {
+        key: 'tz',
+        testId: 'timezone',
+        label: 'Часовой пояс',
+        sub: 'Берётся с этого устройства — по нему идут рутины и напоминания',
+        Icon: Clock,
+        color: 'stone',
+      },
+      {
+        key: 'computers',
+        testId: 'computers',
+        label: 'Компьютер бота',
+        sub: 'Подключённые компьютеры и Tolva Bridge',
+        words: ['Tolva Bridge', 'Mac'],
+        to: { panel: 'computers', needs: 'UnifiedBridgeCard' },
+        Icon: Monitor,
+        color: 'blue',
+      },
+      {
+        key: 'devices',
+        testId: 'devices',
+        label: 'Устройства',
+        sub: 'Телефоны, сессии и вход по QR',
+        words: ['QR'],
+        to: { tab: 'devices' },
+        Icon: Smartphone,
+        color: 'blue',
+      },
+      {
+        key: 'import',
+        testId: 'import',
+        label: 'Импорт и экспорт',
+        to: { tab: 'import' },
+        Icon: Archive,
+        color: 'clay',
+      },
+      {
+        key: 'vault',
+        testId: 'vault',
+        label: 'Хранилище',
+        words: ['Vault'],
+        to: { tab: 'vault' },
+        Icon: KeyRound,
+        color: 'brass',
+      },
+      {
+        key: 'archive676',
+        testId: 'archive676',
+        label: 'Боты в архиве',
+        sub: 'История, память и рутины ботов из архива сохраняются.',
+        words: ['Archive', 'Вернуть'],
+        to: { panel: 'archive676', needs: 'ArchivedBotsList' },
+        Icon: Archive,
+        color: 'stone',
+      },
+      {
+        key: 'passkeys',
+        testId: 'passkeys',
+        label: 'Passkeys и 2FA',
+        words: ['Passkeys', '2FA'],
+        to: { panel: 'passkeys', needs: 'PasskeysPanel' },
+        Icon: KeyRound,
+        color: 'sage',
+      },
+    ],
+  },
+  {
+    id: 'app',
+    title: 'Приложение',
+    rows: [
+      {
+        key: 'notifications',
+        testId: 'notifications',
+        label: 'Уведомления',
+        words: ['Telegram'],
+        to: { panel: 'notifications', needs: hasNotifications },
+        Icon: Bell,
+        color: 'clay',
+      },
+      {
+        key: 'appearance',
+        testId: 'appearance',
+        label: 'Оформление',
+        words: ['Стиль мордочек'],
+        to: { panel: 'appearance' },
+        Icon: Palette,
+        color: 'violet',
+      },
+      {
+        key: 'language',
+        testId: 'language',
+        label: 'Язык',
+        words: ['Language'],
+        to: { tab: 'general' },
+        Icon: Languages,
+        color: 'blue',
+      },
+      {
+        key: 'updates',
+        testId: 'updates',
+        label: 'Обновления и новости',
+        to: 'updates',
+        Icon: RefreshCw,
+        color: 'sage',
+      },
+      {
+        key: 'viewV4',
+        testId: 'view-v4',
+        label: 'mv4.view',
+        words: ['mv4.view_simple', 'mv4.view_advanced'],
+        Icon: Ruler,
+        color: 'stone',
+        isForPhones: true,
+      },
+    ],
+  },
+  {
+    id: 'more',
+    title: 'mv4.more',
+    rows: [
+      {
+        key: 'ai',
+        testId: 'ai',
+        label: 'ИИ и модели',
+        to: { tab: 'ai' },
+        Icon: Bot,
+        color: 'brass',
+      },
+      {
+        key: 'usage',
+        testId: 'usage',
+        label: 'Расходы и лимиты',
+        to: { tab: 'usage' },
+        Icon: BarChart3,
+        color: 'sage',
+      },
+      {
+        key: 'storage',
+        testId: 'storage',
+        label: 'Память, сжатие и очистка',
+        to: { tab: 'storage' },
+        Icon: HardDrive,
+        color: 'stone',
+      },
+      {
+        key: 'all',
+        testId: 'all',
+        label: 'Все настройки',
+        sub: 'Полный список разделов',
+        to: 'all',
+        Icon: LayoutGrid,
+        color: 'stone',
+      },
+    ],
+  },
+];
+
+interface HomeFilter {
+  query: string;
+  translate: (text: string) => string;
+  isOffered: (row: HomeRow) => boolean;
+}
+
+/** The groups that still have rows. A row is found by its own texts and by its further words. */
+export function findHomeRows({ query, translate, isOffered }: HomeFilter): HomeGroup[] {
+  const wanted = query.trim().toLocaleLowerCase();
+  const textOf = ({ label, sub = '', words = [] }: HomeRow) =>
+    [label, sub, ...words].map(translate).join(' ').toLocaleLowerCase();
+  return HOME_GROUPS.map((group) => ({
+    ...group,
+    rows: group.rows.filter((row) => isOffered(row) && textOf(row).includes(wanted)),
+  })).filter(({ rows }) => rows.length > 0);
+}

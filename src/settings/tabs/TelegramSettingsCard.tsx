@@ -1,0 +1,47 @@
+import { ArrowUpRight, Send } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { telegramSettingsUrl } from './telegramSettingsUrl';
+import '../frame/settings.css';
+import '../../shell/kit/Button.css';
+
+const ownUrl = telegramSettingsUrl(import.meta.env.VITE_TOLVA_TELEGRAM_SETTINGS);
+
+export function TelegramSettingsLink({ href }: { href?: string }) {
+  const { t } = useI18n();
+  const url = href ? telegramSettingsUrl(href) : ownUrl;
+  if (!url) return null;
+  return (
+    <a
+      className="button button--ghost button--sm"
+      href={url}
+      target="_blank"
+      rel="noopener noreferrer"
+      data-tolva-telegram-settings=""
+    >
+      {t('Открыть настройки Telegram')}
+      <ArrowUpRight size={14} aria-hidden />
+    </a>
+  );
+}
+
+/** The way to the Telegram settings, which belong to the account in the cloud. */
+export function TelegramSettingsCard() {
+  const { t } = useI18n();
+  if (!ownUrl) return null;
+  return (
+    <section className="settings-card" data-tolva-telegram-card="">
+      <header className="settings-card__head">
+        <Send aria-hidden />
+        <h3>{t('Tolva в Telegram')}</h3>
+      </header>
+      <p>
+        {t(
+          'Привязка, уведомления и доступ Telegram настраиваются в кабинете Tolva. Откроется в новой вкладке.',
+        )}
+      </p>
+      <div className="settings-card__actions">
+        <TelegramSettingsLink />
+      </div>
+    </section>
+  );
+}
