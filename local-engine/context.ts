@@ -5,6 +5,7 @@ import type { Language } from './bot/language';
 import type { Turns } from './bot/turns';
 import type { Clock } from './clock';
 import type { Database } from './db/database';
+import type { LocalServers } from './models/localServers';
 import type { Settings } from './settings';
 import type { Events } from './stream/events';
 import type { Mailbox } from './vendors/mailbox';
@@ -22,6 +23,7 @@ export interface Engine {
   safe: Safe;
   backups: Backups;
   mailbox: Mailbox;
+  localServers: LocalServers;
   /** In which language each account reads its pages. */
   languages: Map<string, Language>;
   close(): void;

@@ -9,6 +9,7 @@ import { Clock } from './clock';
 import type { Engine } from './context';
 import { Database } from './db/database';
 import { migrate } from './db/schema';
+import { LocalServers } from './models/localServers';
 import type { Settings } from './settings';
 import { Events } from './stream/events';
 import { Mailbox } from './vendors/mailbox';
@@ -32,6 +33,7 @@ export function openEngine(settings: Settings): Engine {
     safe: openSafe(settings.dataFolder),
     backups: new Backups(join(settings.dataFolder, 'backups')),
     mailbox: new Mailbox(),
+    localServers: new LocalServers(settings.localServers),
     languages: new Map(),
     close() {
       turns.abandon();

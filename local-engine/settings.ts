@@ -10,7 +10,14 @@ export interface Settings {
   needsSignIn: boolean;
   isTest: boolean;
   isFast: boolean;
+  /** Where model servers of this computer are looked for. */
+  localServers: { id: string; name: string; url: string }[];
 }
+
+const usualServers = [
+  { id: 'ollama', name: 'Ollama', url: 'http://127.0.0.1:11434/v1' },
+  { id: 'lmstudio', name: 'LM Studio', url: 'http://127.0.0.1:1234/v1' },
+];
 
 const folder = dirname(fileURLToPath(import.meta.url));
 
@@ -32,5 +39,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     needsSignIn: env.TOLVA_SIGN_IN === '1',
     isTest,
     isFast: isTest && env.TOLVA_PACE === 'fast',
+    // A test sees only what it has set up itself.
+    localServers: isTest ? [] : usualServers,
   };
 }

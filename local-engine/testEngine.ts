@@ -42,6 +42,7 @@ export class TestEngine {
       needsSignIn: false,
       isTest: true,
       isFast: true,
+      localServers: [],
       ...changes,
       dataFolder: folder,
     });

@@ -62,6 +62,12 @@ export interface HandoffRecord {
   at?: number;
 }
 
+export interface ToolCall {
+  id: string;
+  name: string;
+  input: Record<string, unknown>;
+}
+
 /** What a message may carry besides its text. */
 export interface MessageParts {
   kind?: string;
@@ -88,6 +94,8 @@ export interface MessageParts {
   comm?: { groupId: string; threadId?: string; withBotId: string; withName: string };
   roomRequest?: { id: string; phase: 'request' | 'result' };
   tool?: { name: string; label?: string; ok?: boolean; output?: string; summary?: string };
+  /** The call of a model that this message answers or asks about. */
+  call?: ToolCall;
   digest?: Record<string, unknown>;
 }
 

@@ -13,7 +13,7 @@ import {
 import { createThread, moveLeaf, type Thread } from '../workspace/threads';
 import { addUserMessage } from './conversation';
 import { withdrawRequests, withoutRequests } from './decide';
-import { answerTo } from './practice';
+import { answerTo } from './reply';
 
 function needIdle(w: Workspace, thread: Thread): void {
   if (!w.turns.of(thread.id)) return;

@@ -1,5 +1,6 @@
 import type { Workspace } from '../context';
 import { Refusal } from '../http/refusal';
+import { isPractice } from '../models/providers';
 import type { MessageRecord } from '../wire';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { publishBot } from '../workspace/bots';
@@ -14,9 +15,10 @@ import {
 } from '../workspace/queue';
 import { closeRequest, findRequest, openRequests, type Request } from '../workspace/requests';
 import { findThread, nameThread } from '../workspace/threads';
-import { continueAfter } from './continue';
-import { answerTo, asksForHelp } from './practice';
+import { asksForHelp } from './practice';
+import { answerTo, continueAfter } from './reply';
 import { finishWaitingRun } from './routineRuns';
+import { selectionOf } from './selection';
 import type { Script } from './turn';
 import { wordsIn } from './words';
 
@@ -62,8 +64,9 @@ export function receive(w: Workspace, sending: Sending): Sent {
 
 /** A message that asks for nothing itself answers the question right above it. */
 function findAnswered(w: Workspace, threadId: string, text: string): Request | undefined {
-  if (wordsIn(text).length > 0 || asksForHelp(text)) return undefined;
-  const { leafId } = findThread(w, threadId);
+  const { leafId, botId } = findThread(w, threadId);
+  const asksAnew = wordsIn(text).length > 0 || asksForHelp(text);
+  if (asksAnew && isPractice(selectionOf({ w, botId, threadId }))) return undefined;
   return openRequests(w, threadId).find(
     ({ kind, messageId }) => kind === 'question' && messageId === leafId,
   );

@@ -1,9 +1,8 @@
 import type { Workspace } from '../context';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
-import { findBot } from '../workspace/bots';
-import { findThread } from '../workspace/threads';
 import { handoverScript } from './handover';
 import { inLanguage, languageOf, phrase } from './language';
+import { selectionOf } from './selection';
 import type { Answer, Script, Turn } from './turn';
 import { type Word, words, wordsIn } from './words';
 
@@ -51,17 +50,14 @@ export function joinAnswers(first: Answer, second: Answer): Answer | null {
   return { ...first, ...second, text: `${first.text}\n\n${second.text}` };
 }
 
-const usesQuickModel = ({ w, botId, threadId }: Turn): boolean => {
-  const own = findThread(w, threadId).settings.modelSelection;
-  return (own ?? findBot(w, botId).settings.modelSelection).model === 'practice-quick';
-};
+const usesQuickModel = (turn: Turn): boolean => selectionOf(turn).model === 'practice-quick';
 
 const wantsTheRest = /^\s*(please )?(continue|go on)\b|^\s*продолж(и|ай)/i;
 const nothingLeft =
   'There is nothing I could go on with. Ask me again, and I answer from the beginning.';
 
 /** Answers a message by the words in it. */
-export const answerTo =
+export const practiceAnswer =
   (text: string): Script =>
   async (turn) => {
     const handover = handoverScript(text);

@@ -11,7 +11,7 @@ import {
   saveRun,
 } from '../workspace/routines';
 import { createThread } from '../workspace/threads';
-import { answerTo } from './practice';
+import { answerTo } from './reply';
 import type { Outcome } from './turn';
 
 const LOOK_EVERY = 1000;

@@ -2,9 +2,10 @@ import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Workspace } from '../context';
 import { newId } from '../ids';
-import type { Frame, MessageParts, MessageRecord } from '../wire';
+import type { Frame, MessageParts, MessageRecord, ToolCall } from '../wire';
 import { publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
+import { findThread } from '../workspace/threads';
 import { phrase } from './language';
 import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
 import { Telling, type Writing } from './telling';
@@ -27,6 +28,8 @@ export interface Tool {
   name: string;
   detail: string;
   takes?: number;
+  /** The call of a model that this work answers. */
+  call?: ToolCall;
   /** Does the work and gives the result in words. */
   work: () => string | Promise<string>;
 }
@@ -70,12 +73,14 @@ export class Turn {
       this.resolveDone = resolve;
     });
     w.db.run(
-      "INSERT INTO turns (id, accountId, botId, threadId, state, startedAt) VALUES (?, ?, ?, ?, 'running', ?)",
+      `INSERT INTO turns (id, accountId, botId, threadId, state, startedAt, afterId)
+        VALUES (?, ?, ?, ?, 'running', ?, ?)`,
       this.id,
       w.accountId,
       botId,
       threadId,
       this.startedAt,
+      findThread(w, threadId).leafId,
     );
   }
 
@@ -115,7 +120,29 @@ export class Turn {
     }
   }
 
-  async runTool({ name, detail, takes = 700, work }: Tool): Promise<string> {
+  /** Ends when the turn does. */
+  get signal(): AbortSignal {
+    return this.stopper.signal;
+  }
+
+  /** Writes on at the pace of whoever speaks. */
+  speak(delta: string): void {
+    this.writing.text += delta;
+    this.telling.write(this.writing, delta);
+    this.savePartial();
+  }
+
+  thinkAloud(delta: string): void {
+    this.reasoning += delta;
+    this.telling.tell({ type: 'content.delta', streamKind: 'reasoning_text', delta });
+  }
+
+  /** Makes a message of what was spoken so far, so that something else may follow it. */
+  endMessage(): void {
+    if (this.writing.text.trim()) this.keep({ text: '' });
+  }
+
+  async runTool({ name, detail, takes = 700, call, work }: Tool): Promise<string> {
     const label = `${name} · ${detail}`;
     const step = this.telling.startStep(label, detail);
     const end = (ok: boolean, output: string) => {
@@ -125,6 +152,7 @@ export class Turn {
         text: '',
         tool: { name, label, ok, output },
         turnSucceeded: ok,
+        ...(call && { call }),
       });
     };
     try {
@@ -220,7 +248,7 @@ export class Turn {
 
   private breakOff(reason: string): void {
     this.w.db.transaction(() => {
-      this.keepPartial();
+      this.endMessage();
       this.post({ text: brokeOffText(this.w, reason), turnTerminal: true, turnSucceeded: false });
       this.telling.tell({ type: 'runtime.error', terminal: true, status: 'error', detail: reason });
       this.leave('broken', reason);
@@ -241,10 +269,6 @@ export class Turn {
     return message;
   }
 
-  private keepPartial(): void {
-    if (this.writing.text.trim()) this.keep({ text: '' });
-  }
-
   private savePartial(): void {
     if (Date.now() - this.savedAt < SAVE_EVERY) return;
     this.savedAt = Date.now();
@@ -259,9 +283,11 @@ export class Turn {
 
   private leave(state: Outcome['state'], text = ''): void {
     this.w.db.run(
-      'UPDATE turns SET state = ?, endedAt = ?, partialText = NULL WHERE id = ?',
+      'UPDATE turns SET state = ?, endedAt = ?, partialText = ? WHERE id = ?',
       state,
       this.w.clock.now(),
+      // No answer, but a bot that goes on must know where it was.
+      state === 'stopped' ? this.writing.text.trimEnd() || null : null,
       this.id,
     );
     this.w.db.afterCommit(() => {

@@ -2,7 +2,7 @@ import { type Engine, type Workspace, workspaceOf } from '../context';
 import type { Frame, MessageRecord } from '../wire';
 import { publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
-import { answerTo } from './practice';
+import { answerTo } from './reply';
 import { type Answer, brokeOffText, type Script, Turn } from './turn';
 
 interface BrokenRow {

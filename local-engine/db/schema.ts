@@ -289,6 +289,29 @@ const versions = [
   UPDATE bots SET record = json_set(record, '$.color', 'yellow') WHERE record ->> '$.color' = 'amber';
   UPDATE bots SET record = json_set(record, '$.color', 'purple') WHERE record ->> '$.color' = 'violet';
   `,
+  `
+  CREATE TABLE providers (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    id TEXT NOT NULL,
+    record TEXT NOT NULL,
+    PRIMARY KEY (accountId, id)
+  );
+  CREATE TABLE usage (
+    seq INTEGER PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL,
+    threadId TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    instanceId TEXT NOT NULL,
+    model TEXT NOT NULL,
+    input INTEGER NOT NULL,
+    output INTEGER NOT NULL,
+    cachedInput INTEGER NOT NULL
+  );
+  CREATE INDEX usageOfAccount ON usage (accountId, at);
+  -- The message that a turn answers; a stopped turn keeps what it had written.
+  ALTER TABLE turns ADD COLUMN afterId TEXT;
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

@@ -2,7 +2,8 @@ import { Hono } from 'hono';
 import type { ApiEnv, Workspace } from '../context';
 import { type Input, queryNumber, readInput } from '../http/input';
 import { Refusal } from '../http/refusal';
-import { defaultModel, needAvailableModel } from '../vendors/models';
+import { defaultModel } from '../models/practice';
+import { needAvailableModel } from '../models/providers';
 import {
   type BotSettings,
   changeBot,
@@ -71,7 +72,7 @@ function patchBot(w: Workspace, id: string, input: Input): void {
   const change = readSettings(input);
   if (change.hidden) needProtectedStays(bot.settings);
   if (change.modelSelection && input.optionalFlag('requireAvailableModel')) {
-    needAvailableModel(change.modelSelection);
+    needAvailableModel(w, change.modelSelection);
   }
   needLocalAutoAcknowledged(input, { ...bot.settings, ...change });
   if (change.computer !== undefined && w.turns.ofBot(id).length > 0) {
@@ -103,7 +104,7 @@ export const bots = new Hono<ApiEnv>()
       ...readSettings(input),
       name,
     };
-    if (input.optionalFlag('requireAvailableModel')) needAvailableModel(settings.modelSelection);
+    if (input.optionalFlag('requireAvailableModel')) needAvailableModel(w, settings.modelSelection);
     if (listBots(w).length >= MAX_BOTS)
       throw new Refusal(409, 'too_many_bots', 'No more bots fit.');
     const bot = createBot(w, settings);

@@ -3,7 +3,7 @@ import type { ApiEnv } from '../context';
 import { queryNumber, readInput } from '../http/input';
 import { notFound, Refusal } from '../http/refusal';
 import { newId } from '../ids';
-import { needAvailableModel } from '../vendors/models';
+import { needAvailableModel } from '../models/providers';
 import { changeBot, findBot, publishBot } from '../workspace/bots';
 import { pageOfMessages } from '../workspace/messages';
 import { APPROVAL_MODES, readModelSelection, readSent, SURFACES } from '../workspace/settingsInput';
@@ -76,7 +76,7 @@ export const threads = new Hono<ApiEnv>()
     });
     if (input.optionalFlag('refreshPermissions')) change.approvalMode = undefined;
     if (change.modelSelection && input.optionalFlag('requireAvailableModel')) {
-      needAvailableModel(change.modelSelection);
+      needAvailableModel(w, change.modelSelection);
     }
     if (change.projectId && !bot.settings.projects?.some(({ id }) => id === change.projectId)) {
       throw notFound('folder');

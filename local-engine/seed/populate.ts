@@ -1,6 +1,6 @@
 import type { Workspace } from '../context';
 import { newId } from '../ids';
-import { defaultModel } from '../vendors/models';
+import { defaultModel } from '../models/practice';
 import { type Bot, createBot, publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
 import { createThread } from '../workspace/threads';

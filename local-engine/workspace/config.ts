@@ -1,6 +1,6 @@
 import type { Workspace } from '../context';
 import { isRecord } from '../http/input';
-import { keepSecret, listSecrets } from './secrets';
+import { deleteSecret, keepSecret, listSecrets } from './secrets';
 
 type Group = Record<string, unknown>;
 type Groups = Record<string, unknown>;
@@ -71,7 +71,10 @@ function open(w: Workspace, group: string, fields: Group): Group {
     typeof value === 'string' && SECRET_FIELD.test(name);
   for (const [field, value] of Object.entries(fields).filter(isSecret)) {
     const name = `${group}.${field}`;
-    keepSecret(w, { kind: 'config', name, value: String(value), facts: { bots: 'all' } });
+    const known = listSecrets(w, 'config').find((secret) => secret.name === name);
+    if (value)
+      keepSecret(w, { kind: 'config', name, value: String(value), facts: { bots: 'all' } });
+    else if (known) deleteSecret(w, 'config', known.id);
   }
   return Object.fromEntries(Object.entries(fields).filter((entry) => !isSecret(entry)));
 }

@@ -18,7 +18,7 @@ export interface StoredSecret extends SecretFacts {
   updatedAt: number;
 }
 
-export type SecretKind = 'secret' | 'login' | 'config';
+export type SecretKind = 'secret' | 'login' | 'config' | 'provider';
 
 interface SecretRow {
   id: string;

@@ -15,6 +15,8 @@ export interface ThreadSettings {
   handoff?: HandoffRecord;
   /** The message after which the bot reads the conversation, once its context was compacted. */
   contextFrom?: string;
+  /** What a model has to know of the conversation before that message. */
+  contextSummary?: string;
 }
 
 export interface Thread {

@@ -190,4 +190,28 @@ flowchart LR
     'Лучше всего старый сад.\n\n1. **Старый сад**: тень, стол, и гитара никому не мешает.\n2. **Луг у мельницы**: самый красивый вид, но возьмите плед.\n3. **Ступени у озера**: чудесно вечером, людно в полдень.',
   'I looked through our conversations first: {known}.':
     'Сначала я просмотрел наши диалоги. Сообщений об этом: {known}.',
+  'The model cannot be reached. Is its server running?':
+    'Модель не отвечает. Запущен ли её сервер?',
+  'The model stopped in the middle of its answer.': 'Модель остановилась посреди ответа.',
+  'The provider does not accept the key. Check it under “AI & Models”.':
+    'Провайдер не принимает ключ. Проверьте его в разделе «ИИ и модели».',
+  'The account at the provider has no credit left.': 'На счёте у провайдера закончились средства.',
+  'The provider does not have this model any more.': 'У провайдера больше нет этой модели.',
+  'The conversation is too long for this model.': 'Разговор слишком длинный для этой модели.',
+  'Too many requests. The provider asks to wait {seconds} seconds.':
+    'Слишком много запросов. Провайдер просит подождать {seconds} с.',
+  'Too many requests. Wait a little, then ask again.':
+    'Слишком много запросов. Подождите немного и спросите ещё раз.',
+  'The provider has a problem of its own. Try again soon.':
+    'У провайдера сбой. Повторите чуть позже.',
+  'The provider refused the request ({status}).': 'Провайдер отклонил запрос ({status}).',
+  'Its model is not connected any more. Choose another one.':
+    'Эта модель больше не подключена. Выберите другую.',
+  '*{reason} {name} goes on.*\n\n': '*{reason} Продолжает {name}.*\n\n',
+  'The model does not get its tools right. Try a larger one.':
+    'Модель не справляется с инструментами. Попробуйте модель побольше.',
+  'The bot ran in circles with its tools, so I stopped it.':
+    'Бот ходил по кругу со своими инструментами, поэтому я его остановил.',
+  'The answer is longer than this model may write at once.':
+    'Ответ длиннее, чем эта модель может написать за раз.',
 };

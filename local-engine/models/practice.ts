@@ -1,4 +1,3 @@
-import { Refusal } from '../http/refusal';
 import type { ModelSelection } from '../wire';
 
 const option = (id: string, label: string) => ({ id, label, contextWindow: 200_000 });
@@ -23,9 +22,3 @@ export const defaultModel: ModelSelection = {
   instanceId: practiceInstance.instanceId,
   model: practiceInstance.models.default,
 };
-
-export function needAvailableModel({ instanceId, model }: ModelSelection): void {
-  const isKnown = practiceInstance.models.options.some((one) => one.id === model);
-  if (instanceId === practiceInstance.instanceId && isKnown) return;
-  throw new Refusal(409, 'model_unavailable', 'This model is not available right now.');
-}

@@ -1,0 +1,155 @@
+import { readFileSync } from 'node:fs';
+import type { AssistantContent, ModelMessage, UserContent } from 'ai';
+import type { Workspace } from '../context';
+import type { AttachmentRecord, MessageRecord, ToolCall } from '../wire';
+import { attachmentsIn, withoutTags } from '../workspace/attachments';
+import { findFileByPath } from '../workspace/files';
+import { findMessage } from '../workspace/messages';
+import { findThread } from '../workspace/threads';
+
+/** How much of a tool's result and of an attached text a model is shown. */
+const MAX_TEXT = 30_000;
+const MAX_PICTURE = 8 * 1024 * 1024;
+
+export const shorten = (text: string, most = MAX_TEXT): string =>
+  text.length <= most
+    ? text
+    : `${text.slice(0, most)}\n[… ${text.length - most} more characters were left out]`;
+
+/** The branch being shown, back to where the bot's context begins; oldest first. */
+export function readBranch(w: Workspace, threadId: string): MessageRecord[] {
+  const { leafId, settings } = findThread(w, threadId);
+  const branch: MessageRecord[] = [];
+  for (let id = leafId; id !== null && id !== settings.contextFrom; ) {
+    const message = findMessage(w, threadId, id);
+    branch.push(message);
+    id = message.parentId;
+  }
+  return branch.reverse();
+}
+
+type Part = Exclude<UserContent, string>[number];
+
+const isText = (mime = '') =>
+  mime.startsWith('text/') || /json|xml|yaml|javascript|csv|markdown/.test(mime);
+
+function readAttachment(w: Workspace, { path, name, mime }: AttachmentRecord): Part {
+  const file = findFileByPath(w, path);
+  const nameless: Part = { type: 'text', text: `[Attached file: ${name}]` };
+  if (!file || file.bytes > MAX_PICTURE) return nameless;
+  if (file.mime.startsWith('image/')) {
+    return { type: 'image', image: readFileSync(w.files.pathOf(file.id)), mediaType: file.mime };
+  }
+  if (!isText(mime ?? file.mime)) return nameless;
+  const text = readFileSync(w.files.pathOf(file.id), 'utf8');
+  return { type: 'text', text: `<file name="${name}">\n${shorten(text)}\n</file>` };
+}
+
+function readQuestion(w: Workspace, { text }: MessageRecord, withFiles: boolean): UserContent {
+  const files = attachmentsIn(w, text);
+  const words = withoutTags(text);
+  if (files.length === 0) return words;
+  const parts = files.map((file): Part => {
+    if (withFiles) return readAttachment(w, file);
+    return { type: 'text', text: `[Attached file: ${file.name}]` };
+  });
+  return words ? [{ type: 'text', text: words }, ...parts] : parts;
+}
+
+/** A call with what became of it: every call in a conversation needs its answer. */
+const callWithResult = ({ id, name, input }: ToolCall, result: string): ModelMessage[] => [
+  { role: 'assistant', content: [{ type: 'tool-call', toolCallId: id, toolName: name, input }] },
+  {
+    role: 'tool',
+    content: [
+      {
+        type: 'tool-result',
+        toolCallId: id,
+        toolName: name,
+        output: { type: 'text', value: shorten(result) },
+      },
+    ],
+  },
+];
+
+/** What the user said to a card, as far as it is not a message of its own. */
+function outcomeOf({ card, widget, secret, signIn }: MessageRecord): string | null {
+  if (card?.answered === 'Deny') {
+    const why = card.denyReason ? ` They say: ${String(card.denyReason)}` : '';
+    return `The user said no.${why} Do not try this again unless they ask for it.`;
+  }
+  if (card?.answered) return `The user chose: ${card.answeredText ?? card.answered}`;
+  if (widget?.settled) return `The user filled the form in: ${JSON.stringify(widget.settled)}`;
+  if (secret?.savedAt || secret?.provided) return 'The user put it into the vault.';
+  if (signIn?.done) return 'The user has signed in.';
+  return card || widget || secret || signIn ? 'The user has not answered this.' : null;
+}
+
+interface PartialTurn {
+  afterId: string;
+  partialText: string;
+}
+
+/** The conversation as a model reads it. */
+export function readHistory(
+  w: Workspace,
+  threadId: string,
+  { withFiles = true } = {},
+): ModelMessage[] {
+  const branch = readBranch(w, threadId);
+  const stopped = new Map(
+    w.db
+      .all<PartialTurn>(
+        `SELECT afterId, partialText FROM turns
+          WHERE threadId = ? AND state = 'stopped' AND partialText IS NOT NULL`,
+        threadId,
+      )
+      .map(({ afterId, partialText }) => [afterId, partialText]),
+  );
+  const answered = new Set(
+    branch.flatMap(({ kind, call }) => (call && kind === 'activity' ? [call.id] : [])),
+  );
+  const lastQuestion = branch.findLast(({ role }) => role === 'user');
+  const messages = branch.flatMap((message): ModelMessage[] => {
+    const { id, role, kind, text, call, tool, turnSucceeded } = message;
+    const told: ModelMessage[] = [];
+    if (role === 'user') {
+      const content = readQuestion(w, message, withFiles && message === lastQuestion);
+      told.push({ role: 'user', content });
+    } else if (kind === 'activity') {
+      if (call) told.push(...callWithResult(call, tool?.output ?? ''));
+    } else {
+      const isNotice = message.turnTerminal && turnSucceeded === false;
+      if (text.trim() && !isNotice) told.push({ role: 'assistant', content: text });
+      const outcome = outcomeOf(message);
+      if (call && !answered.has(call.id)) told.push(...callWithResult(call, outcome ?? 'Done.'));
+      else if (outcome && !call) told.push({ role: 'user', content: `[${outcome}]` });
+    }
+    const unfinished = stopped.get(id);
+    if (unfinished) {
+      told.push({
+        role: 'assistant',
+        content: `${unfinished}\n[The user stopped this answer here]`,
+      });
+    }
+    return told;
+  });
+  return joinTurns(messages);
+}
+
+const asParts = (content: AssistantContent | UserContent) =>
+  typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content;
+
+/** Many servers refuse two messages of the same speaker in a row. */
+function joinTurns(messages: ModelMessage[]): ModelMessage[] {
+  const joined: ModelMessage[] = [];
+  for (const message of messages) {
+    const last = joined.at(-1);
+    if (last?.role === 'user' && message.role === 'user') {
+      last.content = [...asParts(last.content), ...asParts(message.content)] as UserContent;
+    } else if (last?.role === 'assistant' && message.role === 'assistant') {
+      last.content = [...asParts(last.content), ...asParts(message.content)] as AssistantContent;
+    } else joined.push({ ...message });
+  }
+  return joined;
+}

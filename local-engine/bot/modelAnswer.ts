@@ -1,0 +1,191 @@
+import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
+import { isRecord } from '../http/input';
+import { explainFailure, ModelFailure } from '../models/failures';
+import { type ModelOption, openModel, readWindow } from '../models/modelServer';
+import { accessTo, findModel } from '../models/providers';
+import { noteUsage } from '../models/usage';
+import type { ModelSelection, ToolCall } from '../wire';
+import { findBot } from '../workspace/bots';
+import { countTokens, keepWithin } from './compact';
+import { readHistory } from './history';
+import { instructionsFor } from './instructions';
+import { phrase } from './language';
+import { selectionOf } from './selection';
+import { findTool, toolSet } from './tools';
+import { type Answer, BrokeOff, type Script, type Turn } from './turn';
+
+/** More calls than this in one answer are a bot that runs in circles. */
+const MAX_CALLS = 250;
+/** How often a model is told that its call could not be read. */
+const MAX_FAULTS = 3;
+
+/** Lets the chosen model answer; when it cannot, its backups in their order. */
+export const modelAnswer: Script = async (turn) => {
+  const { w, botId } = turn;
+  const choices = [selectionOf(turn), ...(findBot(w, botId).settings.fallback ?? [])];
+  let reason = '';
+  for (const choice of choices) {
+    const found = findModel(w, choice);
+    if (!found) {
+      reason ||= phrase(w, 'Its model is not connected any more. Choose another one.');
+      continue;
+    }
+    if (reason) {
+      turn.endMessage();
+      const text = '*{reason} {name} goes on.*\n\n';
+      turn.speak(phrase(w, text, { reason, name: found.option.label }));
+    }
+    try {
+      const { provider, option } = found;
+      const model = openModel(accessTo(w, provider), option.id);
+      const contextWindow = await readWindow(provider.url, option);
+      return await new Conversation(turn, model, choice, { ...option, contextWindow }).answer();
+    } catch (error) {
+      turn.signal.throwIfAborted();
+      const { message, values } = explainFailure(error);
+      reason = phrase(w, message, values);
+    }
+  }
+  throw new BrokeOff(reason);
+};
+
+interface Spoken {
+  calls: ToolCall[];
+  /** What the model did wrong when it called a tool. */
+  faults: string[];
+}
+
+class Conversation {
+  private takesTools = true;
+  private takesFiles = true;
+
+  constructor(
+    private readonly turn: Turn,
+    private readonly model: LanguageModel,
+    private readonly choice: ModelSelection,
+    private readonly option: ModelOption & { contextWindow: number },
+  ) {}
+
+  async answer(): Promise<Answer> {
+    const { turn } = this;
+    let [done, faulty] = [0, 0];
+    let notes: string[] = [];
+    while (done < MAX_CALLS) {
+      await this.keepWithinWindow();
+      const { calls, faults } = await this.speak(notes);
+      if (calls.length === 0 && faults.length === 0) return { text: '' };
+      turn.endMessage();
+      notes = faults;
+      faulty += faults.length;
+      if (faulty > MAX_FAULTS) {
+        throw new ModelFailure('The model does not get its tools right. Try a larger one.');
+      }
+      for (const call of calls) {
+        done += 1;
+        const end = await this.run(call);
+        if (end) return end;
+      }
+    }
+    throw new ModelFailure('The bot ran in circles with its tools, so I stopped it.');
+  }
+
+  /** One request: text goes out as it comes, calls are gathered. */
+  private async speak(notes: string[]): Promise<Spoken> {
+    try {
+      return await this.request(notes);
+    } catch (error) {
+      if (!this.canDoWithLess(error)) throw error;
+      return this.speak(notes);
+    }
+  }
+
+  private async request(notes: string[]): Promise<Spoken> {
+    const { turn, model, choice } = this;
+    const { w, threadId } = turn;
+    const messages = readHistory(w, threadId, { withFiles: this.takesFiles });
+    if (notes.length > 0) messages.push({ role: 'user', content: notes.join('\n') });
+    const { fullStream } = streamText({
+      model,
+      messages,
+      system: instructionsFor(turn),
+      tools: this.takesTools ? toolSet : undefined,
+      abortSignal: turn.signal,
+      maxRetries: 0,
+      // Each failure comes through the stream as well.
+      onError: () => {},
+    });
+    const spoken: Spoken = { calls: [], faults: [] };
+    let end: string | undefined;
+    for await (const part of fullStream) {
+      turn.signal.throwIfAborted();
+      if (part.type === 'text-delta') turn.speak(part.text);
+      else if (part.type === 'reasoning-delta') turn.thinkAloud(part.text);
+      else if (part.type === 'tool-call') takeCall(part, spoken);
+      else if (part.type === 'error') throw part.error;
+      else if (part.type === 'finish-step') {
+        end = part.rawFinishReason;
+        noteUsage(turn, choice, part.usage);
+      }
+    }
+    if (end === undefined) throw new ModelFailure('The model stopped in the middle of its answer.');
+    if (end === 'length' && spoken.calls.length === 0) {
+      throw new BrokeOff('The answer is longer than this model may write at once.');
+    }
+    return spoken;
+  }
+
+  /** Some models take no tools or no pictures, and say so only when they are asked. */
+  private canDoWithLess(error: unknown): boolean {
+    if (!APICallError.isInstance(error) || (error.statusCode ?? 500) >= 500) return false;
+    const reason = `${error.message} ${error.responseBody}`;
+    if (this.takesTools && /\btools?\b|function.?call/i.test(reason)) this.takesTools = false;
+    else if (this.takesFiles && /image|vision|multimodal|content.?part/i.test(reason)) {
+      this.takesFiles = false;
+    } else return false;
+    return true;
+  }
+
+  /** Gives an answer when the call ends the turn. */
+  private async run(call: ToolCall): Promise<Answer | null> {
+    const { turn } = this;
+    const tool = findTool(call.name);
+    if (!tool) return null;
+    const detail = tool.detail(call.input);
+    try {
+      if (tool.ask) return tool.ask(turn, call.input, call);
+      const work = async () => (await tool.work?.(turn, call.input)) ?? '';
+      await turn.runTool({ name: tool.name, detail, takes: 0, call, work });
+    } catch (error) {
+      turn.signal.throwIfAborted();
+      // A step that failed stands in the conversation already; the model reads it there.
+      if (tool.ask) {
+        const work = () => Promise.reject(error);
+        await turn.runTool({ name: tool.name, detail, takes: 0, call, work }).catch(() => {});
+      }
+    }
+    return null;
+  }
+
+  private async keepWithinWindow(): Promise<void> {
+    const { turn, model, option } = this;
+    const told = countTokens(instructionsFor(turn)) + 1500;
+    const room = Math.max(option.contextWindow * 0.7 - told, 1000);
+    const ask = async (prompt: string) =>
+      (await generateText({ model, prompt, abortSignal: turn.signal })).text;
+    await keepWithin(turn.w, turn.threadId, { room, ask });
+  }
+}
+
+interface Called {
+  toolCallId: string;
+  toolName: string;
+  input: unknown;
+  invalid?: boolean | undefined;
+}
+
+function takeCall({ toolCallId: id, toolName: name, input, invalid }: Called, to: Spoken): void {
+  if (!findTool(name)) to.faults.push(`[There is no tool "${name}". Use only those you have.]`);
+  else if (invalid || !isRecord(input)) {
+    to.faults.push(`[Your call of "${name}" was not run: its arguments are no JSON object.]`);
+  } else to.calls.push({ id, name, input });
+}

@@ -1,0 +1,145 @@
+import { type JSONSchema7, jsonSchema, type ToolSet, tool } from 'ai';
+import type { ToolCall } from '../wire';
+import { withoutTags } from '../workspace/attachments';
+import { addFile, attachmentOf } from '../workspace/files';
+import { changeNote, findNote } from '../workspace/memory';
+import { defaultZone, parseCron } from '../workspace/schedule';
+import { search } from '../workspace/search';
+import { askFor, doAtOnce, whoAllows } from './permission';
+import type { Answer, Turn } from './turn';
+
+type Fields = Record<string, unknown>;
+
+interface BotTool {
+  /** A name that the client knows how to word. */
+  name: string;
+  description: string;
+  fields: Record<string, JSONSchema7>;
+  needed: string[];
+  /** What the user reads beside the step. */
+  detail: (input: Fields) => string;
+  /** Work inside the workspace that needs no yes. */
+  work?: (turn: Turn, input: Fields) => string | Promise<string>;
+  /** Something for the user to decide: the turn ends with it, the next one goes on from there. */
+  ask?: (turn: Turn, input: Fields, call: ToolCall) => Answer;
+}
+
+const text: JSONSchema7 = { type: 'string' };
+const textOf = (input: Fields, field: string): string =>
+  typeof input[field] === 'string' ? (input[field] as string).trim() : '';
+
+const MB = 1024 * 1024;
+
+const tools: BotTool[] = [
+  {
+    name: 'session_search',
+    description: 'Searches all earlier conversations and notes of this workspace for words.',
+    fields: { words: text },
+    needed: ['words'],
+    detail: (input) => textOf(input, 'words'),
+    work: ({ w }, input) => {
+      const query = { text: textOf(input, 'words'), scope: 'all', limit: 20 } as const;
+      const { results } = search(w, { ...query, withoutRoutines: false });
+      const lines = results.map((hit) => {
+        const { botName, threadTitle, title, snippet, updatedAt } = hit as unknown as Fields;
+        const day = new Date(Number(updatedAt)).toISOString().slice(0, 10);
+        return `- ${day}, ${botName}, ${threadTitle ?? title}: ${withoutTags(String(snippet ?? title))}`;
+      });
+      return lines.join('\n') || 'Nothing was found.';
+    },
+  },
+  {
+    name: 'memory_update',
+    description:
+      'Notes one lasting fact about the user or their wishes, so that it is known in every later conversation. Never for secrets.',
+    fields: { fact: text },
+    needed: ['fact'],
+    detail: (input) => textOf(input, 'fact'),
+    work: ({ w, botId, threadId }, input) => {
+      const path = 'MEMORY.md';
+      const known = findNote(w, botId, path)?.text ?? '';
+      const line = `- ${textOf(input, 'fact').replace(/\s+/g, ' ')}`;
+      if (known.split('\n').includes(line)) return 'This is noted already.';
+      const next = `${known.trimEnd()}\n${line}\n`.trimStart();
+      changeNote(w, botId, { path, text: next, actor: 'bot', threadId });
+      return 'Noted.';
+    },
+  },
+  {
+    name: 'write_file',
+    description: 'Gives the user a text file to open and save.',
+    fields: { name: text, content: text },
+    needed: ['name', 'content'],
+    detail: (input) => textOf(input, 'name'),
+    work: async (turn, input) => {
+      const name = textOf(input, 'name') || 'notes.txt';
+      const mime = /\.md$/i.test(name) ? 'text/markdown' : 'text/plain';
+      const content = Buffer.from(String(input.content ?? ''));
+      const { botId } = turn;
+      const file = await addFile(turn.w, { name, mime, content, maxBytes: 10 * MB, botId });
+      turn.post({ text: '', attachments: [attachmentOf(file)] });
+      return `The user has the file ${name}.`;
+    },
+  },
+  {
+    name: 'show_widget',
+    description:
+      'Asks the user one question when you cannot go on without the answer, with two to five short options.',
+    fields: { question: text, options: { type: 'array', items: text, maxItems: 8 } },
+    needed: ['question'],
+    detail: (input) => textOf(input, 'question'),
+    ask: (_, input, call) => ({
+      text: '',
+      call,
+      card: {
+        title: textOf(input, 'question'),
+        options: Array.isArray(input.options) ? input.options.map(String).slice(0, 8) : [],
+        requestId: call.id,
+        requestType: 'question',
+      },
+    }),
+  },
+  {
+    name: 'trigger',
+    description:
+      'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user.',
+    fields: { name: text, prompt: text, schedule: text },
+    needed: ['name', 'prompt', 'schedule'],
+    detail: (input) => textOf(input, 'name'),
+    ask: (turn, input, call) => {
+      const [name, prompt] = [textOf(input, 'name'), textOf(input, 'prompt')];
+      const expression = textOf(input, 'schedule');
+      const schedule = { type: 'cron', expression, timeZone: defaultZone() };
+      if (!parseCron(expression)) throw new Error(`"${expression}" is no cron expression.`);
+      const card = {
+        title: name,
+        subtitle: prompt,
+        tool: 'trigger',
+        allowKey: 'trigger:create',
+        routineRequest: { name, prompt, schedule, enabled: true },
+      };
+      const allowedBy = whoAllows(turn, card.allowKey);
+      const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askFor(turn, '', card);
+      return { ...answer, call };
+    },
+  },
+];
+
+export const findTool = (name: string): BotTool | undefined =>
+  tools.find((one) => one.name === name);
+
+/** The tools as a model is told of them; the work itself is done here. */
+export const toolSet: ToolSet = Object.fromEntries(
+  tools.map(({ name, description, fields, needed }) => [
+    name,
+    tool({
+      description,
+      inputSchema: jsonSchema<Fields>({
+        type: 'object',
+        properties: fields,
+        required: needed,
+        additionalProperties: false,
+      }),
+    }),
+  ]),
+);
