@@ -11,6 +11,7 @@ type Page = () => Promise<ComponentType<SettingsPageProps>>;
 export const settingsPages: Record<string, Page | undefined> = {
   general: async () => (await import('../../settings/appearance/GeneralSettings')).GeneralSettings,
   vault: async () => (await import('../../settings/vault/VaultSettings')).VaultSettings,
+  ai: async () => (await import('../../models/providers/AiModelsSettings')).AiModelsSettings,
   import: async () => (await import('../../settings/backup/BackupSettings')).BackupSettings,
 };
 

@@ -1,0 +1,51 @@
+import { Check } from 'lucide-react';
+import type { ProviderInstance } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { instanceModelOptions, isInstanceReady } from '../instances';
+import { readinessText } from './readinessText';
+
+interface ProviderListProps {
+  instances: ProviderInstance[];
+  onOpen: (instance: ProviderInstance) => void;
+}
+
+export function ProviderList({ instances, onOpen }: ProviderListProps) {
+  const { t } = useI18n();
+  const describe = (instance: ProviderInstance) => {
+    const count = instance.models.options.length;
+    const models =
+      count > 0
+        ? t('Моделей в каталоге: {value0}', { value0: count })
+        : instanceModelOptions(instance)[0]?.id || t('Каталог появится после подключения');
+    return instance.readOnly ? `${models} · ${t('Только чтение')}` : models;
+  };
+  return (
+    <ul className="provider-list">
+      {instances.map((instance) => {
+        const isReady = isInstanceReady(instance);
+        const name = instance.displayName;
+        return (
+          <li key={instance.instanceId} className="provider-row">
+            <span className={isReady ? 'provider-mark is-ready' : 'provider-mark'}>
+              {isReady ? <Check aria-hidden="true" /> : name.charAt(0).toUpperCase()}
+            </span>
+            <span className="provider-row__name">
+              <strong>{name}</strong>
+              <small>{describe(instance)}</small>
+            </span>
+            <Pill tone={isReady ? 'success' : 'warning'}>{t(readinessText(instance))}</Pill>
+            <Button
+              size="sm"
+              aria-label={`${isReady ? t('Управлять') : t('Подключить')}: ${name}`}
+              onClick={() => onOpen(instance)}
+            >
+              {isReady ? t('Управлять') : t('Подключить')}
+            </Button>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

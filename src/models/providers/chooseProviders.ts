@@ -1,0 +1,26 @@
+import type { ProviderInstance } from '../../engine/records/providerTypes';
+import { isInstanceReady } from '../instances';
+
+const wellKnown =
+  /claude|codex|chatgpt|grok|gemini|openrouter|openai|anthropic|xai|kimi|qwen|deepseek|ollama|lm.studio/i;
+const nameOf = ({ instanceId, displayName }: ProviderInstance) => `${instanceId} ${displayName}`;
+
+/** What can answer comes first, then the names in their order. */
+export const sortProviders = (instances: ProviderInstance[]): ProviderInstance[] =>
+  instances.toSorted(
+    (one, other) =>
+      Number(isInstanceReady(other)) - Number(isInstanceReady(one)) ||
+      one.displayName.localeCompare(other.displayName, 'ru'),
+  );
+
+/** What is connected, and the few that most people look for. */
+export function mainProviders(sorted: ProviderInstance[]): ProviderInstance[] {
+  const isMain = (one: ProviderInstance) => isInstanceReady(one) || wellKnown.test(nameOf(one));
+  const known = sorted.filter(isMain).slice(0, 8);
+  return known.length > 0 ? known : sorted.slice(0, 6);
+}
+
+export const pickProviderToConnect = (sorted: ProviderInstance[]): ProviderInstance | undefined =>
+  sorted.find((one) => !one.readOnly && /claude|codex|chatgpt/i.test(nameOf(one))) ??
+  sorted.find((one) => !one.readOnly) ??
+  sorted[0];
