@@ -1,3 +1,5 @@
+import { hear } from '../engine/pageEvents';
+import { asRecord } from '../engine/records/coerce';
 import { createStore } from '../engine/store';
 import type { ComposerState, ComposerValues, PendingAttachment } from './types';
 
@@ -22,10 +24,9 @@ export function composerStateOf(engine: object): ComposerState {
   if (known) return known;
   const state = createComposerState();
   states.set(engine, state);
-  window.addEventListener('tolva:signed-out', (event) => {
-    const { reason } = (event as CustomEvent<{ reason?: string }>).detail ?? {};
+  hear('tolva:signed-out', (detail) => {
     // After another session has taken over, it may still be the same person's.
-    if (reason === 'signed-out') state.set(nothingWritten);
+    if (asRecord(detail).reason === 'signed-out') state.set(nothingWritten);
   });
   return state;
 }

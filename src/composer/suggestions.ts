@@ -1,3 +1,4 @@
+import { tell } from '../engine/pageEvents';
 import type { Attachment, Bot, Message } from '../engine/records/types';
 import type { Skill } from '../engine/records/workspaceTypes';
 import { cleanDisplayName } from '../i18n/botText';
@@ -24,7 +25,7 @@ export interface SlashWays {
 export function slashSuggestions(skills: Skill[], ways: SlashWays): SuggestionItem[] {
   const command = (id: string, label: string, hint: string, run?: () => void): SuggestionItem[] =>
     run ? [{ id, group: 'command', label: translate(label), hint: translate(hint), run }] : [];
-  const find = () => window.dispatchEvent(new Event('tolva:find-in-chat-590'));
+  const find = () => tell('tolva:find-in-chat-590');
   return [
     ...command('find', 'найти', 'Найти в этом чате · ⌘F', find),
     ...command('skills', 'навыки', 'Открыть навыки бота', ways.onOpenSkills),

@@ -1,4 +1,6 @@
-import { deviceStorage, readJson } from './deviceStorage';
+import { tell } from './pageEvents';
+import { isRecord } from './records/coerce';
+import { storedValue } from './storedValue';
 
 /** The eight eye families and the colour word that the engine stores for each. */
 const botColors = new Map([
@@ -20,7 +22,6 @@ export interface BotAppearance {
   variant: number;
 }
 
-const storageKey = 'tolva-2a-bot-appearances-v1';
 const variantCount = 24;
 
 export const appearanceToBotColor = (family: string) => botColors.get(family);
@@ -36,25 +37,29 @@ function isBotAppearance(value: unknown): value is BotAppearance {
   );
 }
 
-function readAppearances(): Map<string, BotAppearance> {
-  const stored = readJson(deviceStorage, storageKey);
-  if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return new Map();
-  const entries = Object.entries(stored).filter(
-    (entry): entry is [string, BotAppearance] => entry[0] !== '' && isBotAppearance(entry[1]),
-  );
-  return new Map(entries);
-}
+/** The looks that the user chose on this device, by bot. */
+export const botAppearances = storedValue<ReadonlyMap<string, BotAppearance>>({
+  key: 'tolva-2a-bot-appearances-v1',
+  initial: new Map(),
+  read(text) {
+    const stored: unknown = JSON.parse(text);
+    if (!isRecord(stored)) return;
+    const entries = Object.entries(stored).filter(
+      (entry): entry is [string, BotAppearance] => entry[0] !== '' && isBotAppearance(entry[1]),
+    );
+    return new Map(entries);
+  },
+  write: (appearances) => JSON.stringify(Object.fromEntries(appearances)),
+  event: 'tolva:bot-appearance',
+});
 
-/** The look that the user chose for a bot on this device. */
 export const getBotAppearance = (botId: string): BotAppearance | null =>
-  readAppearances().get(botId) ?? null;
+  botAppearances.get().get(botId) ?? null;
 
 /** Returns whether the device took the look. */
 export function saveBotAppearance(botId: string, appearance: BotAppearance): boolean {
   if (botId === '') return false;
-  const appearances = readAppearances().set(botId, appearance);
-  const text = JSON.stringify(Object.fromEntries(appearances));
-  if (!deviceStorage.write(storageKey, text)) return false;
-  window.dispatchEvent(new CustomEvent('tolva:bot-appearance', { detail: { botId } }));
+  if (!botAppearances.save(new Map(botAppearances.read()).set(botId, appearance))) return false;
+  tell('tolva:bot-appearance', { botId });
   return true;
 }

@@ -1,28 +1,20 @@
-import { deviceStorage } from './deviceStorage';
+import { isRecord } from './records/coerce';
+import { storedValue } from './storedValue';
 
-/** Bots that others share with this person: bot id to the record of its sharing. */
 export const sharedBotsKey = 'tolva_iux_shared_bots_v1';
 
-export type SharedBots = Readonly<Record<string, unknown>>;
-
-const noBots: SharedBots = Object.freeze({});
-let lastText = '{}';
-let lastBots = noBots;
-
-/** Gives the same object until the stored text changes. */
-export function readSharedBots(): SharedBots {
-  const text = deviceStorage.read(sharedBotsKey) ?? '{}';
-  if (text === lastText) return lastBots;
-  try {
+/** Bots that others share with this person: bot id to the record of its sharing. */
+export const sharedBots = storedValue<Readonly<Record<string, unknown>>>({
+  key: sharedBotsKey,
+  initial: Object.freeze({}),
+  read(text) {
     const stored: unknown = JSON.parse(text);
-    const isUsable = typeof stored === 'object' && stored !== null && !Array.isArray(stored);
-    lastBots = isUsable ? (stored as SharedBots) : noBots;
-    lastText = text;
-    return lastBots;
-  } catch {
-    return noBots;
-  }
-}
+    return isRecord(stored) ? stored : undefined;
+  },
+  write: JSON.stringify,
+});
+
+export const readSharedBots = sharedBots.read;
 
 export function hasSharedBot(botId: string): boolean {
   const bots = readSharedBots();

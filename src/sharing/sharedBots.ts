@@ -1,8 +1,8 @@
-import { deviceStorage } from '../engine/deviceStorage';
+import { tell } from '../engine/pageEvents';
 import { asRecord, nonEmptyText } from '../engine/records/coerce';
 import type { ProviderInstance } from '../engine/records/providerTypes';
 import type { Bot } from '../engine/records/types';
-import { readSharedBots, sharedBotsKey } from '../engine/sharedBots';
+import { readSharedBots, sharedBots } from '../engine/sharedBots';
 import { translate } from '../i18n/translate';
 
 /** What is known of a bot that somebody else shares, and on whose subscription it answers. */
@@ -48,8 +48,8 @@ export function upsertSharedBot(change: { botId: string; ownInstanceId: string }
   const bots = readSharedBots();
   const { botId } = change;
   const record = { kind: 'gift', ...asRecord(bots[botId]), ...change, at: Date.now() };
-  deviceStorage.write(sharedBotsKey, JSON.stringify({ ...bots, [botId]: record }));
-  window.dispatchEvent(new CustomEvent('tolva:iux-shared', { detail: botId }));
+  sharedBots.set({ ...bots, [botId]: record });
+  tell('tolva:iux-shared', botId);
 }
 
 export function sponsorProviderText({ provider, sponsor }: SharedBotRecord): string {

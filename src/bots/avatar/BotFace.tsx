@@ -1,6 +1,6 @@
-import { useSyncExternalStore } from 'react';
-import type { BotAppearance } from '../../engine/botLook';
+import { type BotAppearance, botAppearances } from '../../engine/botLook';
 import { useR18Ui } from '../../shell/device/useR18Ui';
+import { useStore } from '../../shell/kit/useStore';
 import { LumiEye } from '../eye/LumiEye';
 import { resolveEyeLook } from '../eye/model/resolveLook';
 import { BotAvatar, type BotAvatarProps } from './BotAvatar';
@@ -12,20 +12,9 @@ interface BotFaceProps {
   className?: string;
 }
 
-function subscribeToAppearances(notify: () => void): () => void {
-  window.addEventListener('tolva:bot-appearance', notify);
-  window.addEventListener('storage', notify);
-  return () => {
-    window.removeEventListener('tolva:bot-appearance', notify);
-    window.removeEventListener('storage', notify);
-  };
-}
-
 /** The eye that a bot has in the classic interface. */
 function BotEye({ bot, size, className }: Required<BotFaceProps>) {
-  const look = useSyncExternalStore(subscribeToAppearances, () =>
-    JSON.stringify(resolveEyeLook(bot)),
-  );
+  const look = useStore(botAppearances, () => JSON.stringify(resolveEyeLook(bot)));
   const eye: BotAppearance | null = JSON.parse(look);
   return (
     <LumiEye

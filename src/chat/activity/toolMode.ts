@@ -1,5 +1,6 @@
-import { useSyncExternalStore } from 'react';
-import { deviceStorage } from '../../engine/deviceStorage';
+import { oneOf } from '../../engine/records/coerce';
+import { storedValue } from '../../engine/storedValue';
+import { useStore } from '../../shell/kit/useStore';
 
 export { toolActivityModeFor } from '../../shell/device/capabilities';
 
@@ -7,37 +8,13 @@ export type ToolActivityMode = 'compact' | 'hidden' | 'detailed';
 
 export const TOOL_ACTIVITY_MODE_KEY = 'tolva_tool_activity_mode';
 
-const asMode = (value: unknown): ToolActivityMode =>
-  value === 'hidden' || value === 'detailed' ? value : 'compact';
-
-let known: ToolActivityMode | null = null;
-const listeners = new Set<() => void>();
-
-function readMode(): ToolActivityMode {
-  known ??= asMode(deviceStorage.read(TOOL_ACTIVITY_MODE_KEY));
-  return known;
-}
-
-function subscribe(listener: () => void): () => void {
-  const onStorage = ({ key }: StorageEvent) => {
-    if (key !== TOOL_ACTIVITY_MODE_KEY) return;
-    known = null;
-    listener();
-  };
-  listeners.add(listener);
-  window.addEventListener('storage', onStorage);
-  return () => {
-    listeners.delete(listener);
-    window.removeEventListener('storage', onStorage);
-  };
-}
+const toolActivityMode = storedValue<ToolActivityMode>({
+  key: TOOL_ACTIVITY_MODE_KEY,
+  initial: 'compact',
+  read: (text) => oneOf(text, ['compact', 'hidden', 'detailed']),
+});
 
 /** How much of a bot's work the chat shows; the same in all tabs. */
-export const useToolActivityMode = (): ToolActivityMode =>
-  useSyncExternalStore(subscribe, readMode);
+export const useToolActivityMode = () => useStore(toolActivityMode, (mode) => mode);
 
-export function setToolActivityMode(mode: ToolActivityMode): void {
-  known = asMode(mode);
-  deviceStorage.write(TOOL_ACTIVITY_MODE_KEY, known);
-  for (const listener of listeners) listener();
-}
+export const setToolActivityMode = toolActivityMode.set;

@@ -1,5 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { hearAll, tell } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import type { FeedRow } from '../message';
@@ -17,29 +19,23 @@ export interface MessageWindow {
 
 /** Answers those who want to see a message that may not stand in the page. */
 function listenToReveals(window: RowWindow): () => void {
-  const end = new AbortController();
-  const { signal } = end;
   // Whoever asks looks for the message right after.
   const reveal = (id: unknown) => {
     if (typeof id === 'string' && id) flushSync(() => window.reveal(id));
   };
-  const listen = (name: string, answer: (detail: Record<string, unknown>) => void) =>
-    globalThis.addEventListener(
-      name,
-      (event) => answer((event as CustomEvent<Record<string, unknown> | null>).detail ?? {}),
-      { signal },
-    );
-  listen('tolva:reveal-message-seq62', ({ id }) => reveal(id));
-  listen('tolva:find-open-seq62', ({ open }) => window.wantAll(open === true));
-  document.addEventListener(
-    'click',
-    ({ target }) => {
-      const quote = target instanceof Element && target.closest('[data-reply-r12-quote]');
-      if (quote) reveal(quote.getAttribute('data-reply-r12-quote'));
-    },
-    { capture: true, signal },
-  );
-  return () => end.abort();
+  const stopHearing = hearAll({
+    'tolva:reveal-message-seq62': (detail) => reveal(asRecord(detail).id),
+    'tolva:find-open-seq62': (detail) => window.wantAll(asRecord(detail).open === true),
+  });
+  const showQuoted = ({ target }: MouseEvent) => {
+    const quote = target instanceof Element && target.closest('[data-reply-r12-quote]');
+    if (quote) reveal(quote.getAttribute('data-reply-r12-quote'));
+  };
+  document.addEventListener('click', showQuoted, true);
+  return () => {
+    stopHearing();
+    document.removeEventListener('click', showQuoted, true);
+  };
 }
 
 /** Which rows of a long thread stand in the page. */
@@ -67,7 +63,7 @@ export function useMessageWindow(rows: FeedRow[]): MessageWindow {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the window
   useLayoutEffect(() => {
     feed.settle();
-    globalThis.dispatchEvent(new Event('tolva:window-changed-seq62'));
+    tell('tolva:window-changed-seq62');
   }, [feed, held]);
 
   useEffect(() => listenToReveals(window), [window]);

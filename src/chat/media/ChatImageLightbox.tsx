@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { hear } from '../../engine/pageEvents';
 import { ImageViewer } from './viewer/ImageViewer';
 import {
   LIGHTBOX_EVENT,
@@ -27,16 +28,15 @@ export function ChatImageLightbox({ feedRef }: ChatImageLightboxProps) {
       image.focus({ preventScroll: true });
       setOpening(openingAt(image));
     };
-    const openAsked = (event: Event) => {
-      const asked = readOpening((event as CustomEvent).detail);
-      if (asked) setOpening(asked);
-    };
     // Behind the feed, so that what its buttons have handled is known.
     document.addEventListener('click', openPressed);
-    window.addEventListener(LIGHTBOX_EVENT, openAsked);
+    const stopHearing = hear(LIGHTBOX_EVENT, (detail) => {
+      const asked = readOpening(detail);
+      if (asked) setOpening(asked);
+    });
     return () => {
       document.removeEventListener('click', openPressed);
-      window.removeEventListener(LIGHTBOX_EVENT, openAsked);
+      stopHearing();
     };
   }, [feedRef]);
 

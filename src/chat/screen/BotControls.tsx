@@ -1,4 +1,5 @@
 import { Cpu, Layers } from 'lucide-react';
+import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -36,8 +37,7 @@ export function BotControls() {
         name="SurfacePicker"
         as="background"
         props={{
-          onOpenLiveScreen: () =>
-            window.dispatchEvent(new Event('tolva:open-live-screen-full-577')),
+          onOpenLiveScreen: () => tell('tolva:open-live-screen-full-577'),
           onOpenSettings,
         }}
       />

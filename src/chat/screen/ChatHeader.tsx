@@ -1,6 +1,7 @@
 import { Menu, SquarePen } from 'lucide-react';
 import { Suspense } from 'react';
 import { BotFace } from '../../bots/avatar/BotFace';
+import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -14,8 +15,6 @@ import './ChatHeader.css';
 const HeaderTools = lazyNamed(() => import('./HeaderTools'), 'HeaderTools');
 const MobileChatHead = lazyNamed(() => import('../threads/MobileChatHead'), 'MobileChatHead');
 
-const send = (name: string) => () => window.dispatchEvent(new Event(name));
-
 function DrawerButton() {
   const { t } = useI18n();
   const { workspaceStore } = useChat();
@@ -26,7 +25,7 @@ function DrawerButton() {
       data-mobile-menu566
       data-seq61-menu-dot={hasNews || undefined}
       label={t('Боты и диалоги')}
-      onClick={send('tolva:open-mobile-drawer566')}
+      onClick={() => tell('tolva:open-mobile-drawer566')}
     >
       <Menu aria-hidden="true" />
       {hasNews && (
@@ -71,7 +70,7 @@ export function ChatHeader() {
         className="chat-mobile-new566"
         data-mobile-new-chat566
         label={t('+ Новый чат')}
-        onClick={send('tolva:start-fresh')}
+        onClick={() => tell('tolva:start-fresh')}
       >
         <SquarePen aria-hidden="true" />
       </IconButton>
@@ -83,7 +82,7 @@ export function ChatHeader() {
           <Suspense fallback={null}>
             <MobileChatHead
               onOpenProfile={onOpenBot}
-              onOpenFiles={onOpenMemory && send('tolva:open-workspace-files-590')}
+              onOpenFiles={onOpenMemory && (() => tell('tolva:open-workspace-files-590'))}
             />
           </Suspense>
         )}

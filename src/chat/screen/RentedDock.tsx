@@ -1,3 +1,4 @@
+import { tell } from '../../engine/pageEvents';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -26,8 +27,7 @@ export function RentedDock({ botId }: { botId: string }) {
         },
         onConnectModel: onConnectAI,
         onOpenBotSettings: () => onOpenBot?.(),
-        onCreateBot: () =>
-          window.dispatchEvent(new CustomEvent('tolva:r19-create', { detail: {} })),
+        onCreateBot: () => tell('tolva:r19-create', {}),
         onReadonly: (isReadOnly: boolean) => view.set({ isReadOnly }),
       }}
     />

@@ -1,6 +1,8 @@
 import { Activity, Columns2, MonitorPlay } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { SPLIT_MIN_VIEWPORT } from '../../content/canvas/openCanvas';
+import { hear, tell } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
@@ -52,12 +54,10 @@ function useSplitState(): boolean | null {
   const [isSplit, setIsSplit] = useState(() =>
     document.documentElement.hasAttribute('data-split-seq70'),
   );
-  useEffect(() => {
-    const follow = (event: Event) =>
-      setIsSplit(Boolean((event as CustomEvent<{ open?: boolean } | null>).detail?.open));
-    window.addEventListener('tolva:split-state-seq70', follow);
-    return () => window.removeEventListener('tolva:split-state-seq70', follow);
-  }, []);
+  useEffect(
+    () => hear('tolva:split-state-seq70', (detail) => setIsSplit(Boolean(asRecord(detail).open))),
+    [],
+  );
   return hasRoom ? isSplit : null;
 }
 
@@ -72,7 +72,7 @@ export function SplitButton() {
       data-fold="2"
       label={isSplit ? t('Закрыть разделение экрана') : t('Разделить экран')}
       aria-pressed={isSplit}
-      onClick={() => window.dispatchEvent(new CustomEvent('tolva:split-toggle-seq70'))}
+      onClick={() => tell('tolva:split-toggle-seq70')}
     >
       <Columns2 aria-hidden="true" />
     </IconButton>

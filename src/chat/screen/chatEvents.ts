@@ -1,5 +1,6 @@
 import { appendToDraft, focusComposer, setDraft } from '../../composer';
 import type { CanvasAction, CanvasContext, CanvasPick } from '../../content/sandbox/chatTexts';
+import { hearAll, tell } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import type { ChatParts } from '../ChatParts';
 
@@ -12,22 +13,27 @@ type Parts = Pick<ChatParts, 'engine' | 'composer' | 'sending'>;
 export function listenToChatEvents({ engine, composer, sending }: Parts): () => void {
   const answerCanvas = async (text: string, kind: 'action' | 'heal') => {
     const ok = await sending.quickSend(text);
-    window.dispatchEvent(new CustomEvent('tolva:canvas-sent-seq77', { detail: { ok, kind } }));
+    tell('tolva:canvas-sent-seq77', { ok, kind });
   };
 
-  const answers: Record<string, (detail: unknown, threadId: string) => void> = {
-    'tolva:suggest-prompt': (text, threadId) => {
+  const inThread = (answer: (detail: unknown, threadId: string) => void) => (detail: unknown) => {
+    const threadId = engine.get().selection?.threadId;
+    if (threadId) answer(detail, threadId);
+  };
+
+  return hearAll({
+    'tolva:suggest-prompt': inThread((text, threadId) => {
       if (typeof text !== 'string') return;
       setDraft(composer, threadId, text);
       focusComposer();
-    },
-    'tolva:composer-insert-seq70': (detail, threadId) => {
+    }),
+    'tolva:composer-insert-seq70': inThread((detail, threadId) => {
       const { text } = asRecord(detail);
       if (typeof text !== 'string' || !text) return;
       appendToDraft(composer, threadId, text);
       focusComposer();
-    },
-    'tolva:canvas-context-seq77': (detail, threadId) => {
+    }),
+    'tolva:canvas-context-seq77': inThread((detail, threadId) => {
       if (!detail) return;
       const context = detail as CanvasContext;
       composer.set(({ canvasContexts }) => {
@@ -36,34 +42,22 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
           canvasContexts: context.context ? { ...others, [threadId]: context } : others,
         };
       });
-    },
-    'tolva:canvas-picked-seq78': (detail, threadId) => {
+    }),
+    'tolva:canvas-picked-seq78': inThread((detail, threadId) => {
       if (!asRecord(asRecord(detail).picked).tag) return;
       composer.set(({ pickedElements }) => ({
         pickedElements: { ...pickedElements, [threadId]: detail as CanvasPick },
       }));
-    },
-    'tolva:canvas-action-seq77': async (detail) => {
+    }),
+    'tolva:canvas-action-seq77': inThread(async (detail) => {
       if (!asRecord(detail).label) return;
       const { canvasChoiceText } = await import('../../content/sandbox/chatTexts');
       const language = document.documentElement.lang.startsWith('en') ? 'en' : 'ru';
       answerCanvas(canvasChoiceText(detail as CanvasAction, language), 'action');
-    },
-    'tolva:canvas-heal-seq77': (detail) => {
+    }),
+    'tolva:canvas-heal-seq77': inThread((detail) => {
       const { text } = asRecord(detail);
       if (typeof text === 'string') answerCanvas(text, 'heal');
-    },
-  };
-
-  const stops = Object.entries(answers).map(([name, answer]) => {
-    const listener = (event: Event) => {
-      const threadId = engine.get().selection?.threadId;
-      if (threadId) answer((event as CustomEvent).detail, threadId);
-    };
-    window.addEventListener(name, listener);
-    return () => window.removeEventListener(name, listener);
+    }),
   });
-  return () => {
-    for (const stop of stops) stop();
-  };
 }

@@ -1,3 +1,4 @@
+import { tell } from '../../engine/pageEvents';
 import { hasScreen } from '../../shell/screens/table';
 import type { ChatParts } from '../ChatParts';
 
@@ -5,11 +6,8 @@ type Parts = Pick<ChatParts, 'engine' | 'readiness' | 'view'>;
 
 /** The sheet that lists the bot's models wherever it is, else the settings. */
 function openBotModels({ engine }: Pick<Parts, 'engine'>): void {
-  const detail = { botId: engine.get().selectedBot?.id };
-  const asking = new CustomEvent('tolva:open-bot-models', { detail, cancelable: true });
-  // Whoever shows the sheet cancels the event.
-  if (!window.dispatchEvent(asking)) return;
-  window.dispatchEvent(new CustomEvent('tolva:open-settings', { detail: { tab: 'ai' } }));
+  const isUnanswered = tell('tolva:open-bot-models', { botId: engine.get().selectedBot?.id });
+  if (isUnanswered) tell('tolva:open-settings', { tab: 'ai' });
 }
 
 /** The bot's models: the whole list, or the short sheet for a bot that runs on a sponsor's. */

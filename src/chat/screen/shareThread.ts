@@ -1,3 +1,4 @@
+import { tell } from '../../engine/pageEvents';
 import type { EngineState, Selection } from '../../shell/engineState/types';
 
 /** The address that opens this page on a thread. */
@@ -13,10 +14,6 @@ export function threadAddress(
 
 export function shareThread(engine: EngineState): void {
   const { selection } = engine.get();
-  const detail = {
-    view: 'share',
-    botId: selection?.botId,
-    chatUrl: threadAddress(window.location, selection),
-  };
-  window.dispatchEvent(new CustomEvent('tolva:r19', { detail }));
+  const chatUrl = threadAddress(window.location, selection);
+  tell('tolva:r19', { view: 'share', botId: selection?.botId, chatUrl });
 }

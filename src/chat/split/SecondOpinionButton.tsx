@@ -1,5 +1,6 @@
 import { Scale } from 'lucide-react';
 import { SECOND_OPINION_EVENT } from '../../content/canvas/openCanvas';
+import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import './SecondOpinionButton.css';
 
@@ -13,10 +14,7 @@ export interface SecondOpinionButtonProps {
 export function SecondOpinionButton({ question, botId, messageId }: SecondOpinionButtonProps) {
   const { t } = useI18n();
   if (!question) return null;
-  const open = () => {
-    const detail = { question, botId, messageId };
-    window.dispatchEvent(new CustomEvent(SECOND_OPINION_EVENT, { detail }));
-  };
+  const open = () => tell(SECOND_OPINION_EVENT, { question, botId, messageId });
   return (
     <button
       type="button"

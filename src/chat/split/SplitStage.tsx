@@ -7,6 +7,8 @@ import {
   SPLIT_TOGGLE_EVENT,
 } from '../../content/canvas/openCanvas';
 import { deviceStorage } from '../../engine/deviceStorage';
+import { hear, hearAll, tell } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useOnDemand } from './useOnDemand';
@@ -37,26 +39,26 @@ function useSplitWish() {
     if (isWanted) deviceStorage.write(openKey, '1');
     else deviceStorage.remove(openKey);
   }, [isWanted]);
-  useEffect(() => {
-    const toggle = (event: Event) => {
-      const open = (event as StageRequest).detail?.open;
-      setIsWanted((was) => (typeof open === 'boolean' ? open : !was));
-    };
-    window.addEventListener(SPLIT_TOGGLE_EVENT, toggle);
-    return () => window.removeEventListener(SPLIT_TOGGLE_EVENT, toggle);
-  }, []);
+  useEffect(
+    () =>
+      hear(SPLIT_TOGGLE_EVENT, (detail) => {
+        const { open } = asRecord(detail);
+        setIsWanted((was) => (typeof open === 'boolean' ? open : !was));
+      }),
+    [],
+  );
   return [isWanted, setIsWanted] as const;
 }
 
 function useRequest() {
   const [request, setRequest] = useState<StageRequest | null>(null);
   useEffect(() => {
-    const take = (event: Event) => setRequest(event as StageRequest);
-    const events = [CANVAS_OPEN_EVENT, SECOND_OPINION_EVENT, LIBRARY_EVENT];
-    for (const name of events) window.addEventListener(name, take);
-    return () => {
-      for (const name of events) window.removeEventListener(name, take);
-    };
+    const take = (_: unknown, event: StageRequest) => setRequest(event);
+    return hearAll({
+      [CANVAS_OPEN_EVENT]: take,
+      [SECOND_OPINION_EVENT]: take,
+      [LIBRARY_EVENT]: take,
+    });
   }, []);
   return [request, setRequest] as const;
 }
@@ -64,7 +66,7 @@ function useRequest() {
 function tellState(open: boolean): () => void {
   const root = document.documentElement;
   root.toggleAttribute('data-split-seq70', open);
-  window.dispatchEvent(new CustomEvent(SPLIT_STATE_EVENT, { detail: { open } }));
+  tell(SPLIT_STATE_EVENT, { open });
   return () => root.removeAttribute('data-split-seq70');
 }
 

@@ -1,5 +1,6 @@
 import { Ellipsis } from 'lucide-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
+import { hearAll } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../lazyNamed';
@@ -25,16 +26,14 @@ export function ConversationMenu() {
   const close = () => setView(null);
   const isOpen = view === 'menu';
 
-  useEffect(() => {
-    const openMenu = () => setView('menu');
-    const find = () => setView('find');
-    window.addEventListener('tolva:open-conversation-menu', openMenu);
-    window.addEventListener('tolva:find-conversation', find);
-    return () => {
-      window.removeEventListener('tolva:open-conversation-menu', openMenu);
-      window.removeEventListener('tolva:find-conversation', find);
-    };
-  }, []);
+  useEffect(
+    () =>
+      hearAll({
+        'tolva:open-conversation-menu': () => setView('menu'),
+        'tolva:find-conversation': () => setView('find'),
+      }),
+    [],
+  );
 
   const label = t('Меню диалога');
   return (

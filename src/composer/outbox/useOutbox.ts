@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
 import { addLaterVerbs, type LaterPart, laterPart } from '../../engine/loading/laterPart';
+import { hear } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
 import { isLoopbackHost } from '../../shell/engineState/hosts';
 import type { EngineState } from '../../shell/engineState/types';
 import type { WorkspaceStore } from '../../shell/stores/types';
@@ -12,10 +14,9 @@ import type { Outbox } from './types';
 
 let latest: LaterPart<OwnedOutbox> | null = null;
 
-function forgetPerson(event: Event): void {
-  const { reason } = (event as CustomEvent<{ reason?: string }>).detail ?? {};
+function forgetPerson(detail: unknown): void {
   // After another session has taken over, the unsent texts may still be the same person's.
-  if (reason !== 'signed-out') return;
+  if (asRecord(detail).reason !== 'signed-out') return;
   void latest?.load().then((outbox) => outbox.forgetPerson().catch(() => {}));
 }
 
@@ -47,9 +48,9 @@ export function useOutbox(engine: EngineState, api: WorkspaceStore): Outbox {
     return { part, outbox: addLaterVerbs({ get, subscribe }, part) };
   });
   useEffect(() => {
-    latest = part;
     // Stays for the life of the page: another screen may stand in the chat's place at a sign-out.
-    window.addEventListener('tolva:signed-out', forgetPerson);
+    if (!latest) hear('tolva:signed-out', forgetPerson);
+    latest = part;
     return startAfterFirstScreen(async () => (await part.load()).start());
   }, [part]);
   return outbox;

@@ -12,6 +12,7 @@ import {
   Sparkles,
 } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { answerMenuKey, listMenuEntries } from '../../shell/kit/menuKeys';
 import type { ComposerPlusMenuProps } from './ComposerPlusMenu';
@@ -152,9 +153,7 @@ export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesPro
             Icon={Library}
             title={t('Мои инструменты')}
             note={t('Сохранённые приложения и шаблоны')}
-            onChoose={closeThen(() =>
-              window.dispatchEvent(new CustomEvent('tolva:canvas-library-seq78', { detail: {} })),
-            )}
+            onChoose={closeThen(() => tell('tolva:canvas-library-seq78', {}))}
           />
         )}
       </div>

@@ -1,3 +1,5 @@
+import { hear, tell } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
 import type { Store } from '../../engine/store';
 import { currentLanguage } from '../../i18n/translate';
 import type { CanvasChoice } from './canvasAction';
@@ -18,8 +20,6 @@ export function createChatReports(view: Store<SandboxView>, describe: () => AppF
   /** What the chat was asked to send and has not answered yet. */
   const unanswered = new Set<unknown>();
 
-  const tellChat = (name: string, detail: object) =>
-    window.dispatchEvent(new CustomEvent(`tolva:canvas-${name}`, { detail }));
   const artifact = () => {
     const { title, version } = describe();
     return { artifactTitle: title, ...(version !== undefined && { version }) };
@@ -32,8 +32,8 @@ export function createChatReports(view: Store<SandboxView>, describe: () => AppF
   }
 
   /** The chat may refuse to send, for instance without a model; then nothing was sent. */
-  function hearChat(event: Event): void {
-    const { ok, kind } = (event as CustomEvent<{ ok: boolean; kind: string }>).detail;
+  function hearChat(detail: unknown): void {
+    const { ok, kind } = asRecord(detail);
     if (!unanswered.delete(kind) || ok) return;
     if (kind === 'action') showSent(null);
     else {
@@ -46,16 +46,16 @@ export function createChatReports(view: Store<SandboxView>, describe: () => AppF
     sendChoice({ label, value }: CanvasChoice): void {
       showSent(label);
       unanswered.add('action');
-      tellChat('action-seq77', { label, value, ...artifact() });
+      tell('tolva:canvas-action-seq77', { label, value, ...artifact() });
     },
 
     offerContext(context: string): void {
       const summary = canvasContextSummary(context);
-      tellChat('context-seq77', { context, artifactTitle: describe().title, summary });
+      tell('tolva:canvas-context-seq77', { context, artifactTitle: describe().title, summary });
     },
 
     tellPicked(picked: PickedElement): void {
-      tellChat('picked-seq78', { picked, ...artifact() });
+      tell('tolva:canvas-picked-seq78', { picked, ...artifact() });
     },
 
     /** Asks the bot to repair the app, once for each artifact and tab. */
@@ -67,14 +67,14 @@ export function createChatReports(view: Store<SandboxView>, describe: () => AppF
       if (!takeHealBudget(artifactId)) return;
       unanswered.add('heal');
       const text = canvasHealText({ title, version, ...error }, currentLanguage());
-      tellChat('heal-seq77', { artifactId, text });
+      tell('tolva:canvas-heal-seq77', { artifactId, text });
     },
 
     /** Hears the chat's answers until the returned function is called. */
     listen(): () => void {
-      window.addEventListener('tolva:canvas-sent-seq77', hearChat);
+      const stopHearing = hear('tolva:canvas-sent-seq77', hearChat);
       return () => {
-        window.removeEventListener('tolva:canvas-sent-seq77', hearChat);
+        stopHearing();
         window.clearTimeout(sentTimer);
       };
     },

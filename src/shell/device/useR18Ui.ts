@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
+import { hear } from '../../engine/pageEvents';
 
 /** The choice between the current and the classic interface; the address outranks the stored one. */
 export function isR18UiOn(search = window.location.search): boolean {
@@ -9,10 +10,7 @@ export function isR18UiOn(search = window.location.search): boolean {
   return deviceStorage.read('tolva-r18-ui') !== 'classic';
 }
 
-function subscribe(notify: () => void): () => void {
-  window.addEventListener('tolva:mascot-r18', notify);
-  return () => window.removeEventListener('tolva:mascot-r18', notify);
-}
+const subscribe = (notify: () => void) => hear('tolva:mascot-r18', notify);
 
 export const useR18Ui = () => useSyncExternalStore(subscribe, isR18UiOn);
 

@@ -1,5 +1,6 @@
 import { newId } from '../../engine/client/core';
 import type { BranchFailure } from '../../engine/endpoints/branches';
+import { tell } from '../../engine/pageEvents';
 import type { Message } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { restoreAttachmentTags } from './attachmentTags';
@@ -92,8 +93,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
     await openFork(botId, threadId);
     // The composer of the new thread has to be there before it can be filled.
     await pause(50);
-    const detail = `${quoteForFork(message.text)}\n\n`;
-    window.dispatchEvent(new CustomEvent('tolva:suggest-prompt', { detail }));
+    tell('tolva:suggest-prompt', `${quoteForFork(message.text)}\n\n`);
     return true;
   }
 

@@ -1,5 +1,6 @@
 import { setOfflineMode } from '../../engine/client/core';
 import { EngineError } from '../../engine/errors';
+import { tell } from '../../engine/pageEvents';
 import type { Session } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { clearOfflineContext } from './clearOfflineContext';
@@ -60,7 +61,7 @@ export function createSession(context: InnerContext) {
     clearOfflineContext(outside.device);
     const { localQueue, selection, notice } = core.get();
     context.forgetPerson(reason === 'signed-out' ? {} : { localQueue, selection, notice });
-    window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason } }));
+    tell('tolva:signed-out', { reason });
   }
 
   function take(session: Session): boolean {

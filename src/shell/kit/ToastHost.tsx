@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { hear } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import './ToastHost.css';
 
@@ -13,11 +14,7 @@ export function ToastHost() {
   const { t } = useI18n();
   const [toast, setToast] = useState<ToastRequest | null>(null);
 
-  useEffect(() => {
-    const show = (event: Event) => setToast((event as CustomEvent<ToastRequest>).detail);
-    window.addEventListener('tolva:r20a-toast', show);
-    return () => window.removeEventListener('tolva:r20a-toast', show);
-  }, []);
+  useEffect(() => hear('tolva:r20a-toast', (detail) => setToast(detail as ToastRequest)), []);
 
   useEffect(() => {
     if (!toast) return;

@@ -1,40 +1,29 @@
-import { useSyncExternalStore } from 'react';
-import { deviceStorage } from '../../engine/deviceStorage';
+import { tell } from '../../engine/pageEvents';
+import { collect } from '../../engine/records/coerce';
+import { storedValue } from '../../engine/storedValue';
+import { useStore } from '../kit/useStore';
 
-const storageKey = 'tolva-r18-pinned-bots';
-/** Also announces other changes of how bots look; whoever reads pins just reads them again. */
-const changeEvent = 'tolva:mascot-r18';
 const mostStored = 6;
 
-/** What the device refused to keep lasts as long as the page. */
-let unsaved: string | null = null;
-let lastText: string | null = null;
-let lastPins: string[] | null = null;
-
-function parsePins(text: string): string[] | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    if (!Array.isArray(value)) return null;
-    return value.filter((id): id is string => typeof id === 'string').slice(0, mostStored);
-  } catch {
-    return null;
-  }
-}
+const pins = storedValue<string[] | null>({
+  key: 'tolva-r18-pinned-bots',
+  initial: null,
+  read(text) {
+    const ids: unknown = JSON.parse(text);
+    return Array.isArray(ids)
+      ? collect(ids, (id) => (typeof id === 'string' ? id : null), mostStored)
+      : null;
+  },
+  write: JSON.stringify,
+  event: 'tolva:mascot-r18',
+});
 
 /** The ids of the pinned bots, the oldest pin first; null when none were ever chosen. */
-export function getPinnedBots(): string[] | null {
-  const text = unsaved ?? deviceStorage.read(storageKey);
-  if (text !== lastText) {
-    lastText = text;
-    lastPins = text === null ? null : parsePins(text);
-  }
-  return lastPins;
-}
+export const getPinnedBots = pins.read;
 
 export function savePinnedBots(ids: string[]): void {
-  const text = JSON.stringify(ids.slice(0, mostStored));
-  unsaved = deviceStorage.write(storageKey, text) ? null : text;
-  window.dispatchEvent(new CustomEvent(changeEvent, { detail: { pins: true } }));
+  pins.set(ids.slice(0, mostStored));
+  tell('tolva:mascot-r18', { pins: true });
 }
 
 /** Unpins a pinned bot, or pins it and lets the oldest pins go. */
@@ -43,9 +32,4 @@ export function togglePin(pins: string[], botId: string, most: number): string[]
   return [...pins, botId].slice(-most);
 }
 
-function subscribe(notify: () => void): () => void {
-  window.addEventListener(changeEvent, notify);
-  return () => window.removeEventListener(changeEvent, notify);
-}
-
-export const usePinnedBots = () => useSyncExternalStore(subscribe, getPinnedBots);
+export const usePinnedBots = () => useStore(pins, (ids) => ids);

@@ -4,8 +4,8 @@ import { useStore } from '../kit/useStore';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
 
-const drawerEvents = ['tolva:open-mobile-drawer566'];
-const homeEvents = [...drawerEvents, 'tolva:open-bots-home-r18', 'tolva:open-bot-models'];
+const drawerEvents = ['tolva:open-mobile-drawer566'] as const;
+const homeEvents = [...drawerEvents, 'tolva:open-bots-home-r18', 'tolva:open-bot-models'] as const;
 const background = { as: 'background' } as const;
 
 /** Neighbours that are always there and decide themselves when they show something. */

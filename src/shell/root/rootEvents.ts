@@ -1,3 +1,4 @@
+import { hearAll } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import type { EngineState } from '../engineState/types';
 import type { Navigation } from '../screens/navigation';
@@ -18,7 +19,7 @@ export async function openLiveScreen(engine: EngineState, navigation: Navigation
 /** Answers the `tolva:` events by which other screens ask the root for work. */
 export function listenToRootEvents(engine: EngineState, navigation: Navigation): () => void {
   const showLiveScreen = () => openLiveScreen(engine, navigation);
-  const answers: Record<string, (detail: unknown) => unknown> = {
+  return hearAll({
     'tolva:open-settings': (detail) => {
       const { tab } = asRecord(detail);
       navigation.openSettings(typeof tab === 'string' && tab ? tab : undefined);
@@ -40,14 +41,5 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
     'tolva:seq60-show-main-bot': (detail) => {
       if (typeof detail === 'boolean') navigation.prefer({ showMainBot: detail });
     },
-  };
-
-  const stops = Object.entries(answers).map(([name, answer]) => {
-    const listener = (event: Event) => answer((event as CustomEvent).detail);
-    window.addEventListener(name, listener);
-    return () => window.removeEventListener(name, listener);
   });
-  return () => {
-    for (const stop of stops) stop();
-  };
 }

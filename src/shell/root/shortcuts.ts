@@ -1,3 +1,4 @@
+import { tell } from '../../engine/pageEvents';
 import type { DeviceProfile } from '../device/deviceProfile';
 import type { Navigation } from '../screens/navigation';
 
@@ -12,8 +13,6 @@ export function shortcutKey({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>):
   return (isForeign && codeKeys[code]) || key.toLowerCase();
 }
 
-const send = (name: string) => () => window.dispatchEvent(new Event(name));
-
 /** What a key does together with Command or Control; null leaves it to the browser. */
 export function findShortcut(
   key: string,
@@ -22,10 +21,10 @@ export function findShortcut(
   { capabilities }: Pick<DeviceProfile, 'capabilities'>,
   hasSearch: boolean,
 ): (() => void) | null {
-  if (key === 'f') return send('tolva:find-in-chat-590');
-  if (key === 'k' && isShift) return send('tolva:start-fresh');
+  if (key === 'f') return () => tell('tolva:find-in-chat-590');
+  if (key === 'k' && isShift) return () => tell('tolva:start-fresh');
   if (key === 'k') return capabilities.useBottomNav || !hasSearch ? null : navigation.toggleSearch;
-  if (key === '/') return send('tolva:open-shortcuts');
+  if (key === '/') return () => tell('tolva:open-shortcuts');
   if (key === ',') return () => navigation.openSettings('account');
   return null;
 }

@@ -16,13 +16,13 @@ function CodePage({ userCode }: { userCode: string | null }) {
   return <p>code {userCode}</p>;
 }
 
-const events = ['tolva:report'];
+const events = ['tolva:open-shortcuts'] as const;
 const opened = vi.fn();
 function Report() {
   useEffect(() => {
     const open = (event: Event) => opened((event as CustomEvent).detail);
-    window.addEventListener('tolva:report', open);
-    return () => window.removeEventListener('tolva:report', open);
+    window.addEventListener('tolva:open-shortcuts', open);
+    return () => window.removeEventListener('tolva:open-shortcuts', open);
   }, []);
   return null;
 }
@@ -92,6 +92,6 @@ it('answers who asked for a screen before it had loaded', async () => {
     </I18nProvider>,
   );
   expect(load).not.toHaveBeenCalled();
-  fireEvent(window, new CustomEvent('tolva:report', { detail: 'early' }));
+  fireEvent(window, new CustomEvent('tolva:open-shortcuts', { detail: 'early' }));
   await vi.waitFor(() => expect(opened.mock.calls).toEqual([['early']]));
 });

@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react';
 import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
+import type { PageEventName } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { loadAllTexts } from '../../i18n/loadTexts';
 import { lazyNamed } from '../kit/lazyNamed';
@@ -62,10 +63,10 @@ interface Place {
   as?: 'part' | 'window' | 'background';
   onClose?: () => void;
   /** The events that open it; the list never changes. */
-  opensOn?: readonly string[];
+  opensOn?: readonly PageEventName[];
 }
 
-const noEvents: readonly string[] = [];
+const noEvents: readonly PageEventName[] = [];
 
 /** Draws a screen, or nothing while that screen does not exist. */
 export function Screen<Name extends ScreenName>(place: ScreenPlace<Name>) {

@@ -1,32 +1,32 @@
 import { useEffect, useRef } from 'react';
+import { hear, type PageEventName, tell } from '../../engine/pageEvents';
 
 /**
  * Somebody may ask for a screen before it has loaded: the first tap after the page has opened. The
  * last such event is kept, and sent again as soon as the screen listens.
  */
 export function useEarlyEvent(
-  names: readonly string[],
+  names: readonly PageEventName[],
   isListening: boolean,
   onEarly: () => void,
 ): void {
-  const early = useRef<Event | null>(null);
+  const early = useRef(() => {});
   useEffect(() => {
     if (isListening) {
-      const event = early.current;
-      early.current = null;
-      const { detail } = (event ?? {}) as CustomEvent;
-      if (event) window.dispatchEvent(new CustomEvent(event.type, { detail }));
-      return;
+      const repeat = early.current;
+      early.current = () => {};
+      return repeat();
     }
-    const keep = (event: Event) => {
-      // Tells the sender that somebody answers.
-      event.preventDefault();
-      early.current = event;
-      onEarly();
-    };
-    for (const name of names) window.addEventListener(name, keep);
+    const stops = names.map((name) =>
+      hear(name, (detail, event) => {
+        // Tells the sender that somebody answers.
+        event.preventDefault();
+        early.current = () => void tell(name, detail as never);
+        onEarly();
+      }),
+    );
     return () => {
-      for (const name of names) window.removeEventListener(name, keep);
+      for (const stop of stops) stop();
     };
   }, [names, isListening, onEarly]);
 }

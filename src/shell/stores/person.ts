@@ -1,3 +1,4 @@
+import { hear } from '../../engine/pageEvents';
 import type { EngineState } from '../engineState/types';
 
 /** Names the session that the workspace runs on, or null without one. */
@@ -20,9 +21,9 @@ export function watchPerson(engine: EngineState, onLeave: () => void): () => voi
     known = key;
     if (isOther) onLeave();
   });
-  window.addEventListener('tolva:signed-out', onLeave);
+  const stopHearing = hear('tolva:signed-out', onLeave);
   return () => {
     unsubscribe();
-    window.removeEventListener('tolva:signed-out', onLeave);
+    stopHearing();
   };
 }

@@ -1,12 +1,12 @@
-import { useMemo, useSyncExternalStore } from 'react';
-import { deviceStorage } from '../../../engine/deviceStorage';
+import { useMemo } from 'react';
+import { tell } from '../../../engine/pageEvents';
+import { isRecord } from '../../../engine/records/coerce';
 import type { Bot } from '../../../engine/records/types';
+import { storedValue } from '../../../engine/storedValue';
+import { useStore } from '../../../shell/kit/useStore';
 import { mascotColors, mascotFaces } from './catalogue';
 import { normalizeMascotCustom } from './custom';
 import { defaultMascotLook, type MascotLook } from './defaultLook';
-import { announceLooks, subscribeToLooks } from './lookEvents';
-
-const storageKey = 'tolva-r18-mascots-v1';
 
 function normalizeLook(value: unknown): MascotLook | undefined {
   const { face, color, custom } = (value ?? {}) as Record<string, unknown>;
@@ -17,34 +17,25 @@ function normalizeLook(value: unknown): MascotLook | undefined {
   return { face: knownFace, color: knownColor.id, ...(picture && { custom: picture }) };
 }
 
-function parseLooks(text: string | null): ReadonlyMap<string, MascotLook> {
-  try {
-    const stored: unknown = JSON.parse(text ?? '{}');
-    if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return new Map();
+const looks = storedValue<ReadonlyMap<string, MascotLook>>({
+  key: 'tolva-r18-mascots-v1',
+  initial: new Map(),
+  read(text) {
+    const stored: unknown = JSON.parse(text);
+    if (!isRecord(stored)) return;
     return new Map(
       Object.entries(stored).flatMap(([botId, value]) => {
         const look = normalizeLook(value);
         return look ? [[botId, look]] : [];
       }),
     );
-  } catch {
-    return new Map();
-  }
-}
-
-// Photos make the text long, and each face on the page asks for it.
-let lastText: string | null = null;
-let lastLooks = parseLooks(null);
+  },
+  write: (known) => JSON.stringify(Object.fromEntries(known)),
+  event: 'tolva:mascot-r18',
+});
 
 /** The looks that were chosen on this device, each checked. */
-export function readMascotLooks(): ReadonlyMap<string, MascotLook> {
-  const text = deviceStorage.read(storageKey);
-  if (text !== lastText) {
-    lastText = text;
-    lastLooks = parseLooks(text);
-  }
-  return lastLooks;
-}
+export const readMascotLooks = looks.get;
 
 export const getMascotLook = (botId: string): MascotLook | null =>
   readMascotLooks().get(botId) ?? null;
@@ -52,14 +43,13 @@ export const getMascotLook = (botId: string): MascotLook | null =>
 /** Returns whether the device took the look. */
 export function saveMascotLook(botId: string, look: MascotLook): boolean {
   if (botId === '') return false;
-  const looks = new Map(readMascotLooks()).set(botId, look);
-  if (!deviceStorage.write(storageKey, JSON.stringify(Object.fromEntries(looks)))) return false;
-  announceLooks({ botId });
+  if (!looks.save(new Map(looks.read()).set(botId, look))) return false;
+  tell('tolva:mascot-r18', { botId });
   return true;
 }
 
 /** The look that was chosen for a bot, else its own. */
 export function useBotLook({ id, name, color }: Pick<Bot, 'id' | 'name' | 'color'>): MascotLook {
-  const chosen = useSyncExternalStore(subscribeToLooks, () => getMascotLook(id));
+  const chosen = useStore(looks, () => getMascotLook(id));
   return useMemo(() => chosen ?? defaultMascotLook(id || name, color), [chosen, id, name, color]);
 }

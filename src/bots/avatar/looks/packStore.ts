@@ -1,24 +1,26 @@
-import { useSyncExternalStore } from 'react';
-import { deviceStorage } from '../../../engine/deviceStorage';
+import { tell } from '../../../engine/pageEvents';
+import { storedValue } from '../../../engine/storedValue';
+import { useStore } from '../../../shell/kit/useStore';
 import { mascotPacks, type PackId } from './catalogue';
-import { announceLooks, subscribeToLooks } from './lookEvents';
-
-const storageKey = 'tolva-r18-mascot-pack';
-/** What bots wear until somebody chooses: the living eye. */
-const usualPack: PackId = 'lumi';
 
 const findPack = (id: string | null) => mascotPacks.find((pack) => pack.id === id)?.id;
 
+const storedPack = storedValue<PackId>({
+  key: 'tolva-r18-mascot-pack',
+  // What bots wear until somebody chooses: the living eye.
+  initial: 'lumi',
+  read: findPack,
+  event: 'tolva:mascot-r18',
+});
+
 /** The way in which all bots of this device are drawn; the address outranks the stored one. */
 export function currentMascotPack(search = window.location.search): PackId {
-  const asked = findPack(new URLSearchParams(search).get('mascotPack'));
-  return asked ?? findPack(deviceStorage.read(storageKey)) ?? usualPack;
+  return findPack(new URLSearchParams(search).get('mascotPack')) ?? storedPack.get();
 }
 
 export function setMascotPack(pack: PackId): void {
-  deviceStorage.write(storageKey, pack);
-  announceLooks({ pack });
+  storedPack.set(pack);
+  tell('tolva:mascot-r18', { pack });
 }
 
-export const useMascotPack = () =>
-  useSyncExternalStore(subscribeToLooks, () => currentMascotPack());
+export const useMascotPack = () => useStore(storedPack, () => currentMascotPack());

@@ -1,6 +1,7 @@
 import { Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
+import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 
@@ -25,7 +26,7 @@ export function PromptButtons({
   const copy = async () => setCopied(await writeClipboardText(prompt));
   const send = async () => {
     await copy();
-    window.dispatchEvent(new CustomEvent('tolva:suggest-prompt', { detail: prompt }));
+    tell('tolva:suggest-prompt', prompt);
     onLeaveForChat?.();
   };
   return (

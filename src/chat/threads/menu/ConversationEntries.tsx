@@ -15,6 +15,7 @@ import {
   SquarePen,
 } from 'lucide-react';
 import { type ReactNode, type RefObject, useState } from 'react';
+import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
@@ -33,9 +34,6 @@ interface ConversationEntriesProps {
   trigger: RefObject<HTMLElement | null>;
   onView: (view: MenuView | null) => void;
 }
-
-const send = (name: string, detail?: object) =>
-  window.dispatchEvent(new CustomEvent(name, { detail }));
 
 function FoldedIcon({ icon }: Pick<FoldedTool, 'icon'>) {
   return (
@@ -107,7 +105,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       )}
       <MenuLine />
       {entry(Search, t('Найти в диалоге'), () => onView('find'), <kbd>⌘ F</kbd>)}
-      {entry(SquarePen, t('Начать заново'), () => send('tolva:start-fresh'), <kbd>⇧⌘ K</kbd>)}
+      {entry(SquarePen, t('Начать заново'), () => tell('tolva:start-fresh'), <kbd>⇧⌘ K</kbd>)}
       {entry(
         ChartNoAxesColumn,
         t('Расход'),
@@ -127,7 +125,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         DoorOpen,
         t('r20a.share_menu'),
         neighbours.rooms
-          ? () => send('tolva:r20a', { view: 'share-chat', botId, threadId })
+          ? () => tell('tolva:r20a', { view: 'share-chat', botId, threadId })
           : undefined,
         arrow,
         'data-r20a-menu-share-room',
@@ -136,7 +134,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         Share2,
         t('Поделиться ботом'),
         hasScreen('SharingLayerHost')
-          ? () => send('tolva:r19', { view: 'share', botId })
+          ? () => tell('tolva:r19', { view: 'share', botId })
           : undefined,
         arrow,
         'data-r19-menu-share',

@@ -11,6 +11,7 @@ import {
   Share,
   UserRound,
 } from 'lucide-react';
+import { tell } from '../../../engine/pageEvents';
 import { clickSelector } from '../../tools/messages/menu/clickSelector';
 
 export interface HeadEntry {
@@ -41,7 +42,7 @@ export function listHeadEntries(ways: HeadWays): [HeadEntry[], HeadEntry[]] {
     document.querySelector(selector) ? () => void clickSelector(selector) : undefined;
   const find = () => {
     if (clickSelector('[data-chat-find590-open]')) return;
-    window.dispatchEvent(new Event('tolva:find-conversation'));
+    tell('tolva:find-conversation');
   };
   return [
     [

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
-import { memoryStorage } from '../../../shell/engineState/testEngine';
 import {
   BOOKMARKS_EVENT,
   type Bookmark,
   isBookmarked,
   parseBookmarks,
+  readBookmarks,
   searchBookmarks,
   toggleBookmark,
   writeBookmarks,
@@ -59,7 +59,11 @@ it('tells the new list even when the device refuses it', () => {
   window.addEventListener(BOOKMARKS_EVENT, (event) => heard((event as CustomEvent).detail), {
     once: true,
   });
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
   const list = [makeBookmark('a')];
-  expect(writeBookmarks(list, { ...memoryStorage(), write: () => false })).toBe(false);
+  expect(writeBookmarks(list)).toBe(false);
   expect(heard).toHaveBeenCalledWith(list);
+  expect(readBookmarks()).toEqual(list);
 });

@@ -1,5 +1,6 @@
-import { type DeviceStorage, deviceStorage } from '../../../engine/deviceStorage';
-import { asRecord } from '../../../engine/records/coerce';
+import { tell } from '../../../engine/pageEvents';
+import { asList, asRecord } from '../../../engine/records/coerce';
+import { storedValue } from '../../../engine/storedValue';
 import { plainSnippet } from '../outline/plainSnippet';
 
 export const BOOKMARKS_KEY = 'tolva.bookmarks69.v1';
@@ -24,18 +25,9 @@ export interface Bookmark {
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const timeOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 
-function parseList(text: string | null): unknown[] {
-  try {
-    const list: unknown = JSON.parse(text ?? '');
-    return Array.isArray(list) ? list : [];
-  } catch {
-    return [];
-  }
-}
-
-/** The bookmarks in a stored text. What is none is left out. */
-export const parseBookmarks = (stored: string | null): Bookmark[] =>
-  parseList(stored).flatMap((entry) => {
+/** The bookmarks in a list. What is none is left out. */
+const findBookmarks = (list: unknown): Bookmark[] =>
+  asList(list).flatMap((entry) => {
     const { id, threadId, text, botId, botName, at, savedAt } = asRecord(entry);
     if (typeof id !== 'string' || typeof threadId !== 'string' || typeof text !== 'string') {
       return [];
@@ -51,13 +43,29 @@ export const parseBookmarks = (stored: string | null): Bookmark[] =>
     };
   });
 
-export const readBookmarks = (storage: DeviceStorage = deviceStorage): Bookmark[] =>
-  parseBookmarks(storage.read(BOOKMARKS_KEY));
+export function parseBookmarks(stored: string | null): Bookmark[] {
+  try {
+    return findBookmarks(JSON.parse(stored ?? ''));
+  } catch {
+    return [];
+  }
+}
+
+export const bookmarks = storedValue<Bookmark[]>({
+  key: BOOKMARKS_KEY,
+  initial: [],
+  read: parseBookmarks,
+  write: JSON.stringify,
+  event: BOOKMARKS_EVENT,
+  readDetail: (list) => (list ? findBookmarks(list) : undefined),
+});
+
+export const readBookmarks = bookmarks.read;
 
 /** Tells every list on screen; answers whether the device has really kept it. */
-export function writeBookmarks(list: Bookmark[], storage: DeviceStorage = deviceStorage): boolean {
-  const isKept = storage.write(BOOKMARKS_KEY, JSON.stringify(list));
-  window.dispatchEvent(new CustomEvent(BOOKMARKS_EVENT, { detail: list }));
+export function writeBookmarks(list: Bookmark[]): boolean {
+  const isKept = bookmarks.set(list);
+  tell(BOOKMARKS_EVENT, list);
   return isKept;
 }
 

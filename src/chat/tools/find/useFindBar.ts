@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { hearAll, tell } from '../../../engine/pageEvents';
 import type { Message } from '../../../engine/records/types';
 import { restoreFocus } from '../../../shell/kit/restoreFocus';
 import { createThreadFind } from './threadFind';
@@ -7,10 +8,7 @@ import { createThreadFind } from './threadFind';
 const pauseMs = 60;
 
 /** The feed may draw at once, which it cannot while something else is being drawn. */
-const reveal = (id: string) =>
-  queueMicrotask(() =>
-    window.dispatchEvent(new CustomEvent('tolva:reveal-message-seq62', { detail: { id } })),
-  );
+const reveal = (id: string) => queueMicrotask(() => tell('tolva:reveal-message-seq62', { id }));
 
 function useOpenState(threadId: string) {
   const [isOpen, setIsOpen] = useState(false);
@@ -59,19 +57,18 @@ export function useFindBar(messages: Message[], threadId: string) {
   });
 
   useEffect(() => {
-    const answer = () => latest.current.open();
-    const searchAgain = () => latest.current.search();
-    window.addEventListener('tolva:find-in-chat-590', answer);
-    window.addEventListener('tolva:window-changed-seq62', searchAgain);
+    const stopHearing = hearAll({
+      'tolva:find-in-chat-590': () => latest.current.open(),
+      'tolva:window-changed-seq62': () => latest.current.search(),
+    });
     return () => {
-      window.removeEventListener('tolva:find-in-chat-590', answer);
-      window.removeEventListener('tolva:window-changed-seq62', searchAgain);
+      stopHearing();
       find.end();
     };
   }, [find]);
 
   useEffect(() => {
-    window.dispatchEvent(new CustomEvent('tolva:find-open-seq62', { detail: { open: isOpen } }));
+    tell('tolva:find-open-seq62', { open: isOpen });
     if (!isOpen) find.end();
   }, [isOpen, find]);
 

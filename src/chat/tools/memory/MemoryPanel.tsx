@@ -1,4 +1,5 @@
 import { X } from 'lucide-react';
+import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
@@ -22,7 +23,7 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
     // First closed, so that the text field keeps the focus it gets.
     onClose();
     onDraft();
-    window.dispatchEvent(new CustomEvent('tolva:composer-insert-seq70', { detail: { text } }));
+    tell('tolva:composer-insert-seq70', { text });
   };
   const name = t('Активная память');
   return (

@@ -1,3 +1,4 @@
+import { tell } from '../../../engine/pageEvents';
 import './jumpToMessage.css';
 
 const flashClass = 'jump-flash-seq69';
@@ -46,9 +47,7 @@ function isOutOfSight(message: Element): boolean {
 
 /** Shows a message of the current thread, wherever it stands, and makes it flash. */
 export async function jumpToMessage(messageId: string): Promise<void> {
-  window.dispatchEvent(
-    new CustomEvent('tolva:reveal-message-seq62', { detail: { id: messageId } }),
-  );
+  tell('tolva:reveal-message-seq62', { id: messageId });
   const message = await waitForMessage(`message-${messageId}`);
   if (!message) return;
   message.classList.add(flashClass);

@@ -1,7 +1,8 @@
-import { type CSSProperties, useMemo, useSyncExternalStore } from 'react';
+import { type CSSProperties, useMemo } from 'react';
 import { botColorToFamily, eyeFamilies, isEyeFamilyId } from '../../../bots/eye/model/families';
-import { getBotAppearance } from '../../../engine/botLook';
+import { botAppearances, getBotAppearance } from '../../../engine/botLook';
 import type { Bot } from '../../../engine/records/types';
+import { useStore } from '../../../shell/kit/useStore';
 import { useGeneralPref } from './generalPrefs';
 
 type Channels = [number, number, number];
@@ -43,18 +44,9 @@ export function chatAccentFamily(bot: AccentBot | null, fallback?: string): stri
   return getBotAppearance(bot.id)?.family ?? botColorToFamily(bot.color) ?? fallback ?? 'gold';
 }
 
-function subscribeLooks(notify: () => void): () => void {
-  window.addEventListener('tolva:bot-appearance', notify);
-  window.addEventListener('storage', notify);
-  return () => {
-    window.removeEventListener('tolva:bot-appearance', notify);
-    window.removeEventListener('storage', notify);
-  };
-}
-
 export function useChatAccent(bot: AccentBot | null, fallback?: string) {
   const preference = useGeneralPref('accent');
-  const family = useSyncExternalStore(subscribeLooks, () => chatAccentFamily(bot, fallback));
+  const family = useStore(botAppearances, () => chatAccentFamily(bot, fallback));
   const style = useMemo(
     () => (preference === 'bot' ? (chatAccentVars(family) as CSSProperties) : undefined),
     [preference, family],

@@ -1,5 +1,6 @@
-import { useSyncExternalStore } from 'react';
-import { deviceStorage } from '../../../engine/deviceStorage';
+import { tell } from '../../../engine/pageEvents';
+import { type StoredValue, storedValue } from '../../../engine/storedValue';
+import { useStore } from '../../../shell/kit/useStore';
 
 export interface GeneralPrefs {
   /** Whether the chat takes the product's colour or the bot's. */
@@ -35,36 +36,33 @@ const readers: { [Name in PrefName]: (text: string) => GeneralPrefs[Name] | unde
   microphoneId: (text) => (isDeviceId(text) ? text : undefined),
 };
 
-export function readGeneralPref<Name extends PrefName>(name: Name): GeneralPrefs[Name] {
-  const text = deviceStorage.read(GENERAL_PREF_KEYS[name]);
-  return (text === null ? undefined : readers[name](text)) ?? GENERAL_PREF_DEFAULTS[name];
-}
+const keep = <Name extends PrefName>(name: Name): StoredValue<GeneralPrefs[Name]> =>
+  storedValue({
+    key: GENERAL_PREF_KEYS[name],
+    initial: GENERAL_PREF_DEFAULTS[name],
+    read: readers[name],
+    write: (value) => String(value) || null,
+    event: GENERAL_PREFS_EVENT,
+  });
+
+const prefs: { [Name in PrefName]: StoredValue<GeneralPrefs[Name]> } = {
+  accent: keep('accent'),
+  sendWithModEnter: keep('sendWithModEnter'),
+  microphoneId: keep('microphoneId'),
+};
+
+export const readGeneralPref = <Name extends PrefName>(name: Name): GeneralPrefs[Name] =>
+  prefs[name].get();
 
 /** Answers whether the device took the value. */
 export function setGeneralPref<Name extends PrefName>(
   name: Name,
   value: GeneralPrefs[Name],
 ): boolean {
-  const text = String(value);
-  if (readers[name](text) !== value) return false;
-  const key = GENERAL_PREF_KEYS[name];
-  if (text === '') deviceStorage.remove(key);
-  else if (!deviceStorage.write(key, text)) return false;
-  window.dispatchEvent(new CustomEvent(GENERAL_PREFS_EVENT, { detail: { key: name } }));
+  if (readers[name](String(value)) !== value || !prefs[name].save(value)) return false;
+  tell(GENERAL_PREFS_EVENT, { key: name });
   return true;
 }
 
-function subscribe(notify: () => void): () => void {
-  const follow = ({ key }: StorageEvent) => {
-    if (key === null || Object.values(GENERAL_PREF_KEYS).includes(key)) notify();
-  };
-  window.addEventListener(GENERAL_PREFS_EVENT, notify);
-  window.addEventListener('storage', follow);
-  return () => {
-    window.removeEventListener(GENERAL_PREFS_EVENT, notify);
-    window.removeEventListener('storage', follow);
-  };
-}
-
 export const useGeneralPref = <Name extends PrefName>(name: Name): GeneralPrefs[Name] =>
-  useSyncExternalStore(subscribe, () => readGeneralPref(name));
+  useStore(prefs[name], (value) => value);

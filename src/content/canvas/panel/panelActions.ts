@@ -1,4 +1,5 @@
 import { BookmarkPlus, Download, Link, type LucideIcon, PencilLine, Wrench } from 'lucide-react';
+import { tell } from '../../../engine/pageEvents';
 import { translate } from '../../../i18n/translate';
 import { artifactFileName } from '../artifacts';
 import { editInChat, saveAsTool } from './chatActions';
@@ -12,8 +13,7 @@ export interface PanelAction {
   onClick: () => void;
 }
 
-const openLibrary = () =>
-  window.dispatchEvent(new CustomEvent('tolva:canvas-library-seq78', { detail: {} }));
+const openLibrary = () => tell('tolva:canvas-library-seq78', {});
 
 /** What the panel offers before and after its export menu; a narrow panel folds it into a menu. */
 export function panelActions({ facts, session }: PanelParts): {

@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react';
-import { useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useLayoutEffect, useRef } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
@@ -12,7 +12,7 @@ import { togglePin } from '../pins';
 import { type BotLooks, lookAtBots } from './botLooks';
 import { ChatFace } from './ChatFace';
 import { ClassicBotRow } from './ClassicBotRow';
-import { CLASSIC_PINS, readPinnedBots, storePinnedBots } from './classicPins';
+import { CLASSIC_PINS, classicPins } from './classicPins';
 import { matchesBotFilter } from './matchesBotFilter';
 
 /**
@@ -25,16 +25,14 @@ export const effectivePins = (stored: string[] | null, bots: Pick<Bot, 'id'>[]):
 };
 
 function usePins(bots: Bot[]) {
-  const [stored, setStored] = useState(readPinnedBots);
+  const stored = useStore(classicPins, (ids) => ids);
   const pins = effectivePins(stored, bots);
   const latest = useRef(pins);
   useLayoutEffect(() => {
     latest.current = pins;
   });
   const toggle = useCallback((botId: string) => {
-    const next = togglePin(latest.current, botId, CLASSIC_PINS);
-    setStored(next);
-    storePinnedBots(next);
+    classicPins.set(togglePin(latest.current, botId, CLASSIC_PINS));
   }, []);
   return { pins, toggle };
 }

@@ -1,5 +1,6 @@
 import { Brain, CalendarClock, type LucideIcon, Search, Settings, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { hear, tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../device/useDeviceProfile';
 import { Button } from '../../kit/Button';
@@ -96,7 +97,7 @@ function OpenDrawer({ onClose }: { onClose: () => void }) {
             className="drawer566__primary"
             data-drawer-new-chat566=""
             onClick={() => {
-              window.dispatchEvent(new Event('tolva:start-fresh'));
+              tell('tolva:start-fresh');
               onClose();
             }}
           >
@@ -130,10 +131,6 @@ function OpenDrawer({ onClose }: { onClose: () => void }) {
 /** The bots and conversations of the classic interface where there is no room for the sidebar. */
 export function MobileDrawer() {
   const [isOpen, setIsOpen] = useState(false);
-  useEffect(() => {
-    const open = () => setIsOpen(true);
-    window.addEventListener(OPEN_MOBILE_DRAWER_EVENT, open);
-    return () => window.removeEventListener(OPEN_MOBILE_DRAWER_EVENT, open);
-  }, []);
+  useEffect(() => hear(OPEN_MOBILE_DRAWER_EVENT, () => setIsOpen(true)), []);
   return isOpen ? <OpenDrawer onClose={() => setIsOpen(false)} /> : null;
 }

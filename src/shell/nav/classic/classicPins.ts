@@ -1,15 +1,19 @@
-import { deviceStorage, readJson } from '../../../engine/deviceStorage';
+import { collect, nonEmptyText } from '../../../engine/records/coerce';
+import { storedValue } from '../../../engine/storedValue';
 
-const storageKey = 'tolva-2a-ui-pinned-bots';
 export const CLASSIC_PINS = 4;
 
-/** The ids of the pinned bots; null when none were ever chosen. */
-export function readPinnedBots(): string[] | null {
-  const stored = readJson(deviceStorage, storageKey);
-  if (!Array.isArray(stored)) return null;
-  const ids = stored.filter((id): id is string => typeof id === 'string' && id !== '');
-  return [...new Set(ids)].slice(0, CLASSIC_PINS);
-}
+export const classicPins = storedValue<string[] | null>({
+  key: 'tolva-2a-ui-pinned-bots',
+  initial: null,
+  read(text) {
+    const ids: unknown = JSON.parse(text);
+    return Array.isArray(ids)
+      ? [...new Set(collect(ids, nonEmptyText))].slice(0, CLASSIC_PINS)
+      : null;
+  },
+  write: JSON.stringify,
+});
 
-export const storePinnedBots = (ids: string[]) =>
-  deviceStorage.write(storageKey, JSON.stringify(ids));
+/** The ids of the pinned bots; null when none were ever chosen. */
+export const readPinnedBots = classicPins.get;

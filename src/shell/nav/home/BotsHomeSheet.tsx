@@ -1,19 +1,16 @@
 import { useCallback, useEffect, useState } from 'react';
+import { hearAll } from '../../../engine/pageEvents';
 import { HomeSheet } from './HomeSheet';
 import { BotModelsHost } from './models/BotModelsHost';
 
 export const OPEN_BOTS_HOME_EVENT = 'tolva:open-bots-home-r18';
-const openEvents = [OPEN_BOTS_HOME_EVENT, 'tolva:open-mobile-drawer566'];
 
 /** Waits for its events; each of them opens the sheet afresh. */
 export function BotsHomeSheet() {
   const [opening, setOpening] = useState(0);
   useEffect(() => {
     const open = () => setOpening((count) => count + 1);
-    for (const name of openEvents) window.addEventListener(name, open);
-    return () => {
-      for (const name of openEvents) window.removeEventListener(name, open);
-    };
+    return hearAll({ [OPEN_BOTS_HOME_EVENT]: open, 'tolva:open-mobile-drawer566': open });
   }, []);
   const close = useCallback(() => setOpening(0), []);
   return (

@@ -1,4 +1,5 @@
 import { Plus, SquarePen, X } from 'lucide-react';
+import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
@@ -22,7 +23,7 @@ export function HomeTop({ isCompact, onOpenSettings, onCreate, onClose }: HomeTo
   const cloudSession = useStore(engine, (state) => state.cloudSession);
   const { ownerInitial } = ownerLabels(session, cloudSession);
   const startChat = () => {
-    window.dispatchEvent(new Event('tolva:start-fresh'));
+    tell('tolva:start-fresh');
     onClose();
   };
   return (

@@ -1,3 +1,4 @@
+import { tell } from '../../../engine/pageEvents';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import type { EngineState } from '../../engineState/types';
 import { neighbours } from '../../screens/neighbours';
@@ -16,7 +17,7 @@ export function usePhoneInbox(
   const actions = useInboxActions(engine, workspaceStore, onOpenChat);
   const approve = (item: InboxItem, intentId: string) =>
     actions.run(item.id, async () => {
-      window.dispatchEvent(new CustomEvent('tolva:c9-approve', { detail: { intentId } }));
+      tell('tolva:c9-approve', { intentId });
       // The approval is what matters; the next load of the inbox tells whether it was marked.
       if (!item.read) await workspaceStore.markInbox(item.id, 'read').catch(() => {});
     });

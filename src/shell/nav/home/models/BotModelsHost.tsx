@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { hear } from '../../../../engine/pageEvents';
 import { asRecord } from '../../../../engine/records/coerce';
 import { useStore } from '../../../kit/useStore';
 import { useWorkspace } from '../../../screens/useWorkspace';
@@ -10,15 +11,15 @@ export function BotModelsHost() {
   const { onConnectAI, onOpenBotSettings } = ways;
   const [botId, setBotId] = useState<unknown>(null);
   const bot = useStore(engine, (state) => state.bots.find(({ id }) => id === botId));
-  useEffect(() => {
-    const open = (event: Event) => {
-      // Tells the sender that somebody answers.
-      event.preventDefault();
-      setBotId(asRecord((event as CustomEvent).detail).botId);
-    };
-    window.addEventListener('tolva:open-bot-models', open);
-    return () => window.removeEventListener('tolva:open-bot-models', open);
-  }, []);
+  useEffect(
+    () =>
+      hear('tolva:open-bot-models', (detail, event) => {
+        // Tells the sender that somebody answers.
+        event.preventDefault();
+        setBotId(asRecord(detail).botId);
+      }),
+    [],
+  );
   if (!bot) return null;
   return (
     <div className="mv4-models-over">

@@ -1,4 +1,5 @@
 import { Check, Settings, Share, X } from 'lucide-react';
+import { tell } from '../../../../engine/pageEvents';
 import type { ProviderInstance } from '../../../../engine/records/providerTypes';
 import type { Bot } from '../../../../engine/records/types';
 import { useI18n } from '../../../../i18n/I18nProvider';
@@ -171,8 +172,7 @@ export function BotModelsSheet(props: BotModelsSheetProps) {
 
   const share = () => {
     onClose();
-    const detail = { view: 'share', botId: bot.id };
-    window.setTimeout(() => window.dispatchEvent(new CustomEvent('tolva:r19', { detail })));
+    window.setTimeout(() => tell('tolva:r19', { view: 'share', botId: bot.id }));
   };
   return (
     <BottomSheet

@@ -1,0 +1,33 @@
+// @vitest-environment jsdom
+import { expect, it, vi } from 'vitest';
+import { hear, hearAll, tell } from './pageEvents';
+
+it('speaks with code outside the client in both directions, until it is stopped', () => {
+  const outside = vi.fn();
+  const listener = ({ type, detail }: Event & { detail?: unknown }) => outside(type, detail);
+  window.addEventListener('tolva:open-settings', listener);
+  const [settings, fresh] = [vi.fn(), vi.fn()];
+  const stop = hearAll({
+    'tolva:open-settings': (detail) => settings(detail),
+    'tolva:start-fresh': () => fresh(),
+  });
+
+  tell('tolva:open-settings', { tab: 'ai' });
+  window.dispatchEvent(new CustomEvent('tolva:open-settings', { detail: 7 }));
+  window.dispatchEvent(new Event('tolva:start-fresh'));
+  stop();
+  tell('tolva:open-settings');
+  tell('tolva:start-fresh');
+
+  expect(settings.mock.calls).toEqual([[{ tab: 'ai' }], [7]]);
+  expect(fresh).toHaveBeenCalledOnce();
+  expect(outside.mock.calls.map(([, detail]) => detail)).toEqual([{ tab: 'ai' }, 7, null]);
+  window.removeEventListener('tolva:open-settings', listener);
+});
+
+it('says whether somebody takes care of what is asked', () => {
+  expect(tell('tolva:open-bot-models', { botId: 'a' })).toBe(true);
+  const stop = hear('tolva:open-bot-models', (_, event) => event.preventDefault());
+  expect(tell('tolva:open-bot-models', { botId: 'a' })).toBe(false);
+  stop();
+});
