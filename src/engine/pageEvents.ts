@@ -58,7 +58,7 @@ export interface PageEvents {
   'tolva:bot-appearance': { botId: string };
   'tolva:general-prefs': { key: string };
   'tolva:iux-shared': string;
-  'tolva:mascot-r18': { botId: string } | { pack: string } | { pins: true };
+  'tolva:mascot-r18': { botId: string } | { pack: string } | { pins: true } | { ui: string };
   'tolva:seq60-show-main-bot': boolean;
   'tolva:signed-out': { reason: 'signed-out' | 'other-session' };
 }

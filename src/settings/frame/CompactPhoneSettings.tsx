@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
@@ -32,7 +33,7 @@ function Part({ part, onLegal }: { part: SettingsTarget; onLegal: () => void }) 
           marks={{ 'data-mobile-settings-open-apps': '' }}
           label={t('Приложения и MCP')}
           sub={t('Подключение сервисов и приложений')}
-          onClick={() => window.dispatchEvent(new CustomEvent(part.event))}
+          onClick={() => tell(part.event)}
         />
       </div>
     );

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
+import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { useStore } from '../../shell/kit/useStore';
@@ -78,7 +79,7 @@ export function PhoneSettingsMenu() {
 
   const press = (row: SettingsMenuRow) => {
     const { target } = row;
-    if (target.kind === 'event') return void window.dispatchEvent(new CustomEvent(target.event));
+    if (target.kind === 'event') return void tell(target.event);
     if (target.kind === 'panel' && target.panel === 'legal') return setLegalOpen(true);
     if (target.kind === 'tab') {
       navigation.setSettingsTab(target.tab);

@@ -8,7 +8,7 @@ export type SettingsPanelId = 'telegram' | 'permissions' | 'passkeys' | 'legal';
 export type SettingsTarget =
   | { kind: 'tab'; tab: string }
   | { kind: 'panel'; panel: SettingsPanelId }
-  | { kind: 'event'; event: string };
+  | { kind: 'event'; event: typeof OPEN_APPS_EVENT | typeof OPEN_AUTOMATIONS_EVENT };
 
 export interface SettingsMenuRow {
   id: string;
@@ -35,7 +35,6 @@ export const OPEN_AUTOMATIONS_EVENT = 'tolva:open-automations-590';
 
 const tab = (id: string): SettingsTarget => ({ kind: 'tab', tab: id });
 const panel = (id: SettingsPanelId): SettingsTarget => ({ kind: 'panel', panel: id });
-const event = (name: string): SettingsTarget => ({ kind: 'event', event: name });
 
 const permissionsHint = 'Что бот делает сам, а что ждёт вашего «да»';
 
@@ -57,7 +56,7 @@ export const SETTINGS_MENU: readonly SettingsMenuGroup[] = [
         id: 'apps',
         title: 'Приложения и MCP',
         subtitle: 'Подключение сервисов и приложений',
-        target: event(OPEN_APPS_EVENT),
+        target: { kind: 'event', event: OPEN_APPS_EVENT },
       },
       { id: 'messengers', title: 'Мессенджеры', subtitle: 'Telegram', target: panel('telegram') },
     ],
@@ -99,7 +98,11 @@ export const SETTINGS_MENU: readonly SettingsMenuGroup[] = [
       },
       { id: 'ai', title: 'ИИ и модели', target: tab('ai') },
       { id: 'skills', title: 'Навыки и MCP', target: tab('skills') },
-      { id: 'automations', title: 'Автоматизации', target: event(OPEN_AUTOMATIONS_EVENT) },
+      {
+        id: 'automations',
+        title: 'Автоматизации',
+        target: { kind: 'event', event: OPEN_AUTOMATIONS_EVENT },
+      },
       { id: 'updates', title: 'Обновления', target: tab('updates') },
     ],
   },
@@ -151,7 +154,7 @@ export const MOBILE_SETTINGS_SCREENS: readonly MobileSettingsScreen[] = [
     id: 'messengers_apps',
     title: 'Мессенджеры и приложения',
     subtitle: 'Telegram и подключённые сервисы',
-    parts: [panel('telegram'), event(OPEN_APPS_EVENT)],
+    parts: [panel('telegram'), { kind: 'event', event: OPEN_APPS_EVENT }],
   },
   {
     id: 'permissions_c9',

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { hear } from '../../engine/pageEvents';
+import { hear, tell } from '../../engine/pageEvents';
 
 /** The choice between the current and the classic interface; the address outranks the stored one. */
 export function isR18UiOn(search = window.location.search): boolean {
@@ -17,5 +17,5 @@ export const useR18Ui = () => useSyncExternalStore(subscribe, isR18UiOn);
 export function setR18Ui(isOn: boolean): void {
   const ui = isOn ? 'grok' : 'classic';
   deviceStorage.write('tolva-r18-ui', ui);
-  window.dispatchEvent(new CustomEvent('tolva:mascot-r18', { detail: { ui } }));
+  tell('tolva:mascot-r18', { ui });
 }
