@@ -1,5 +1,6 @@
 import { Clock, File, PenLine, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { attachmentUrl } from '../engine/endpoints/attachmentUrl';
 import { safeImageSrc } from '../engine/records/image';
 import { useI18n } from '../i18n/I18nProvider';
 import { Spinner } from '../shell/kit/Spinner';
@@ -82,7 +83,7 @@ interface AttachmentChipsProps {
 
 /** The files of the next message, and why one is missing among them. */
 export function AttachmentChips({ parts, attachments, onMarkUp }: AttachmentChipsProps) {
-  const { engine, composer, workspaceStore } = parts;
+  const { engine, composer } = parts;
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const files = useStore(composer, (state) => state.files[threadId]) ?? [];
   const error = useStore(composer, ({ attachmentError }) =>
@@ -99,7 +100,7 @@ export function AttachmentChips({ parts, attachments, onMarkUp }: AttachmentChip
               chosen={chosen}
               stored={
                 chosen.uploaded && chosen.file.size === 0
-                  ? safeImageSrc(workspaceStore.attachmentUrl(chosen.uploaded.path))
+                  ? safeImageSrc(attachmentUrl(chosen.uploaded.path))
                   : null
               }
               onMarkUp={(address) =>

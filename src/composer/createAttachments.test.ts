@@ -1,5 +1,8 @@
 // @vitest-environment jsdom
+
 import { beforeEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../engine/client/EngineClient';
+import { answerCalls } from '../engine/client/testing/answerCalls';
 import { EngineError } from '../engine/errors';
 import { createComposerState } from './composerState';
 import { createAttachments } from './createAttachments';
@@ -18,9 +21,12 @@ beforeEach(() => {
   }));
   outbox.offline = false;
   parts = {
-    engine: { get: () => ({ selection: { botId: 'b', threadId: 't' } }), loopbackEngine: true },
+    engine: {
+      get: () => ({ selection: { botId: 'b', threadId: 't' } }),
+      api: answerCalls(new EngineClient(), { uploadAttachment }),
+      loopbackEngine: true,
+    },
     outbox: { get: () => outbox },
-    workspaceStore: { uploadAttachment },
     composer: createComposerState(),
   } as unknown as ComposerParts;
 });

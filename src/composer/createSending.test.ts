@@ -1,5 +1,8 @@
 // @vitest-environment jsdom
+
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../engine/client/EngineClient';
+import { answerCalls } from '../engine/client/testing/answerCalls';
 import { EngineError } from '../engine/errors';
 import { getReplyTo, setReplyTo } from '../engine/replyTarget';
 import { createStore } from '../engine/store';
@@ -36,12 +39,13 @@ function makeSending() {
     markNetworkError: vi.fn(),
     unqueue579: vi.fn(async () => true),
   };
+  const { uploadAttachment } = calls;
+  const api = answerCalls(new EngineClient(), { uploadAttachment });
   const composer = createComposerState();
   const gate = { hasNoModel: false, isStarterBlocked: false };
   const parts = {
-    engine: { ...engine, ...calls, clearSendError: vi.fn(), loopbackEngine: true },
+    engine: { ...engine, ...calls, api, clearSendError: vi.fn(), loopbackEngine: true },
     outbox: { ...outbox, ...calls },
-    workspaceStore: calls,
     composer,
     readGate: () => gate,
     pinFeed: vi.fn(),

@@ -4,7 +4,7 @@ import { uploadFile } from './uploadFile';
 
 /** Uploads a chosen file and shows on its chip how that goes. */
 export async function uploadChosen(
-  { workspaceStore, composer }: Pick<ComposerParts, 'workspaceStore' | 'composer'>,
+  { engine, composer }: Pick<ComposerParts, 'engine' | 'composer'>,
   threadId: string,
   { uploadId, file }: PendingAttachment,
 ): Promise<void> {
@@ -14,7 +14,7 @@ export async function uploadChosen(
     );
   show({ status: 'uploading' });
   try {
-    const uploaded = await uploadFile(workspaceStore, file, uploadId);
+    const uploaded = await uploadFile(engine.api, file, uploadId);
     show({ status: 'ready', uploaded });
   } catch (error) {
     show({ status: 'local' });

@@ -1,7 +1,8 @@
+import type { RequestCore } from '../engine/client/core';
+import { uploadAttachment } from '../engine/endpoints/attachments';
 import { engineErrorText } from '../engine/errorTexts';
 import type { Attachment } from '../engine/records/types';
 import { translate } from '../i18n/translate';
-import type { WorkspaceStore } from '../shell/stores/types';
 
 /** The file was moved, changed or deleted after it had been chosen, or is a folder. */
 export class LostFileError extends Error {
@@ -32,12 +33,12 @@ export async function isReadable(file: Blob): Promise<boolean> {
 
 /** A file that cannot be read fails like a lost connection. Tells them apart: only one may heal. */
 export async function uploadFile(
-  api: Pick<WorkspaceStore, 'uploadAttachment'>,
+  client: RequestCore,
   file: File,
   uploadId: string,
 ): Promise<Attachment> {
   try {
-    return await api.uploadAttachment(file, uploadId);
+    return await uploadAttachment(client, file, uploadId);
   } catch (error) {
     throw (await isReadable(file)) ? error : new LostFileError(file.name);
   }

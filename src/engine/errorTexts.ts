@@ -1,5 +1,7 @@
 import { renamePredecessor } from '../i18n/messageText';
 import { translate } from '../i18n/translate';
+import type { ApiFailure } from './callApi';
+import { classifyFailure } from './client/failure';
 import { EngineError } from './errors';
 
 const invalidCode = 'Код недействителен или уже использован. Запросите новый код и повторите.';
@@ -31,7 +33,10 @@ const textsByCode = new Map([
   ],
 ]);
 
+const tooLong = 'Ответ занял слишком много времени. Проверьте соединение и повторите.';
+
 const textsByStatus = new Map([
+  [408, tooLong],
   [400, 'Проверьте введённые данные и повторите.'],
   [401, 'Сессия закончилась. Подключитесь к Tolva ещё раз.'],
   [403, 'Это действие доступно не каждой сессии. Проверьте свои права доступа.'],
@@ -66,12 +71,12 @@ const isTimeout = (error: unknown) =>
 /** One plain sentence for any failure; the engine's own words never reach the user through it. */
 export function engineErrorText(error: unknown): string {
   if (error instanceof EngineError) return translate(engineErrorKey(error));
-  return translate(
-    isTimeout(error)
-      ? 'Ответ занял слишком много времени. Проверьте соединение и повторите.'
-      : unknownFailure,
-  );
+  return translate(isTimeout(error) ? tooLong : unknownFailure);
 }
+
+/** The same for a call that does not reject. */
+export const failureText = ({ status, body }: ApiFailure): string =>
+  engineErrorText(classifyFailure('', status, body));
 
 /** The engine's own words without the keys, addresses and long ids that may stand in them. */
 export function redactErrorText(text: string | null | undefined): string {

@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
+
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from './client/EngineClient';
 import { stubFetch, stubSilence } from './client/testing/stubFetch';
 import {
+  getSession,
   maskEmail,
   normalizeSession,
   normalizeTenantStatus,
@@ -49,7 +51,7 @@ describe('the session', () => {
   it('refuses a shape it does not know', async () => {
     expect(() => normalizeSession({ kind: 'session' }, '')).toThrow('Unknown session');
     stubFetch({ body: { kind: 'anonymous' } });
-    await expect(new EngineClient().getSession()).rejects.toMatchObject({
+    await expect(getSession(new EngineClient())).rejects.toMatchObject({
       status: 500,
       code: 'bad_session',
     });

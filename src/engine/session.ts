@@ -92,17 +92,15 @@ export function normalizeSession(answer: unknown, defaultLabel: string): Session
   throw new SessionShapeError576();
 }
 
-export const sessionEndpoints = {
-  getSession(core: RequestCore): Promise<Session> {
-    return core.request('/api/auth/session', {}, (answer) => {
-      try {
-        return normalizeSession(answer, translate('Это устройство'));
-      } catch {
-        throw new EngineError('Unknown session', 500, 'bad_session');
-      }
-    });
-  },
-};
+export function getSession(client: RequestCore): Promise<Session> {
+  return client.request('/api/auth/session', {}, (answer) => {
+    try {
+      return normalizeSession(answer, translate('Это устройство'));
+    } catch {
+      throw new EngineError('Unknown session', 500, 'bad_session');
+    }
+  });
+}
 
 /** Reads the code of a pairing link and takes it out of the address and the history. */
 export function takePairingCodeFromAddress(): string | null {

@@ -5,26 +5,28 @@ import { startDeadline } from './client/deadline';
 import { asRecord } from './records/coerce';
 import { shortText } from './session';
 
-export const signInEndpoints = {
-  /** `attemptId` stays the same while one attempt is repeated. */
-  pair(core: RequestCore, code: string, attemptId: string): Promise<unknown> {
-    const body = { code, label: pairingDeviceLabel(), cookie: true, attemptId };
-    return core.request('/api/auth/pair', jsonInit('POST', body));
-  },
+/** `attemptId` stays the same while one attempt is repeated. */
+export function pair(client: RequestCore, code: string, attemptId: string): Promise<unknown> {
+  const body = { code, label: pairingDeviceLabel(), cookie: true, attemptId };
+  return client.request('/api/auth/pair', jsonInit('POST', body));
+}
 
-  /** Sends a one-time code to the address. */
-  startEmailAuth(core: RequestCore, email: string): Promise<unknown> {
-    return core.request('/api/auth/email/start', jsonInit('POST', { email }));
-  },
+/** Sends a one-time code to the address. */
+export function startEmailAuth(client: RequestCore, email: string): Promise<unknown> {
+  return client.request('/api/auth/email/start', jsonInit('POST', { email }));
+}
 
-  verifyEmailAuth(core: RequestCore, email: string, code: string): Promise<unknown> {
-    return core.request('/api/auth/email/verify', jsonInit('POST', { email, code, cookie: true }));
-  },
+export function verifyEmailAuth(
+  client: RequestCore,
+  email: string,
+  code: string,
+): Promise<unknown> {
+  return client.request('/api/auth/email/verify', jsonInit('POST', { email, code, cookie: true }));
+}
 
-  logout(core: RequestCore): Promise<unknown> {
-    return core.request('/api/auth/logout', { method: 'POST' });
-  },
-};
+export function logout(client: RequestCore): Promise<unknown> {
+  return client.request('/api/auth/logout', { method: 'POST' });
+}
 
 export interface CloudAuthOutcome {
   ok: boolean;

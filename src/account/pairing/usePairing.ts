@@ -2,6 +2,7 @@ import { useCallback, useRef, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { newId } from '../../engine/client/headers';
 import { engineErrorText } from '../../engine/errorTexts';
+import { pair } from '../../engine/signIn';
 import { translate } from '../../i18n/translate';
 
 /** Turns a one-time code into a session of this browser. */
@@ -22,7 +23,7 @@ export function usePairing(initialCode: string | null, onConnected: () => Promis
       setError(null);
       try {
         // A client of its own: a refused code must not sign anything out.
-        await new EngineClient().pair(typed, attemptId.current);
+        await pair(new EngineClient(), typed, attemptId.current);
         window.history.replaceState(null, '', '/');
         setCode('');
         if (!(await onConnected())) {

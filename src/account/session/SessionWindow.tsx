@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { countUnsent } from '../../composer/outbox/useOutbox';
+import { createPairing } from '../../engine/endpoints/devices';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
@@ -14,7 +15,7 @@ function OtherDevice() {
   const { running, run, error } = useAction();
   const [offer, setOffer] = useState<PairingCode | null>(null);
   const ask = () =>
-    run('code', async () => setOffer(await engine.api.createPairing({ scopes: ['client'] })));
+    run('code', async () => setOffer(await createPairing(engine.api, { scopes: ['client'] })));
   return (
     <section className="session-window__part">
       <h3>{t('Другое устройство')}</h3>

@@ -1,6 +1,6 @@
 import { MessageCircleQuestion, ShieldCheck } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { engineErrorText } from '../../engine/errorTexts';
+import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
@@ -49,14 +49,11 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
       setError(text);
       isLocked.current = false;
     };
-    try {
-      const result = await sendChoice({ api: engine.api, botId, threadId }, card, choice);
-      if (isDecidedElsewhere(result)) setDecided('elsewhere');
-      else if (result.ok) setDecided(takenChoice(result, choice));
-      else fail(decisionErrorText(result.status, result.error));
-    } catch (failure) {
-      fail(engineErrorText(failure));
-    }
+    const place = { api: engine.api, botId, threadId };
+    const result = await offlineAsFailure(sendChoice(place, card, choice));
+    if (isDecidedElsewhere(result)) setDecided('elsewhere');
+    else if (result.ok) setDecided(takenChoice(result, choice));
+    else fail(decisionErrorText(result.status, result.error));
     setPressed(null);
     void engine.loadThread(botId, threadId);
   };

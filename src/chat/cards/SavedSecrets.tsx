@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { getSecretCardChoices, type SecretChoice } from '../../engine/data/cards';
+import { getSecretCardChoices, type SavedChoice } from '../../engine/endpoints/cards';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SavedList } from './SavedList';
 import type { SecretPlace } from './useSecretCard';
@@ -14,12 +14,12 @@ interface SavedSecretsProps {
 export function SavedSecrets({ place, running, onUse }: SavedSecretsProps) {
   const { t } = useI18n();
   const { engine, botId, threadId, messageId } = place;
-  const [choices, setChoices] = useState<SecretChoice[] | null>(null);
+  const [choices, setChoices] = useState<SavedChoice[] | null>(null);
   const [isOpen, setIsOpen] = useState(false);
 
   useEffect(() => {
     let isWanted = true;
-    const show = (found: SecretChoice[]) => {
+    const show = (found: SavedChoice[]) => {
       if (!isWanted) return;
       setChoices(found);
       if (found.length > 0) setIsOpen(true);

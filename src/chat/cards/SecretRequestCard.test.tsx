@@ -1,9 +1,9 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { EngineError } from '../../engine/errors';
 import type { SecretRequest } from '../../engine/records/types';
-import type { WorkspaceStore } from '../../shell/stores/types';
 import { SecretRequestCard } from './SecretRequestCard';
 import { cardEngine, cardMessage, renderCard } from './testCards';
 
@@ -11,9 +11,9 @@ const value = 'hunter2-hunter2';
 
 function show(secret: SecretRequest, saveCredential = vi.fn(async () => {})) {
   const engine = cardEngine();
-  const workspaceStore = { saveCredential } as unknown as WorkspaceStore;
+  answerCalls(engine.api, { saveCredential });
   const message = cardMessage({ secret });
-  renderCard(<SecretRequestCard message={message} />, engine, workspaceStore);
+  renderCard(<SecretRequestCard message={message} />, engine);
   return { engine, saveCredential };
 }
 

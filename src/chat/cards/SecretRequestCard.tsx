@@ -15,14 +15,12 @@ export interface SecretRequestCardProps {
 }
 
 export function SecretRequestCard({ message }: SecretRequestCardProps) {
-  const { engine, workspaceStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const { id: messageId, secret } = message;
   if (!secret || !botId || !threadId) return null;
-  return (
-    <SecretCard secret={secret} place={{ engine, workspaceStore, botId, threadId, messageId }} />
-  );
+  return <SecretCard secret={secret} place={{ engine, botId, threadId, messageId }} />;
 }
 
 interface SecretCardProps {

@@ -1,23 +1,25 @@
 import { CircleCheck, MessageCircleQuestion, ShieldCheck } from 'lucide-react';
 import { useState } from 'react';
-import { engineErrorText } from '../../engine/errorTexts';
+import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
+import { failureText } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
 import { approvalButtonLabel } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { EngineState } from '../../shell/engineState/types';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
 import { closedWithoutAnswer, isClosedCard, isPermissionCard } from './cardRules';
+import { sendOption } from './decision';
 import { useKeepFocus } from './useKeepFocus';
 
 export interface ServerCardProps {
   message: Message;
   botId: string;
   threadId: string;
-  onAnswer: EngineState['answerCard'];
 }
 
-export function ServerCard({ message, botId, threadId, onAnswer }: ServerCardProps) {
+export function ServerCard({ message, botId, threadId }: ServerCardProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const frame = useKeepFocus(isBusy);
@@ -27,11 +29,10 @@ export function ServerCard({ message, botId, threadId, onAnswer }: ServerCardPro
   const choose = async (option: string) => {
     setIsBusy(true);
     setError(null);
-    try {
-      await onAnswer(botId, threadId, message, option);
-    } catch (failure) {
-      setError(engineErrorText(failure));
-    }
+    const place = { api: engine.api, botId, threadId };
+    const result = await offlineAsFailure(sendOption(place, message.id, card, option));
+    if (result.ok) await engine.loadThread(botId, threadId);
+    else setError(failureText(result));
     setIsBusy(false);
   };
 

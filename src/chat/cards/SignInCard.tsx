@@ -1,6 +1,12 @@
 import { LogIn } from 'lucide-react';
 import { useState } from 'react';
-import { engineErrorText } from '../../engine/errorTexts';
+import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
+import {
+  getSignInSavedLogins,
+  type SavedChoice,
+  signInCardAction,
+} from '../../engine/endpoints/cards';
+import { failureText } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -18,10 +24,10 @@ export interface SignInCardProps {
 
 export function SignInCard({ message }: SignInCardProps) {
   const { t } = useI18n();
-  const { engine, workspaceStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
-  const [logins, setLogins] = useState<{ id: string; name: string }[] | null>(null);
+  const [logins, setLogins] = useState<SavedChoice[] | null>(null);
   const [isListOpen, setIsListOpen] = useState(false);
   const [running, setRunning] = useState<string | null>(null);
   const [finished, setFinished] = useState<'done' | 'cancel' | null>(null);
@@ -35,18 +41,12 @@ export function SignInCard({ message }: SignInCardProps) {
     if (isBusy || !threadId) return;
     setRunning(loginId ?? action);
     setError(null);
-    try {
-      await workspaceStore.signInCardAction(
-        botId,
-        id,
-        action,
-        threadId,
-        loginId ? { loginId } : {},
-      );
-      if (action !== 'use-login') setFinished(action);
-    } catch (failure) {
-      setError(engineErrorText(failure));
-    }
+    const fields = loginId ? { loginId } : {};
+    const result = await offlineAsFailure(
+      signInCardAction(engine.api, botId, id, action, threadId, fields),
+    );
+    if (!result.ok) setError(failureText(result));
+    else if (action !== 'use-login') setFinished(action);
     await engine.loadThread(botId, threadId);
     setRunning(null);
   };
@@ -56,13 +56,10 @@ export function SignInCard({ message }: SignInCardProps) {
     if (isListOpen || !threadId) return;
     setLogins(null);
     setError(null);
-    try {
-      const found = await workspaceStore.getSignInSavedLogins(botId, id, threadId);
-      setLogins(found.map((login) => ({ id: login.id, name: login.site })));
-    } catch (failure) {
-      setIsListOpen(false);
-      setError(engineErrorText(failure));
-    }
+    const found = await offlineAsFailure(getSignInSavedLogins(engine.api, botId, id, threadId));
+    if (found.ok) return setLogins(found.value);
+    setIsListOpen(false);
+    setError(failureText(found));
   };
 
   const end = endOfSignIn({

@@ -1,7 +1,7 @@
 import { Undo2 } from 'lucide-react';
 import { useState } from 'react';
-import { offlineAsFailure } from '../../engine/data/callFeatureApi';
-import { isUndoableCard, undoCardChange } from '../../engine/data/cards';
+import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
+import { isUndoableCard, undoCardChange } from '../../engine/endpoints/cards';
 import { cutText } from '../../engine/records/coerce';
 import type { Message, MessageCard } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';

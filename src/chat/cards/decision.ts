@@ -1,14 +1,15 @@
-import type { ApiResult } from '../../engine/callApi';
-import type { ApiClient } from '../../engine/data/callFeatureApi';
+import { type ApiResult, failureResult } from '../../engine/callApi';
+import type { ApiClient } from '../../engine/endpoints/callFeatureApi';
 import {
   allowAlways,
+  answerStaticCard,
   type CardResponse,
   isMissingCardRoute,
   respondToRequest,
-} from '../../engine/data/cards';
+} from '../../engine/endpoints/cards';
 import type { MessageCard } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
-import { answerText } from './cardRules';
+import { answerText, isPermissionCard } from './cardRules';
 
 /** What the user pressed. */
 export type Choice =
@@ -23,6 +24,28 @@ export interface CardPlace {
 }
 
 type Sent = ApiResult<{ outcome: string }>;
+
+/** What one of a card's options decides; null for a word whose meaning is not known for sure. */
+function responseOf(card: MessageCard, option: string): Omit<CardResponse, 'requestId'> | null {
+  if (!isPermissionCard(card)) return { behavior: 'answer', message: option };
+  const word = option.trim().toLowerCase();
+  if (word === 'deny') return { behavior: 'deny' };
+  return word === 'allow' || word === 'always allow' ? { behavior: 'allow' } : null;
+}
+
+/** Answers a card, which may have no request, with one of its options. */
+export async function sendOption(
+  { api, botId, threadId }: CardPlace,
+  cardId: string,
+  card: MessageCard,
+  option: string,
+): Promise<ApiResult<unknown>> {
+  const { requestId } = card;
+  if (!requestId) return answerStaticCard(api, botId, threadId, cardId, option);
+  const response = responseOf(card, option);
+  if (!response) return failureResult(0, { code: 'unknown_card_option' });
+  return respondToRequest(api, threadId, { requestId, ...response });
+}
 
 /** Allowed, but not for good: the permission could not be stored. */
 const onlyOnce = 'only-once';

@@ -6,7 +6,6 @@ import type { Message } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
-import type { WorkspaceStore } from '../../shell/stores/types';
 
 afterEach(cleanup);
 
@@ -32,8 +31,5 @@ export const cardMessage = (parts: Partial<Message>): Message => ({
   ...parts,
 });
 
-export const renderCard = (
-  card: ReactElement,
-  engine: EngineState,
-  workspaceStore?: WorkspaceStore,
-) => render(inWorkspace(card, { engine, ...(workspaceStore && { workspaceStore }) }));
+export const renderCard = (card: ReactElement, engine: EngineState) =>
+  render(inWorkspace(card, { engine }));

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
-import { secretCardAct, secretCardBody } from '../../engine/data/cards';
+import { secretCardAct, secretCardBody } from '../../engine/endpoints/cards';
+import { saveCredential } from '../../engine/endpoints/config';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { SecretRequest } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import type { EngineState } from '../../shell/engineState/types';
-import type { WorkspaceStore } from '../../shell/stores/types';
 import {
   isCustomSecret,
   isMailboxPassword,
@@ -15,7 +15,6 @@ import {
 
 export interface SecretPlace {
   engine: EngineState;
-  workspaceStore: Pick<WorkspaceStore, 'saveCredential'>;
   botId: string;
   threadId: string;
   messageId: string;
@@ -27,7 +26,7 @@ const untoldText = () => translate('Значение сохранено, но б
 
 /** The actions of a card that asks for a secret, one at a time. The value is only handed through. */
 export function useSecretCard(secret: SecretRequest, place: SecretPlace) {
-  const { engine, workspaceStore, botId, threadId, messageId } = place;
+  const { engine, botId, threadId, messageId } = place;
   const [running, setRunning] = useState<string | null>(null);
   const [outcome, setOutcome] = useState<RequestState | null>(null);
   const [error, setError] = useState<string | null>(null);
@@ -54,7 +53,7 @@ export function useSecretCard(secret: SecretRequest, place: SecretPlace) {
     try {
       let sent = action;
       if (action === 'save' && !isCustomSecret(secret)) {
-        await workspaceStore.saveCredential(secret.target, value);
+        await saveCredential(engine.api, secret.target, value);
         setIsStored(true);
         isUntold = true;
         sent = 'provided';

@@ -5,7 +5,6 @@ import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { neighbours } from '../../shell/screens/neighbours';
-import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AttachmentImage } from './AttachmentImage';
 import { type GalleryImage, galleryImages } from './galleryImages';
 import { keepTyping } from './keepTyping';
@@ -54,9 +53,8 @@ function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => 
 /** The pictures of one message as a grid, and large when one is pressed. */
 export function AttachmentGallery({ message }: AttachmentGalleryProps) {
   const { t } = useI18n();
-  const { workspaceStore } = useWorkspace();
   const [index, setIndex] = useState<number | null>(null);
-  const images = useMemo(() => galleryImages(message, workspaceStore), [message, workspaceStore]);
+  const images = useMemo(() => galleryImages(message), [message]);
   if (images.length === 0) return null;
   const hidden = images.length - maxThumbnails;
   const open = index === null ? undefined : images[index];

@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useMemo, useState } from 'react';
 import { TEXT_EXT_RE } from '../../content/markdown/links/fileLinks';
+import { downloadMessageFile, previewMessageFile } from '../../engine/endpoints/attachments';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Attachment, Message } from '../../engine/records/types';
 import { neighbours } from '../../shell/screens/neighbours';
@@ -25,20 +26,15 @@ export interface MessageAttachmentsProps {
 
 /** The files of a message, to look at and to save. */
 export function MessageAttachments({ message, threadId, skipImagesR12 }: MessageAttachmentsProps) {
-  const { workspaceStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const [running, setRunning] = useState<{ index: number; action: AttachmentAction } | null>(null);
   const [error, setError] = useState<unknown>(null);
   const [picture, setPicture] = useState<Shot | null>(null);
   const [text, setText] = useState<ShownText | null>(null);
   const attachments = message.attachments ?? [];
   const inGallery = useMemo(
-    () =>
-      new Set(
-        skipImagesR12
-          ? galleryImages(message, workspaceStore).map((image) => image.attachment)
-          : [],
-      ),
-    [message, workspaceStore, skipImagesR12],
+    () => new Set(skipImagesR12 ? galleryImages(message).map((image) => image.attachment) : []),
+    [message, skipImagesR12],
   );
 
   const shownAddress = picture?.src;
@@ -56,7 +52,7 @@ export function MessageAttachments({ message, threadId, skipImagesR12 }: Message
   }
 
   const load = ({ path }: Attachment) =>
-    workspaceStore.downloadMessageFile(threadId, message.id, path);
+    downloadMessageFile(engine.api, threadId, message.id, path);
 
   const download = (attachment: Attachment, index: number) =>
     run(index, 'download', async () => saveBlobDownload(await load(attachment), attachment.name));
@@ -66,7 +62,7 @@ export function MessageAttachments({ message, threadId, skipImagesR12 }: Message
     if (!neighbours.sidePanel && /^https?:/.test(address))
       return setPicture({ src: address, alt: name });
     return run(index, 'preview', async () => {
-      const file = await workspaceStore.previewMessageFile(threadId, message.id, index);
+      const file = await previewMessageFile(engine.api, threadId, message.id, index);
       const isImage = kind === 'image';
       const shown = await filePreview(file, { name, isImage, isText: TEXT_EXT_RE.test(name) });
       if (neighbours.sidePanel) neighbours.sidePanel.showSidePanelPreview(shown);
@@ -86,7 +82,7 @@ export function MessageAttachments({ message, threadId, skipImagesR12 }: Message
                 // biome-ignore lint/suspicious/noArrayIndexKey: one file may be attached twice
                 key={index}
                 attachment={attachment}
-                src={attachmentSrc(attachment, workspaceStore)}
+                src={attachmentSrc(attachment)}
                 load={async () => (await load(attachment)).blob}
                 running={running?.index === index ? running.action : null}
                 isDisabled={running !== null}

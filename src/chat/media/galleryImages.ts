@@ -1,6 +1,6 @@
+import { attachmentUrl } from '../../engine/endpoints/attachmentUrl';
 import { safeImageSrc } from '../../engine/records/image';
 import type { Attachment, Message } from '../../engine/records/types';
-import type { WorkspaceStore } from '../../shell/stores/types';
 
 export interface GalleryImage {
   attachment: Attachment;
@@ -8,18 +8,12 @@ export interface GalleryImage {
 }
 
 /** Where the page may load a stored picture from. */
-export const attachmentSrc = (
-  { path }: Attachment,
-  workspaceStore: Pick<WorkspaceStore, 'attachmentUrl'>,
-) => safeImageSrc(workspaceStore.attachmentUrl(path));
+export const attachmentSrc = ({ path }: Attachment) => safeImageSrc(attachmentUrl(path));
 
 /** The pictures of a message that stand in a grid: all that can be shown, if there are several. */
-export function galleryImages(
-  { attachments = [] }: Pick<Message, 'attachments'>,
-  workspaceStore: Pick<WorkspaceStore, 'attachmentUrl'>,
-): GalleryImage[] {
+export function galleryImages({ attachments = [] }: Pick<Message, 'attachments'>): GalleryImage[] {
   const images = attachments.flatMap((attachment) => {
-    const src = attachment.kind === 'image' && attachmentSrc(attachment, workspaceStore);
+    const src = attachment.kind === 'image' && attachmentSrc(attachment);
     return src ? [{ attachment, src }] : [];
   });
   return images.length > 1 ? images : [];

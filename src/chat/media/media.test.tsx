@@ -5,15 +5,14 @@ import { EngineClient } from '../../engine/client/EngineClient';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import type { Message } from '../../engine/records/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
-import type { WorkspaceStore } from '../../shell/stores/types';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { AttachmentGallery } from './AttachmentGallery';
 import { MessageAttachments } from './MessageAttachments';
 
 afterEach(cleanup);
 
-const workspaceStore = new EngineClient() as unknown as WorkspaceStore;
-const show = (element: ReactElement, store = workspaceStore) =>
-  render(inWorkspace(element, { workspaceStore: store }));
+const engine = Object.assign(fakeEngine().state, { api: new EngineClient() });
+const show = (element: ReactElement) => render(inWorkspace(element, { engine }));
 
 const withPictures = (...paths: string[]): Message => ({
   id: 'm',
@@ -67,18 +66,14 @@ it.each([
 });
 
 it('never loads a picture from another server', () => {
-  const elsewhere = {
-    attachmentUrl: (path: string) => `https://elsewhere.example/${path}`,
-    downloadMessageFile: () => new Promise(() => {}),
-  } as unknown as WorkspaceStore;
-  const message = withPictures('one.png', 'two.png');
+  stubFetch({});
+  const message = withPictures('https://elsewhere.example/one.png', '//elsewhere.example/two.png');
   const { container } = show(
     <>
       <AttachmentGallery message={message} />
       <MessageAttachments message={message} threadId="t" skipImagesR12 />
     </>,
-    elsewhere,
   );
-  expect(container.querySelectorAll('.message-attachment')).toHaveLength(2);
-  expect(container.querySelector('img')).toBeNull();
+  const sources = [...container.querySelectorAll('img')].map((img) => img.getAttribute('src'));
+  expect(sources).toEqual(['/api/attachments/one.png', '/api/attachments/two.png']);
 });

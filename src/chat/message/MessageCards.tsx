@@ -62,12 +62,7 @@ export function MessageCards({ message }: { message: Message }) {
         (isLiveCard(card) ? (
           <ApprovalCard message={message} botId={botId} threadId={threadId} />
         ) : (
-          <ServerCard
-            message={message}
-            botId={botId}
-            threadId={threadId}
-            onAnswer={engine.answerCard}
-          />
+          <ServerCard message={message} botId={botId} threadId={threadId} />
         ))}
       {card?.autoApplied && <UndoChangeCard message={message} threadId={threadId} />}
       {hasExtras(message) && <MessageExtras message={message} />}

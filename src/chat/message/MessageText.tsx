@@ -22,7 +22,7 @@ const mayHaveFiles = (text: string) => /\]\(|file:|\.(png|jpe?g|webp|gif)\b/i.te
 /** The words of a message, or of an answer that still grows: one place for both. */
 export function MessageText({ message, partial, draftKey }: MessageTextProps) {
   const { t } = useI18n();
-  const { engine, workspaceStore } = useChat();
+  const { engine } = useChat();
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const draft = useStore(engine, (state) =>
     message || partial ? undefined : state.selectedStream.find(({ key }) => key === draftKey),
@@ -32,10 +32,10 @@ export function MessageText({ message, partial, draftKey }: MessageTextProps) {
       message && {
         threadId,
         messageId: message.id,
-        download: workspaceStore.downloadMessageFile,
+        client: engine.api,
         attachments: message.attachments ?? [],
       },
-    [message, threadId, workspaceStore],
+    [message, threadId, engine],
   );
 
   const text = message ? shownText(message) : ((partial ?? draft)?.text ?? '');

@@ -25,7 +25,7 @@ const firstView: ChatView = {
 
 /** Builds the stores and verbs of the chat once, for as long as it is on screen. */
 export function useChatParts(engine: EngineState, workspaceStore: WorkspaceStore): ChatParts {
-  const outbox = useOutbox(engine, workspaceStore);
+  const outbox = useOutbox(engine);
   const readiness = useReadiness(engine);
   const [own] = useState(() => {
     const feed = createFeedControl();

@@ -11,7 +11,7 @@ import type { PaneParts } from './paneParts';
 
 /** What the bot asks for and hands over. Without it a turn in the pane would wait unseen. */
 export function PaneCards({ parts, message }: { parts: PaneParts; message: Message }) {
-  const { view, target } = parts;
+  const { target } = parts;
   const { card, widget, secret, signIn, attachments } = message;
   // A page has a place of its own in the canvas.
   const { html: _page, ...rest } = message;
@@ -21,7 +21,7 @@ export function PaneCards({ parts, message }: { parts: PaneParts; message: Messa
         (isLiveCard(card) ? (
           <ApprovalCard message={message} {...target} />
         ) : (
-          <ServerCard message={message} onAnswer={view.answerCard} {...target} />
+          <ServerCard message={message} {...target} />
         ))}
       {(widget || secret || signIn) && <MessageExtras message={rest} />}
       {attachments && (

@@ -34,7 +34,7 @@ interface PaneTextProps {
 }
 
 /** The words of a message, or of an answer that still grows. */
-function PaneText({ parts: { view, workspaceStore, target }, message, draftKey }: PaneTextProps) {
+function PaneText({ parts: { view, target }, message, draftKey }: PaneTextProps) {
   const draft = useStore(view, (state) =>
     message ? undefined : state.selectedStream.find(({ key }) => key === draftKey)?.text,
   );
@@ -43,10 +43,10 @@ function PaneText({ parts: { view, workspaceStore, target }, message, draftKey }
       message && {
         threadId: target.threadId,
         messageId: message.id,
-        download: workspaceStore.downloadMessageFile,
+        client: view.api,
         attachments: message.attachments ?? [],
       },
-    [message, target, workspaceStore],
+    [message, target, view],
   );
   const text = message?.text ?? draft ?? '';
   if (!text.trim()) return null;

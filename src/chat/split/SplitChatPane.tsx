@@ -66,12 +66,12 @@ interface SplitChatPaneProps {
 export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitChatPaneProps) {
   const { t } = useI18n();
   const workspace = useWorkspace();
-  const { engine, workspaceStore } = workspace;
+  const { engine } = workspace;
   const { botId, threadId } = target;
   const parts = useMemo<PaneParts>(() => {
     const of = { botId, threadId };
-    return { view: engineAt(engine, of), workspaceStore, target: of };
-  }, [engine, workspaceStore, botId, threadId]);
+    return { view: engineAt(engine, of), target: of };
+  }, [engine, botId, threadId]);
   // Whatever stands in here belongs to the other chat.
   const own = useMemo(() => ({ ...workspace, engine: parts.view }), [workspace, parts]);
   const bot = useStore(parts.view, (state) => state.selectedBot);

@@ -1,4 +1,6 @@
 import { newId } from '../../engine/client/core';
+import { sendMessage } from '../../engine/endpoints/sending';
+import { createThread } from '../../engine/endpoints/threads';
 import type { Bot } from '../../engine/records/types';
 import { mainThreadOf } from '../../shell/engineState/bots';
 import type { EngineState } from '../../shell/engineState/types';
@@ -14,7 +16,7 @@ export function createAsking({ api, mergeThreadSeq70 }: EngineState, question: s
 
   async function openThread(bot: Bot, title: string): Promise<string> {
     const threadId =
-      threads.get(bot.id) ?? (await api.createThread(bot.id, title).catch(() => null));
+      threads.get(bot.id) ?? (await createThread(api, bot.id, title).catch(() => null));
     if (threadId) threads.set(bot.id, threadId);
     return threadId ?? mainThreadOf(bot);
   }
@@ -23,7 +25,7 @@ export function createAsking({ api, mergeThreadSeq70 }: EngineState, question: s
     const threadId = await openThread(bot, title);
     const sendId = sendIds.get(threadId) ?? newId();
     sendIds.set(threadId, sendId);
-    const { message } = await api.sendMessage(bot.id, threadId, question, sendId);
+    const { message } = await sendMessage(api, bot.id, threadId, question, sendId);
     if (message) mergeThreadSeq70(threadId, [message]);
     return { botId: bot.id, threadId };
   };

@@ -1,5 +1,6 @@
 import { newId } from '../../engine/client/core';
 import { deviceStorage } from '../../engine/deviceStorage';
+import { sendMessage } from '../../engine/endpoints/sending';
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
 import type { SplitTarget } from './targets';
@@ -47,7 +48,7 @@ export async function sendSplitDraft(
   const sendId = last?.text === text ? last.sendId : newId();
   note({ state: 'running', text, sendId });
   try {
-    const { message } = await api.sendMessage(botId, threadId, text, sendId);
+    const { message } = await sendMessage(api, botId, threadId, text, sendId);
     if (message) mergeThreadSeq70(threadId, [message]);
   } catch {
     note({ state: 'failed', text, sendId });

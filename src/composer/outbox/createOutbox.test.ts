@@ -1,4 +1,6 @@
 // @vitest-environment jsdom
+import { EngineClient } from '../../engine/client/EngineClient';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
@@ -52,13 +54,12 @@ function openPage(values: Partial<EngineValues> = {}) {
       listeners.add(listener);
       return () => listeners.delete(listener);
     },
-    api: { sendFollowUp579 },
+    api: answerCalls(new EngineClient(), { sendFollowUp579 }),
     loadThread: async () => true,
     mergeThreadSeq70: () => {},
   } as unknown as EngineState;
   const outbox = createOutbox({
     engine,
-    api: { uploadAttachment: vi.fn(), sendMessage: vi.fn() },
     openStore: () => OutboxStore.open(device.name),
     storage: device.storage,
     isLoopback: true,

@@ -1,7 +1,6 @@
 import type { DeviceStorage } from '../../engine/deviceStorage';
 import { sameJson } from '../../shell/engineState/sameJson';
 import type { EngineState } from '../../shell/engineState/types';
-import type { WorkspaceStore } from '../../shell/stores/types';
 import { sendFailureText } from '../uploadFile';
 import { createOutboxFlusher, type FlusherOptions } from './flusher';
 import type { OutboxStore } from './OutboxStore';
@@ -17,7 +16,6 @@ const storagePause = 5000;
 
 export interface OutboxOutside {
   engine: Pick<EngineState, 'get' | 'subscribe' | 'api' | 'loadThread' | 'mergeThreadSeq70'>;
-  api: Pick<WorkspaceStore, 'uploadAttachment' | 'sendMessage'>;
   openStore: () => Promise<OutboxStore>;
   storage: DeviceStorage;
   isLoopback: boolean;

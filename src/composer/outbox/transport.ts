@@ -1,3 +1,4 @@
+import { sendFollowUp579, sendMessage } from '../../engine/endpoints/sending';
 import { isFollowUpUnsupported } from '../../shell/engineState/queue';
 import { statusOf } from '../../shell/engineState/sessionRules';
 import { uploadFile } from '../uploadFile';
@@ -7,21 +8,20 @@ import type { FlusherOptions } from './flusher';
 /** How a waiting message reaches the engine and its thread. */
 export function createTransport({
   engine,
-  api,
-}: Pick<OutboxOutside, 'engine' | 'api'>): Pick<FlusherOptions, 'upload' | 'send'> {
+}: Pick<OutboxOutside, 'engine'>): Pick<FlusherOptions, 'upload' | 'send'> {
   return {
     upload({ blob, name, type, lastModified, uploadId }) {
       const file = blob instanceof File ? blob : new File([blob], name, { type, lastModified });
-      return uploadFile(api, file, uploadId);
+      return uploadFile(engine.api, file, uploadId);
     },
 
     async send({ botId, threadId, text, sendId, replyToId }, attachments) {
       const message = [botId, threadId, text, sendId, attachments, { replyToId }] as const;
       // Behind a running turn, not into it: there it would overtake what waits in the engine.
-      const answer = await engine.api.sendFollowUp579(...message).catch((error) => {
+      const answer = await sendFollowUp579(engine.api, ...message).catch((error) => {
         const words = error instanceof Error ? error.message : '';
         if (!isFollowUpUnsupported(statusOf(error), words)) throw error;
-        return api.sendMessage(...message);
+        return sendMessage(engine.api, ...message);
       });
       // The thread shows the message before it leaves the outbox.
       const isRead = engine.get().threadsSeq70[answer.threadId] !== undefined;

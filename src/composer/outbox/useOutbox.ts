@@ -6,7 +6,6 @@ import { hear } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { isLoopbackHost } from '../../shell/engineState/hosts';
 import type { EngineState } from '../../shell/engineState/types';
-import type { WorkspaceStore } from '../../shell/stores/types';
 import { laterParts } from '../laterParts';
 import type { OwnedOutbox } from './createOutbox';
 import { createOutboxState } from './outboxState';
@@ -29,13 +28,12 @@ const lock = <Result>(work: () => Promise<Result>): Promise<Result> =>
   navigator.locks ? navigator.locks.request('tolva-outbox-flush', work) : work();
 
 /** The outbox of this device for as long as the chat is on screen. */
-export function useOutbox(engine: EngineState, api: WorkspaceStore): Outbox {
+export function useOutbox(engine: EngineState): Outbox {
   const [{ outbox, part }] = useState(() => {
     const isBrowserOnline = () => navigator.onLine !== false;
     const state = createOutboxState(isBrowserOnline());
     const outside = {
       engine,
-      api,
       openStore: async () => (await import('./OutboxStore')).OutboxStore.open(),
       storage: deviceStorage,
       isLoopback: isLoopbackHost(),

@@ -1,5 +1,6 @@
 import { Sparkles } from 'lucide-react';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { addSkillText } from '../../engine/endpoints/skills';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
@@ -20,7 +21,7 @@ export interface TeachTaskModalProps {
 /** The user describes a task once, and the bot keeps it as a skill. */
 export function TeachTaskModal({ botId, botName, onClose, onSaved }: TeachTaskModalProps) {
   const { t } = useI18n();
-  const { workspaceStore } = useWorkspace();
+  const { engine, workspaceStore } = useWorkspace();
   const nameField = useRef<HTMLInputElement>(null);
   const [name, setName] = useState('');
   const [steps, setSteps] = useState('');
@@ -39,7 +40,7 @@ export function TeachTaskModal({ botId, botName, onClose, onSaved }: TeachTaskMo
     event.preventDefault();
     if (!isComplete) return;
     run('saving', async () => {
-      await workspaceStore.addSkillText(botId, name.trim(), steps.trim());
+      await addSkillText(engine.api, botId, name.trim(), steps.trim());
       await workspaceStore.loadSkills(botId);
       onSaved();
     });

@@ -1,6 +1,9 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { WorkspaceStore } from '../../shell/stores/types';
 import { ComposerPlusMenu } from './ComposerPlusMenu';
@@ -44,7 +47,8 @@ it('saves a skill only with a name and its steps', async () => {
     async (...details: unknown[]) => {
       calls.push([name, ...details]);
     };
-  const workspaceStore = { addSkillText: note('add'), loadSkills: note('load') };
+  const api = answerCalls(new EngineClient(), { addSkillText: note('add') });
+  const workspaceStore = { loadSkills: note('load') };
   render(
     inWorkspace(
       <TeachTaskModal
@@ -53,7 +57,10 @@ it('saves a skill only with a name and its steps', async () => {
         onClose={note('close')}
         onSaved={note('saved')}
       />,
-      { workspaceStore: workspaceStore as unknown as WorkspaceStore },
+      {
+        engine: { api } as EngineState,
+        workspaceStore: workspaceStore as unknown as WorkspaceStore,
+      },
     ),
   );
   const fill = (label: string, value: string) =>

@@ -1,5 +1,6 @@
 import { render } from '@testing-library/react';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../engine/client/EngineClient';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import type { FileLinkContext } from './fileContext';
 import { loadChatMarkdown } from './loaders';
@@ -12,7 +13,7 @@ vi.mock('./parse/readBlock', { spy: true });
 const file: FileLinkContext = {
   threadId: 't',
   messageId: 'm',
-  download: vi.fn(),
+  client: new EngineClient(),
   attachments: [],
 };
 const FileChip: MessageMarkdownProps['FileChip'] = ({ link }) => (

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { BlobDownload } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/core';
 import type { Attachment } from '../../engine/records/types';
 
 /** A link to a file on the user's computer that stood in a message. */
@@ -12,12 +12,8 @@ export interface FileLink {
 export interface FileLinkContext {
   threadId: string;
   messageId: string;
-  download: (
-    threadId: string,
-    messageId: string,
-    path: string,
-    allowOutsideWorkspace?: boolean,
-  ) => Promise<BlobDownload>;
+  /** The way to the engine, which holds the file. */
+  client: RequestCore;
   attachments: Attachment[];
 }
 

@@ -82,7 +82,7 @@ function parseAnswer(text: string, response: Response): unknown {
   }
 }
 
-export const unreachable = () => new EngineError('Engine unreachable', 0, undefined, true);
+const unreachable = () => new EngineError('Engine unreachable', 0, undefined, true);
 
 /** Known errors and cancellation pass; anything else means that no answer arrived. */
 function asCallError(error: unknown, signal: AbortSignal): unknown {

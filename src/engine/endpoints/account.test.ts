@@ -1,10 +1,29 @@
 // @vitest-environment jsdom
+
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../client/EngineClient';
 import { stubFetch } from '../client/testing/stubFetch';
-import { pairingCancelRequest } from './account';
+import {
+  createMcpServer,
+  getBotMcpServers,
+  getMcpServers,
+  materializeMintDesktop675,
+  materializeStagingMintManifest,
+  patchMcpServerEnabled,
+  startMcpSignIn,
+  testMcpServer,
+  updateMcpServer,
+} from './connections';
 import { setConnectorNamesLoad } from './connectorNames';
-import { vaultDeletePath } from './vault';
+import {
+  cancelPairing,
+  createPairing,
+  getDevices,
+  pairingCancelRequest,
+  sendFeedback,
+} from './devices';
+import { tolvaSearch } from './search';
+import { deleteVaultLogin, deleteVaultSecret, getVault, vaultDeletePath } from './vault';
 
 const api = new EngineClient();
 
@@ -22,7 +41,7 @@ describe('devices', () => {
         },
       },
     );
-    const devices = await api.getDevices();
+    const devices = await getDevices(api);
     expect(sent.map(({ path }) => path)).toEqual(['/api/auth/sessions', '/api/tolva-devices']);
     expect(devices).toMatchObject([
       { id: 's1', label: 'Tolva device', current: true },
@@ -37,12 +56,12 @@ describe('devices', () => {
 
   it.each([404, 501])('are the sessions alone where the engine answers %i', async (status) => {
     stubFetch({ body: [{ id: 's' }] }, { status });
-    expect(await api.getDevices()).toHaveLength(1);
+    expect(await getDevices(api)).toHaveLength(1);
   });
 
   it('are not half a list after another failure', async () => {
     stubFetch({ body: [{ id: 's' }] }, { status: 500 });
-    await expect(api.getDevices()).rejects.toMatchObject({ status: 500 });
+    await expect(getDevices(api)).rejects.toMatchObject({ status: 500 });
   });
 });
 
@@ -63,7 +82,7 @@ describe('a pairing code', () => {
     ],
   ])('is asked for with %j', async (options, body) => {
     const sent = stubFetch({ body: { id: 'p', code: '4711' } });
-    expect(await api.createPairing(options)).toMatchObject({ id: 'p', code: '4711', url: null });
+    expect(await createPairing(api, options)).toMatchObject({ id: 'p', code: '4711', url: null });
     expect(sent[0]?.body).toEqual(body);
   });
 
@@ -74,7 +93,7 @@ describe('a pairing code', () => {
       body: '{}',
     });
     const sent = stubFetch({});
-    await api.cancelPairing('a/b');
+    await cancelPairing(api, 'a/b');
     expect(sent).toMatchObject([{ path: '/api/auth/pairing/a%2Fb', init: { method: 'DELETE' } }]);
   });
 });
@@ -92,17 +111,17 @@ describe('MCP servers', () => {
         ],
       },
     });
-    const servers = await api.getMcpServers();
+    const servers = await getMcpServers(api);
     expect(servers).toMatchObject([
       { id: 'composio-gmail', name: 'Connections-gmail', enabled: true, scope: 'person' },
       { id: 'zeta', scope: 'team', oauthClientSecretConfigured: false, healthStatus: 'degraded' },
     ]);
     const sent = stubFetch({ body: { enabled: 'yes' } });
     const id = servers[0]?.id ?? '';
-    expect(await api.patchMcpServerEnabled(id, true)).toEqual({ ok: true, enabled: true });
-    await api.updateMcpServer(id, { url: 'https://a.example' });
-    await api.testMcpServer(id);
-    await api.startMcpSignIn(id);
+    expect(await patchMcpServerEnabled(api, id, true)).toEqual({ ok: true, enabled: true });
+    await updateMcpServer(api, id, { url: 'https://a.example' });
+    await testMcpServer(api, id);
+    await startMcpSignIn(api, id);
     expect(sent.map(({ path }) => path)).toEqual([
       '/api/mcp/servers/composio-gmail',
       '/api/mcp/servers/composio-gmail',
@@ -114,14 +133,14 @@ describe('MCP servers', () => {
 
   it('of a bot keep the names that its settings write back', async () => {
     stubFetch({ body: { servers: [{ name: 'composio-gmail', on: true }, { name: '' }] } });
-    expect(await api.getBotMcpServers('b')).toEqual([
+    expect(await getBotMcpServers(api, 'b')).toEqual([
       { id: 'composio-gmail', name: 'Connections-gmail', on: true },
     ]);
   });
 
   it('start switched off', async () => {
     const sent = stubFetch({ body: {} });
-    const saved = await api.createMcpServer({ name: 'mail', enabled: true });
+    const saved = await createMcpServer(api, { name: 'mail', enabled: true });
     expect(sent[0]?.body).toEqual({ name: 'mail', enabled: false });
     expect(saved).toEqual({ ok: true, id: 'mail', name: 'mail', enabled: false });
   });
@@ -135,7 +154,7 @@ describe('MCP servers', () => {
           finish = () => reject(new Error('gone'));
         }),
     );
-    const reading = api.getMcpServers();
+    const reading = getMcpServers(api);
     await vi.waitFor(() => expect(finish).toBeDefined());
     expect(sent).toEqual([]);
     finish?.();
@@ -154,12 +173,12 @@ describe('MCP servers', () => {
     ],
   ])('tell of a test that answered %j', async (body, result) => {
     stubFetch({ body });
-    expect(await api.testMcpServer('a')).toEqual(result);
+    expect(await testMcpServer(api, 'a')).toEqual(result);
   });
 
   it('lead only to web addresses for a sign-in', async () => {
     stubFetch({ body: { flowId: 'f', auth: { authorizationUrl: 'javascript:alert(1)' } } });
-    expect(await api.startMcpSignIn('a')).toEqual({ flowId: 'f' });
+    expect(await startMcpSignIn(api, 'a')).toEqual({ flowId: 'f' });
   });
 });
 
@@ -176,7 +195,7 @@ describe('a connector manifest', () => {
     const sent = stubFetch({
       body: { ...paths, ok: true, command: 'composio', args: ['-a', 5], env: { HOME: '/h', N: 1 } },
     });
-    expect(await api.materializeMintDesktop675('s', '{}', 'ab', 'h')).toEqual({
+    expect(await materializeMintDesktop675(api, 's', '{}', 'ab', 'h')).toEqual({
       ...paths,
       ok: true,
       command: 'composio',
@@ -188,12 +207,12 @@ describe('a connector manifest', () => {
 
   it('counts on the desktop only with a clear yes', async () => {
     stubFetch({ body: { ok: 'true', env: ['HOME'] } });
-    expect(await api.materializeMintDesktop675('s', '{}', 'ab', 'h')).toMatchObject({
+    expect(await materializeMintDesktop675(api, 's', '{}', 'ab', 'h')).toMatchObject({
       ok: false,
       env: null,
     });
     const sent = stubFetch({ body: paths });
-    expect(await api.materializeStagingMintManifest('s', '{}')).toEqual({ ...paths, ok: true });
+    expect(await materializeStagingMintManifest(api, 's', '{}')).toEqual({ ...paths, ok: true });
     expect(sent[0]?.path).toBe('/__tolva-staging/mint-manifest');
   });
 });
@@ -211,7 +230,7 @@ describe('the vault', () => {
         bitwarden: { connected: true, token: 'TOP' },
       },
     });
-    const vault = await api.getVault();
+    const vault = await getVault(api);
     expect(vault).toMatchObject({
       secrets: [
         { id: '1', name: 'COMPOSIO_KEY', bots: 'all', createdAt: 5 },
@@ -231,10 +250,10 @@ describe('the vault', () => {
     const id = 'aZ_9-'.padEnd(128, 'x');
     expect(vaultDeletePath('secret', id)).toBe(`/api/vault/secrets/${id}`);
     const sent = stubFetch({ body: { keysOff: ['openai', '', 4] } });
-    expect(await api.deleteVaultSecret('s-1')).toEqual({ keysOff: ['openai'] });
-    expect(await api.deleteVaultLogin('l-1')).toEqual({ keysOff: [] });
+    expect(await deleteVaultSecret(api, 's-1')).toEqual({ keysOff: ['openai'] });
+    expect(await deleteVaultLogin(api, 'l-1')).toEqual({ keysOff: [] });
     for (const bad of ['', '..', 'a/b', `${id}x`, 'a\n']) {
-      await expect(api.deleteVaultLogin(bad)).rejects.toThrow('Not a deletable Vault item');
+      await expect(deleteVaultLogin(api, bad)).rejects.toThrow('Not a deletable Vault item');
     }
     expect(sent.map(({ path }) => path)).toEqual(['/api/vault/secrets/s-1', '/api/logins/l-1']);
   });
@@ -242,20 +261,15 @@ describe('the vault', () => {
 
 describe('search', () => {
   it.each([
-    [api.tolvaSearch, ['é&a'], 'q=%C3%A9%26a&scope=all&exclude_cron=1&limit=30'],
+    [['é&a'], 'q=%C3%A9%26a&scope=all&exclude_cron=1&limit=30'],
     [
-      api.tolvaSearch,
       ['a', { scope: 'memory', excludeCron: false, limit: 0, botId: 'b', threadId: 't' }],
       'q=a&scope=memory&exclude_cron=0&limit=1&bot_id=b&thread_id=t',
     ],
-    [
-      api.tolvaSearch,
-      ['a'.repeat(500), { limit: 900 }],
-      `q=${'a'.repeat(300)}&scope=all&exclude_cron=1&limit=100`,
-    ],
-  ] as const)('%# asks with its limits', async (search, [text, options], query) => {
+    [['a'.repeat(500), { limit: 900 }], `q=${'a'.repeat(300)}&scope=all&exclude_cron=1&limit=100`],
+  ] as const)('%# asks with its limits', async ([text, options], query) => {
     const sent = stubFetch({});
-    await search(text, options);
+    await tolvaSearch(api, text, options);
     expect(sent[0]?.path).toBe(`/api/tolva-search?${query}`);
   });
 
@@ -263,7 +277,7 @@ describe('search', () => {
     const hit = { id: 'r', botId: 'b', type: 'memory', memoryPath: 'memory/a  composio.md' };
     const results = [hit, { ...hit, type: 'file' }, { ...hit, botId: '' }, null];
     stubFetch({ body: { results } });
-    const page = await api.tolvaSearch('a');
+    const page = await tolvaSearch(api, 'a');
     expect(page).toMatchObject({
       results: [{ memoryPath: 'memory/a  composio.md', botName: 'Bot', title: 'Result' }],
       totalReturned: 1,
@@ -275,7 +289,7 @@ describe('search', () => {
     const sent = stubFetch({});
     const typing = new AbortController();
     typing.abort();
-    await expect(api.tolvaSearch('a', {}, typing.signal)).rejects.toHaveProperty(
+    await expect(tolvaSearch(api, 'a', {}, typing.signal)).rejects.toHaveProperty(
       'name',
       'AbortError',
     );
@@ -285,6 +299,6 @@ describe('search', () => {
 
 it('names itself in feedback', async () => {
   const sent = stubFetch({});
-  await api.sendFeedback('Hi');
+  await sendFeedback(api, 'Hi');
   expect(sent[0]?.body).toEqual({ text: 'Hi', source: 'tolva-web' });
 });

@@ -37,71 +37,75 @@ export function messageText(text: string, attachments: Attachment[]): string {
 
 const isImage = (file: File) => /^image\/(png|jpeg|gif|webp)$/i.test(file.type);
 
-export const attachmentEndpoints = {
-  getAttachmentStorage(core: RequestCore): Promise<{ usedBytes: number; maxBytes: number }> {
-    return core.request('/api/attachment-storage', {}, (answer) => {
+export function getAttachmentStorage(
+  client: RequestCore,
+): Promise<{ usedBytes: number; maxBytes: number }> {
+  return client.request('/api/attachment-storage', {}, (answer) => {
+    const body = asRecord(answer);
+    return { usedBytes: asNumber(body.usedBytes), maxBytes: asNumber(body.maxBytes) };
+  });
+}
+
+export async function uploadAttachment(
+  client: RequestCore,
+  file: File,
+  uploadId = newId(),
+): Promise<Attachment> {
+  const kind = isImage(file) ? 'image' : 'file';
+  if (kind === 'image' && file.size > 10 * MIB) {
+    throw new EngineError('Image is larger than 10 MiB', 413);
+  }
+  if (file.size > 100 * MIB) throw new EngineError('File is larger than 100 MiB', 413);
+  const id = `uploadId=${encodeURIComponent(uploadId)}`;
+  const path =
+    kind === 'image'
+      ? `/api/attachments?${id}`
+      : `/api/files?name=${encodeURIComponent(file.name)}&${id}`;
+  const mime = file.type || 'application/octet-stream';
+  return client.request(
+    path,
+    {
+      method: 'POST',
+      body: file,
+      headers: { 'content-type': mime, 'idempotency-key': uploadId },
+    },
+    (answer) => {
       const body = asRecord(answer);
-      return { usedBytes: asNumber(body.usedBytes), maxBytes: asNumber(body.maxBytes) };
-    });
-  },
+      const stored = nonEmptyText(body.path);
+      if (!stored) throw new EngineError('Upload returned no path', 500);
+      return {
+        kind,
+        name: nonEmptyText(body.name) ?? file.name,
+        path: stored,
+        mime: nonEmptyText(body.mime) ?? mime,
+      };
+    },
+    120_000,
+  );
+}
 
-  async uploadAttachment(core: RequestCore, file: File, uploadId = newId()): Promise<Attachment> {
-    const kind = isImage(file) ? 'image' : 'file';
-    if (kind === 'image' && file.size > 10 * MIB) {
-      throw new EngineError('Image is larger than 10 MiB', 413);
-    }
-    if (file.size > 100 * MIB) throw new EngineError('File is larger than 100 MiB', 413);
-    const id = `uploadId=${encodeURIComponent(uploadId)}`;
-    const path =
-      kind === 'image'
-        ? `/api/attachments?${id}`
-        : `/api/files?name=${encodeURIComponent(file.name)}&${id}`;
-    const mime = file.type || 'application/octet-stream';
-    return core.request(
-      path,
-      {
-        method: 'POST',
-        body: file,
-        headers: { 'content-type': mime, 'idempotency-key': uploadId },
-      },
-      (answer) => {
-        const body = asRecord(answer);
-        const stored = nonEmptyText(body.path);
-        if (!stored) throw new EngineError('Upload returned no path', 500);
-        return {
-          kind,
-          name: nonEmptyText(body.name) ?? file.name,
-          path: stored,
-          mime: nonEmptyText(body.mime) ?? mime,
-        };
-      },
-      120_000,
-    );
-  },
+export function downloadMessageFile(
+  client: RequestCore,
+  threadId: string,
+  messageId: string,
+  path: string,
+  isOutside = false,
+): Promise<BlobDownload> {
+  return client.requestBlob(messageFilePath(threadId, messageId), {
+    ...jsonInit('POST', { path, ...(isOutside && { allowOutsideWorkspace: true }) }),
+    headers: { 'content-type': 'application/json' },
+  });
+}
 
-  downloadMessageFile(
-    core: RequestCore,
-    threadId: string,
-    messageId: string,
-    path: string,
-    isOutside = false,
-  ): Promise<BlobDownload> {
-    return core.requestBlob(messageFilePath(threadId, messageId), {
-      ...jsonInit('POST', { path, ...(isOutside && { allowOutsideWorkspace: true }) }),
-      headers: { 'content-type': 'application/json' },
-    });
-  },
-
-  previewMessageFile(
-    core: RequestCore,
-    threadId: string,
-    messageId: string,
-    reference: number,
-  ): Promise<BlobDownload> {
-    const ref = Math.max(0, Math.floor(reference));
-    return core.requestBlob(`${messageFilePath(threadId, messageId)}?preview=1&ref=${ref}`);
-  },
-};
+export function previewMessageFile(
+  client: RequestCore,
+  threadId: string,
+  messageId: string,
+  reference: number,
+): Promise<BlobDownload> {
+  const ref = Math.max(0, Math.floor(reference));
+  return client.requestBlob(`${messageFilePath(threadId, messageId)}?preview=1&ref=${ref}`);
+}
 
 function messageFilePath(threadId: string, messageId: string): string {
   const [thread, message] = [threadId, messageId].map(encodeURIComponent);

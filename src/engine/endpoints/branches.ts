@@ -3,7 +3,9 @@ import type { RequestCore } from '../client/core';
 import { asRecord, nonEmptyText } from '../records/coerce';
 import { normalizeMessage } from '../records/message';
 import type { Message } from '../records/types';
-import { botPath, postOnce, statusOf } from './sending';
+import { botPath } from './botPath';
+import { postOnce, statusOf } from './sending';
+import { newThreadIdOf } from './threads';
 
 export interface BranchFailure {
   ok: false;
@@ -32,59 +34,51 @@ async function branchOutcome<Result extends object>(
   }
 }
 
-/** The thread id in the answer of a call that made a thread. */
-export function newThreadIdOf(answer: Record<string, unknown>): string | null {
-  const task = asRecord(answer.task);
-  return nonEmptyText(task.threadId) ?? nonEmptyText(task.id) ?? nonEmptyText(answer.threadId);
+export function editMessageSeq65(
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+  messageId: string,
+  text: string,
+  sendId: string,
+): Promise<BranchOutcome<{ message: Message | null }>> {
+  const path = `${botPath(botId)}/messages/${encodeURIComponent(messageId)}/edit`;
+  const init = postOnce({ text: text.trim(), threadId, sendId });
+  return branchOutcome(
+    client.request(path, init, (answer) => ({
+      message: normalizeMessage(asRecord(answer).message),
+    })),
+  );
 }
 
-export const branchEndpoints = {
-  editMessageSeq65(
-    core: RequestCore,
-    botId: string,
-    threadId: string,
-    messageId: string,
-    text: string,
-    sendId: string,
-  ): Promise<BranchOutcome<{ message: Message | null }>> {
-    const path = `${botPath(botId)}/messages/${encodeURIComponent(messageId)}/edit`;
-    const init = postOnce({ text: text.trim(), threadId, sendId });
-    return branchOutcome(
-      core.request(path, init, (answer) => ({
-        message: normalizeMessage(asRecord(answer).message),
-      })),
-    );
-  },
-
-  switchBranchSeq65(
-    core: RequestCore,
-    botId: string,
-    threadId: string,
-    messageId: string,
-  ): Promise<BranchOutcome<{ activeLeafId: string | null }>> {
-    return branchOutcome(
-      core.request(
-        `${botPath(botId)}/active-branch`,
-        jsonInit('POST', { messageId, threadId }),
-        (answer) => ({
-          activeLeafId: nonEmptyText(asRecord(answer).activeLeafId),
-        }),
-      ),
-    );
-  },
-
-  forkFromMessageSeq65(
-    core: RequestCore,
-    botId: string,
-    threadId: string,
-    messageId: string,
-  ): Promise<BranchOutcome<{ threadId: string | null; botId: string | null }>> {
-    const path = `${botPath(botId)}/tasks/${encodeURIComponent(threadId)}/forks`;
-    return branchOutcome(
-      core.request(path, jsonInit('POST', { messageId }), (value) => {
-        const answer = asRecord(value);
-        return { threadId: newThreadIdOf(answer), botId: nonEmptyText(asRecord(answer.bot).id) };
+export function switchBranchSeq65(
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+  messageId: string,
+): Promise<BranchOutcome<{ activeLeafId: string | null }>> {
+  return branchOutcome(
+    client.request(
+      `${botPath(botId)}/active-branch`,
+      jsonInit('POST', { messageId, threadId }),
+      (answer) => ({
+        activeLeafId: nonEmptyText(asRecord(answer).activeLeafId),
       }),
-    );
-  },
-};
+    ),
+  );
+}
+
+export function forkFromMessageSeq65(
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+  messageId: string,
+): Promise<BranchOutcome<{ threadId: string | null; botId: string | null }>> {
+  const path = `${botPath(botId)}/tasks/${encodeURIComponent(threadId)}/forks`;
+  return branchOutcome(
+    client.request(path, jsonInit('POST', { messageId }), (value) => {
+      const answer = asRecord(value);
+      return { threadId: newThreadIdOf(answer), botId: nonEmptyText(asRecord(answer.bot).id) };
+    }),
+  );
+}

@@ -1,131 +1,203 @@
-import { jsonInit } from '../callApi';
+import { type ApiResult, callApi, dedupeInFlight, jsonInit } from '../callApi';
 import type { RequestCore } from '../client/core';
-import { EngineError } from '../errors';
-import { asLabel, asList, asRecord, collect, nonEmptyText } from '../records/coerce';
+import {
+  asLabel,
+  asList,
+  asRecord,
+  asSentText,
+  collect,
+  nonEmptyText,
+  type RawRecord,
+} from '../records/coerce';
 import type { MessageCard } from '../records/types';
+import { botPath } from './botPath';
+import { type ApiClient, callFeatureApi } from './callFeatureApi';
+
+export interface CardResponse {
+  requestId: string;
+  behavior: 'allow' | 'deny' | 'answer';
+  message?: string;
+  always?: boolean;
+}
+
+/** A secret or a login in the vault that a card may use. */
+export interface SavedChoice {
+  id: string;
+  name: string;
+}
 
 const segment = encodeURIComponent;
 
-function isPermission(card: MessageCard): boolean {
-  if (card.requestType) return card.requestType === 'permission';
-  return !card.questionRequest && card.tool !== undefined;
+export const allowAlways = (
+  client: ApiClient,
+  botId: string,
+  allowKey: string,
+  threadId?: string,
+): Promise<ApiResult<RawRecord>> =>
+  dedupeInFlight(`always:${botId}:${allowKey}`, () =>
+    callApi(
+      client,
+      `${botPath(botId)}/always-allow`,
+      jsonInit('POST', { allowKey, threadId: threadId || undefined }),
+      asRecord,
+    ),
+  );
+
+function responseBody({ requestId, behavior, message = '', always }: CardResponse): RawRecord {
+  const hasMessage = behavior === 'answer' || (behavior === 'deny' && message !== '');
+  return {
+    requestId,
+    behavior,
+    ...(hasMessage && { message: message.slice(0, 8000) }),
+    ...(behavior === 'allow' && always && { always: true }),
+  };
 }
 
-/** What the engine is told about a chosen option. */
-function answerFor(card: MessageCard, option: string): { behavior: string; message?: string } {
-  if (!isPermission(card)) return { behavior: 'answer', message: option };
-  const choice = option.trim().toLowerCase();
-  if (choice === 'deny') return { behavior: 'deny' };
-  if (choice === 'allow' || choice === 'always allow') return { behavior: 'allow' };
-  throw new EngineError('Unsupported card option', 0, 'unknown_card_option');
-}
-
-/** The saved entries that a card offers, each with its id and its label. */
-function savedChoices(answer: unknown, defaultKey: string): { id: string; label: string }[] {
-  return collect(asRecord(answer).choices, (value) => {
-    const choice = asRecord(value);
-    const id = nonEmptyText(choice.id);
-    return id ? { id, label: asLabel(choice.name, defaultKey) } : null;
-  });
-}
-
-function act(
-  core: RequestCore,
-  path: string,
+/** Answers an approval or a question. The outcome "unavailable": it was decided elsewhere. */
+export const respondToRequest = (
+  client: ApiClient,
   threadId: string,
-  fields: Record<string, unknown>,
-): Promise<unknown> {
-  return core.request(path, jsonInit('POST', { ...fields, threadId }));
+  response: CardResponse,
+): Promise<ApiResult<{ outcome: string }>> =>
+  dedupeInFlight(`respond:${threadId}:${response.requestId}:${response.behavior}`, () =>
+    callApi(
+      client,
+      `/api/threads/${segment(threadId)}/respond`,
+      jsonInit('POST', responseBody(response)),
+      (body) => ({ outcome: asSentText(body.outcome, 'answered') }),
+    ),
+  );
+
+/** Somebody else has answered the card, or it is gone. */
+export const isMissingCardRoute = (status: number, text: string): boolean =>
+  status === 404 || status === 409 || text === 'unavailable';
+
+/** Answers a card that carries no request id. */
+export const answerStaticCard = (
+  client: ApiClient,
+  botId: string,
+  threadId: string,
+  cardId: string,
+  answered: string,
+): Promise<ApiResult<RawRecord>> =>
+  callApi(
+    client,
+    `${botPath(botId)}/cards/${segment(cardId)}`,
+    jsonInit('PATCH', { threadId, answered }),
+    asRecord,
+  );
+
+const signInCardPath = (botId: string, cardId: string) =>
+  `${botPath(botId)}/sign-in-cards/${segment(cardId)}`;
+
+export const signInCardAction = (
+  client: ApiClient,
+  botId: string,
+  cardId: string,
+  action: 'use-login' | 'done' | 'cancel',
+  threadId: string,
+  fields: RawRecord = {},
+): Promise<ApiResult<RawRecord>> =>
+  callApi(
+    client,
+    `${signInCardPath(botId, cardId)}/${action}`,
+    jsonInit('POST', { ...fields, threadId }),
+    asRecord,
+  );
+
+/** The saved logins that the card may use. */
+export const getSignInSavedLogins = (
+  client: ApiClient,
+  botId: string,
+  cardId: string,
+  threadId: string,
+): Promise<ApiResult<SavedChoice[]>> =>
+  callApi(
+    client,
+    `${signInCardPath(botId, cardId)}/saved-logins?threadId=${segment(threadId)}`,
+    {},
+    (body) =>
+      collect(body.choices, (value) => {
+        const choice = asRecord(value);
+        const id = nonEmptyText(choice.id);
+        return id ? { id, name: asLabel(choice.name, 'Сохранённый логин') } : null;
+      }),
+  );
+
+const secretCardPath = (botId: string, cardId: string) =>
+  `${botPath(botId)}/secret-cards/${segment(cardId)}`;
+
+/** The saved secrets that the card may use. */
+export const getSecretCardChoices = (
+  client: ApiClient,
+  botId: string,
+  cardId: string,
+  threadId: string,
+): Promise<ApiResult<SavedChoice[]>> =>
+  callApi(
+    client,
+    `${secretCardPath(botId, cardId)}/saved?threadId=${segment(threadId)}`,
+    {},
+    (body) =>
+      collect(body.choices, (value) => {
+        const choice = asRecord(value);
+        const id = nonEmptyText(choice.id) ?? nonEmptyText(choice.itemId);
+        return id ? { id, name: asSentText(choice.name, asSentText(choice.label, id)) } : null;
+      }),
+  );
+
+export const secretCardAct = (
+  client: ApiClient,
+  botId: string,
+  cardId: string,
+  threadId: string,
+  action: 'save' | 'provided' | 'use' | 'dismiss' | 'resume',
+  payload: object = {},
+): Promise<ApiResult<{ done: true }>> =>
+  dedupeInFlight(`secret:${cardId}`, () =>
+    callApi(
+      client,
+      `${secretCardPath(botId, cardId)}/${action}`,
+      jsonInit('POST', { threadId, ...payload }),
+      () => ({ done: true as const }),
+    ),
+  );
+
+export function secretCardBody(
+  action: string,
+  hasAddress: boolean,
+  address: string,
+  value: string,
+  extra: RawRecord = {},
+): RawRecord {
+  if (action !== 'save') return extra;
+  return hasAddress ? { address, value } : { value };
 }
 
-export const cardEndpoints = {
-  getDecisions579(
-    core: RequestCore,
-    limit = 200,
-    signal?: AbortSignal,
-  ): Promise<Record<string, unknown>[]> {
-    const count = Math.min(1000, Math.max(1, Math.round(limit)));
-    return core.request(`/api/decisions?limit=${count}`, { signal }, (answer) =>
-      asList(asRecord(answer).decisions).map(asRecord),
-    );
-  },
+/** The bot changed something by itself, and the user may still take it back. */
+export const isUndoableCard = (card: MessageCard): boolean =>
+  card.autoApplied === true && card.undone !== true && Boolean(card.requestId);
 
-  async respondToCard(
-    core: RequestCore,
-    threadId: string,
-    card: MessageCard,
-    option: string,
-  ): Promise<unknown> {
-    const body = { requestId: card.requestId, ...answerFor(card, option) };
-    const path = `/api/threads/${segment(threadId)}/respond`;
-    return core.request(path, jsonInit('POST', body));
-  },
+export const undoCardChange = (
+  client: ApiClient,
+  threadId: string,
+  requestId: string,
+): Promise<ApiResult<RawRecord>> =>
+  callFeatureApi(
+    client,
+    `/api/threads/${segment(threadId)}/undo`,
+    jsonInit('POST', { requestId }),
+    asRecord,
+  );
 
-  /** Answers a card that carries no request id. */
-  answerStaticCard(
-    core: RequestCore,
-    botId: string,
-    threadId: string,
-    cardId: string,
-    answered: string,
-  ): Promise<unknown> {
-    return core.request(
-      `/api/bots/${segment(botId)}/cards/${segment(cardId)}`,
-      jsonInit('PATCH', { threadId, answered }),
-    );
-  },
-
-  signInCardAction(
-    core: RequestCore,
-    botId: string,
-    cardId: string,
-    action: 'use-login' | 'done' | 'cancel',
-    threadId: string,
-    fields: Record<string, unknown> = {},
-  ): Promise<unknown> {
-    const path = `/api/bots/${segment(botId)}/sign-in-cards/${segment(cardId)}/${action}`;
-    return act(core, path, threadId, fields);
-  },
-
-  getSignInSavedLogins(
-    core: RequestCore,
-    botId: string,
-    cardId: string,
-    threadId: string,
-  ): Promise<{ id: string; site: string }[]> {
-    const path = `/api/bots/${segment(botId)}/sign-in-cards/${segment(cardId)}/saved-logins`;
-    return core.request(`${path}?threadId=${segment(threadId)}`, {}, (answer) =>
-      savedChoices(answer, 'Сохранённый логин').map(({ id, label }) => ({
-        id,
-        site: label,
-      })),
-    );
-  },
-
-  getSecretSaved(
-    core: RequestCore,
-    botId: string,
-    cardId: string,
-    threadId: string,
-  ): Promise<{ id: string; name: string }[]> {
-    const path = `/api/bots/${segment(botId)}/secret-cards/${segment(cardId)}/saved`;
-    return core.request(`${path}?threadId=${segment(threadId)}`, {}, (answer) =>
-      savedChoices(answer, 'Сохранённый секрет').map(({ id, label }) => ({
-        id,
-        name: label,
-      })),
-    );
-  },
-
-  secretCardAction(
-    core: RequestCore,
-    botId: string,
-    cardId: string,
-    action: 'save' | 'provided' | 'use' | 'dismiss' | 'resume',
-    threadId: string,
-    fields: Record<string, unknown> = {},
-  ): Promise<unknown> {
-    const path = `/api/bots/${segment(botId)}/secret-cards/${segment(cardId)}/${action}`;
-    return act(core, path, threadId, fields);
-  },
-};
+/** What the user has allowed and refused. */
+export function getDecisions579(
+  client: RequestCore,
+  limit = 200,
+  signal?: AbortSignal,
+): Promise<RawRecord[]> {
+  const count = Math.min(1000, Math.max(1, Math.round(limit)));
+  return client.request(`/api/decisions?limit=${count}`, { signal }, (answer) =>
+    asList(asRecord(answer).decisions).map(asRecord),
+  );
+}

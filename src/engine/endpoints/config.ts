@@ -5,6 +5,9 @@ import { asRecord } from '../records/coerce';
 import { normalizeConfig } from '../records/config';
 import type { EngineConfig, LiveSettings } from '../records/providerTypes';
 
+export const getConfig = (client: RequestCore): Promise<EngineConfig> =>
+  client.request('/api/config', {}, normalizeConfig);
+
 /** Where the engine keeps each credential: the group of its configuration and the field there. */
 const credentialPlaces = new Map([
   ['xaiApiKey', ['xai', 'key']],
@@ -26,50 +29,49 @@ const credentialPlaces = new Map([
   ['deepseekApiKey', ['deepseek', 'key']],
 ] as const satisfies [string, [string, string]][]);
 
-async function hasAnthropicKey(core: RequestCore): Promise<boolean> {
+async function hasAnthropicKey(client: RequestCore): Promise<boolean> {
   try {
-    return (await configEndpoints.getConfig(core)).keys.anthropic.configured;
+    return (await getConfig(client)).keys.anthropic.configured;
   } catch {
     return false;
   }
 }
 
-export const configEndpoints = {
-  getConfig: (core: RequestCore): Promise<EngineConfig> =>
-    core.request('/api/config', {}, normalizeConfig),
+export const patchConfig = (client: RequestCore, fields: object): Promise<EngineConfig> =>
+  client.request('/api/config', jsonInit('PATCH', fields), normalizeConfig);
 
-  patchConfig: (core: RequestCore, fields: object): Promise<EngineConfig> =>
-    core.request('/api/config', jsonInit('PATCH', fields), normalizeConfig),
+export const putConfig = (client: RequestCore, fields: object): Promise<EngineConfig> =>
+  client.request('/api/config', jsonInit('PUT', fields), normalizeConfig);
 
-  putConfig: (core: RequestCore, fields: object): Promise<EngineConfig> =>
-    core.request('/api/config', jsonInit('PUT', fields), normalizeConfig),
+export const getLiveSettings = async (client: RequestCore): Promise<LiveSettings> =>
+  (await getConfig(client)).live;
 
-  getLiveSettings: (core: RequestCore): Promise<LiveSettings> =>
-    core.request('/api/config', {}, (answer) => normalizeConfig(answer).live),
+export const patchLiveSettings = (client: RequestCore, fields: object): Promise<LiveSettings> =>
+  client.request(
+    '/api/live/settings',
+    jsonInit('PATCH', fields),
+    (answer) => normalizeConfig({ live: asRecord(answer).live }).live,
+  );
 
-  patchLiveSettings: (core: RequestCore, fields: object): Promise<LiveSettings> =>
-    core.request(
-      '/api/live/settings',
-      jsonInit('PATCH', fields),
-      (answer) => normalizeConfig({ live: asRecord(answer).live }).live,
-    ),
-
-  async saveCredential(core: RequestCore, target: string, value: string): Promise<void> {
-    if (target === 'onePasswordToken') {
-      await core.request('/api/logins/1password', jsonInit('POST', { token: value }));
-      return;
-    }
-    if (target === 'anthropicApiKey') {
-      // A first key must not move every bot to it; a later one leaves that choice alone.
-      const choice = (await hasAnthropicKey(core)) ? {} : { everyClaudeBot: false };
-      await core.request('/api/config', jsonInit('PUT', { anthropic: { key: value, ...choice } }));
-      return;
-    }
-    const place = (credentialPlaces as Map<string, readonly [string, string]>).get(target);
-    if (!place) {
-      throw new EngineError('Unsupported credential target', 400, 'unsupported_credential');
-    }
-    const [group, field] = place;
-    await core.request('/api/config', jsonInit('PUT', { [group]: { [field]: value } }));
-  },
-};
+export async function saveCredential(
+  client: RequestCore,
+  target: string,
+  value: string,
+): Promise<void> {
+  if (target === 'onePasswordToken') {
+    await client.request('/api/logins/1password', jsonInit('POST', { token: value }));
+    return;
+  }
+  if (target === 'anthropicApiKey') {
+    // A first key must not move every bot to it; a later one leaves that choice alone.
+    const choice = (await hasAnthropicKey(client)) ? {} : { everyClaudeBot: false };
+    await client.request('/api/config', jsonInit('PUT', { anthropic: { key: value, ...choice } }));
+    return;
+  }
+  const place = (credentialPlaces as Map<string, readonly [string, string]>).get(target);
+  if (!place) {
+    throw new EngineError('Unsupported credential target', 400, 'unsupported_credential');
+  }
+  const [group, field] = place;
+  await client.request('/api/config', jsonInit('PUT', { [group]: { [field]: value } }));
+}

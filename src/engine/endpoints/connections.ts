@@ -21,9 +21,12 @@ import type {
   MintDesktopResult,
   MintManifestResult,
 } from '../records/workspaceTypes';
+import { botPath } from './botPath';
 import { connectorNamesReady } from './connectorNames';
 
 const serversPath = '/api/mcp/servers';
+
+/** Servers are addressed by their `id`, never by the label in `name`. */
 const serverPath = (serverId: string) => `${serversPath}/${encodeURIComponent(serverId)}`;
 
 const readSaved =
@@ -34,90 +37,93 @@ const readSaved =
     return { ok: body.ok !== false, id, name: mcpServerLabel(id), enabled: asTrue(body.enabled) };
   };
 
-/** Servers are addressed by their `id`, never by the label in `name`. */
-export const connectionEndpoints = {
-  getConnections: (core: RequestCore): Promise<ConnectedService[]> =>
-    core.request('/api/connectors/connected', {}, normalizeConnections),
+export const getConnections = (client: RequestCore): Promise<ConnectedService[]> =>
+  client.request('/api/connectors/connected', {}, normalizeConnections);
 
-  async getBotMcpServers(core: RequestCore, botId: string): Promise<BotMcpServer[]> {
-    await connectorNamesReady();
-    const path = `/api/bots/${encodeURIComponent(botId)}/mcp-servers`;
-    return core.request(path, {}, normalizeBotMcpServers);
-  },
+export async function getBotMcpServers(
+  client: RequestCore,
+  botId: string,
+): Promise<BotMcpServer[]> {
+  await connectorNamesReady();
+  const path = `${botPath(botId)}/mcp-servers`;
+  return client.request(path, {}, normalizeBotMcpServers);
+}
 
-  async getMcpServers(core: RequestCore): Promise<McpServer[]> {
-    await connectorNamesReady();
-    return core.request(serversPath, {}, normalizeMcpConnections);
-  },
+export async function getMcpServers(client: RequestCore): Promise<McpServer[]> {
+  await connectorNamesReady();
+  return client.request(serversPath, {}, normalizeMcpConnections);
+}
 
-  /** A new server always starts switched off. */
-  async createMcpServer(
-    core: RequestCore,
-    fields: { name: string; [field: string]: unknown },
-  ): Promise<McpServerSaved> {
-    await connectorNamesReady();
-    const body = { ...fields, enabled: false };
-    return core.request(serversPath, jsonInit('POST', body), readSaved(fields.name));
-  },
+/** A new server always starts switched off. */
+export async function createMcpServer(
+  client: RequestCore,
+  fields: { name: string; [field: string]: unknown },
+): Promise<McpServerSaved> {
+  await connectorNamesReady();
+  const body = { ...fields, enabled: false };
+  return client.request(serversPath, jsonInit('POST', body), readSaved(fields.name));
+}
 
-  async updateMcpServer(
-    core: RequestCore,
-    serverId: string,
-    fields: { enabled?: boolean; [field: string]: unknown },
-  ): Promise<McpServerSaved> {
-    await connectorNamesReady();
-    const body = { ...fields, enabled: fields.enabled === true };
-    return core.request(serverPath(serverId), jsonInit('PUT', body), readSaved(serverId));
-  },
+export async function updateMcpServer(
+  client: RequestCore,
+  serverId: string,
+  fields: { enabled?: boolean; [field: string]: unknown },
+): Promise<McpServerSaved> {
+  await connectorNamesReady();
+  const body = { ...fields, enabled: fields.enabled === true };
+  return client.request(serverPath(serverId), jsonInit('PUT', body), readSaved(serverId));
+}
 
-  patchMcpServerEnabled: (
-    core: RequestCore,
-    serverId: string,
-    isEnabled: boolean,
-  ): Promise<{ ok: boolean; enabled: boolean }> =>
-    core.request(serverPath(serverId), jsonInit('PATCH', { enabled: isEnabled }), (answer) => {
-      const { ok, enabled } = asRecord(answer);
-      return { ok: ok !== false, enabled: typeof enabled === 'boolean' ? enabled : isEnabled };
-    }),
+export const patchMcpServerEnabled = (
+  client: RequestCore,
+  serverId: string,
+  isEnabled: boolean,
+): Promise<{ ok: boolean; enabled: boolean }> =>
+  client.request(serverPath(serverId), jsonInit('PATCH', { enabled: isEnabled }), (answer) => {
+    const { ok, enabled } = asRecord(answer);
+    return { ok: ok !== false, enabled: typeof enabled === 'boolean' ? enabled : isEnabled };
+  });
 
-  testMcpServer: (core: RequestCore, serverId: string): Promise<McpServerTest> =>
-    core.request(`${serverPath(serverId)}/test`, jsonInit('POST', {}), normalizeMcpTest),
+export const testMcpServer = (client: RequestCore, serverId: string): Promise<McpServerTest> =>
+  client.request(`${serverPath(serverId)}/test`, jsonInit('POST', {}), normalizeMcpTest);
 
-  startMcpSignIn: (core: RequestCore, serverId: string): Promise<McpSignIn> =>
-    core.request(`${serverPath(serverId)}/sign-in`, jsonInit('POST', {}), normalizeMcpSignIn),
+export const startMcpSignIn = (client: RequestCore, serverId: string): Promise<McpSignIn> =>
+  client.request(`${serverPath(serverId)}/sign-in`, jsonInit('POST', {}), normalizeMcpSignIn);
 
-  materializeStagingMintManifest: (
-    core: RequestCore,
-    serviceId: string,
-    manifestJson: string,
-  ): Promise<MintManifestResult> =>
-    core.request(
-      STAGING_MINT_PATH,
-      jsonInit('POST', { serviceId, manifestJson }),
-      normalizeMintManifest,
-    ),
+export const materializeStagingMintManifest = (
+  client: RequestCore,
+  serviceId: string,
+  manifestJson: string,
+): Promise<MintManifestResult> =>
+  client.request(
+    STAGING_MINT_PATH,
+    jsonInit('POST', { serviceId, manifestJson }),
+    normalizeMintManifest,
+  );
 
-  getMintDesktopCapabilities675: (core: RequestCore, timeoutMs = 2000): Promise<unknown> =>
-    core.request(
-      '/api/tolva-connector-mint/capabilities',
-      { cache: 'no-store' },
-      undefined,
-      timeoutMs,
-    ),
+export const getMintDesktopCapabilities675 = (
+  client: RequestCore,
+  timeoutMs = 2000,
+): Promise<unknown> =>
+  client.request(
+    '/api/tolva-connector-mint/capabilities',
+    { cache: 'no-store' },
+    undefined,
+    timeoutMs,
+  );
 
-  materializeMintDesktop675: (
-    core: RequestCore,
-    serviceId: string,
-    manifestJson: string,
-    manifestSha256: string,
-    credHost: string,
-  ): Promise<MintDesktopResult> =>
-    core.request(
-      '/api/tolva-connector-mint/materialize',
-      {
-        ...jsonInit('POST', { serviceId, manifestJson, manifestSha256, credHost }),
-        headers: csrfHeader,
-      },
-      normalizeMintDesktop,
-    ),
-};
+export const materializeMintDesktop675 = (
+  client: RequestCore,
+  serviceId: string,
+  manifestJson: string,
+  manifestSha256: string,
+  credHost: string,
+): Promise<MintDesktopResult> =>
+  client.request(
+    '/api/tolva-connector-mint/materialize',
+    {
+      ...jsonInit('POST', { serviceId, manifestJson, manifestSha256, credHost }),
+      headers: csrfHeader,
+    },
+    normalizeMintDesktop,
+  );

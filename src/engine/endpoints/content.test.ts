@@ -1,35 +1,42 @@
 import { describe, expect, it } from 'vitest';
 import { EngineClient } from '../client/EngineClient';
 import { stubFetch } from '../client/testing/stubFetch';
+import { getBackupJob, restoreBackup, startBackup, uploadBackup } from './backup';
+import { getGithub, githubToken, startGithub } from './github';
+import { getInbox, markInbox } from './inbox';
+import { getAllLibrary, getLibrary } from './library';
+import { addEmailAccount, testEmail } from './mail';
+import { getSkills, setSkillEnabled } from './skills';
+import { exportTeamBackup, getPublishedApps, getTeamMap } from './team';
 
 const api = new EngineClient();
 
 describe('what goes to the engine', () => {
   it.each<[() => Promise<unknown>, string, unknown?]>([
-    [() => api.getAllLibrary(), 'GET /api/tolva-library/all?includeHidden=0&limit=200'],
-    [() => api.getAllLibrary('b'), 'GET /api/tolva-library/all?includeHidden=0&limit=200&botId=b'],
-    [() => api.getSkills('b', 't 1'), 'GET /api/bots/b/skills?threadId=t%201'],
+    [() => getAllLibrary(api), 'GET /api/tolva-library/all?includeHidden=0&limit=200'],
+    [() => getAllLibrary(api, 'b'), 'GET /api/tolva-library/all?includeHidden=0&limit=200&botId=b'],
+    [() => getSkills(api, 'b', 't 1'), 'GET /api/bots/b/skills?threadId=t%201'],
     [
-      () => api.setSkillEnabled('b', 'my/skill', false),
+      () => setSkillEnabled(api, 'b', 'my/skill', false),
       'PATCH /api/bots/b/skills/my%2Fskill',
       { enabled: false },
     ],
     [
-      () => api.setSkillEnabled('b', 's', true, 't'),
+      () => setSkillEnabled(api, 'b', 's', true, 't'),
       'PATCH /api/bots/b/skills/s?threadId=t',
       { enabled: true, threadId: 't' },
     ],
-    [() => api.markInbox('i/1', 'unread'), 'POST /api/inbox/i%2F1/unread', {}],
-    [() => api.testEmail('a+b@c.d'), 'POST /api/email/accounts/a%2Bb%40c.d/test', {}],
-    [() => api.getGithub(true), 'GET /api/github/sign-in?check=1'],
-    [() => api.githubToken('g'), 'POST /api/github/sign-in/token', { token: 'g' }],
+    [() => markInbox(api, 'i/1', 'unread'), 'POST /api/inbox/i%2F1/unread', {}],
+    [() => testEmail(api, 'a+b@c.d'), 'POST /api/email/accounts/a%2Bb%40c.d/test', {}],
+    [() => getGithub(api, true), 'GET /api/github/sign-in?check=1'],
+    [() => githubToken(api, 'g'), 'POST /api/github/sign-in/token', { token: 'g' }],
     [
-      () => api.restoreBackup('u'),
+      () => restoreBackup(api, 'u'),
       'POST /api/workspace-backup/restore',
       { id: 'u', confirmation: 'RESTORE' },
     ],
     [
-      () => api.exportTeamBackup(),
+      () => exportTeamBackup(api),
       'POST /api/teams/export',
       { format: 'backup', name: 'Tolva Team' },
     ],
@@ -43,7 +50,7 @@ describe('what goes to the engine', () => {
   it('includes a backup as its plain bytes', async () => {
     const archive = new Blob(['zip']);
     const sent = stubFetch({ body: { id: 'u' } });
-    expect(await api.uploadBackup(archive)).toEqual({ id: 'u' });
+    expect(await uploadBackup(api, archive)).toEqual({ id: 'u' });
     expect(sent[0]?.body).toBe(archive);
     expect(sent[0]?.headers.get('content-type')).toBe('application/octet-stream');
   });
@@ -70,7 +77,7 @@ describe('the library', () => {
         folderFiles: [{ path: '/a/b.txt', bytes: 3 }],
       },
     });
-    const library = await api.getLibrary('b');
+    const library = await getLibrary(api, 'b');
     expect(library.pages).toMatchObject([
       { id: 'm:https://a.example/', name: 'Asset', path: '', kind: 'page' },
     ]);
@@ -93,7 +100,7 @@ describe('the library', () => {
         ],
       },
     });
-    const [dated, undated] = (await api.getAllLibrary()).apps;
+    const [dated, undated] = (await getAllLibrary(api)).apps;
     expect(dated).toMatchObject({ id: 'b:/a', botName: 'Bo', modifiedAt: Date.UTC(2026, 0, 2) });
     expect(undated?.modifiedAt).toBeUndefined();
   });
@@ -106,7 +113,7 @@ it('lists the skills of a bot, then those that wait for a yes', async () => {
       staged: [{ name: 'new' }, {}],
     },
   });
-  const skills = await api.getSkills('b');
+  const skills = await getSkills(api, 'b');
   expect(skills).toMatchObject([
     { name: 'composio  mail', enabled: true, warnings: ['Reads mail'] },
     { name: 'new', enabled: false, staged: true },
@@ -134,7 +141,7 @@ describe('the inbox', () => {
         ],
       },
     });
-    const [card, text, ...rest] = await api.getInbox();
+    const [card, text, ...rest] = await getInbox(api);
     expect(rest).toEqual([]);
     expect(card).toMatchObject({
       kind: 'message',
@@ -158,8 +165,8 @@ describe('mail and GitHub', () => {
   ])('tell a refusal with status 200 as a failure: %j', async (body, message) => {
     stubFetch({ body });
     const refusal = { message, status: 400, code: 'email_connection_failed' };
-    await expect(api.addEmailAccount({})).rejects.toMatchObject(refusal);
-    await expect(api.testEmail('a@b.c')).rejects.toMatchObject(refusal);
+    await expect(addEmailAccount(api, {})).rejects.toMatchObject(refusal);
+    await expect(testEmail(api, 'a@b.c')).rejects.toMatchObject(refusal);
   });
 
   it('read a running sign-in from either form', async () => {
@@ -169,7 +176,7 @@ describe('mail and GitHub', () => {
         device: { userCode: 'AB  CD', verificationUri: 'https://g.example/device' },
       },
     });
-    expect(await api.getGithub()).toEqual({
+    expect(await getGithub(api)).toEqual({
       state: 'signing-in',
       connected: false,
       installing: true,
@@ -177,7 +184,7 @@ describe('mail and GitHub', () => {
       verificationUrl: 'https://g.example/device',
     });
     stubFetch({ body: { userCode: 'X', verificationUrl: 'data:text/html,x' } });
-    expect(await api.startGithub()).toEqual({
+    expect(await startGithub(api)).toEqual({
       state: 'signing-in',
       connected: false,
       installing: true,
@@ -193,21 +200,21 @@ it('tells a backup as ready only when it is', async () => {
     [undefined, 'running'],
   ]) {
     stubFetch({ body: { state: sent, id: 'a' } });
-    expect(await api.startBackup('j', 'password')).toMatchObject({ state, id: 'a' });
-    expect(await api.getBackupJob('j')).toMatchObject({ state });
+    expect(await startBackup(api, 'j', 'password')).toMatchObject({ state, id: 'a' });
+    expect(await getBackupJob(api, 'j')).toMatchObject({ state });
   }
 });
 
 it('names what the team works on, and opens only web addresses', async () => {
   stubFetch({ body: { queued: [{ id: 'a', title: 'A' }, { label: 'B' }, { botId: 'b' }] } });
-  expect((await api.getTeamMap()).queued).toMatchObject([
+  expect((await getTeamMap(api)).queued).toMatchObject([
     { id: 'a', label: 'A' },
     { id: 'queued:1', label: 'B' },
     { id: 'queued:2', label: 'Queued', botId: 'b' },
   ]);
   const apps = ['https://a.example', 'file:///etc/passwd'].map((url) => ({ id: 'a', url }));
   stubFetch({ body: { apps } });
-  expect(await api.getPublishedApps()).toMatchObject([
+  expect(await getPublishedApps(api)).toMatchObject([
     { id: 'a', url: 'https://a.example/', name: 'Published app' },
   ]);
 });

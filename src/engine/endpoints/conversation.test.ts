@@ -1,10 +1,26 @@
 // @vitest-environment jsdom
+
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { setOfflineMode } from '../client/core';
 import { EngineClient } from '../client/EngineClient';
 import { stubFetch } from '../client/testing/stubFetch';
 import { asRecord, asSentText } from '../records/coerce';
-import type { Attachment, MessageCard } from '../records/types';
+import type { Attachment } from '../records/types';
+import { uploadAttachment } from './attachments';
+import { attachmentUrl } from './attachmentUrl';
+import { editMessageSeq65, forkFromMessageSeq65 } from './branches';
+import { getDecisions579 } from './cards';
+import { getThread } from './conversation';
+import { getRoutines } from './routines';
+import {
+  cancelQueued579,
+  interrupt579,
+  sendFollowUp579,
+  sendMessage,
+  steerQueued579,
+} from './sending';
+import { readThreadJob } from './threadJob';
+import { createThread, exportThreadMarkdown, getThreadPage } from './threads';
 
 const api = new EngineClient();
 const photo: Attachment = { kind: 'image', path: '/data/a-1.png', name: 'a.png' };
@@ -15,7 +31,7 @@ describe('a sent message', () => {
   it('carries its id twice, its text trimmed and its files as tags', async () => {
     const message = { id: 'm', role: 'user', text: 'Look' };
     const sent = stubFetch({ body: { ok: true, message, queued: 'yes' } });
-    const result = await api.sendMessage('b/1', 't', ' Look ', 's1', [photo]);
+    const result = await sendMessage(api, 'b/1', 't', ' Look ', 's1', [photo]);
     expect(result).toMatchObject({ ok: true, threadId: 't', message: { id: 'm' } });
     expect(result).not.toHaveProperty('queued');
     expect(sent[0]?.path).toBe('/api/bots/b%2F1/messages');
@@ -31,7 +47,7 @@ describe('a sent message', () => {
     const names = ['R&D "final" <2>.pdf', '&amp;quot;.txt', 'two\r\nlines\tand a tab', 'Отчёт 📈'];
     const sent = stubFetch({});
     const files = names.map((name) => ({ kind: 'file' as const, path: `/a/${name}`, name }));
-    await api.sendMessage('b', 't', '', 's', files);
+    await sendMessage(api, 'b', 't', '', 's', files);
     const text = asSentText(asRecord(sent[0]?.body).text);
     const tags = text.split('\n\n').map((tag) => {
       const element = new DOMParser().parseFromString(tag, 'text/xml').documentElement;
@@ -42,9 +58,9 @@ describe('a sent message', () => {
 
   it('answers exactly the message it was written for', async () => {
     const sent = stubFetch({ body: { ok: true, queued: true, queueId: 'q' } });
-    await api.sendMessage('b', 't', 'a', 's', [], { replyToId: 'm1' });
-    await api.sendMessage('b', 't', 'a', 's', [], { replyToId: null });
-    const followUp = await api.sendFollowUp579('b', 't', 'a', 's', [], { replyToId: 'm2' });
+    await sendMessage(api, 'b', 't', 'a', 's', [], { replyToId: 'm1' });
+    await sendMessage(api, 'b', 't', 'a', 's', [], { replyToId: null });
+    const followUp = await sendFollowUp579(api, 'b', 't', 'a', 's', [], { replyToId: 'm2' });
     expect(followUp).toEqual({ ok: true, threadId: 't', queued: true, queueId: 'q' });
     const base = { text: 'a', threadId: 't', sendId: 's' };
     expect(sent.map(({ body }) => body)).toEqual([
@@ -63,21 +79,21 @@ describe('calls that never reject', () => {
     [500, { unsupported: false, busy: false }],
   ])('tell what %i means for an edit', async (status, meaning) => {
     stubFetch({ status });
-    const outcome = await api.editMessageSeq65('b', 't', 'm', ' new ', 's');
+    const outcome = await editMessageSeq65(api, 'b', 't', 'm', ' new ', 's');
     expect(outcome).toEqual({ ok: false, status, ...meaning });
   });
 
   it('report a stop that the engine did not do', async () => {
     stubFetch({ body: { ok: false } }, { status: 409 }, { body: { ok: true } });
-    expect(await api.interrupt579('b', 't')).toEqual({ ok: false, status: 200 });
-    expect(await api.interrupt579('b', 't')).toEqual({ ok: false, status: 409 });
-    expect(await api.interrupt579('b', 't')).toEqual({ ok: true, status: 200 });
+    expect(await interrupt579(api, 'b', 't')).toEqual({ ok: false, status: 200 });
+    expect(await interrupt579(api, 'b', 't')).toEqual({ ok: false, status: 409 });
+    expect(await interrupt579(api, 'b', 't')).toEqual({ ok: true, status: 200 });
   });
 
   it('also hold offline', async () => {
     setOfflineMode(true);
-    expect(await api.cancelQueued579('b', 'q', 't')).toEqual({ ok: false, status: 0 });
-    expect(await api.forkFromMessageSeq65('b', 't', 'm')).toMatchObject({ ok: false, status: 0 });
+    expect(await cancelQueued579(api, 'b', 'q', 't')).toEqual({ ok: false, status: 0 });
+    expect(await forkFromMessageSeq65(api, 'b', 't', 'm')).toMatchObject({ ok: false, status: 0 });
   });
 
   it('pass on what the engine did with a steered message', async () => {
@@ -85,54 +101,17 @@ describe('calls that never reject', () => {
       { body: { steered: true } },
       { status: 404, body: { error: 'no such queued message' } },
     );
-    expect(await api.steerQueued579('b', 'q', 't')).toEqual({
+    expect(await steerQueued579(api, 'b', 'q', 't')).toEqual({
       ok: true,
       status: 200,
       steered: true,
     });
-    expect(await api.steerQueued579('b', 'q', 't')).toEqual({
+    expect(await steerQueued579(api, 'b', 'q', 't')).toEqual({
       ok: false,
       status: 404,
       error: 'no such queued message',
     });
     expect(sent[0]).toMatchObject({ path: '/api/bots/b/queue/q/steer', body: { threadId: 't' } });
-  });
-});
-
-describe('the answer to a card', () => {
-  const card = (fields: Partial<MessageCard>) => ({
-    title: '',
-    subtitle: '',
-    options: [],
-    requestId: 'r',
-    ...fields,
-  });
-
-  it.each([
-    [{ tool: 'shell' }, 'Always Allow ', { requestId: 'r', behavior: 'allow' }],
-    [{ requestType: 'permission' as const }, 'deny', { requestId: 'r', behavior: 'deny' }],
-    [
-      { requestType: 'question' as const, tool: 'shell' },
-      ' Maybe ',
-      { requestId: 'r', behavior: 'answer', message: ' Maybe ' },
-    ],
-    [
-      { questionRequest: true as const, tool: 'shell' },
-      'deny',
-      { requestId: 'r', behavior: 'answer', message: 'deny' },
-    ],
-  ])('%j "%s"', async (fields, option, body) => {
-    const sent = stubFetch({});
-    await api.respondToCard('t', card(fields), option);
-    expect(sent[0]?.body).toEqual(body);
-  });
-
-  it('never guesses what another word permits', async () => {
-    const sent = stubFetch({});
-    await expect(api.respondToCard('t', card({ tool: 'shell' }), 'Sure')).rejects.toMatchObject({
-      code: 'unknown_card_option',
-    });
-    expect(sent).toEqual([]);
   });
 });
 
@@ -147,7 +126,7 @@ describe('an uploaded file', () => {
   ])('%s of the greatest size goes out as it is', async (type, size, path, kind) => {
     const sent = stubFetch({ body: { path: '/stored' } });
     const upload = file(type, size);
-    expect(await api.uploadAttachment(upload, 'u')).toEqual({
+    expect(await uploadAttachment(api, upload, 'u')).toEqual({
       kind,
       name: 'my photo',
       path: '/stored',
@@ -161,10 +140,10 @@ describe('an uploaded file', () => {
 
   it('is refused when it is too large, or when it was not stored', async () => {
     const sent = stubFetch({});
-    await expect(api.uploadAttachment(file('image/png', 10 * MIB + 1))).rejects.toThrow('10 MiB');
-    await expect(api.uploadAttachment(file('', 100 * MIB + 1))).rejects.toThrow('100 MiB');
+    await expect(uploadAttachment(api, file('image/png', 10 * MIB + 1))).rejects.toThrow('10 MiB');
+    await expect(uploadAttachment(api, file('', 100 * MIB + 1))).rejects.toThrow('100 MiB');
     expect(sent).toEqual([]);
-    await expect(api.uploadAttachment(file('', 1))).rejects.toThrow('Upload returned no path');
+    await expect(uploadAttachment(api, file('', 1))).rejects.toThrow('Upload returned no path');
   });
 });
 
@@ -175,23 +154,23 @@ it.each([
   ['/data/a.jpeg', null],
   ['/data/a.png/', null],
 ])('shows %s at %s', (path, url) => {
-  expect(api.attachmentUrl(path)).toBe(url);
+  expect(attachmentUrl(path)).toBe(url);
 });
 
 it('asks with the limits that the engine accepts', async () => {
   vi.spyOn(Date, 'now').mockReturnValue(3_000_000_000);
   const sent = stubFetch({ body: {} });
-  await api.getThread('t', false, 'm 1', true);
-  await api.getThreadPage('b', 'open', null, '  ', 500);
-  await api.getThreadPage('b', 'open', 'x', ' a&b ');
-  await api.getDecisions579(0);
-  await api.getDecisions579(2.6);
-  await api.exportThreadMarkdown('t', 400);
-  await api.exportThreadMarkdown('t', 0.5);
-  await api.exportThreadMarkdown('t', 'all');
-  await api.readThreadJob('t');
-  await api.readThreadJob('t', 0, { wait: 25_000, version: 'v' });
-  await api.getRoutines();
+  await getThread(api, 't', false, 'm 1', true);
+  await getThreadPage(api, 'b', 'open', null, '  ', 500);
+  await getThreadPage(api, 'b', 'open', 'x', ' a&b ');
+  await getDecisions579(api, 0);
+  await getDecisions579(api, 2.6);
+  await exportThreadMarkdown(api, 't', 400);
+  await exportThreadMarkdown(api, 't', 0.5);
+  await exportThreadMarkdown(api, 't', 'all');
+  await readThreadJob(api, 't');
+  await readThreadJob(api, 't', 0, { wait: 25_000, version: 'v' });
+  await getRoutines(api);
   expect(sent.map(({ path }) => path)).toEqual([
     '/api/threads/t/messages?limit=100&before=m+1&_=3000000000',
     '/api/bots/b/threads?state=open&limit=100',
@@ -212,7 +191,7 @@ it('reads the job that several bots share', async () => {
   const node = { id: 'n', botId: 'b', threadId: 't', status: 'running' };
   const nodes = [{ ...node, status: 'paused' }, ...Array.from({ length: 150 }, () => node)];
   stubFetch({ body: { version: 'a  b', nodes, needsInput: [{ id: '' }, { id: 'r' }] } });
-  const job = await api.readThreadJob('t');
+  const job = await readThreadJob(api, 't');
   expect(job).toMatchObject({ since: 0, version: 'a  b', needsInput: [{ id: 'r' }] });
   expect(job.nodes).toHaveLength(100);
   expect(job.nodes[0]).toEqual({ ...node, botName: 'Teammate', reply: 'none', createdAt: 0 });
@@ -226,6 +205,6 @@ it('gives a new thread its id from whichever place the engine names it', async (
     { body: {} },
   );
   const ids = [];
-  for (let call = 0; call < 4; call += 1) ids.push(await api.createThread('b', 'New'));
+  for (let call = 0; call < 4; call += 1) ids.push(await createThread(api, 'b', 'New'));
   expect(ids).toEqual(['a', 'b', 'c', null]);
 });

@@ -44,113 +44,115 @@ const firstId = (...values: unknown[]): string | null =>
   values.map(nonEmptyText).find((id) => id !== null) ?? null;
 
 /** Nobody can use a call that the page does not understand, so the engine may close it. */
-function abandonCall(core: RequestCore, callId: string | null): void {
-  if (callId !== null) liveEndpoints.endLiveCall(core, callId).catch(() => {});
+function abandonCall(client: RequestCore, callId: string | null): void {
+  if (callId !== null) endLiveCall(client, callId).catch(() => {});
 }
 
-export const liveEndpoints = {
-  getLiveCall: (core: RequestCore): Promise<LiveCall | null> =>
-    core.request('/api/live/call', {}, (answer) => {
-      const body = asRecord(answer);
-      const inner = asRecord(body.call);
-      const call = inner.id || inner.callId ? inner : body;
-      const id = firstId(call.callId, call.id);
-      if (id === null) return null;
-      return {
-        id,
-        botId: optionalId(call.botId),
-        threadId: optionalId(call.threadId),
-        startedAt: isNumber(call.startedAt) && call.startedAt !== 0 ? call.startedAt : undefined,
-        muted: asTrue(call.muted),
-      };
-    }),
-
-  async startLiveSession(
-    core: RequestCore,
-    botId: string,
-    threadId: string | null | undefined,
-    sdp: string,
-  ): Promise<LiveSession> {
-    const fields = { botId, threadId: threadId || undefined, sdp, client: 'web' };
-    const answer = asRecord(
-      await core.request('/api/live/session', jsonInit('POST', fields), undefined, 45_000),
-    );
-    const call = asRecord(answer.call);
-    const transport = asRecord(answer.transport ?? call.transport);
-    const callId = firstId(call.callId, answer.callId, call.id, answer.id);
-    const type = asSentText(transport.type).toLowerCase();
-    const isWebRtc = type === '' || type === 'webrtc';
-    const reply = isWebRtc
-      ? [transport.sdp, answer.sdp, answer.answer, call.sdp, call.answer].find(isFilledText)
-      : undefined;
-    if (callId !== null && reply !== undefined) {
-      return { callId, sdp: reply.endsWith('\n') ? reply : `${reply}\r\n` };
-    }
-    abandonCall(core, callId);
-    throw isWebRtc
-      ? new EngineError('Live session requires an SDP answer', 502, 'live_session_incomplete')
-      : new EngineError(
-          `Live transport ${type} is not supported in the web app yet`,
-          501,
-          'live_transport_unsupported',
-        );
-  },
-
-  async startRelaySession656(
-    core: RequestCore,
-    botId: string,
-    threadId?: string | null,
-    isVerbatim = false,
-  ): Promise<{ callId: string; transport: RelayTransport }> {
-    const fields = {
-      botId,
-      threadId: threadId || undefined,
-      client: 'web',
-      verbatim: isVerbatim || undefined,
+export const getLiveCall = (client: RequestCore): Promise<LiveCall | null> =>
+  client.request('/api/live/call', {}, (answer) => {
+    const body = asRecord(answer);
+    const inner = asRecord(body.call);
+    const call = inner.id || inner.callId ? inner : body;
+    const id = firstId(call.callId, call.id);
+    if (id === null) return null;
+    return {
+      id,
+      botId: optionalId(call.botId),
+      threadId: optionalId(call.threadId),
+      startedAt: isNumber(call.startedAt) && call.startedAt !== 0 ? call.startedAt : undefined,
+      muted: asTrue(call.muted),
     };
-    const answer = asRecord(
-      await core.request('/api/live/session', jsonInit('POST', fields), undefined, 45_000),
-    );
-    const call = asRecord(answer.call);
-    const transport = asRecord(answer.transport);
-    const session = asRecord(transport.session);
-    const callId = firstId(call.callId, answer.callId, call.id);
-    const type = oneOf(transport.type, ['fish', 'gemini', 'elevenlabs']);
-    const relayToken = nonEmptyText(transport.relayToken);
-    if (callId && type && relayToken && typeof session.session_id === 'string') {
-      return {
-        callId,
-        transport: {
-          type,
-          session: { ...session, session_id: session.session_id },
-          relayToken,
-          verbatim: asTrue(transport.verbatim) || undefined,
-        },
-      };
-    }
-    abandonCall(core, callId);
-    throw new EngineError(
-      `Live transport ${asSentText(transport.type) || 'unknown'} is not a relayed call`,
-      502,
-      'live_session_incomplete',
-    );
-  },
+  });
 
-  liveRelay656: (core: RequestCore, fields: object, timeoutMs = 25_000): Promise<RelayStep> =>
-    core.request(
-      '/api/live/relay',
-      jsonInit('POST', fields),
-      (answer) => {
-        const { commands, closed, next } = asRecord(answer);
-        return {
-          commands: asList(commands),
-          closed: asTrue(closed),
-          next: isNumber(next) ? next : undefined,
-        };
+export async function startLiveSession(
+  client: RequestCore,
+  botId: string,
+  threadId: string | null | undefined,
+  sdp: string,
+): Promise<LiveSession> {
+  const fields = { botId, threadId: threadId || undefined, sdp, client: 'web' };
+  const answer = asRecord(
+    await client.request('/api/live/session', jsonInit('POST', fields), undefined, 45_000),
+  );
+  const call = asRecord(answer.call);
+  const transport = asRecord(answer.transport ?? call.transport);
+  const callId = firstId(call.callId, answer.callId, call.id, answer.id);
+  const type = asSentText(transport.type).toLowerCase();
+  const isWebRtc = type === '' || type === 'webrtc';
+  const reply = isWebRtc
+    ? [transport.sdp, answer.sdp, answer.answer, call.sdp, call.answer].find(isFilledText)
+    : undefined;
+  if (callId !== null && reply !== undefined) {
+    return { callId, sdp: reply.endsWith('\n') ? reply : `${reply}\r\n` };
+  }
+  abandonCall(client, callId);
+  throw isWebRtc
+    ? new EngineError('Live session requires an SDP answer', 502, 'live_session_incomplete')
+    : new EngineError(
+        `Live transport ${type} is not supported in the web app yet`,
+        501,
+        'live_transport_unsupported',
+      );
+}
+
+export async function startRelaySession656(
+  client: RequestCore,
+  botId: string,
+  threadId?: string | null,
+  isVerbatim = false,
+): Promise<{ callId: string; transport: RelayTransport }> {
+  const fields = {
+    botId,
+    threadId: threadId || undefined,
+    client: 'web',
+    verbatim: isVerbatim || undefined,
+  };
+  const answer = asRecord(
+    await client.request('/api/live/session', jsonInit('POST', fields), undefined, 45_000),
+  );
+  const call = asRecord(answer.call);
+  const transport = asRecord(answer.transport);
+  const session = asRecord(transport.session);
+  const callId = firstId(call.callId, answer.callId, call.id);
+  const type = oneOf(transport.type, ['fish', 'gemini', 'elevenlabs']);
+  const relayToken = nonEmptyText(transport.relayToken);
+  if (callId && type && relayToken && typeof session.session_id === 'string') {
+    return {
+      callId,
+      transport: {
+        type,
+        session: { ...session, session_id: session.session_id },
+        relayToken,
+        verbatim: asTrue(transport.verbatim) || undefined,
       },
-      timeoutMs,
-    ),
+    };
+  }
+  abandonCall(client, callId);
+  throw new EngineError(
+    `Live transport ${asSentText(transport.type) || 'unknown'} is not a relayed call`,
+    502,
+    'live_session_incomplete',
+  );
+}
 
-  endLiveCall: (core: RequestCore, callId: string): Promise<unknown> =>
-    core.request('/api/live/call/end', jsonInit('POST', { callId })),
-};
+export const liveRelay656 = (
+  client: RequestCore,
+  fields: object,
+  timeoutMs = 25_000,
+): Promise<RelayStep> =>
+  client.request(
+    '/api/live/relay',
+    jsonInit('POST', fields),
+    (answer) => {
+      const { commands, closed, next } = asRecord(answer);
+      return {
+        commands: asList(commands),
+        closed: asTrue(closed),
+        next: isNumber(next) ? next : undefined,
+      };
+    },
+    timeoutMs,
+  );
+
+export const endLiveCall = (client: RequestCore, callId: string): Promise<unknown> =>
+  client.request('/api/live/call/end', jsonInit('POST', { callId }));

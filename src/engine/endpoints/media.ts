@@ -59,56 +59,49 @@ function normalizeVideoModel(value: unknown): VideoModel | null {
   );
 }
 
-export const mediaEndpoints = {
-  getVoices: (core: RequestCore): Promise<Voice[]> =>
-    core.request('/api/tts/voices', {}, (answer) => {
-      const body = asRecord(answer);
-      const voices = collect(body.voices, normalizeVoice);
-      const error = redactErrorText(asCleanText(body.error));
-      if (voices.length === 0 && error !== '') {
-        throw new EngineError(error, 200, 'tts_voices_failed');
-      }
-      return voices;
-    }),
+export const getVoices = (client: RequestCore): Promise<Voice[]> =>
+  client.request('/api/tts/voices', {}, (answer) => {
+    const body = asRecord(answer);
+    const voices = collect(body.voices, normalizeVoice);
+    const error = redactErrorText(asCleanText(body.error));
+    if (voices.length === 0 && error !== '') {
+      throw new EngineError(error, 200, 'tts_voices_failed');
+    }
+    return voices;
+  });
 
-  getMediaModels: (core: RequestCore): Promise<MediaModel[]> =>
-    core.request('/api/media/models', {}, (answer) =>
-      collect(asRecord(answer).images, normalizeMediaModel),
-    ),
+export const getMediaCatalog656 = (
+  client: RequestCore,
+): Promise<{ images: MediaModel[]; videos: VideoModel[] }> =>
+  client.request('/api/media/models', {}, (answer) => ({
+    images: collect(asRecord(answer).images, normalizeMediaModel),
+    videos: collect(asRecord(answer).videos, normalizeVideoModel),
+  }));
 
-  getMediaCatalog656: (
-    core: RequestCore,
-  ): Promise<{ images: MediaModel[]; videos: VideoModel[] }> =>
-    core.request('/api/media/models', {}, (answer) => ({
-      images: collect(asRecord(answer).images, normalizeMediaModel),
-      videos: collect(asRecord(answer).videos, normalizeVideoModel),
-    })),
+export const testMedia656 = (
+  client: RequestCore,
+  kind: 'images' | 'videos',
+  fields: object,
+): Promise<MediaTest> =>
+  client.request(
+    `/api/${kind}/test`,
+    jsonInit('POST', fields),
+    (answer) => {
+      const { ok, error, message } = asRecord(answer);
+      return {
+        ok: ok !== false && !error,
+        message: asCleanText(error) || asCleanText(asRecord(error).message ?? message),
+      };
+    },
+    90_000,
+  );
 
-  testMedia656: (
-    core: RequestCore,
-    kind: 'images' | 'videos',
-    fields: object,
-  ): Promise<MediaTest> =>
-    core.request(
-      `/api/${kind}/test`,
-      jsonInit('POST', fields),
-      (answer) => {
-        const { ok, error, message } = asRecord(answer);
-        return {
-          ok: ok !== false && !error,
-          message: asCleanText(error) || asCleanText(asRecord(error).message ?? message),
-        };
-      },
-      90_000,
-    ),
-
-  /** The spoken text as audio. */
-  async ttsSpeak656(core: RequestCore, fields: object): Promise<Blob> {
-    const headers = { 'content-type': 'application/json' };
-    const { blob } = await core.requestBlob('/api/tts/speak', {
-      ...jsonInit('POST', fields),
-      headers,
-    });
-    return blob;
-  },
-};
+/** The spoken text as audio. */
+export async function ttsSpeak656(client: RequestCore, fields: object): Promise<Blob> {
+  const headers = { 'content-type': 'application/json' };
+  const { blob } = await client.requestBlob('/api/tts/speak', {
+    ...jsonInit('POST', fields),
+    headers,
+  });
+  return blob;
+}

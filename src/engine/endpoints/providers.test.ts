@@ -1,6 +1,50 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../client/EngineClient';
 import { stubFetch, stubSilence } from '../client/testing/stubFetch';
+import { uploadBackup } from './backup';
+import {
+  createBot,
+  deleteArchivedBotPermanently,
+  setBotAccessAll,
+  setBotApproval,
+  setBotSurface,
+  setBotVoice,
+  setFallback,
+  setModel,
+  setThreadApproval,
+  setThreadSurface,
+} from './bots';
+import { patchLiveSettings, saveCredential } from './config';
+import { getMintDesktopCapabilities675 } from './connections';
+import {
+  endLiveCall,
+  getLiveCall,
+  liveRelay656,
+  startLiveSession,
+  startRelaySession656,
+} from './live';
+import { addEmailAccount, testEmail } from './mail';
+import { getVoices, testMedia656 } from './media';
+import {
+  addProviderAccount,
+  cancelProviderAuth,
+  completeProviderAuth,
+  getProviderAuth,
+  signOutProvider,
+  startProviderTerminalAuth,
+} from './providerSignIn';
+import {
+  checkInstance,
+  getCliCandidates,
+  getInstances,
+  getProviderInstall,
+  installProvider,
+  patchInstance,
+  refreshProviderModels,
+  testCli,
+} from './providers';
+import { getGrokConnector, getSetupDetection, importGrokPart } from './setupImport';
+import { getModelGroups, getPlanUsage, getTolvaLimits, getUsage, patchTolvaLimits } from './usage';
 
 const api = new EngineClient();
 const model = { instanceId: 'claude', model: 'opus' };
@@ -9,100 +53,100 @@ afterEach(() => void vi.useRealTimers());
 
 describe('what goes to the engine', () => {
   it.each<[() => Promise<unknown>, string, unknown?]>([
-    [() => api.getInstances(), 'GET /api/instances'],
-    [() => api.getInstances(true), 'GET /api/instances?fresh=1'],
-    [() => api.checkInstance('a/b'), 'POST /api/instances/a%2Fb/check', {}],
-    [() => api.refreshProviderModels('a'), 'POST /api/instances/a/refresh-models', {}],
-    [() => api.getCliCandidates('my cli'), 'GET /api/cli-candidates?name=my%20cli'],
-    [() => api.testCli('/b/c', 'codex'), 'POST /api/cli-test', { cli: '/b/c', driver: 'codex' }],
-    [() => api.patchInstance656('a', { models: [] }), 'PATCH /api/instances/a', { models: [] }],
-    [() => api.startProviderTerminalAuth('a'), 'POST /api/instances/a/auth/terminal', {}],
-    [() => api.getProviderAuth('a', 'f&1'), 'GET /api/instances/a/auth/status?flowId=f%261'],
+    [() => getInstances(api), 'GET /api/instances'],
+    [() => getInstances(api, true), 'GET /api/instances?fresh=1'],
+    [() => checkInstance(api, 'a/b'), 'POST /api/instances/a%2Fb/check', {}],
+    [() => refreshProviderModels(api, 'a'), 'POST /api/instances/a/refresh-models', {}],
+    [() => getCliCandidates(api, 'my cli'), 'GET /api/cli-candidates?name=my%20cli'],
+    [() => testCli(api, '/b/c', 'codex'), 'POST /api/cli-test', { cli: '/b/c', driver: 'codex' }],
+    [() => patchInstance(api, 'a', { models: [] }), 'PATCH /api/instances/a', { models: [] }],
+    [() => startProviderTerminalAuth(api, 'a'), 'POST /api/instances/a/auth/terminal', {}],
+    [() => getProviderAuth(api, 'a', 'f&1'), 'GET /api/instances/a/auth/status?flowId=f%261'],
     [
-      () => api.completeProviderAuth('a', 'f', '4711'),
+      () => completeProviderAuth(api, 'a', 'f', '4711'),
       'POST /api/instances/a/auth/complete',
       { flowId: 'f', code: '4711' },
     ],
     [
-      () => api.completeProviderAuth('a', 'f', 'http://localhost/?code=1', true),
+      () => completeProviderAuth(api, 'a', 'f', 'http://localhost/?code=1', true),
       'POST /api/instances/a/auth/complete',
       { flowId: 'f', callbackUrl: 'http://localhost/?code=1' },
     ],
-    [() => api.cancelProviderAuth('a', 'f'), 'POST /api/instances/a/auth/cancel', { flowId: 'f' }],
-    [() => api.signOutProvider('a'), 'POST /api/instances/a/auth/sign-out', {}],
-    [() => api.patchLiveSettings({ voice: 'v' }), 'PATCH /api/live/settings', { voice: 'v' }],
-    [() => api.testMedia656('videos', { a: 1 }), 'POST /api/videos/test', { a: 1 }],
-    [() => api.endLiveCall('c'), 'POST /api/live/call/end', { callId: 'c' }],
+    [() => cancelProviderAuth(api, 'a', 'f'), 'POST /api/instances/a/auth/cancel', { flowId: 'f' }],
+    [() => signOutProvider(api, 'a'), 'POST /api/instances/a/auth/sign-out', {}],
+    [() => patchLiveSettings(api, { voice: 'v' }), 'PATCH /api/live/settings', { voice: 'v' }],
+    [() => testMedia656(api, 'videos', { a: 1 }), 'POST /api/videos/test', { a: 1 }],
+    [() => endLiveCall(api, 'c'), 'POST /api/live/call/end', { callId: 'c' }],
     [
-      () => api.createBot({ name: 'N', useDefaults: false }),
+      () => createBot(api, { name: 'N', useDefaults: false }),
       'POST /api/bots',
       { name: 'N', useDefaults: true },
     ],
     [
-      () => api.createBot({ modelSelection: model }),
+      () => createBot(api, { modelSelection: model }),
       'POST /api/bots',
       { modelSelection: model, useDefaults: true, requireAvailableModel: true },
     ],
-    [() => api.setBotSurface('b', 'chat', false), 'PATCH /api/bots/b', { computer: 'off' }],
+    [() => setBotSurface(api, 'b', 'chat', false), 'PATCH /api/bots/b', { computer: 'off' }],
     [
-      () => api.setBotSurface('b', 'auto', false),
+      () => setBotSurface(api, 'b', 'auto', false),
       'PATCH /api/bots/b',
       { computer: null, browser: true },
     ],
-    [() => api.setBotSurface('b', 'local', true), 'PATCH /api/bots/b', { computer: 'local' }],
-    [() => api.setBotSurface('b', 'vm', undefined), 'PATCH /api/bots/b', { computer: 'vm' }],
-    [() => api.setThreadSurface('b', 't', null), 'PATCH /api/bots/b/tasks/t', { surface: null }],
+    [() => setBotSurface(api, 'b', 'local', true), 'PATCH /api/bots/b', { computer: 'local' }],
+    [() => setBotSurface(api, 'b', 'vm', undefined), 'PATCH /api/bots/b', { computer: 'vm' }],
+    [() => setThreadSurface(api, 'b', 't', null), 'PATCH /api/bots/b/tasks/t', { surface: null }],
     [
-      () => api.setBotApproval('b', 'auto'),
+      () => setBotApproval(api, 'b', 'auto'),
       'PATCH /api/bots/b',
       { approvalMode: 'auto', applyToAllThreads: true },
     ],
     [
-      () => api.setBotApproval('b', 'auto', false, true),
+      () => setBotApproval(api, 'b', 'auto', false, true),
       'PATCH /api/bots/b',
       { approvalMode: 'auto', acknowledgeLocalAuto: true, applyToAllThreads: false },
     ],
     [
-      () => api.setBotApproval('b', 'ask', true, true),
+      () => setBotApproval(api, 'b', 'ask', true, true),
       'PATCH /api/bots/b',
       { approvalMode: 'ask', applyToAllThreads: true },
     ],
     [
-      () => api.setThreadApproval('b', 't', null, true),
+      () => setThreadApproval(api, 'b', 't', null, true),
       'PATCH /api/bots/b/tasks/t',
       { refreshPermissions: true, acknowledgeLocalAuto: true },
     ],
     [
-      () => api.setThreadApproval('b', 't', 'full', true),
+      () => setThreadApproval(api, 'b', 't', 'full', true),
       'PATCH /api/bots/b/tasks/t',
       { approvalMode: 'full' },
     ],
     [
-      () => api.setModel('b', 't', model, true),
+      () => setModel(api, 'b', 't', model, true),
       'PATCH /api/bots/b',
       { threadId: 't', modelSelection: model, requireAvailableModel: true },
     ],
     [
-      () => api.setModel('b', 't', model, false),
+      () => setModel(api, 'b', 't', model, false),
       'PATCH /api/bots/b/tasks/t',
       { modelSelection: model, requireAvailableModel: true },
     ],
     [
-      () => api.setFallback('b', Array(7).fill(model)),
+      () => setFallback(api, 'b', Array(7).fill(model)),
       'PATCH /api/bots/b',
       { fallback: Array(5).fill(model) },
     ],
-    [() => api.setBotVoice('b', null), 'PATCH /api/bots/b', { liveVoice: null }],
+    [() => setBotVoice(api, 'b', null), 'PATCH /api/bots/b', { liveVoice: null }],
     [
-      () => api.importGrokPart('assets', 'b', 'Grok'),
+      () => importGrokPart(api, 'assets', 'b', 'Grok'),
       'POST /api/setup-import/grok/assets',
       { botId: 'b', grokName: 'Grok' },
     ],
     [
-      () => api.getUsage('2026-01-01', '2026-01-31', 'model'),
+      () => getUsage(api, '2026-01-01', '2026-01-31', 'model'),
       'GET /api/usage?from=2026-01-01&to=2026-01-31&groupBy=model',
     ],
-    [() => api.getPlanUsage(true), 'GET /api/plan-usage?refresh=1'],
+    [() => getPlanUsage(api, true), 'GET /api/plan-usage?refresh=1'],
   ])('%s', async (call, line, body) => {
     const sent = stubFetch({});
     await call();
@@ -112,9 +156,9 @@ describe('what goes to the engine', () => {
 
   it('carries the proof that guarded actions need, and no empty one', async () => {
     const sent = stubFetch({});
-    await api.deleteArchivedBotPermanently('b', ' Old  bot ');
-    await api.setBotAccessAll('b', true);
-    await api.setBotAccessAll('b', true, { token: 't', digest: 'd' });
+    await deleteArchivedBotPermanently(api, 'b', ' Old  bot ');
+    await setBotAccessAll(api, 'b', true);
+    await setBotAccessAll(api, 'b', true, { token: 't', digest: 'd' });
     const [deletion, plain, confirmed] = sent;
     expect(deletion?.path).toBe('/api/tolva-bots/b/delete-permanently');
     expect(deletion?.body).toEqual({ acknowledgedIrreversible: true, confirmName: ' Old  bot ' });
@@ -128,19 +172,19 @@ describe('what goes to the engine', () => {
     vi.useFakeTimers();
     stubSilence();
     const limits: [() => Promise<unknown>, number][] = [
-      [() => api.getInstances(true), 120_000],
-      [() => api.installProvider('a'), 120_000],
-      [() => api.completeProviderAuth('a', 'f', 'c', false, 90_000), 90_000],
-      [() => api.testMedia656('images', {}), 90_000],
-      [() => api.liveRelay656({}), 25_000],
-      [() => api.startLiveSession('b', null, 'sdp'), 45_000],
-      [() => api.startRelaySession656('b'), 45_000],
-      [() => api.getPlanUsage(true), 120_000],
-      [() => api.getPlanUsage(), 20_000],
-      [() => api.getMintDesktopCapabilities675(), 2000],
-      [() => api.addEmailAccount({}), 120_000],
-      [() => api.testEmail('a@b.c'), 120_000],
-      [() => api.uploadBackup(new Blob(['x'])), 120_000],
+      [() => getInstances(api, true), 120_000],
+      [() => installProvider(api, 'a'), 120_000],
+      [() => completeProviderAuth(api, 'a', 'f', 'c', false, 90_000), 90_000],
+      [() => testMedia656(api, 'images', {}), 90_000],
+      [() => liveRelay656(api, {}), 25_000],
+      [() => startLiveSession(api, 'b', null, 'sdp'), 45_000],
+      [() => startRelaySession656(api, 'b'), 45_000],
+      [() => getPlanUsage(api, true), 120_000],
+      [() => getPlanUsage(api), 20_000],
+      [() => getMintDesktopCapabilities675(api), 2000],
+      [() => addEmailAccount(api, {}), 120_000],
+      [() => testEmail(api, 'a@b.c'), 120_000],
+      [() => uploadBackup(api, new Blob(['x'])), 120_000],
     ];
     for (const [call, limit] of limits) {
       const ended = vi.fn();
@@ -161,16 +205,16 @@ describe('a stored credential', () => {
     ['boxToken', { box: { token: 'k' } }],
   ])('%s goes to its own place', async (target, body) => {
     const sent = stubFetch({});
-    await api.saveCredential(target, 'k');
+    await saveCredential(api, target, 'k');
     expect(sent).toMatchObject([{ path: '/api/config', init: { method: 'PUT' }, body }]);
   });
 
   it('moves no bot to a first Anthropic key, and keeps the choice made with an earlier one', async () => {
     const first = stubFetch({ status: 500 }, {});
-    await api.saveCredential('anthropicApiKey', 'k');
+    await saveCredential(api, 'anthropicApiKey', 'k');
     expect(first[1]?.body).toEqual({ anthropic: { key: 'k', everyClaudeBot: false } });
     const second = stubFetch({ body: { anthropic: { configured: true } } }, {});
-    await api.saveCredential('anthropicApiKey', 'k');
+    await saveCredential(api, 'anthropicApiKey', 'k');
     expect(second[1]?.body).toEqual({ anthropic: { key: 'k' } });
   });
 
@@ -178,7 +222,7 @@ describe('a stored credential', () => {
     'is not sent for the target "%s"',
     async (target) => {
       const sent = stubFetch({});
-      await expect(api.saveCredential(target, 'k')).rejects.toMatchObject({
+      await expect(saveCredential(api, target, 'k')).rejects.toMatchObject({
         status: 400,
         code: 'unsupported_credential',
       });
@@ -196,7 +240,7 @@ describe('a live call', () => {
     [{ call: { id: 'c', transport: { sdp: ' ' }, answer: sdpAnswer } }],
   ])('starts from every form of answer: %j', async (body) => {
     stubFetch({ body });
-    expect(await api.startLiveSession('b', 't', 'offer')).toEqual({
+    expect(await startLiveSession(api, 'b', 't', 'offer')).toEqual({
       callId: 'c',
       sdp: `${sdpAnswer}\r\n`,
     });
@@ -207,7 +251,7 @@ describe('a live call', () => {
     [{ callId: 'c', transport: {} }, 502, 'live_session_incomplete'],
   ])('that the page cannot join is ended: %j', async (body, status, code) => {
     const sent = stubFetch({ body }, { status: 500 });
-    await expect(api.startLiveSession('b', '', 'offer')).rejects.toMatchObject({ status, code });
+    await expect(startLiveSession(api, 'b', '', 'offer')).rejects.toMatchObject({ status, code });
     expect(sent[0]?.body).toEqual({ botId: 'b', sdp: 'offer', client: 'web' });
     expect(sent[1]).toMatchObject({ path: '/api/live/call/end', body: { callId: 'c' } });
   });
@@ -216,20 +260,20 @@ describe('a live call', () => {
     const session = { session_id: 's', region: 'eu' };
     const transport = { type: 'fish', session, relayToken: 'r' };
     const sent = stubFetch({ body: { callId: 'c', transport } });
-    expect(await api.startRelaySession656('b', 't', true)).toEqual({ callId: 'c', transport });
+    expect(await startRelaySession656(api, 'b', 't', true)).toEqual({ callId: 'c', transport });
     expect(sent[0]?.body).toEqual({ botId: 'b', threadId: 't', client: 'web', verbatim: true });
     for (const gap of [{ type: 'Fish' }, { relayToken: '' }, { session: { session_id: 1 } }]) {
       const calls = stubFetch({ body: { callId: 'c', transport: { ...transport, ...gap } } });
-      await expect(api.startRelaySession656('b')).rejects.toMatchObject({ status: 502 });
+      await expect(startRelaySession656(api, 'b')).rejects.toMatchObject({ status: 502 });
       expect(calls[1]?.path).toBe('/api/live/call/end');
     }
   });
 
   it('is found under either name, or not at all', async () => {
     stubFetch({ body: { call: { callId: 'c', id: 'x', startedAt: 0, muted: true } } });
-    expect(await api.getLiveCall()).toEqual({ id: 'c', muted: true });
+    expect(await getLiveCall(api)).toEqual({ id: 'c', muted: true });
     stubFetch({ body: { call: null } });
-    expect(await api.getLiveCall()).toBeNull();
+    expect(await getLiveCall(api)).toBeNull();
   });
 });
 
@@ -237,17 +281,17 @@ describe('answers', () => {
   it('of voices fail only when none came', async () => {
     const error = 'Bad key sk-1234567890abcdefghijklmnop';
     stubFetch({ body: { error, voices: [{ voiceId: 'v', label: 'Vera' }] } });
-    expect(await api.getVoices()).toEqual([{ id: 'v', name: 'Vera' }]);
+    expect(await getVoices(api)).toEqual([{ id: 'v', name: 'Vera' }]);
     stubFetch({ body: { error, voices: [] } });
-    const failure = await api.getVoices().catch((reason: unknown) => reason);
+    const failure = await getVoices(api).catch((reason: unknown) => reason);
     expect(failure).toMatchObject({ status: 200, code: 'tts_voices_failed' });
     expect(String(failure)).not.toContain('1234567890');
   });
 
   it('of limits fall back to the defaults only when read', async () => {
     stubFetch({ body: [] });
-    expect((await api.getTolvaLimits()).defaulted).toHaveLength(7);
-    expect(await api.patchTolvaLimits({ maxBots: 3 })).toBeUndefined();
+    expect((await getTolvaLimits(api)).defaulted).toHaveLength(7);
+    expect(await patchTolvaLimits(api, { maxBots: 3 })).toBeUndefined();
   });
 
   it('of model groups may be a bare list and keep the names that are saved again', async () => {
@@ -255,13 +299,13 @@ describe('answers', () => {
     const expected = [{ id: 'g', name: 'composio  two', botIds: ['b', 'c'], fallback: [] }];
     for (const body of [[group, { id: 'x' }], { groups: [group] }]) {
       stubFetch({ body });
-      expect(await api.getModelGroups()).toEqual(expected);
+      expect(await getModelGroups(api)).toEqual(expected);
     }
   });
 
   it('without an account id are no new account', async () => {
     const sent = stubFetch({ body: { instances: [] } });
-    await expect(api.addProviderAccount('antigravity', 'Work')).rejects.toMatchObject({
+    await expect(addProviderAccount(api, 'antigravity', 'Work')).rejects.toMatchObject({
       code: 'bad_instance',
     });
     expect(sent[0]).toMatchObject({
@@ -272,9 +316,9 @@ describe('answers', () => {
 
   it('of media tests and installs tell a failure as one', async () => {
     stubFetch({ body: { ok: true, error: 'No credit' } });
-    expect(await api.testMedia656('images', {})).toEqual({ ok: false, message: 'No credit' });
+    expect(await testMedia656(api, 'images', {})).toEqual({ ok: false, message: 'No credit' });
     stubFetch({ body: { installing: true, step: { phase: 'downloading', bytes: 5 } } });
-    expect(await api.getProviderInstall('a')).toEqual({
+    expect(await getProviderInstall(api, 'a')).toEqual({
       installing: true,
       step: { phase: 'downloading', bytes: 5, total: null },
     });
@@ -282,12 +326,12 @@ describe('answers', () => {
 
   it('of an import keep the names that go back to the engine', async () => {
     stubFetch({ body: { skills: [{ name: 'composio-mail' }, {}], tools: 'none' } });
-    expect(await api.getSetupDetection()).toEqual({
+    expect(await getSetupDetection(api)).toEqual({
       skills: [{ name: 'composio-mail', source: 'other' }],
       tools: [],
     });
     stubFetch({ body: { link: { url: 'javascript:alert(1)' }, available: 1 } });
-    expect(await api.getGrokConnector()).toEqual({
+    expect(await getGrokConnector(api)).toEqual({
       available: false,
       link: undefined,
       arrived: [],

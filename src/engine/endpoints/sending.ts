@@ -5,6 +5,7 @@ import { asRecord, nonEmptyText } from '../records/coerce';
 import { normalizeMessage } from '../records/message';
 import type { Attachment, Message } from '../records/types';
 import { messageText } from './attachments';
+import { botPath } from './botPath';
 
 export interface SendResult {
   ok: boolean;
@@ -39,7 +40,6 @@ export interface SteerOutcome extends QueueOutcome {
   error?: string;
 }
 
-export const botPath = (botId: string) => `/api/bots/${encodeURIComponent(botId)}`;
 export const statusOf = (error: unknown) => (error instanceof EngineError ? error.status : 0);
 
 /** The engine stores a message once, however often its send is repeated. */
@@ -49,11 +49,11 @@ export const postOnce = (body: { sendId: string; [field: string]: unknown }): Re
 });
 
 function send(
-  core: RequestCore,
+  client: RequestCore,
   botId: string,
   body: { text: string; threadId: string; sendId: string; [field: string]: unknown },
 ): Promise<SendResult> {
-  return core.request(`${botPath(botId)}/messages`, postOnce(body), (value) => {
+  return client.request(`${botPath(botId)}/messages`, postOnce(body), (value) => {
     const answer = asRecord(value);
     const message = normalizeMessage(answer.message);
     const queueId = nonEmptyText(answer.queueId);
@@ -69,96 +69,98 @@ function send(
 
 const replyField = ({ replyToId }: ReplyLink) => (replyToId ? { replyToId } : {});
 
-export const sendingEndpoints = {
-  sendMessage(
-    core: RequestCore,
-    botId: string,
-    threadId: string,
-    text: string,
-    sendId: string,
-    attachments: Attachment[] = [],
-    reply: ReplyLink = {},
-  ): Promise<SendResult> {
-    const body = { text: messageText(text, attachments), threadId, sendId, ...replyField(reply) };
-    return send(core, botId, body);
-  },
+export function sendMessage(
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+  text: string,
+  sendId: string,
+  attachments: Attachment[] = [],
+  reply: ReplyLink = {},
+): Promise<SendResult> {
+  const body = { text: messageText(text, attachments), threadId, sendId, ...replyField(reply) };
+  return send(client, botId, body);
+}
 
-  submitWidget(
-    core: RequestCore,
-    botId: string,
-    threadId: string,
-    sendId: string,
-    widgetAction: WidgetAction,
-  ): Promise<SendResult> {
-    return send(core, botId, { text: '', threadId, sendId, widgetAction });
-  },
+export function submitWidget(
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+  sendId: string,
+  widgetAction: WidgetAction,
+): Promise<SendResult> {
+  return send(client, botId, { text: '', threadId, sendId, widgetAction });
+}
 
-  /** Waits in the engine until the running turn has ended. */
-  sendFollowUp579(
-    core: RequestCore,
-    botId: string,
-    threadId: string,
-    text: string,
-    sendId: string,
-    attachments: Attachment[] = [],
-    reply: ReplyLink = {},
-  ): Promise<SendResult> {
-    return send(core, botId, {
-      text: messageText(text, attachments),
-      threadId,
-      sendId,
-      followUp: 'queue',
-      ...replyField(reply),
-    });
-  },
+/** Waits in the engine until the running turn has ended. */
+export function sendFollowUp579(
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+  text: string,
+  sendId: string,
+  attachments: Attachment[] = [],
+  reply: ReplyLink = {},
+): Promise<SendResult> {
+  return send(client, botId, {
+    text: messageText(text, attachments),
+    threadId,
+    sendId,
+    followUp: 'queue',
+    ...replyField(reply),
+  });
+}
 
-  async steerQueued579(
-    core: RequestCore,
-    botId: string,
-    queueId: string,
-    threadId: string,
-  ): Promise<SteerOutcome> {
-    const path = `${botPath(botId)}/queue/${encodeURIComponent(queueId)}/steer`;
-    try {
-      const answer = await core.request(path, jsonInit('POST', { threadId }), asRecord);
-      return {
-        ok: true,
-        status: 200,
-        ...(answer.steered === true && { steered: true }),
-        ...(answer.queued === true && { queued: true }),
-      };
-    } catch (error) {
-      const message = error instanceof Error ? error.message : '';
-      return { ok: false, status: statusOf(error), error: message };
-    }
-  },
+export async function steerQueued579(
+  client: RequestCore,
+  botId: string,
+  queueId: string,
+  threadId: string,
+): Promise<SteerOutcome> {
+  const path = `${botPath(botId)}/queue/${encodeURIComponent(queueId)}/steer`;
+  try {
+    const answer = await client.request(path, jsonInit('POST', { threadId }), asRecord);
+    return {
+      ok: true,
+      status: 200,
+      ...(answer.steered === true && { steered: true }),
+      ...(answer.queued === true && { queued: true }),
+    };
+  } catch (error) {
+    const message = error instanceof Error ? error.message : '';
+    return { ok: false, status: statusOf(error), error: message };
+  }
+}
 
-  async cancelQueued579(
-    core: RequestCore,
-    botId: string,
-    queueId: string,
-    threadId: string,
-  ): Promise<QueueOutcome> {
-    const path = `${botPath(botId)}/queue/${encodeURIComponent(queueId)}`;
-    try {
-      await core.request(path, jsonInit('DELETE', { threadId }));
-      return { ok: true, status: 200 };
-    } catch (error) {
-      return { ok: false, status: statusOf(error) };
-    }
-  },
+export async function cancelQueued579(
+  client: RequestCore,
+  botId: string,
+  queueId: string,
+  threadId: string,
+): Promise<QueueOutcome> {
+  const path = `${botPath(botId)}/queue/${encodeURIComponent(queueId)}`;
+  try {
+    await client.request(path, jsonInit('DELETE', { threadId }));
+    return { ok: true, status: 200 };
+  } catch (error) {
+    return { ok: false, status: statusOf(error) };
+  }
+}
 
-  /** Stops the running turn. */
-  async interrupt579(core: RequestCore, botId: string, threadId: string): Promise<QueueOutcome> {
-    try {
-      const answer = await core.request(
-        `${botPath(botId)}/interrupt`,
-        jsonInit('POST', { threadId }),
-        asRecord,
-      );
-      return { ok: answer.ok !== false, status: 200 };
-    } catch (error) {
-      return { ok: false, status: statusOf(error) };
-    }
-  },
-};
+/** Stops the running turn. */
+export async function interrupt579(
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+): Promise<QueueOutcome> {
+  try {
+    const answer = await client.request(
+      `${botPath(botId)}/interrupt`,
+      jsonInit('POST', { threadId }),
+      asRecord,
+    );
+    return { ok: answer.ok !== false, status: 200 };
+  } catch (error) {
+    return { ok: false, status: statusOf(error) };
+  }
+}

@@ -17,19 +17,22 @@ export interface SetupItem {
   source: string;
 }
 
+export interface SetupDetection {
+  skills: SetupItem[];
+  tools: SetupItem[];
+}
+
+export interface GrokLook {
+  files: { name: string; modifiedAt: number }[];
+  bots: string[];
+}
+
 export interface GrokConnector {
   available: boolean;
   link?: { url: string; reach: string };
   arrived: { seq: number; at: number }[];
   assets: { seq: number; kind: string; bot: string; name: string; bytes: number }[];
   handoffs: { title: string; state: string; botId: string; threadId: string; at: number }[];
-}
-
-export interface TeamImport {
-  bots: { id: string; name: string }[];
-  routines: number;
-  offeredSkills: number;
-  skipped: number;
 }
 
 const setupItems = (list: unknown): SetupItem[] =>
@@ -73,58 +76,39 @@ function normalizeGrokConnector(answer: unknown): GrokConnector {
   };
 }
 
-/** Bringing over what this computer, another assistant or a team document holds. */
-export const setupImportEndpoints = {
-  getSetupDetection: (core: RequestCore): Promise<{ skills: SetupItem[]; tools: SetupItem[] }> =>
-    core.request('/api/setup-import', {}, (answer) => ({
-      skills: setupItems(asRecord(answer).skills),
-      tools: setupItems(asRecord(answer).tools),
-    })),
+export const getSetupDetection = (client: RequestCore): Promise<SetupDetection> =>
+  client.request('/api/setup-import', {}, (answer) => ({
+    skills: setupItems(asRecord(answer).skills),
+    tools: setupItems(asRecord(answer).tools),
+  }));
 
-  importSetup: (core: RequestCore, skills: unknown, tools: unknown): Promise<unknown> =>
-    core.request('/api/setup-import', jsonInit('POST', { skills, tools })),
+export const importSetup = (
+  client: RequestCore,
+  skills: unknown,
+  tools: unknown,
+): Promise<unknown> => client.request('/api/setup-import', jsonInit('POST', { skills, tools }));
 
-  getGrokLook: (
-    core: RequestCore,
-  ): Promise<{ files: { name: string; modifiedAt: number }[]; bots: string[] }> =>
-    core.request('/api/setup-import/grok', {}, (answer) => ({
-      files: collect(asRecord(answer).files, (value) => {
-        const file = asRecord(value);
-        const name = nonEmptyText(file.name);
-        return name === null ? null : { name, modifiedAt: asNumber(file.modifiedAt) };
-      }),
-      // The name goes back to the engine when the bot is brought over.
-      bots: collect(asRecord(answer).bots, nonEmptyText),
-    })),
-
-  getGrokConnector: (core: RequestCore): Promise<GrokConnector> =>
-    core.request('/api/setup-import/grok/connector', {}, normalizeGrokConnector),
-
-  connectGrok: (core: RequestCore): Promise<unknown> =>
-    core.request('/api/setup-import/grok/connector', jsonInit('POST', {})),
-
-  importGrokPart: (
-    core: RequestCore,
-    part: 'history' | 'assets',
-    botId: string,
-    grokName: string,
-  ): Promise<unknown> =>
-    core.request(`/api/setup-import/grok/${part}`, jsonInit('POST', { botId, grokName })),
-
-  /** Adds the bots of a team document beside the ones that are there. */
-  importTeam: (core: RequestCore, document: object): Promise<TeamImport> =>
-    core.request('/api/teams/import?mode=add', jsonInit('POST', document), (answer) => {
-      const body = asRecord(answer);
-      return {
-        bots: collect(body.bots, (value) => {
-          const bot = asRecord(value);
-          const id = nonEmptyText(bot.id);
-          const name = asCleanText(bot.name);
-          return id === null || name === '' ? null : { id, name };
-        }),
-        routines: asList(body.routines).length,
-        offeredSkills: asList(body.offeredSkills).length,
-        skipped: asList(body.skipped).length,
-      };
+export const getGrokLook = (client: RequestCore): Promise<GrokLook> =>
+  client.request('/api/setup-import/grok', {}, (answer) => ({
+    files: collect(asRecord(answer).files, (value) => {
+      const file = asRecord(value);
+      const name = nonEmptyText(file.name);
+      return name === null ? null : { name, modifiedAt: asNumber(file.modifiedAt) };
     }),
-};
+    // The name goes back to the engine when the bot is brought over.
+    bots: collect(asRecord(answer).bots, nonEmptyText),
+  }));
+
+export const getGrokConnector = (client: RequestCore): Promise<GrokConnector> =>
+  client.request('/api/setup-import/grok/connector', {}, normalizeGrokConnector);
+
+export const connectGrok = (client: RequestCore): Promise<unknown> =>
+  client.request('/api/setup-import/grok/connector', jsonInit('POST', {}));
+
+export const importGrokPart = (
+  client: RequestCore,
+  part: 'history' | 'assets',
+  botId: string,
+  grokName: string,
+): Promise<unknown> =>
+  client.request(`/api/setup-import/grok/${part}`, jsonInit('POST', { botId, grokName }));

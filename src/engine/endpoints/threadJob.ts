@@ -1,3 +1,4 @@
+import type { RequestCore } from '../client/core';
 import {
   asCleanText,
   asLabel,
@@ -84,4 +85,27 @@ export function normalizeThreadJob(value: unknown): ThreadJob {
       100,
     ),
   };
+}
+
+const segment = encodeURIComponent;
+
+/** Waits up to `wait` ms for a change when it is given. */
+export function readThreadJob(
+  client: RequestCore,
+  threadId: string,
+  since?: number,
+  { wait, version }: { wait?: number; version?: string } = {},
+  signal?: AbortSignal,
+): Promise<ThreadJob> {
+  const query = new URLSearchParams();
+  for (const [name, value] of Object.entries({ since, wait, version })) {
+    if (value !== undefined) query.set(name, String(value));
+  }
+  const path = `/api/threads/${segment(threadId)}/job`;
+  return client.request(
+    query.size > 0 ? `${path}?${query}` : path,
+    { signal },
+    normalizeThreadJob,
+    (wait ?? 0) + 30_000,
+  );
 }

@@ -34,49 +34,50 @@ function normalizeModelGroup(value: unknown): ModelGroup | null {
   };
 }
 
-export const usageEndpoints = {
-  getUsage(
-    core: RequestCore,
-    from: string,
-    to: string,
-    groupBy: UsageGrouping,
-  ): Promise<UsageReport> {
-    const query = new URLSearchParams({ from, to, groupBy });
-    return core.request(`/api/usage?${query}`, {}, (answer) =>
-      normalizeUsageReport(answer, groupBy),
-    );
-  },
+export function getUsage(
+  client: RequestCore,
+  from: string,
+  to: string,
+  groupBy: UsageGrouping,
+): Promise<UsageReport> {
+  const query = new URLSearchParams({ from, to, groupBy });
+  return client.request(`/api/usage?${query}`, {}, (answer) =>
+    normalizeUsageReport(answer, groupBy),
+  );
+}
 
-  getUsageCaps: (core: RequestCore): Promise<UsageCaps> =>
-    core.request('/api/usage/caps', {}, normalizeUsageCaps),
+export const getUsageCaps = (client: RequestCore): Promise<UsageCaps> =>
+  client.request('/api/usage/caps', {}, normalizeUsageCaps);
 
-  saveUsageCaps: (core: RequestCore, caps: object): Promise<UsageCaps> =>
-    core.request('/api/usage/caps', jsonInit('PUT', caps), normalizeUsageCaps),
+export const saveUsageCaps = (client: RequestCore, caps: object): Promise<UsageCaps> =>
+  client.request('/api/usage/caps', jsonInit('PUT', caps), normalizeUsageCaps);
 
-  getTolvaLimits: (core: RequestCore): Promise<ServerLimits> =>
-    core.request(
-      '/api/tolva-limits',
-      {},
-      (answer) => normalizeServerLimits(answer) ?? defaultServerLimits(),
-    ),
+export const getTolvaLimits = (client: RequestCore): Promise<ServerLimits> =>
+  client.request(
+    '/api/tolva-limits',
+    {},
+    (answer) => normalizeServerLimits(answer) ?? defaultServerLimits(),
+  );
 
-  /** Resolves to nothing when the engine's answer does not tell the limits. */
-  patchTolvaLimits: (core: RequestCore, fields: object): Promise<ServerLimits | undefined> =>
-    core.request('/api/tolva-limits', jsonInit('PATCH', fields), normalizeServerLimits),
+/** Resolves to nothing when the engine's answer does not tell the limits. */
+export const patchTolvaLimits = (
+  client: RequestCore,
+  fields: object,
+): Promise<ServerLimits | undefined> =>
+  client.request('/api/tolva-limits', jsonInit('PATCH', fields), normalizeServerLimits);
 
-  getPlanUsage: (core: RequestCore, isRefresh = false): Promise<PlanUsage> =>
-    core.request(
-      isRefresh ? '/api/plan-usage?refresh=1' : '/api/plan-usage',
-      {},
-      normalizePlanUsage,
-      isRefresh ? 120_000 : undefined,
-    ),
+export const getPlanUsage = (client: RequestCore, isRefresh = false): Promise<PlanUsage> =>
+  client.request(
+    isRefresh ? '/api/plan-usage?refresh=1' : '/api/plan-usage',
+    {},
+    normalizePlanUsage,
+    isRefresh ? 120_000 : undefined,
+  );
 
-  getModelGroups: (core: RequestCore): Promise<ModelGroup[]> =>
-    core.request('/api/tolva-model-groups', {}, (answer) =>
-      collect(Array.isArray(answer) ? answer : asRecord(answer).groups, normalizeModelGroup),
-    ),
+export const getModelGroups = (client: RequestCore): Promise<ModelGroup[]> =>
+  client.request('/api/tolva-model-groups', {}, (answer) =>
+    collect(Array.isArray(answer) ? answer : asRecord(answer).groups, normalizeModelGroup),
+  );
 
-  saveModelGroup: (core: RequestCore, group: ModelGroup): Promise<unknown> =>
-    core.request('/api/tolva-model-groups', jsonInit('POST', group)),
-};
+export const saveModelGroup = (client: RequestCore, group: ModelGroup): Promise<unknown> =>
+  client.request('/api/tolva-model-groups', jsonInit('POST', group));

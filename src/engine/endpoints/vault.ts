@@ -5,6 +5,7 @@ import type { VaultListing } from '../records/workspaceTypes';
 import { normalizeVault, normalizeVaultLabels } from '../records/workspaceVault';
 
 const secretPath = (id: string) => `/api/vault/secrets/${encodeURIComponent(id)}`;
+
 const loginPath = (id: string) => `/api/logins/${encodeURIComponent(id)}`;
 
 /** Throws for an id that could lead the deletion to another path. */
@@ -17,32 +18,44 @@ export function vaultDeletePath(kind: 'secret' | 'login', id: string): string {
 export const keysOffFrom = (answer: unknown): string[] =>
   collect(asRecord(answer).keysOff, nonEmptyText, 50);
 
-export const vaultEndpoints = {
-  getVault: (core: RequestCore): Promise<VaultListing> =>
-    core.request('/api/vault', {}, normalizeVault),
+export const getVault = (client: RequestCore): Promise<VaultListing> =>
+  client.request('/api/vault', {}, normalizeVault);
 
-  getVaultSecretsMetadata: (core: RequestCore): Promise<{ id: string; label: string }[]> =>
-    core.request('/api/vault', {}, normalizeVaultLabels),
+export const getVaultSecretsMetadata = (
+  client: RequestCore,
+): Promise<{ id: string; label: string }[]> =>
+  client.request('/api/vault', {}, normalizeVaultLabels);
 
-  addVaultSecret: (core: RequestCore, fields: object): Promise<unknown> =>
-    core.request('/api/vault/secrets', jsonInit('POST', fields)),
+export const addVaultSecret = (client: RequestCore, fields: object): Promise<unknown> =>
+  client.request('/api/vault/secrets', jsonInit('POST', fields));
 
-  updateVaultSecret: (core: RequestCore, id: string, fields: object): Promise<unknown> =>
-    core.request(secretPath(id), jsonInit('PATCH', fields)),
+export const updateVaultSecret = (
+  client: RequestCore,
+  id: string,
+  fields: object,
+): Promise<unknown> => client.request(secretPath(id), jsonInit('PATCH', fields));
 
-  addVaultLogin: (core: RequestCore, fields: object): Promise<unknown> =>
-    core.request('/api/logins', jsonInit('POST', fields)),
+export const addVaultLogin = (client: RequestCore, fields: object): Promise<unknown> =>
+  client.request('/api/logins', jsonInit('POST', fields));
 
-  updateVaultLogin: (core: RequestCore, id: string, fields: object): Promise<unknown> =>
-    core.request(loginPath(id), jsonInit('PATCH', fields)),
+export const updateVaultLogin = (
+  client: RequestCore,
+  id: string,
+  fields: object,
+): Promise<unknown> => client.request(loginPath(id), jsonInit('PATCH', fields));
 
-  async deleteVaultSecret(core: RequestCore, id: string): Promise<{ keysOff: string[] }> {
-    const path = vaultDeletePath('secret', id);
-    return { keysOff: await core.request(path, { method: 'DELETE' }, keysOffFrom) };
-  },
+export async function deleteVaultSecret(
+  client: RequestCore,
+  id: string,
+): Promise<{ keysOff: string[] }> {
+  const path = vaultDeletePath('secret', id);
+  return { keysOff: await client.request(path, { method: 'DELETE' }, keysOffFrom) };
+}
 
-  async deleteVaultLogin(core: RequestCore, id: string): Promise<{ keysOff: string[] }> {
-    await core.request(vaultDeletePath('login', id), { method: 'DELETE' });
-    return { keysOff: [] };
-  },
-};
+export async function deleteVaultLogin(
+  client: RequestCore,
+  id: string,
+): Promise<{ keysOff: string[] }> {
+  await client.request(vaultDeletePath('login', id), { method: 'DELETE' });
+  return { keysOff: [] };
+}

@@ -13,7 +13,6 @@ export interface LaterPart<Part> {
 export function laterPart<Module, Part>(
   module: ReturnType<typeof loadOnce<Module>>,
   build: (module: Module) => Part,
-  load: (module: () => Promise<Module>) => Promise<Module> = loadPatiently,
 ): LaterPart<Part> {
   let part: Part | undefined;
   function find(): Part | undefined {
@@ -24,7 +23,7 @@ export function laterPart<Module, Part>(
   return {
     find,
     async load() {
-      part ??= build(await load(module.load));
+      part ??= build(await loadPatiently(module.load));
       return part;
     },
   };

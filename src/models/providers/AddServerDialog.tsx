@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react';
+import { addOpenAICompatible } from '../../engine/endpoints/providers';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
@@ -34,7 +35,7 @@ type Kind = keyof typeof kinds;
 /** Connects a model server by its address. */
 export function AddServerDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
-  const { engine, settingsStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const [kind, setKind] = useState<Kind>('ollama');
   const [name, setName] = useState(kinds.ollama.name);
   const [url, setUrl] = useState(kinds.ollama.url);
@@ -57,7 +58,7 @@ export function AddServerDialog({ onClose }: { onClose: () => void }) {
     const displayName = name.trim();
     const isAdded = await run('add', async () => {
       const body = { displayName, url: url.trim(), ...(sent ?? { key: key.trim() }) };
-      const answer = (await settingsStore.addServer(body)) as { instanceId?: string };
+      const answer = (await addOpenAICompatible(engine.api, body)) as { instanceId?: string };
       if (answer.instanceId) await applyConnectedProvider(engine, answer.instanceId, displayName);
       else await engine.refreshInstances();
     });

@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { checkInstance } from '../../engine/endpoints/providers';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
@@ -141,13 +142,13 @@ function KeyGrid({ onOpen }: { onOpen: (section: KeySection) => void }) {
 
 function KeyDialog({ section, onClose }: { section: KeySection; onClose: () => void }) {
   const { t } = useI18n();
-  const { engine, settingsStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const [id, label] = section;
   const finish = async () => {
     const instanceId = instanceIdOfKeySection(id);
     const isKnown = engine.get().instances.some((one) => one.instanceId === instanceId);
     if (isKnown) {
-      await settingsStore.checkInstance(instanceId);
+      await checkInstance(engine.api, instanceId);
       await applyConnectedProvider(engine, instanceId, label);
     } else engine.setNotice(t('{value0}: ключ сохранён', { value0: label }));
     onClose();

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react';
+import { testProviderKey } from '../../engine/endpoints/providers';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -19,7 +20,7 @@ interface KeyFormProps {
 /** Takes a key of a maker. It goes to the engine and never comes back. */
 export function KeyForm({ section, submit, onSaved }: KeyFormProps) {
   const { t } = useI18n();
-  const { settingsStore } = useWorkspace();
+  const { engine, settingsStore } = useWorkspace();
   const isReplacing = useStore(settingsStore, ({ config }) =>
     Boolean(config?.keys[section as keyof typeof config.keys]?.configured),
   );
@@ -31,7 +32,7 @@ export function KeyForm({ section, submit, onSaved }: KeyFormProps) {
   const test = () =>
     run('test', async () => {
       setVerdict(null);
-      const { ok, check, reason } = await settingsStore.testProviderKey({
+      const { ok, check, reason } = await testProviderKey(engine.api, {
         provider: section,
         key: sent,
       });

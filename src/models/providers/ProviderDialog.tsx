@@ -1,4 +1,6 @@
 import { useState } from 'react';
+import { signOutProvider } from '../../engine/endpoints/providerSignIn';
+import { checkInstance } from '../../engine/endpoints/providers';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
@@ -19,7 +21,7 @@ interface ProviderDialogProps {
 /** Connects, checks or disconnects one provider. */
 export function ProviderDialog({ instance, onClose }: ProviderDialogProps) {
   const { t } = useI18n();
-  const { engine, settingsStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const { running, run, error } = useAction();
   const [isLeaving, setLeaving] = useState(false);
   const { instanceId, displayName: name, readOnly, reason } = instance;
@@ -37,12 +39,12 @@ export function ProviderDialog({ instance, onClose }: ProviderDialogProps) {
         );
   const check = () =>
     run('check', async () => {
-      await settingsStore.checkInstance(instanceId);
+      await checkInstance(engine.api, instanceId);
       await applyConnectedProvider(engine, instanceId, name);
     });
   const disconnect = async () => {
     const isDone = await run('leave', async () => {
-      await settingsStore.signOutProvider(instanceId);
+      await signOutProvider(engine.api, instanceId);
       await engine.refreshInstances();
       engine.setNotice(t('{value0} отключён', { value0: name }));
     });
@@ -69,7 +71,7 @@ export function ProviderDialog({ instance, onClose }: ProviderDialogProps) {
           section={section}
           submit={t('Сохранить и подключить')}
           onSaved={async () => {
-            await settingsStore.checkInstance(instanceId);
+            await checkInstance(engine.api, instanceId);
             await applyConnectedProvider(engine, instanceId, name);
             onClose();
           }}

@@ -1,6 +1,14 @@
 import { useRef, useState } from 'react';
 import { saveBlobDownload } from '../../chat/media/files/saveBlobDownload';
 import { newId } from '../../engine/client/headers';
+import {
+  downloadBackup,
+  getBackupJob,
+  previewBackup,
+  restoreBackup,
+  startBackup,
+  uploadBackup,
+} from '../../engine/endpoints/backup';
 import type { BackupJob } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -20,7 +28,7 @@ const confirmationWords = { en: 'RESTORE', ru: 'ВОССТАНОВИТЬ' };
 /** The whole workspace as one protected file, and back. */
 export function BackupSettings() {
   const { t, language } = useI18n();
-  const { engine, workspaceStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const { busy, error, done, run } = useBusyAction();
   const picker = useRef<HTMLInputElement>(null);
   const [password, setPassword] = useState('');
@@ -35,26 +43,23 @@ export function BackupSettings() {
   const start = () =>
     run(async () => {
       const id = newId();
-      const started = await workspaceStore.startBackup(id, password);
+      const started = await startBackup(engine.api, id, password);
       setJobId(id);
       setJob(started);
     }, t('Экспорт начат. Готовность проверяется отдельной кнопкой.'));
 
   const check = (id: string) =>
-    run(
-      async () => setJob(await workspaceStore.getBackupJob(id)),
-      t('Состояние архива обновлено.'),
-    );
+    run(async () => setJob(await getBackupJob(engine.api, id)), t('Состояние архива обновлено.'));
 
   const download = ({ id, filename }: BackupJob) =>
     run(async () => {
       if (!id) return;
-      saveBlobDownload(await workspaceStore.downloadBackup(id), filename);
+      saveBlobDownload(await downloadBackup(engine.api, id), filename);
     }, t('Архив передан браузеру для сохранения.'));
 
   const upload = (file: File) =>
     run(async () => {
-      const { id } = await workspaceStore.uploadBackup(file);
+      const { id } = await uploadBackup(engine.api, file);
       setUploadId(id);
       setPreviewed(false);
       setTyped('');
@@ -62,13 +67,13 @@ export function BackupSettings() {
 
   const preview = (id: string) =>
     run(async () => {
-      await workspaceStore.previewBackup(id, password);
+      await previewBackup(engine.api, id, password);
       setPreviewed(true);
     }, t('Движок проверил архив. Восстановление не начиналось.'));
 
   const restore = (id: string) =>
     run(async () => {
-      await workspaceStore.restoreBackup(id);
+      await restoreBackup(engine.api, id);
       await engine.refreshAll();
       // What this page has read belongs to the workspace that was replaced.
       setTimeout(() => window.location.reload(), readingMs);

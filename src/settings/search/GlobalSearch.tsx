@@ -1,5 +1,6 @@
 import { Search, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { getLibrary } from '../../engine/endpoints/library';
 import { engineErrorText } from '../../engine/errorTexts';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
@@ -32,7 +33,7 @@ function useBotFiles(engine: EngineState): void {
   useEffect(() => {
     if (!botId) return;
     let isWanted = true;
-    engine.api.getLibrary(botId).then(
+    getLibrary(engine.api, botId).then(
       ({ files, folderFiles }) => {
         if (!isWanted) return;
         const named = [...files, ...folderFiles].map(({ id, name, path = '' }) => ({

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { tolvaSearch, tolvaSearchStats } from '../../engine/endpoints/search';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { SearchOptions, SearchStats } from '../../engine/records/workspaceTypes';
@@ -32,14 +33,15 @@ export const isAborted = (error: unknown): boolean =>
   error instanceof DOMException && error.name === 'AbortError';
 
 async function askEngine(
-  engine: Pick<EngineState, 'tolvaSearch'>,
+  { api }: Pick<EngineState, 'api'>,
   text: string,
   filter: SearchFilter,
   scope: BotScope | null,
   signal: AbortSignal,
 ): Promise<EngineHits> {
   const ask = (wanted: SearchOptions['scope']) =>
-    engine.tolvaSearch(
+    tolvaSearch(
+      api,
       text,
       { excludeCron: true, limit: mostHits, botId: scope?.id, scope: wanted },
       signal,
@@ -157,7 +159,7 @@ export function useIndexStats(engine: EngineState): SearchStats | 'error' | null
   const latest = useRef(engine);
   useEffect(() => {
     const call = new AbortController();
-    latest.current.tolvaSearchStats(call.signal).then(
+    tolvaSearchStats(latest.current.api, call.signal).then(
       (answer) => !call.signal.aborted && setStats(answer),
       () => !call.signal.aborted && setStats('error'),
     );

@@ -4,6 +4,12 @@ import {
   localComputerReadiness,
   surfaceChangeRefusal,
 } from '../../engine/computerGuards';
+import {
+  setBotApproval,
+  setBotSurface,
+  setThreadApproval,
+  setThreadSurface,
+} from '../../engine/endpoints/bots';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Bot, Thread } from '../../engine/records/types';
@@ -103,8 +109,8 @@ export function createAccessActions(
       return saveAndReload(
         () =>
           isForBot
-            ? api.setBotSurface(botId, surface, bot.browser)
-            : api.setThreadSurface(botId, threadId, ownSurface),
+            ? setBotSurface(api, botId, surface, bot.browser)
+            : setThreadSurface(api, botId, threadId, ownSurface),
         isForBot
           ? translate('Для бота выбрано: {value0}', { value0: surfaceLabel(surface) })
           : translate('Для этого диалога выбрано: {value0}', {
@@ -164,11 +170,11 @@ export function createAccessActions(
       return saveAndReload(
         async () => {
           if (!isForBot || mode === null) {
-            await api.setThreadApproval(botId, threadId, mode, isAcknowledged);
+            await setThreadApproval(api, botId, threadId, mode, isAcknowledged);
             return;
           }
-          await api.setBotApproval(botId, mode, appliesToAll, isAcknowledged);
-          if (changesThreadToo) await api.setThreadApproval(botId, threadId, mode, isAcknowledged);
+          await setBotApproval(api, botId, mode, appliesToAll, isAcknowledged);
+          if (changesThreadToo) await setThreadApproval(api, botId, threadId, mode, isAcknowledged);
         },
         savedText(),
         {

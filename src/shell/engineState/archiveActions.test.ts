@@ -1,4 +1,6 @@
 import { expect, it, vi } from 'vitest';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import type { Bot } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
 import { createArchiveActions } from './archiveActions';
@@ -19,22 +21,23 @@ function setUp() {
     archiveBusy676: null,
     notice: null,
   } as unknown as EngineCore);
-  const api = {
+  const calls = {
     patchBot: vi.fn(async () => {}),
     deleteArchivedBotPermanently: vi.fn(async () => {}),
   };
   const verbs = { selectThread: vi.fn(), refreshBots: vi.fn().mockRejectedValue(new Error()) };
+  const api = answerCalls(new EngineClient(), calls);
   const actions = createArchiveActions({ api, core, actions: verbs } as unknown as EngineContext);
   const find = (id: string) => core.get().allBots.find((bot) => bot.id === id);
-  return { actions, api, core, find, verbs };
+  return { actions, calls, core, find, verbs };
 }
 
 it('archives the open bot and leaves it for the main one', async () => {
-  const { actions, api, core, find, verbs } = setUp();
+  const { actions, calls, core, find, verbs } = setUp();
   const archived = actions.archiveBot676('ada');
   expect(core.get().archiveBusy676).toBe('ada');
   await archived;
-  expect(api.patchBot).toHaveBeenCalledWith('ada', { hidden: true });
+  expect(calls.patchBot).toHaveBeenCalledWith('ada', { hidden: true });
   expect(find('ada')?.hidden).toBe(true);
   expect(verbs.selectThread).toHaveBeenCalledExactlyOnceWith('main', 'm2');
   expect(core.get()).toMatchObject({
@@ -44,24 +47,24 @@ it('archives the open bot and leaves it for the main one', async () => {
 });
 
 it('restores a bot and stays where the user is', async () => {
-  const { actions, api, core, find, verbs } = setUp();
+  const { actions, calls, core, find, verbs } = setUp();
   await actions.restoreBot676('old');
-  expect(api.patchBot).toHaveBeenCalledWith('old', { hidden: false });
+  expect(calls.patchBot).toHaveBeenCalledWith('old', { hidden: false });
   expect(find('old')).not.toHaveProperty('hidden');
   expect(verbs.selectThread).not.toHaveBeenCalled();
   expect(core.get().notice).toBe('Bot restored');
 });
 
 it('deletes an archived bot with the typed name', async () => {
-  const { actions, api, core, find } = setUp();
+  const { actions, calls, core, find } = setUp();
   await actions.deleteBotPermanently677('old', 'Old');
-  expect(api.deleteArchivedBotPermanently).toHaveBeenCalledWith('old', 'Old');
+  expect(calls.deleteArchivedBotPermanently).toHaveBeenCalledWith('old', 'Old');
   expect(find('old')).toBeUndefined();
   expect(core.get().notice).toBe('“Old” was deleted forever');
 });
 
 it('refuses before any request what must not be archived or deleted', async () => {
-  const { actions, api } = setUp();
+  const { actions, calls } = setUp();
   for (const id of ['main', 'gone']) {
     await expect(actions.archiveBot676(id)).rejects.toMatchObject({ status: 400 });
   }
@@ -71,13 +74,13 @@ it('refuses before any request what must not be archived or deleted', async () =
       code: 'bot_must_be_archived_first',
     });
   }
-  expect(api.patchBot).not.toHaveBeenCalled();
-  expect(api.deleteArchivedBotPermanently).not.toHaveBeenCalled();
+  expect(calls.patchBot).not.toHaveBeenCalled();
+  expect(calls.deleteArchivedBotPermanently).not.toHaveBeenCalled();
 });
 
 it('hands a failure on, keeps the bot and ends the busy mark', async () => {
-  const { actions, api, core, find } = setUp();
-  api.patchBot.mockRejectedValue(new Error('no'));
+  const { actions, calls, core, find } = setUp();
+  calls.patchBot.mockRejectedValue(new Error('no'));
   await expect(actions.archiveBot676('ada')).rejects.toThrow('no');
   expect(find('ada')).not.toHaveProperty('hidden');
   expect(core.get()).toMatchObject({ archiveBusy676: null, notice: null });

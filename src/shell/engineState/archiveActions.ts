@@ -1,3 +1,4 @@
+import { deleteArchivedBotPermanently, patchBot } from '../../engine/endpoints/bots';
 import { EngineError } from '../../engine/errors';
 import { translate } from '../../i18n/translate';
 import { canDeleteForever, hiddenPatch, setBotHidden } from './archiveRules';
@@ -38,7 +39,7 @@ export function createArchiveActions(
         throw new EngineError("default bot can't be deleted or archived", 400);
       }
       await whileBusy(botId, async () => {
-        await api.patchBot(botId, hiddenPatch(true));
+        await patchBot(api, botId, hiddenPatch(true));
         core.set(({ allBots }) => ({ allBots: setBotHidden(allBots, botId, true) }));
         leaveArchivedBot(botId);
         core.set({ notice: translate('Бот перенесён в архив · История сохранена') });
@@ -48,7 +49,7 @@ export function createArchiveActions(
 
     async restoreBot676(botId) {
       await whileBusy(botId, async () => {
-        await api.patchBot(botId, hiddenPatch(false));
+        await patchBot(api, botId, hiddenPatch(false));
         core.set(({ allBots }) => ({
           allBots: setBotHidden(allBots, botId, false),
           notice: translate('Бот восстановлен'),
@@ -67,7 +68,7 @@ export function createArchiveActions(
         );
       }
       await whileBusy(botId, async () => {
-        await api.deleteArchivedBotPermanently(botId, confirmName);
+        await deleteArchivedBotPermanently(api, botId, confirmName);
         core.set(({ allBots }) => ({
           allBots: allBots.filter((other) => other.id !== botId),
           notice: translate('Бот «{value0}» удалён навсегда', { value0: bot.name }),

@@ -1,4 +1,5 @@
 import { describeError } from '../../engine/describeError';
+import { getBots } from '../../engine/endpoints/conversation';
 import type { Bot } from '../../engine/records/types';
 import { botOfThread, busyThreadsOf, chooseSelection } from './bots';
 import type { InnerContext } from './context';
@@ -38,7 +39,7 @@ export function createBotListActions(context: InnerContext): Pick<EngineActions,
       // Newer than the list, which would else take Stop away from a turn that has just begun.
       const turns = new Map<string, boolean>();
       turnsDuringLists.add(turns);
-      const answer = await api.getBots().finally(() => turnsDuringLists.delete(turns));
+      const answer = await getBots(api).finally(() => turnsDuringLists.delete(turns));
       // An answer that was overtaken by a newer one tells nothing new.
       if (number < applied) return answer;
       applied = number;

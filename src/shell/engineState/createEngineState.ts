@@ -6,7 +6,7 @@ import { createLaterState } from './later';
 import { startLifecycle } from './lifecycle';
 import { browserOutside, type EngineOutside, type LaterOutside } from './outside';
 import { reasoningKey } from './reasoning';
-import { createSectionActions } from './sections';
+import { createRefreshAction } from './refreshAll';
 import { createSession } from './session';
 import { createThreadActions } from './threads';
 import type { EngineActions, EngineCore, EngineState, EngineValues } from './types';
@@ -29,7 +29,7 @@ export function createEngineState(
 
   const actions: EngineActions = {
     ...session.actions,
-    ...createSectionActions(context, later.reconnectStream),
+    ...createRefreshAction(context, later.reconnectStream),
     ...createBotListActions(context),
     ...createThreadActions(context),
     ...later.actions,
@@ -37,11 +37,6 @@ export function createEngineState(
     setNotice: (notice) => core.set({ notice }),
     reasoningForSeq65: (threadId, turnId) =>
       (turnId && core.get().reasoningStore[reasoningKey(threadId, turnId)]) || null,
-    createPairing: api.createPairing,
-    cancelPairing: api.cancelPairing,
-    readMemory: api.getMemory,
-    tolvaSearch: api.tolvaSearch,
-    tolvaSearchStats: api.tolvaSearchStats,
   };
   Object.assign(context.actions, actions);
 

@@ -1,5 +1,6 @@
 import { messageText } from '../../engine/endpoints/attachments';
 import type { SendResult } from '../../engine/endpoints/sending';
+import { sendMessage } from '../../engine/endpoints/sending';
 import type { Attachment, Message } from '../../engine/records/types';
 import { replaceAttachmentTags } from '../../i18n/botText';
 import type { InnerContext } from './context';
@@ -67,7 +68,7 @@ export async function deliver(context: InnerContext, item: Outgoing): Promise<Se
   const own = context.ownCore();
   own.set((state) => showRow(state, item, context.now()));
   try {
-    const answer = await context.api.sendMessage(botId, threadId, text, sendId, attachments, {
+    const answer = await sendMessage(context.api, botId, threadId, text, sendId, attachments, {
       replyToId,
     });
     own.set((state) => takeAnswer(state, item, answer));

@@ -7,6 +7,7 @@ import { createLocalQueue } from './localQueue';
 import { createMessageActions } from './messageActions';
 import { createQueueActions } from './queueActions';
 import { createSearchAction } from './searchAction';
+import { createSectionActions } from './sections';
 import { createSendActions } from './sending';
 import { createSettingsActions } from './settingsActions';
 import { createSignOutActions } from './signOutActions';
@@ -48,6 +49,7 @@ export function createLaterHalf(context: InnerContext, signOut: () => void) {
       ...createMessageActions(context),
       ...createSettingsActions(context),
       ...createSurfaceStatusAction(context),
+      ...createSectionActions(context),
       ...createSearchAction(context),
       ...createSignOutActions(context, outside.cloudLogout ?? (() => cloudLogoutRequest()), () => {
         queue.forget();

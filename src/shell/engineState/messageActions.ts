@@ -1,5 +1,11 @@
 import { newId } from '../../engine/client/core';
 import type { BranchFailure } from '../../engine/endpoints/branches';
+import {
+  editMessageSeq65,
+  forkFromMessageSeq65,
+  switchBranchSeq65,
+} from '../../engine/endpoints/branches';
+import { createThread } from '../../engine/endpoints/threads';
 import { tell } from '../../engine/pageEvents';
 import type { Message } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
@@ -13,7 +19,6 @@ import type { EngineActions, Selection } from './types';
 
 type MessageActions = Pick<
   EngineActions,
-  | 'answerCard'
   | 'editAndResendSeq65'
   | 'regenerateSeq65'
   | 'switchBranchSeq65'
@@ -61,7 +66,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
     const { botId, threadId } = selection;
     const own = context.ownCore();
     const sendId = newId();
-    const outcome = await api.editMessageSeq65(botId, threadId, id, text, sendId);
+    const outcome = await editMessageSeq65(api, botId, threadId, id, text, sendId);
     if (!outcome.ok) {
       if (outcome.unsupported) return sendNew(text, sendId, selection);
       return refuse(outcome, 'Не удалось изменить сообщение. Попробуйте ещё раз.');
@@ -85,7 +90,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
 
   /** An engine without forks gets a new thread that begins with a quote. */
   async function forkByHand(botId: string, message: Message): Promise<boolean> {
-    const threadId = await api.createThread(botId, translate('Ветка диалога')).catch(() => null);
+    const threadId = await createThread(api, botId, translate('Ветка диалога')).catch(() => null);
     if (!threadId) {
       notify('Не удалось ответвить диалог. Попробуйте ещё раз.');
       return false;
@@ -98,12 +103,6 @@ export function createMessageActions(context: InnerContext): MessageActions {
   }
 
   return {
-    async answerCard(botId, threadId, message, answer) {
-      if (message.card?.requestId) await api.respondToCard(threadId, message.card, answer);
-      else await api.answerStaticCard(botId, threadId, message.id, answer);
-      await context.actions.loadThread(botId, threadId);
-    },
-
     editAndResendSeq65(message, text) {
       const sent = message.rawText ?? message.text;
       return resend(message, text === message.text ? sent : restoreAttachmentTags(sent, text));
@@ -118,7 +117,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
       const before = activeLeafByThread[threadId] ?? null;
       const leaf = latestBranchLeaf(threadsSeq70[threadId] ?? [], messageId);
       setLeaf(threadId, leaf);
-      const outcome = await api.switchBranchSeq65(botId, threadId, messageId);
+      const outcome = await switchBranchSeq65(api, botId, threadId, messageId);
       if (outcome.ok) {
         if (outcome.activeLeafId) setLeaf(threadId, outcome.activeLeafId);
         return true;
@@ -134,7 +133,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
       const { selection } = core.get();
       if (!selection) return false;
       const { botId, threadId } = selection;
-      const outcome = await api.forkFromMessageSeq65(botId, threadId, message.id);
+      const outcome = await forkFromMessageSeq65(api, botId, threadId, message.id);
       if (outcome.ok && outcome.threadId) {
         await openFork(outcome.botId ?? botId, outcome.threadId);
         return true;

@@ -1,3 +1,4 @@
+import { cancelQueued579, interrupt579, steerQueued579 } from '../../engine/endpoints/sending';
 import { engineErrorText } from '../../engine/errorTexts';
 import { translate } from '../../i18n/translate';
 import type { InnerContext } from './context';
@@ -21,7 +22,7 @@ export function createQueueActions(
   }
 
   async function stopTurn({ botId, threadId }: QueuedFollowUp): Promise<boolean> {
-    const isStopped = await api.interrupt579(botId, threadId).then(
+    const isStopped = await interrupt579(api, botId, threadId).then(
       (outcome) => outcome.ok,
       () => false,
     );
@@ -52,7 +53,7 @@ export function createQueueActions(
     item: QueuedFollowUp,
   ): Promise<'steered' | 'stop-and-send' | 'gone' | 'error'> {
     const { botId, threadId, queueId } = item;
-    const kind = steerResultKind(await api.steerQueued579(botId, queueId, threadId));
+    const kind = steerResultKind(await steerQueued579(api, botId, queueId, threadId));
     if (kind === 'steered' || kind === 'gone') {
       if (kind === 'steered') core.set({ engineSteers579: true });
       removeFromEngineQueue(item);
@@ -94,7 +95,7 @@ export function createQueueActions(
         return true;
       }
       try {
-        const { ok, status } = await api.cancelQueued579(botId, queueId, threadId);
+        const { ok, status } = await cancelQueued579(api, botId, queueId, threadId);
         if (ok || status === 404) {
           removeFromEngineQueue(item);
           return true;

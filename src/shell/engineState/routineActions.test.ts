@@ -1,4 +1,6 @@
 import { expect, it, vi } from 'vitest';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import type { Routine, RoutineRun } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
 import { createRoutineActions } from './routineActions';
@@ -15,19 +17,20 @@ function setUp() {
     routineBusy: null,
     notice: 'from before',
   } as unknown as EngineCore);
-  const api = { setRoutineEnabled: vi.fn(), runRoutine: vi.fn() };
-  return { api, core, actions: createRoutineActions({ api, core } as unknown as EngineContext) };
+  const calls = { setRoutineEnabled: vi.fn(), runRoutine: vi.fn() };
+  const api = answerCalls(new EngineClient(), calls);
+  return { calls, core, actions: createRoutineActions({ api, core } as unknown as EngineContext) };
 }
 
 it('pauses a routine and shows the engine’s answer', async () => {
-  const { api, core, actions } = setUp();
+  const { calls, core, actions } = setUp();
   const paused = { ...routine, enabled: false };
-  api.setRoutineEnabled.mockResolvedValue(paused);
+  calls.setRoutineEnabled.mockResolvedValue(paused);
 
   const change = actions.toggleRoutine(routine);
   expect(core.get()).toMatchObject({ routineBusy: 'r', notice: null });
   await change;
-  expect(api.setRoutineEnabled).toHaveBeenCalledWith('r', false);
+  expect(calls.setRoutineEnabled).toHaveBeenCalledWith('r', false);
   expect(core.get()).toMatchObject({
     routines: [paused, other],
     routineBusy: null,
@@ -36,25 +39,25 @@ it('pauses a routine and shows the engine’s answer', async () => {
 });
 
 it('puts the new state of a run first, once', async () => {
-  const { api, core, actions } = setUp();
-  api.runRoutine.mockResolvedValue(run('2', 'running'));
+  const { calls, core, actions } = setUp();
+  calls.runRoutine.mockResolvedValue(run('2', 'running'));
   await actions.runRoutine(routine);
   expect(core.get().runs).toEqual([run('2', 'running'), run('1', 'done')]);
   expect(core.get().notice).toMatch(/^Run accepted/);
 });
 
 it('reports an answer without a run and changes nothing', async () => {
-  const { api, core, actions } = setUp();
+  const { calls, core, actions } = setUp();
   const { runs } = core.get();
-  api.runRoutine.mockResolvedValue(null);
+  calls.runRoutine.mockResolvedValue(null);
   await actions.runRoutine(routine);
   expect(core.get()).toMatchObject({ runs, routineBusy: null, notice: expect.any(String) });
   expect(core.get().notice).not.toMatch(/^Run accepted/);
 });
 
 it('keeps the mark of a second routine when the first one is done', async () => {
-  const { api, core, actions } = setUp();
-  api.setRoutineEnabled.mockResolvedValueOnce(routine).mockReturnValueOnce(new Promise(() => {}));
+  const { calls, core, actions } = setUp();
+  calls.setRoutineEnabled.mockResolvedValueOnce(routine).mockReturnValueOnce(new Promise(() => {}));
   const first = actions.toggleRoutine(routine);
   actions.toggleRoutine(other);
   await first;

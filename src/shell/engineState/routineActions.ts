@@ -1,3 +1,4 @@
+import { runRoutine, setRoutineEnabled } from '../../engine/endpoints/routines';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Routine } from '../../engine/records/types';
@@ -22,7 +23,7 @@ export function createRoutineActions({
   return {
     toggleRoutine: (routine) =>
       change(routine, async () => {
-        const saved = await api.setRoutineEnabled(routine.id, !routine.enabled);
+        const saved = await setRoutineEnabled(api, routine.id, !routine.enabled);
         if (!saved) throw new EngineError('Missing routine', 404);
         core.set(({ routines }) => ({
           routines: routines.map((other) => (other.id === saved.id ? saved : other)),
@@ -34,7 +35,7 @@ export function createRoutineActions({
 
     runRoutine: (routine) =>
       change(routine, async () => {
-        const run = await api.runRoutine(routine.id);
+        const run = await runRoutine(api, routine.id);
         if (!run) throw new EngineError('Missing run', 404);
         core.set(({ runs }) => ({
           runs: [run, ...runs.filter((other) => other.id !== run.id)],

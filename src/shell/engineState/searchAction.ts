@@ -1,3 +1,4 @@
+import { activateThread, getThreadMetadata } from '../../engine/endpoints/threads';
 import { mainThreadOf } from './bots';
 import type { InnerContext } from './context';
 import type { EngineActions } from './types';
@@ -12,9 +13,9 @@ export function createSearchAction(context: InnerContext): Pick<EngineActions, '
       const threadId = hit.type === 'bot' ? main : hit.threadId || main;
       const isListed = threadId === main || bot.tasks.some((task) => task.threadId === threadId);
       if (!isListed && (hit.type === 'thread' || hit.type === 'message')) {
-        const thread = await api.getThreadMetadata(bot.id, threadId);
+        const thread = await getThreadMetadata(api, bot.id, threadId);
         if (!thread || thread.archivedAt) return false;
-        await api.activateThread(bot.id, threadId);
+        await activateThread(api, bot.id, threadId);
         await context.actions.refreshBots();
       }
       context.actions.selectThread(bot.id, threadId);

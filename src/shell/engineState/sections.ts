@@ -1,19 +1,15 @@
-import { describeError } from '../../engine/describeError';
-import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
-import { readBotList } from './botList';
+import { getConnections } from '../../engine/endpoints/connections';
+import { getDevices } from '../../engine/endpoints/devices';
+import { getInstances } from '../../engine/endpoints/providers';
+import { getRoutines } from '../../engine/endpoints/routines';
+import { engineErrorText } from '../../engine/errorTexts';
 import type { InnerContext } from './context';
 import { put, without } from './maps';
 import type { EngineActions, EngineCore } from './types';
 
-type SectionActions = Pick<EngineActions, 'loadSection' | 'refreshInstances' | 'refreshAll'>;
-
-const hasEmptyThread = ({ selection, threadsSeq70 }: EngineCore) =>
-  selection !== null && threadsSeq70[selection.threadId]?.length === 0;
-
 export function createSectionActions(
   context: InnerContext,
-  reconnectStream: () => void,
-): SectionActions {
+): Pick<EngineActions, 'loadSection' | 'refreshInstances'> {
   const { api, core } = context;
 
   /** A failure keeps the last good values and says what went wrong beside them. */
@@ -24,50 +20,29 @@ export function createSectionActions(
       own.set((state) => ({ ...values, sectionErrors: without(state.sectionErrors, section) }));
       return true;
     } catch (error) {
-      const text = await describeError(error);
+      const text = engineErrorText(error);
       own.set((state) => ({ sectionErrors: put(state.sectionErrors, section, text) }));
       return false;
     }
   }
 
   const readers = new Map<string, () => Promise<Partial<EngineCore>>>([
-    ['routines', () => api.getRoutines()],
-    ['instances', async () => ({ instances: await api.getInstances() })],
-    ['devices', async () => ({ devices: await api.getDevices() })],
-    ['connections', async () => ({ connections: await api.getConnections() })],
+    ['routines', () => getRoutines(api)],
+    ['instances', async () => ({ instances: await getInstances(api) })],
+    ['devices', async () => ({ devices: await getDevices(api) })],
+    ['connections', async () => ({ connections: await getConnections(api) })],
   ]);
 
-  const actions: SectionActions = {
+  return {
     async loadSection(section) {
       await load(section, readers.get(section) ?? (async () => ({})));
     },
 
     async refreshInstances() {
       const isLoaded = await load('instances', async () => ({
-        instances: await api.getInstances(true),
+        instances: await getInstances(api, true),
       }));
       return isLoaded ? core.get().instances : null;
     },
-
-    async refreshAll() {
-      if (core.get().authPhase === 'offline') return;
-      const own = context.ownCore();
-      own.set({ refreshing: true });
-      const isListLoaded = await readBotList(context);
-      const sections = ['routines', 'devices', 'connections'];
-      // Messages can be read at once; an empty thread offers a model where there is none.
-      if (hasEmptyThread(core.get())) await actions.loadSection('instances');
-      else sections.push('instances');
-      own.set({ loading: false });
-      await whenFirstScreenStands();
-      await Promise.all([
-        ...sections.map(actions.loadSection),
-        context.actions.refreshSurfaceStatus(),
-      ]);
-      own.set({ refreshing: false });
-      if (isListLoaded && core.get().livePhase !== 'open') reconnectStream();
-    },
   };
-
-  return actions;
 }

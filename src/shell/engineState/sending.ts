@@ -1,3 +1,4 @@
+import { sendFollowUp579 } from '../../engine/endpoints/sending';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import { replyToIdFor } from '../../engine/replyTarget';
@@ -83,7 +84,7 @@ export function createSendActions(context: InnerContext): SendActions {
         ...(attachments.length > 0 && { attachments }),
       });
       try {
-        const answer = await api.sendFollowUp579(botId, threadId, text, sendId, attachments, {
+        const answer = await sendFollowUp579(api, botId, threadId, text, sendId, attachments, {
           replyToId,
         });
         const { queued, queueId, message } = answer;

@@ -2,6 +2,7 @@ import { setOfflineMode } from '../../engine/client/core';
 import { EngineError } from '../../engine/errors';
 import { tell } from '../../engine/pageEvents';
 import type { Session } from '../../engine/records/types';
+import { getSession } from '../../engine/session';
 import { translate } from '../../i18n/translate';
 import { clearOfflineContext } from './clearOfflineContext';
 import type { InnerContext } from './context';
@@ -137,8 +138,7 @@ export function createSession(context: InnerContext) {
     if (isAuthPhaseUnsettled(phaseBefore)) core.set({ authPhase: 'loading' });
     // An answer to a question from before a sign-out says nothing about now.
     const isCurrent = () => check === running;
-    const running: Promise<boolean> = api
-      .getSession()
+    const running: Promise<boolean> = getSession(api)
       .then(
         (session) => isCurrent() && take(session),
         (error) => isCurrent() && fail(error, phaseBefore, isCurrent),

@@ -1,5 +1,8 @@
 // @vitest-environment jsdom
+
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { EngineError } from '../../engine/errors';
 import type { Bot, Thread } from '../../engine/records/types';
@@ -11,6 +14,15 @@ const status = {
   config: { browserEngine: { kind: 'engine' } },
   computers: [{ botId: 'b', kind: 'local', state: 'ready' }],
 } as unknown as SurfaceStatus;
+
+const saves = [
+  'setBotSurface',
+  'setThreadSurface',
+  'setBotApproval',
+  'setThreadApproval',
+  'setModel',
+  'setBotColor',
+];
 
 function setUp(bot: Partial<Bot> = {}, task: Partial<Thread> = {}, other: Partial<Thread> = {}) {
   const tasks = [
@@ -24,14 +36,11 @@ function setUp(bot: Partial<Bot> = {}, task: Partial<Thread> = {}, other: Partia
     notice: 'from before',
   } as unknown as EngineCore);
   const calls = vi.fn<(name: string, ...args: unknown[]) => unknown>();
-  const api = new Proxy(
-    {},
-    {
-      get:
-        (_, name: string) =>
-        async (...args: unknown[]) =>
-          calls(name, ...args),
-    },
+  const api = answerCalls(
+    new EngineClient(),
+    Object.fromEntries(
+      saves.map((name) => [name, async (...args: unknown[]) => calls(name, ...args)]),
+    ),
   );
   const reloads = {
     refreshBots: vi.fn(async () => []),

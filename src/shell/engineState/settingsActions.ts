@@ -1,4 +1,5 @@
 import { appearanceToBotColor, saveBotAppearance } from '../../engine/botLook';
+import { setBotColor, setModel } from '../../engine/endpoints/bots';
 import { engineErrorText } from '../../engine/errorTexts';
 import { translate } from '../../i18n/translate';
 import { createAccessActions } from './accessActions';
@@ -35,7 +36,7 @@ export function createSettingsActions(context: EngineContext): SettingsActions {
       try {
         const bot = core.get().allBots.find((other) => other.id === botId);
         const isMain = bot !== undefined && threadId === mainThreadOf(bot);
-        await api.setModel(botId, threadId, selection, isMain);
+        await setModel(api, botId, threadId, selection, isMain);
         await context.actions.refreshBots();
         setNotice(
           isMain
@@ -53,7 +54,7 @@ export function createSettingsActions(context: EngineContext): SettingsActions {
       setNotice(null);
       try {
         const color = appearanceToBotColor(appearance.family);
-        if (color) await api.setBotColor(botId, color);
+        if (color) await setBotColor(api, botId, color);
         const variant = Number(appearance.variant);
         const isStored = saveBotAppearance(botId, { ...appearance, variant });
         await context.actions.refreshBots();

@@ -1,4 +1,5 @@
 import { engineErrorText } from '../../engine/errorTexts';
+import { logout } from '../../engine/signIn';
 import type { InnerContext } from './context';
 import type { EngineActions } from './types';
 
@@ -11,7 +12,7 @@ export function createSignOutActions(
   return {
     async logout() {
       try {
-        await api.logout();
+        await logout(api);
       } catch (error) {
         core.set({ notice: engineErrorText(error) });
         return false;

@@ -1,3 +1,4 @@
+import { interrupt579 } from '../../engine/endpoints/sending';
 import { translate } from '../../i18n/translate';
 import type { InnerContext } from './context';
 import { keepDrafts } from './stopped';
@@ -13,7 +14,7 @@ export function createStopAction(context: InnerContext): Pick<EngineActions, 'st
       const own = context.ownCore();
       // The end of the turn empties the drafts, and may come before the engine's answer to this.
       stopping.add(threadId);
-      const { ok } = await api.interrupt579(botId, threadId).catch(() => ({ ok: false }));
+      const { ok } = await interrupt579(api, botId, threadId).catch(() => ({ ok: false }));
       if (ok) {
         context.pieces.flush();
         own.set((state) => keepDrafts(state, threadId, context.now()));

@@ -1,4 +1,6 @@
 import { fetchComputersOverview, mergeHostInfo, setHostInfo } from '../../engine/computersOverview';
+import { getComputerRows } from '../../engine/endpoints/bots';
+import { getConfig } from '../../engine/endpoints/config';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import type { ComputerRow } from '../../engine/records/types';
@@ -39,8 +41,8 @@ export function createSurfaceStatusAction(
     async refreshSurfaceStatus() {
       const own = context.ownCore();
       const [config, computers, overview] = await Promise.allSettled([
-        api.getConfig(),
-        api.getComputerRows(),
+        getConfig(api),
+        getComputerRows(api),
         readOverview(),
       ]);
       if (config.status === 'fulfilled') {

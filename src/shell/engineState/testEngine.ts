@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
-import type { EngineClient } from '../../engine/client/EngineClient';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { describeError } from '../../engine/describeError';
 import type { DeviceStorage } from '../../engine/deviceStorage';
 import type { Bot, Message, RuntimeEvent, Session, StreamFrame } from '../../engine/records/types';
@@ -140,7 +141,7 @@ export function makeEngine({ device, tab } = { device: memoryStorage(), tab: mem
     tab,
     createClient: (onAuthLost) => {
       page.loseAuth = onAuthLost;
-      return { ...calls } as unknown as EngineClient;
+      return answerCalls(new EngineClient(onAuthLost), calls);
     },
     openStream: (handlers) => {
       page.stream = handlers;

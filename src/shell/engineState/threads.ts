@@ -1,4 +1,5 @@
 import { describeError } from '../../engine/describeError';
+import { getThread } from '../../engine/endpoints/conversation';
 import type { Store } from '../../engine/store';
 import type { InnerContext } from './context';
 import { put } from './maps';
@@ -44,7 +45,7 @@ export function createThreadActions(context: InnerContext): ThreadActions {
     const before = oldestId();
     if (core.get().authPhase === 'offline' || !before) return false;
     try {
-      const page = await api.getThread(threadId, isDefaultBot(botId), before);
+      const page = await getThread(api, threadId, isDefaultBot(botId), before);
       // The cache may have been cut meanwhile; the page would then stand before a hole.
       if (oldestId() !== before) return true;
       const hasMore = page.hasMore && page.messages.length > 0;
@@ -82,7 +83,7 @@ export function createThreadActions(context: InnerContext): ThreadActions {
       const isLatest = () => loads.get(threadId) === number;
       const own = context.ownCore();
       try {
-        const page = await api.getThread(threadId, isDefaultBot(botId), undefined, force);
+        const page = await getThread(api, threadId, isDefaultBot(botId), undefined, force);
         if (!isLatest()) return true;
         own.set((state) => ({
           ...takeLatestPage(state, threadId, page, torn.delete(threadId)),

@@ -197,11 +197,6 @@ export interface EngineActions {
   loadSection(section: string): Promise<void>;
   refreshInstances(): Promise<ProviderInstance[] | null>;
   refreshSurfaceStatus(): Promise<boolean>;
-  createPairing: EngineClient['createPairing'];
-  cancelPairing: EngineClient['cancelPairing'];
-  readMemory: EngineClient['getMemory'];
-  tolvaSearch: EngineClient['tolvaSearch'];
-  tolvaSearchStats: EngineClient['tolvaSearchStats'];
 
   reasoningForSeq65(threadId: string, turnId: string | undefined): ReasoningEntry | null;
 
@@ -226,7 +221,6 @@ export interface EngineActions {
   switchBranchSeq65(messageId: string): Promise<boolean>;
   forkFromMessageSeq65(message: Message): Promise<boolean>;
   continueStoppedSeq65(): Promise<boolean>;
-  answerCard(botId: string, threadId: string, message: Message, answer: string): Promise<void>;
 
   saveSurface(
     botId: string,

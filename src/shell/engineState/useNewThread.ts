@@ -1,3 +1,4 @@
+import { createThread } from '../../engine/endpoints/threads';
 import { useAction } from '../kit/useAction';
 import type { EngineState } from './types';
 
@@ -6,7 +7,7 @@ export function useNewThread(engine: EngineState, onCreated: () => void) {
   const { running, run, error, setError } = useAction();
   const create = (botId: string, title: string) =>
     run(botId, async () => {
-      const threadId = await engine.api.createThread(botId, title);
+      const threadId = await createThread(engine.api, botId, title);
       if (!threadId) throw new Error('The engine named no thread');
       await engine.refreshAll();
       engine.selectThread(botId, threadId);

@@ -50,7 +50,6 @@ export function createSettingsStore(
         stopWatching = watchPerson(engine, store.empty);
       },
       stop: () => stopWatching(),
-      api656: api,
     },
     laterPart(laterVerbs, ({ createSettingsVerbs }) => createSettingsVerbs(engine, api, store)),
   );

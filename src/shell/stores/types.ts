@@ -1,9 +1,12 @@
 import type { BotAppearance } from '../../engine/botLook';
-import type { EngineClient } from '../../engine/client/EngineClient';
+import type { MediaModel, VideoModel, Voice } from '../../engine/endpoints/media';
+import type { GrokConnector, GrokLook, SetupDetection } from '../../engine/endpoints/setupImport';
+import type { TeamImport } from '../../engine/endpoints/team';
 import type {
   EngineConfig,
   PlanUsage,
   UsageCaps,
+  UsageGrouping,
   UsageReport,
 } from '../../engine/records/providerTypes';
 import type {
@@ -20,20 +23,6 @@ import type {
   TeamMap,
   VaultListing,
 } from '../../engine/records/workspaceTypes';
-import type { settingsOperations, workspaceOperations } from './operations';
-
-/** What a call of the engine client resolves to. */
-export type Answer<Name extends keyof EngineClient> = EngineClient[Name] extends (
-  ...args: never[]
-) => infer Result
-  ? Awaited<Result>
-  : never;
-
-type Arguments<Name extends keyof EngineClient> = EngineClient[Name] extends (
-  ...args: infer Args
-) => unknown
-  ? Args
-  : never;
 
 interface ReadableStore<Values> {
   get(): Values;
@@ -46,10 +35,10 @@ interface ReadableStore<Values> {
 export interface SettingsValues {
   config: EngineConfig | null;
   configError: string | null;
-  voices: Answer<'getVoices'>;
+  voices: Voice[];
   voicesError: string | null;
-  mediaModels: Answer<'getMediaCatalog656'>['images'];
-  videoModels656: Answer<'getMediaCatalog656'>['videos'];
+  mediaModels: MediaModel[];
+  videoModels656: VideoModel[];
   mediaError: string | null;
   usage: UsageReport | null;
   usageError: string | null;
@@ -62,9 +51,9 @@ export interface SettingsValues {
   mcpServers: McpServer[];
   mcpError: string | null;
   mcpLoading: boolean;
-  detection: Answer<'getSetupDetection'> | null;
-  grok: Answer<'getGrokLook'> | null;
-  connector: Answer<'getGrokConnector'> | null;
+  detection: SetupDetection | null;
+  grok: GrokLook | null;
+  connector: GrokConnector | null;
   importError: string | null;
   grokError: string | null;
   importLoading: boolean;
@@ -86,7 +75,7 @@ export interface SettingsLoaders {
   loadConfig(): Promise<EngineConfig | null>;
   loadVoices(): Promise<SettingsValues['voices']>;
   loadMediaModels(): Promise<void>;
-  loadUsage(...range: Arguments<'getUsage'>): Promise<void>;
+  loadUsage(from: string, to: string, groupBy: UsageGrouping): Promise<void>;
   /** `force` asks the engine to read the windows anew. */
   loadPlanUsage(force?: boolean): Promise<void>;
   loadCaps(): Promise<void>;
@@ -96,24 +85,15 @@ export interface SettingsLoaders {
 
 /** These reject with the failure of the engine call; the caller shows it. */
 export interface SettingsActions {
-  saveConfig(...change: Arguments<'patchConfig'>): Promise<EngineConfig>;
-  saveProviderConfig(...keys: Arguments<'putConfig'>): Promise<EngineConfig>;
-  saveCaps(...caps: Arguments<'saveUsageCaps'>): Promise<UsageCaps>;
-  importSetup: EngineClient['importSetup'];
+  saveConfig(fields: object): Promise<EngineConfig>;
+  saveProviderConfig(fields: object): Promise<EngineConfig>;
+  saveCaps(caps: object): Promise<UsageCaps>;
+  importSetup(skills: unknown, tools: unknown): Promise<unknown>;
   connectGrok(): Promise<void>;
-  importGrokPart: EngineClient['importGrokPart'];
-  importTeam: EngineClient['importTeam'];
+  importGrokPart(part: 'history' | 'assets', botId: string, grokName: string): Promise<unknown>;
+  importTeam(document: object): Promise<TeamImport>;
   /** The id is null when the engine does not tell it. */
   createBot(request: NewBotRequest): Promise<{ id: string | null }>;
-}
-
-/** The engine client's calls that the settings screens make directly. */
-export interface SettingsOperations
-  extends Pick<EngineClient, (typeof settingsOperations)[number]> {
-  addServer: EngineClient['addOpenAICompatible'];
-  registerMcpServer: EngineClient['createMcpServer'];
-  setMcpServerEnabled: EngineClient['patchMcpServerEnabled'];
-  loadVaultSecretsMetadata: EngineClient['getVaultSecretsMetadata'];
 }
 
 /**
@@ -123,10 +103,7 @@ export interface SettingsOperations
 export interface SettingsStore
   extends ReadableStore<SettingsValues>,
     SettingsLoaders,
-    SettingsActions,
-    SettingsOperations {
-  api656: EngineClient;
-}
+    SettingsActions {}
 
 export interface WorkspaceValues {
   inbox: InboxItem[];
@@ -170,24 +147,21 @@ export interface WorkspaceLoaders {
 export interface WorkspaceActions {
   markInbox(itemId: string, action: InboxAction): Promise<void>;
   markAllInboxRead(): Promise<void>;
-  addVaultSecret(...secret: Arguments<'addVaultSecret'>): Promise<void>;
-  updateVaultSecret(...change: Arguments<'updateVaultSecret'>): Promise<void>;
-  addVaultLogin(...login: Arguments<'addVaultLogin'>): Promise<void>;
-  updateVaultLogin(...change: Arguments<'updateVaultLogin'>): Promise<void>;
+  addVaultSecret(fields: object): Promise<void>;
+  updateVaultSecret(secretId: string, fields: object): Promise<void>;
+  addVaultLogin(fields: object): Promise<void>;
+  updateVaultLogin(loginId: string, fields: object): Promise<void>;
   /** Resolves to the provider keys that were switched off with the secret. */
-  deleteVaultSecret: EngineClient['deleteVaultSecret'];
-  deleteVaultLogin: EngineClient['deleteVaultLogin'];
+  deleteVaultSecret(secretId: string): Promise<{ keysOff: string[] }>;
+  deleteVaultLogin(loginId: string): Promise<{ keysOff: string[] }>;
   setSkillEnabled(botId: string, name: string, enabled: boolean, threadId?: string): Promise<void>;
-  addEmailAccount(...account: Arguments<'addEmailAccount'>): Promise<void>;
+  addEmailAccount(fields: object): Promise<void>;
   testEmail(address: string): Promise<void>;
   startGithub(): Promise<void>;
   githubToken(token: string): Promise<void>;
   cancelGithub(): Promise<void>;
   signOutGithub(): Promise<void>;
 }
-
-/** The engine client's calls that screens deep in the tree make directly. */
-export type WorkspaceOperations = Pick<EngineClient, (typeof workspaceOperations)[number]>;
 
 /**
  * The workspace data that no event carries: inbox, vault, skills, library, mail, GitHub and
@@ -196,5 +170,4 @@ export type WorkspaceOperations = Pick<EngineClient, (typeof workspaceOperations
 export interface WorkspaceStore
   extends ReadableStore<WorkspaceValues>,
     WorkspaceLoaders,
-    WorkspaceActions,
-    WorkspaceOperations {}
+    WorkspaceActions {}

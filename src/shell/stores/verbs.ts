@@ -1,7 +1,6 @@
 import type { EngineClient } from '../../engine/client/EngineClient';
 import type { EngineState } from '../engineState/types';
 import type { DataStore } from './dataStore';
-import { pickOperations, settingsOperations, workspaceOperations } from './operations';
 import { createConfigurationVerbs } from './settings/configuration';
 import { createImportVerbs } from './settings/imports';
 import { createNewBotVerbs } from './settings/newBots';
@@ -22,11 +21,6 @@ export const createSettingsVerbs = (
   ...createUsageVerbs(api, store),
   ...createImportVerbs(api, store),
   ...createNewBotVerbs(api, engine),
-  ...pickOperations(api, settingsOperations),
-  addServer: api.addOpenAICompatible,
-  registerMcpServer: api.createMcpServer,
-  setMcpServerEnabled: api.patchMcpServerEnabled,
-  loadVaultSecretsMetadata: api.getVaultSecretsMetadata,
 });
 
 export const createWorkspaceVerbs = (api: EngineClient, store: DataStore<WorkspaceValues>) => ({
@@ -35,5 +29,4 @@ export const createWorkspaceVerbs = (api: EngineClient, store: DataStore<Workspa
   ...createBotContentVerbs(api, store),
   ...createAccountVerbs(api, store),
   ...createProfileVerbs(api, store),
-  ...pickOperations(api, workspaceOperations),
 });

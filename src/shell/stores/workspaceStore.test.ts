@@ -161,10 +161,11 @@ describe('changes', () => {
 
   it('verify GitHub only after a token', async () => {
     const { method, store } = setUp();
+    const read = method('getGithub');
     await store.githubToken('t');
     await store.cancelGithub();
     await store.signOutGithub();
-    expect(method('getGithub').mock.calls).toEqual([[true], [false], [false]]);
+    expect(read.mock.calls).toEqual([[true], [false], [false]]);
   });
 });
 
@@ -199,11 +200,4 @@ describe('another person', () => {
     await vi.waitFor(() => expect(store.get().inbox).toEqual([{ id: 'theirs' }]));
     store.stop();
   });
-});
-
-it('hands on the calls of its own client', async () => {
-  const { method, store } = setUp();
-  const { getThreadPage } = store;
-  await getThreadPage('b', 'open');
-  expect(method('getThreadPage')).toHaveBeenCalledWith('b', 'open');
 });

@@ -76,7 +76,6 @@ export function createWorkspaceStore(
         for (const end of running) end();
         running = [];
       },
-      attachmentUrl: api.attachmentUrl,
     },
     laterPart(laterVerbs, ({ createWorkspaceVerbs }) => createWorkspaceVerbs(api, store)),
   );

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { addSkillSource, addSkillText } from '../../engine/endpoints/skills';
 import type { Skill } from '../../engine/records/workspaceTypes';
 import type { EngineState } from '../engineState/types';
 import { useAction } from '../kit/useAction';
@@ -62,8 +63,8 @@ export function useSkills(engine: EngineState, workspaceStore: WorkspaceStore) {
       run(name, () => workspaceStore.setSkillEnabled(botId, name, !enabled, threadId)),
     add: ({ source, name, text }: NewSkill) =>
       run('adding', async () => {
-        if (source.trim()) await workspaceStore.addSkillSource(botId, source.trim());
-        else await workspaceStore.addSkillText(botId, name.trim(), text.trim());
+        if (source.trim()) await addSkillSource(engine.api, botId, source.trim());
+        else await addSkillText(engine.api, botId, name.trim(), text.trim());
         await workspaceStore.loadSkills(botId, threadId);
       }),
   };

@@ -1,5 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { EngineError } from '../../engine/errors';
 import type { ConnectedService, Skill } from '../../engine/records/workspaceTypes';
 import { createStore } from '../../engine/store';
@@ -58,8 +60,10 @@ function makeStore(skills: Skill[]) {
     loadSkills,
     setSkillEnabled,
     loadLibrary: vi.fn(),
-    addSkillSource: vi.fn(async () => ({})),
-    addSkillText: vi.fn(async () => ({})),
+    calls: {
+      addSkillSource: vi.fn(async () => ({})),
+      addSkillText: vi.fn(async () => ({})),
+    },
   };
 }
 
@@ -77,7 +81,7 @@ async function open(
   });
   render(
     inWorkspace(<WorkspaceModal initialTab={initialTab} onClose={() => {}} />, {
-      engine: state,
+      engine: Object.assign(state, { api: answerCalls(new EngineClient(), store.calls) }),
       workspaceStore: store as unknown as WorkspaceStore,
     }),
   );
@@ -130,7 +134,7 @@ it('keeps the switch in its place while the skills load again', async () => {
 
 it('adds by source, whatever else was typed, and keeps the form when the engine refuses', async () => {
   const store = makeStore([]);
-  store.addSkillSource.mockRejectedValueOnce(new EngineError('Taken', 400, 'skill_exists'));
+  store.calls.addSkillSource.mockRejectedValueOnce(new EngineError('Taken', 400, 'skill_exists'));
   await open('skills', store);
   fireEvent.click(screen.getByRole('button', { name: 'Add' }));
   const type = (label: RegExp, value: string) =>
@@ -147,7 +151,7 @@ it('adds by source, whatever else was typed, and keeps the form when the engine 
   await add();
   expect(screen.getByRole('alert').textContent).toContain('Check the');
   await add();
-  expect(store.addSkillSource).toHaveBeenLastCalledWith('a', 'team/trips');
-  expect(store.addSkillText).not.toHaveBeenCalled();
+  expect(store.calls.addSkillSource).toHaveBeenLastCalledWith('a', 'team/trips');
+  expect(store.calls.addSkillText).not.toHaveBeenCalled();
   expect(screen.queryByRole('button', { name: 'Add skill' })).toBeNull();
 });

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { readThreadJob } from '../../../engine/endpoints/threadJob';
 import type { Message } from '../../../engine/records/types';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
@@ -33,7 +34,7 @@ export function useDelegationJobs(engine: EngineState): DelegationExchange[] {
     import('./followThreadJob').then(
       ({ followThreadJob }) =>
         followThreadJob({
-          read: (asked, signal) => engine.api.readThreadJob(threadId, since, asked, signal),
+          read: (asked, signal) => readThreadJob(engine.api, threadId, since, asked, signal),
           onChange: (exchanges) => setKnown({ key, exchanges }),
           isActive,
           signal: stopper.signal,

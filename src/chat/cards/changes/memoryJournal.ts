@@ -1,5 +1,5 @@
 import type { ApiResult } from '../../../engine/callApi';
-import { type ApiClient, callFeatureApi } from '../../../engine/data/callFeatureApi';
+import { type ApiClient, callFeatureApi } from '../../../engine/endpoints/callFeatureApi';
 import {
   asNumber,
   asRecord,

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { offlineAsFailure } from '../../../engine/data/callFeatureApi';
-import { revertMemoryChange } from '../../../engine/data/memory';
+import { offlineAsFailure } from '../../../engine/endpoints/callFeatureApi';
+import { revertMemoryChange } from '../../../engine/endpoints/memory';
 import type { Message } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';

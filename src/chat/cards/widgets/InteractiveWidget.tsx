@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { newId } from '../../../engine/client/core';
+import { submitWidget } from '../../../engine/endpoints/sending';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { Message, WidgetEnvelope, WidgetNode } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -27,7 +28,7 @@ interface WidgetProps extends Omit<InteractiveWidgetProps, 'message'> {
 
 function Widget({ widget, messageId }: WidgetProps) {
   const { t } = useI18n();
-  const { engine, workspaceStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const { root, rev = 0, settled: isSettled = false } = widget;
   const [values, setValues] = useState<WidgetValues>(() => readInitialValues(root));
   const [isSending, setIsSending] = useState(false);
@@ -41,7 +42,7 @@ function Widget({ widget, messageId }: WidgetProps) {
       setIsSending(true);
       try {
         const action = { messageId, ref, rev, values, other: {} };
-        await workspaceStore.submitWidget(botId, threadId, newId(), action);
+        await submitWidget(engine.api, botId, threadId, newId(), action);
         await engine.loadThread(botId, threadId);
         return null;
       } catch (error) {
@@ -62,7 +63,7 @@ function Widget({ widget, messageId }: WidgetProps) {
         return ref ? submit(ref) : t('У этой кнопки нет действия в движке');
       },
     };
-  }, [engine, workspaceStore, messageId, rev, values, isDisabled, t]);
+  }, [engine, messageId, rev, values, isDisabled, t]);
 
   return (
     <div className="server-card interactive-card widget" aria-busy={isSending}>

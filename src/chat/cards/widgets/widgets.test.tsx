@@ -1,8 +1,8 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { describe, expect, it, vi } from 'vitest';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import { EngineError } from '../../../engine/errors';
 import { normalizeWidgetEnvelope } from '../../../engine/records/widget';
-import type { WorkspaceStore } from '../../../shell/stores/types';
 import { cardEngine, cardMessage, renderCard } from '../testCards';
 import { InteractiveWidget } from './InteractiveWidget';
 import { readChart, readTable } from './widgetData';
@@ -16,9 +16,9 @@ const read = (root: object) => {
 
 function show(root: object, submitWidget = vi.fn(async () => ({ ok: true, threadId: 't' }))) {
   const engine = cardEngine();
-  const workspaceStore = { submitWidget } as unknown as WorkspaceStore;
+  answerCalls(engine.api, { submitWidget });
   const message = cardMessage({ widget: read(root) });
-  renderCard(<InteractiveWidget message={message} />, engine, workspaceStore);
+  renderCard(<InteractiveWidget message={message} />, engine);
   return { engine, submitWidget };
 }
 
@@ -106,9 +106,8 @@ it('confirms at the root alone, and shows the rest beside an unknown part', () =
 it('a settled widget can be read, not used', () => {
   const root = { type: 'column', children: [{ type: 'input', name: 'a' }] };
   const widget = { ...read(root), settled: true } as const;
-  const workspaceStore = {} as WorkspaceStore;
   const message = cardMessage({ widget });
-  renderCard(<InteractiveWidget message={message} />, cardEngine(), workspaceStore);
+  renderCard(<InteractiveWidget message={message} />, cardEngine());
   expect(screen.getByRole('textbox').matches(':disabled')).toBe(true);
   expect(screen.getByText('Response sent')).toBeTruthy();
 });

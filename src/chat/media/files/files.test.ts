@@ -1,5 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import type { FileLinkContext } from '../../../content';
+import type { BlobDownload } from '../../../engine/client/core';
+import { EngineClient } from '../../../engine/client/EngineClient';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import { EngineError } from '../../../engine/errors';
 import { filePreview } from './filePreview';
 import { fetchMessageFileCached, fetchOpenedFile } from './messageFiles';
@@ -7,11 +10,19 @@ import { fetchMessageFileCached, fetchOpenedFile } from './messageFiles';
 const bytes = (type = '', size = 1) => new Blob([new Uint8Array(size)], { type });
 const answer = { blob: bytes(), filename: 'plan.txt' };
 
+type Download = (
+  threadId: string,
+  messageId: string,
+  path: string,
+  isOutside?: boolean,
+) => Promise<BlobDownload>;
+
 let messages = 0;
 /** A message that no other test has asked for. */
-function messageWith(download: FileLinkContext['download']): FileLinkContext {
+function messageWith(downloadMessageFile: Download): FileLinkContext {
   messages += 1;
-  return { threadId: 't', messageId: `m${messages}`, attachments: [], download };
+  const client = answerCalls(new EngineClient(), { downloadMessageFile });
+  return { threadId: 't', messageId: `m${messages}`, attachments: [], client };
 }
 
 it('asks the engine once for a file, and again after a failure', async () => {
@@ -37,12 +48,10 @@ it('keeps the newest sixty files', async () => {
 });
 
 it('leaves the workspace of the bot only for a reader who opens the link', async () => {
-  const download = vi.fn<FileLinkContext['download']>(
-    async (_thread, _message, _path, isAllowed) => {
-      if (!isAllowed) throw new EngineError('Elsewhere', 403, 'outside_workspace');
-      return answer;
-    },
-  );
+  const download = vi.fn<Download>(async (_thread, _message, _path, isAllowed) => {
+    if (!isAllowed) throw new EngineError('Elsewhere', 403, 'outside_workspace');
+    return answer;
+  });
   const context = messageWith(download);
   await expect(fetchMessageFileCached(context, '/a')).rejects.toThrow('Elsewhere');
   expect(await fetchOpenedFile(context, '/a')).toBe(answer);

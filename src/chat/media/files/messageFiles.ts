@@ -1,5 +1,6 @@
 import type { FileLinkContext } from '../../../content';
 import type { BlobDownload } from '../../../engine/client/core';
+import { downloadMessageFile } from '../../../engine/endpoints/attachments';
 import { EngineError } from '../../../engine/errors';
 
 const maxKept = 60;
@@ -24,9 +25,8 @@ export function fetchMessageFileCached(
   path: string,
 ): Promise<BlobDownload> {
   const key = keyOf(context, path);
-  return (
-    downloads.get(key) ?? keep(key, context.download(context.threadId, context.messageId, path))
-  );
+  const { client, threadId, messageId } = context;
+  return downloads.get(key) ?? keep(key, downloadMessageFile(client, threadId, messageId, path));
 }
 
 /** The same for a reader who opens the link, also when the bot took the file from elsewhere. */
@@ -38,7 +38,7 @@ export async function fetchOpenedFile(
     return await fetchMessageFileCached(context, path);
   } catch (error) {
     if (!(error instanceof EngineError) || error.code !== 'outside_workspace') throw error;
-    const { threadId, messageId, download } = context;
-    return keep(keyOf(context, path), download(threadId, messageId, path, true));
+    const { client, threadId, messageId } = context;
+    return keep(keyOf(context, path), downloadMessageFile(client, threadId, messageId, path, true));
   }
 }

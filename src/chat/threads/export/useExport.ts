@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { writeClipboardText } from '../../../content';
 import { downloadText } from '../../../content/code/downloadText';
+import { exportThreadMarkdown } from '../../../engine/endpoints/threads';
 import { engineErrorText } from '../../../engine/errorTexts';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
@@ -20,7 +21,7 @@ async function exportThread(
   action: ExportAction,
 ): Promise<Outcome> {
   try {
-    const { blob, filename } = await api.exportThreadMarkdown(threadId, period);
+    const { blob, filename } = await exportThreadMarkdown(api, threadId, period);
     const text = await blob.text();
     if (action === 'download') {
       downloadText(exportFileName(filename), text, 'text/markdown;charset=utf-8');

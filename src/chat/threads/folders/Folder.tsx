@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronRight, FolderInput, Pencil } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { displayThreadTitle } from '../../../bots/mainBot';
-import type { BotFolder } from '../../../engine/data/folders';
+import type { BotFolder } from '../../../engine/endpoints/folders';
 import type { Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { isFolderName } from '../../../engine/data/folders';
+import { isFolderName } from '../../../engine/endpoints/folders';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import '../../../shell/kit/Field.css';

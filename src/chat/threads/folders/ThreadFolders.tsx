@@ -4,7 +4,7 @@ import {
   botFolders,
   loadCollapsedFolders,
   saveCollapsedFolders,
-} from '../../../engine/data/folders';
+} from '../../../engine/endpoints/folders';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';

@@ -1,4 +1,4 @@
-import type { BotFolder } from '../../../engine/data/folders';
+import type { BotFolder } from '../../../engine/endpoints/folders';
 import type { Thread } from '../../../engine/records/types';
 
 /** The threads of each folder. One whose folder is gone is in none. */

@@ -1,7 +1,11 @@
 import { useState } from 'react';
 import type { ApiResult } from '../../../engine/callApi';
-import { offlineAsFailure } from '../../../engine/data/callFeatureApi';
-import { createBotFolder, moveThreadToFolder, renameBotFolder } from '../../../engine/data/folders';
+import { offlineAsFailure } from '../../../engine/endpoints/callFeatureApi';
+import {
+  createBotFolder,
+  moveThreadToFolder,
+  renameBotFolder,
+} from '../../../engine/endpoints/folders';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
 

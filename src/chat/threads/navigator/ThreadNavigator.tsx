@@ -54,10 +54,10 @@ function Incidents({ bot }: { bot: Bot }) {
 
 function BotThreads({ bot }: { bot: Bot }) {
   const { t } = useI18n();
-  const { engine, workspaceStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const [query, setQuery] = useState('');
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
-  const view = useNavigatorThreads(engine, workspaceStore, bot, query);
+  const view = useNavigatorThreads(engine, bot, query);
   const { pages, threads, sections, isLoading, error, isSearching, isMainBot } = view;
 
   const renderThread = (thread: Thread) => (

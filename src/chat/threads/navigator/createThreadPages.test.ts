@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { ThreadPage } from '../../../engine/endpoints/conversation';
+import { EngineClient } from '../../../engine/client/EngineClient';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import type { ThreadPage } from '../../../engine/endpoints/threads';
 import { makeThread, settle } from '../../../shell/engineState/testEngine';
 import { pending } from '../../../shell/stores/testing/fakes';
 import { createThreadPages } from './createThreadPages';
@@ -14,13 +16,16 @@ const page = (ids: string[], nextBefore: string | null = null): ThreadPage => ({
   total: 99,
 });
 
+const clientWith = (getThreadPage: ReturnType<typeof vi.fn>) =>
+  answerCalls(new EngineClient(), { getThreadPage });
+
 const idsOf = (pages: ReturnType<typeof createThreadPages>) =>
   pages.get().threads.map(({ threadId }) => threadId);
 
 it('asks once for what was typed, and ignores the answer to an older question', async () => {
   const [all, found] = [pending<ThreadPage>(), pending<ThreadPage>()];
   const load = vi.fn().mockReturnValueOnce(all.promise).mockReturnValueOnce(found.promise);
-  const pages = createThreadPages(load);
+  const pages = createThreadPages(clientWith(load));
   let stop = pages.show('ada', '');
   vi.advanceTimersByTime(0);
   for (const query of ['n', 'no', ' note ']) {
@@ -46,7 +51,7 @@ it('appends the next page, and keeps what is there when that fails', async () =>
     .mockResolvedValueOnce(page(['a'], 'a'))
     .mockRejectedValueOnce(new Error('lost'))
     .mockResolvedValueOnce(page(['b']));
-  const pages = createThreadPages(load);
+  const pages = createThreadPages(clientWith(load));
   pages.show('ada', '');
   vi.advanceTimersByTime(0);
   await settle();

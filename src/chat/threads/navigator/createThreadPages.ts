@@ -1,8 +1,8 @@
-import type { ThreadPage } from '../../../engine/endpoints/conversation';
+import type { RequestCore } from '../../../engine/client/core';
+import { getThreadPage } from '../../../engine/endpoints/threads';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { Thread } from '../../../engine/records/types';
 import { createStore } from '../../../engine/store';
-import type { WorkspaceStore } from '../../../shell/stores/types';
 
 interface ThreadPages {
   threads: Thread[];
@@ -23,7 +23,7 @@ const nothing: ThreadPages = {
 };
 
 /** The pages of a bot's open threads, from the engine. Only the newest question gets its answer. */
-export function createThreadPages(getThreadPage: WorkspaceStore['getThreadPage']) {
+export function createThreadPages(client: RequestCore) {
   const store = createStore(nothing);
   let asked = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -33,18 +33,19 @@ export function createThreadPages(getThreadPage: WorkspaceStore['getThreadPage']
     const number = ++asked;
     const { botId, query } = question;
     const answer: Partial<ThreadPages> = await getThreadPage(
+      client,
       botId,
       'open',
       before,
       query,
       pageSize,
     ).then(
-      ({ threads, nextBefore, hasMore }: ThreadPage) => ({
+      ({ threads, nextBefore, hasMore }) => ({
         threads: [...store.get().threads, ...threads],
         nextBefore,
         hasMore,
       }),
-      (error) => ({ error: engineErrorText(error) }),
+      (error: unknown) => ({ error: engineErrorText(error) }),
     );
     if (number === asked) store.set({ ...answer, isLoading: false });
   }

@@ -1,12 +1,11 @@
 import { useEffect, useMemo, useState } from 'react';
 import { isIncidentThread, mainBotId } from '../../../bots/mainBot';
-import { botFolders } from '../../../engine/data/folders';
+import { botFolders } from '../../../engine/endpoints/folders';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { mainThreadOf } from '../../../shell/engineState/bots';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
 import { hasScreen } from '../../../shell/screens/table';
-import type { WorkspaceStore } from '../../../shell/stores/types';
 import { createThreadPages } from './createThreadPages';
 import { mergeThreads, sortThreads } from './threadSections';
 
@@ -38,13 +37,8 @@ function chooseThreads(
   );
 }
 
-export function useNavigatorThreads(
-  engine: EngineState,
-  workspaceStore: WorkspaceStore,
-  bot: Bot,
-  query: string,
-) {
-  const [pages] = useState(() => createThreadPages(workspaceStore.getThreadPage));
+export function useNavigatorThreads(engine: EngineState, bot: Bot, query: string) {
+  const [pages] = useState(() => createThreadPages(engine.api));
   const isMainBot = useStore(engine, (state) => mainBotId(state.bots) === bot.id);
   const { threads: loaded, isLoading, error, hasMore } = useStore(pages, (state) => state);
   useEffect(() => pages.show(bot.id, query), [pages, bot.id, query]);

@@ -1,3 +1,4 @@
+import { compactContext, createThread } from '../../../engine/endpoints/threads';
 import { engineErrorText } from '../../../engine/errorTexts';
 import { createStore } from '../../../engine/store';
 import { translate } from '../../../i18n/translate';
@@ -36,7 +37,7 @@ export function createContextActions(engine: EngineState) {
       const { selection } = engine.get();
       if (!selection || state.get().running) return false;
       return run('compact', async () => {
-        await engine.api.compactContext(selection.threadId);
+        await compactContext(engine.api, selection.threadId);
         await engine.loadThread(selection.botId, selection.threadId);
         engine.setNotice(translate('Контекст сжат. История чата сохранена.'));
       });
@@ -46,7 +47,7 @@ export function createContextActions(engine: EngineState) {
       const botId = engine.get().selectedBot?.id;
       if (!botId || state.get().running) return false;
       return run('fresh', async () => {
-        const threadId = await engine.api.createThread(botId, translate('Новый диалог'));
+        const threadId = await createThread(engine.api, botId, translate('Новый диалог'));
         if (!threadId) throw new Error('The engine named no thread');
         // Only the list of bots knows of the thread; nothing else need be waited for.
         await engine.refreshBots();

@@ -1,4 +1,6 @@
 import { newId } from '../../../engine/client/headers';
+import { sendMessage } from '../../../engine/endpoints/sending';
+import { createThread } from '../../../engine/endpoints/threads';
 import { createStore } from '../../../engine/store';
 import { isAuthNotice, isQuotaNotice } from '../../../i18n/botText';
 import { currentLanguage, type Language, translate } from '../../../i18n/translate';
@@ -39,14 +41,14 @@ export function createHandoff(engine: EngineState) {
   /** Sends what no user composed: it answers no message. */
   async function send({ botId, threadId }: Selection, text: string): Promise<void> {
     const { api, mergeThreadSeq70 } = engine;
-    const answer = await api.sendMessage(botId, threadId, text, newId(), [], { replyToId: null });
+    const answer = await sendMessage(api, botId, threadId, text, newId(), [], { replyToId: null });
     if (answer.message) mergeThreadSeq70(threadId, [answer.message]);
   }
 
   async function move({ botId, title, language }: PendingRequest, summary: string): Promise<void> {
     stopWaiting({ phase: 'moving', error: null });
     try {
-      const threadId = await engine.api.createThread(botId, title);
+      const threadId = await createThread(engine.api, botId, title);
       if (!threadId) throw new Error('The engine named no thread');
       await send({ botId, threadId }, continuationPreamble(summary, language));
       await engine.refreshBots();

@@ -1,6 +1,8 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import type { BotMemory } from '../../../engine/endpoints/conversation';
+import { EngineClient } from '../../../engine/client/EngineClient';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import type { BotMemory } from '../../../engine/endpoints/memory';
 import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../../shell/stores/testing/fakes';
@@ -41,7 +43,7 @@ it('shows the memory of one bot only, and puts a request into the text field', a
   const getMemory = vi.fn((id: 'ada' | 'max') => answers[id].promise);
   const engine = {
     ...fakeEngine({ authPhase: 'connected' }).state,
-    api: { getMemory },
+    api: answerCalls(new EngineClient(), { getMemory }),
   } as unknown as EngineState;
   const pill = (botId: string) => inWorkspace(<ActiveMemoryPill botId={botId} />, { engine });
   const { rerender } = render(pill('ada'));

@@ -1,4 +1,4 @@
-import type { BotMemory } from '../../../engine/endpoints/conversation';
+import type { BotMemory } from '../../../engine/endpoints/memory';
 
 /** One thing that a bot remembers. */
 export interface MemoryItem {

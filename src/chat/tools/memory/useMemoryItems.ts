@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { getMemory } from '../../../engine/endpoints/memory';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
 import { type MemoryItem, memoryItemsFromNote } from './memoryItems';
@@ -23,7 +24,7 @@ export function useMemoryItems(engine: EngineState, botId: string, isOpen: boole
     if (!isConnected) return;
     let isCurrent = true;
     const take = (items: MemoryItem[]) => isCurrent && setKnown({ botId, items });
-    engine.api.getMemory(botId).then(
+    getMemory(engine.api, botId).then(
       (memory) => take(memoryItemsFromNote(memory)),
       () => take(none),
     );

@@ -1,5 +1,5 @@
 import { ThumbsDown, ThumbsUp } from 'lucide-react';
-import { hasOwnReaction, QUICK_REACTIONS } from '../../../engine/data/reactions';
+import { hasOwnReaction, QUICK_REACTIONS } from '../../../engine/endpoints/reactions';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keepFocus } from '../../../shell/kit/keepFocus';

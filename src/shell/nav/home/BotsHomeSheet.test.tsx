@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import { EngineError } from '../../../engine/errors';
 import type { Bot } from '../../../engine/records/types';
 import { connectedEngine, makeBot, makeThread, settle } from '../../engineState/testEngine';
@@ -159,7 +160,7 @@ it('chooses the models of a bot on a phone: the main one first, then the backups
     saved.push(args);
     return answers.shift() === true;
   };
-  Object.assign(test.engine.api, { setFallback: async (...args: unknown[]) => saved.push(args) });
+  answerCalls(test.engine.api, { setFallback: async (...args: unknown[]) => saved.push(args) });
   const instance = {
     instanceId: 'p',
     displayName: 'Practice',

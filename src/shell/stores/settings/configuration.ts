@@ -1,4 +1,7 @@
 import type { EngineClient } from '../../../engine/client/EngineClient';
+import { getConfig, patchConfig, putConfig } from '../../../engine/endpoints/config';
+import { getMcpServers } from '../../../engine/endpoints/connections';
+import { getMediaCatalog656, getVoices } from '../../../engine/endpoints/media';
 import { EngineError } from '../../../engine/errors';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { DataStore } from '../dataStore';
@@ -27,21 +30,21 @@ export function createConfigurationVerbs(
   return {
     async loadConfig() {
       const loaded = await store.load('configError', async () => ({
-        config: await api.getConfig(),
+        config: await getConfig(api),
       }));
       return loaded?.config ?? null;
     },
 
     async saveConfig(...change) {
       const write = store.begin();
-      const config = await api.patchConfig(...change);
+      const config = await patchConfig(api, ...change);
       write({ config, configError: null });
       return config;
     },
 
     async saveProviderConfig(...keys) {
       const write = store.begin();
-      const config = await api.putConfig(...keys);
+      const config = await putConfig(api, ...keys);
       write({ config, configError: null });
       return config;
     },
@@ -49,7 +52,7 @@ export function createConfigurationVerbs(
     async loadVoices() {
       const loaded = await store.load(
         'voicesError',
-        async () => ({ voices: await api.getVoices() }),
+        async () => ({ voices: await getVoices(api) }),
         { onFailure: { voices: [] }, errorText: voicesErrorText },
       );
       return loaded?.voices ?? [];
@@ -59,7 +62,7 @@ export function createConfigurationVerbs(
       await store.load(
         'mediaError',
         async () => {
-          const { images, videos } = await api.getMediaCatalog656();
+          const { images, videos } = await getMediaCatalog656(api);
           return { mediaModels: images, videoModels656: videos };
         },
         { onFailure: { mediaModels: [], videoModels656: [] } },
@@ -69,7 +72,7 @@ export function createConfigurationVerbs(
     async loadMcpServers() {
       const loaded = await store.load(
         'mcpError',
-        async () => ({ mcpServers: await api.getMcpServers() }),
+        async () => ({ mcpServers: await getMcpServers(api) }),
         { before: { mcpLoading: true }, after: { mcpLoading: false } },
       );
       return loaded?.mcpServers ?? null;

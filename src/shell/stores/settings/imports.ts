@@ -1,4 +1,12 @@
 import type { EngineClient } from '../../../engine/client/EngineClient';
+import {
+  connectGrok,
+  getGrokConnector,
+  getGrokLook,
+  getSetupDetection,
+  importGrokPart,
+  importSetup,
+} from '../../../engine/endpoints/setupImport';
 import { EngineError } from '../../../engine/errors';
 import { engineErrorText } from '../../../engine/errorTexts';
 import { translate } from '../../../i18n/translate';
@@ -29,9 +37,9 @@ export function createImportVerbs(
     const write = store.begin('imports');
     write({ importLoading: true, importError: null, grokError: null });
     const [detection, grok, connector] = await Promise.allSettled([
-      api.getSetupDetection(),
-      api.getGrokLook(),
-      api.getGrokConnector(),
+      getSetupDetection(api),
+      getGrokLook(api),
+      getGrokConnector(api),
     ]);
     const webOnly = [detection, grok].some(
       (result) => result.status === 'rejected' && isRefused(result.reason),
@@ -55,10 +63,10 @@ export function createImportVerbs(
 
   return {
     detectImports,
-    importSetup: (...choice) => thenDetect(api.importSetup(...choice)),
+    importSetup: (...choice) => thenDetect(importSetup(api, ...choice)),
     connectGrok: async () => {
-      await thenDetect(api.connectGrok());
+      await thenDetect(connectGrok(api));
     },
-    importGrokPart: (...part) => thenDetect(api.importGrokPart(...part)),
+    importGrokPart: (...part) => thenDetect(importGrokPart(api, ...part)),
   };
 }

@@ -1,5 +1,7 @@
 import { appearanceToBotColor, saveBotAppearance } from '../../../engine/botLook';
 import type { EngineClient } from '../../../engine/client/EngineClient';
+import { createBot } from '../../../engine/endpoints/bots';
+import { importTeam } from '../../../engine/endpoints/team';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../engineState/types';
 import type { SettingsStore } from '../types';
@@ -12,7 +14,7 @@ export function createNewBotVerbs(
   return {
     async createBot({ appearance = { family: 'gold', variant: 0 }, ...request }) {
       const color = appearanceToBotColor(appearance.family);
-      const id = await api.createBot({ ...request, color });
+      const id = await createBot(api, { ...request, color });
       const isStored = id !== null && saveBotAppearance(id, appearance);
       await engine.refreshAll();
       if (!isStored) {
@@ -26,7 +28,7 @@ export function createNewBotVerbs(
     },
 
     async importTeam(...team) {
-      const summary = await api.importTeam(...team);
+      const summary = await importTeam(api, ...team);
       await engine.refreshAll();
       return summary;
     },

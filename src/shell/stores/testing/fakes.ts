@@ -1,18 +1,20 @@
 import { vi } from 'vitest';
-import type { EngineClient } from '../../../engine/client/EngineClient';
+import { EngineClient } from '../../../engine/client/EngineClient';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import { createStore } from '../../../engine/store';
 import type { EngineState, EngineValues } from '../../engineState/types';
 
-/** An engine client whose every method waits for the test to say what it answers. */
+/** An engine client whose every call waits for the test to say what it answers. */
 export function fakeClient() {
-  const methods = new Map<string, ReturnType<typeof vi.fn>>();
-  const method = (name: keyof EngineClient) => {
-    const known = methods.get(name) ?? vi.fn(async () => ({}));
-    methods.set(name, known);
+  const calls = new Map<string, ReturnType<typeof vi.fn>>();
+  const api = Object.assign(new EngineClient(), { request: async () => ({}) });
+  const method = (name: string) => {
+    const known = calls.get(name) ?? vi.fn(async () => ({}));
+    calls.set(name, known);
+    answerCalls(api, { [name]: known });
     return known;
   };
-  const api = new Proxy({}, { get: (_, name) => method(name as keyof EngineClient) });
-  return { api: api as EngineClient, method };
+  return { api, method };
 }
 
 export function fakeEngine(values: Partial<EngineValues> = {}) {

@@ -1,4 +1,12 @@
 import type { EngineClient } from '../../../engine/client/EngineClient';
+import {
+  cancelGithub,
+  getGithub,
+  githubToken,
+  signOutGithub,
+  startGithub,
+} from '../../../engine/endpoints/github';
+import { addEmailAccount, getEmail, testEmail } from '../../../engine/endpoints/mail';
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
 
@@ -18,39 +26,39 @@ export function createAccountVerbs(
   | 'signOutGithub'
 > {
   async function loadEmail(): Promise<void> {
-    await store.load('emailError', async () => ({ email: await api.getEmail() }));
+    await store.load('emailError', async () => ({ email: await getEmail(api) }));
   }
 
   async function loadGithub(check = false): Promise<void> {
-    await store.load('githubError', async () => ({ github: await api.getGithub(check) }));
+    await store.load('githubError', async () => ({ github: await getGithub(api, check) }));
   }
 
   return {
     loadEmail,
     async addEmailAccount(...account) {
-      await api.addEmailAccount(...account);
+      await addEmailAccount(api, ...account);
       await loadEmail();
     },
     async testEmail(address) {
-      await api.testEmail(address);
+      await testEmail(api, address);
       await loadEmail();
     },
     loadGithub,
     async startGithub() {
       const write = store.begin();
-      const github = await api.startGithub();
+      const github = await startGithub(api);
       write({ github, githubError: null });
     },
     async githubToken(token) {
-      await api.githubToken(token);
+      await githubToken(api, token);
       await loadGithub(true);
     },
     async cancelGithub() {
-      await api.cancelGithub();
+      await cancelGithub(api);
       await loadGithub();
     },
     async signOutGithub() {
-      await api.signOutGithub();
+      await signOutGithub(api);
       await loadGithub();
     },
   };

@@ -1,4 +1,8 @@
 import type { EngineClient } from '../../../engine/client/EngineClient';
+import { getAttachmentStorage } from '../../../engine/endpoints/attachments';
+import { getPresets } from '../../../engine/endpoints/bots';
+import { getLibrary } from '../../../engine/endpoints/library';
+import { getSkills, setSkillEnabled } from '../../../engine/endpoints/skills';
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
 
@@ -11,7 +15,7 @@ export function createBotContentVerbs(
   async function loadSkills(botId: string, threadId?: string): Promise<void> {
     await store.load(
       'skillsError',
-      async () => ({ skills: await api.getSkills(botId, threadId) }),
+      async () => ({ skills: await getSkills(api, botId, threadId) }),
       { before: { skills: [], skillsError: null } },
     );
   }
@@ -19,7 +23,7 @@ export function createBotContentVerbs(
   return {
     loadSkills,
     async setSkillEnabled(botId, name, enabled, threadId) {
-      await api.setSkillEnabled(botId, name, enabled, threadId);
+      await setSkillEnabled(api, botId, name, enabled, threadId);
       await loadSkills(botId, threadId);
     },
     async loadLibrary(botId) {
@@ -27,8 +31,8 @@ export function createBotContentVerbs(
         'libraryError',
         async () => {
           const [library, storage] = await Promise.all([
-            api.getLibrary(botId),
-            api.getAttachmentStorage(),
+            getLibrary(api, botId),
+            getAttachmentStorage(api),
           ]);
           return { library, storage };
         },
@@ -36,7 +40,7 @@ export function createBotContentVerbs(
       );
     },
     async loadPresets() {
-      await store.load('presetsError', async () => ({ presets: await api.getPresets() }));
+      await store.load('presetsError', async () => ({ presets: await getPresets(api) }));
     },
   };
 }

@@ -1,4 +1,10 @@
 import type { EngineClient } from '../../../engine/client/EngineClient';
+import {
+  getInbox,
+  getInboxCount,
+  markAllInboxRead,
+  markInbox,
+} from '../../../engine/endpoints/inbox';
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
 
@@ -8,7 +14,7 @@ export function createInboxVerbs(
 ): Pick<WorkspaceStore, 'loadInbox' | 'markInbox' | 'markAllInboxRead'> {
   async function loadInbox(): Promise<void> {
     await store.load('inboxError', async () => {
-      const [inbox, inboxCount] = await Promise.all([api.getInbox(), api.getInboxCount()]);
+      const [inbox, inboxCount] = await Promise.all([getInbox(api), getInboxCount(api)]);
       return { inbox, inboxCount };
     });
   }
@@ -16,11 +22,11 @@ export function createInboxVerbs(
   return {
     loadInbox,
     async markInbox(itemId, action) {
-      await api.markInbox(itemId, action);
+      await markInbox(api, itemId, action);
       await loadInbox();
     },
     async markAllInboxRead() {
-      await api.markAllInboxRead();
+      await markAllInboxRead(api);
       await loadInbox();
     },
   };

@@ -1,4 +1,6 @@
 import type { EngineClient } from '../../../engine/client/EngineClient';
+import { getSkillBurgers } from '../../../engine/endpoints/skills';
+import { getPublishedApps, getTeamMap } from '../../../engine/endpoints/team';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
@@ -12,9 +14,9 @@ export function createProfileVerbs(
     async loadProfileData() {
       const write = store.begin('profile');
       const results = await Promise.allSettled([
-        api.getTeamMap().then((teamMap) => ({ teamMap })),
-        api.getPublishedApps().then((publishedApps) => ({ publishedApps })),
-        api.getSkillBurgers().then((skillBurgers) => ({ skillBurgers })),
+        getTeamMap(api).then((teamMap) => ({ teamMap })),
+        getPublishedApps(api).then((publishedApps) => ({ publishedApps })),
+        getSkillBurgers(api).then((skillBurgers) => ({ skillBurgers })),
       ]);
       const failed = results.find((result) => result.status === 'rejected');
       const read = results.map((result) => (result.status === 'fulfilled' ? result.value : {}));

@@ -1,4 +1,13 @@
 import type { EngineClient } from '../../../engine/client/EngineClient';
+import {
+  addVaultLogin,
+  addVaultSecret,
+  deleteVaultLogin,
+  deleteVaultSecret,
+  getVault,
+  updateVaultLogin,
+  updateVaultSecret,
+} from '../../../engine/endpoints/vault';
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
 
@@ -16,34 +25,34 @@ export function createVaultVerbs(
   | 'deleteVaultLogin'
 > {
   async function loadVault(): Promise<void> {
-    await store.load('vaultError', async () => ({ vault: await api.getVault() }));
+    await store.load('vaultError', async () => ({ vault: await getVault(api) }));
   }
 
   return {
     loadVault,
     async addVaultSecret(...secret) {
-      await api.addVaultSecret(...secret);
+      await addVaultSecret(api, ...secret);
       await loadVault();
     },
     async updateVaultSecret(...change) {
-      await api.updateVaultSecret(...change);
+      await updateVaultSecret(api, ...change);
       await loadVault();
     },
     async addVaultLogin(...login) {
-      await api.addVaultLogin(...login);
+      await addVaultLogin(api, ...login);
       await loadVault();
     },
     async updateVaultLogin(...change) {
-      await api.updateVaultLogin(...change);
+      await updateVaultLogin(api, ...change);
       await loadVault();
     },
     async deleteVaultSecret(secretId) {
-      const deleted = await api.deleteVaultSecret(secretId);
+      const deleted = await deleteVaultSecret(api, secretId);
       await loadVault();
       return deleted;
     },
     async deleteVaultLogin(loginId) {
-      const deleted = await api.deleteVaultLogin(loginId);
+      const deleted = await deleteVaultLogin(api, loginId);
       await loadVault();
       return deleted;
     },

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { EngineClient } from '../../../../engine/client/EngineClient';
-import { offlineAsFailure } from '../../../../engine/data/callFeatureApi';
-import { hasOwnReaction, toggleReaction } from '../../../../engine/data/reactions';
+import { offlineAsFailure } from '../../../../engine/endpoints/callFeatureApi';
+import { hasOwnReaction, toggleReaction } from '../../../../engine/endpoints/reactions';
 import type { Message, Reaction } from '../../../../engine/records/types';
 import { translate } from '../../../../i18n/translate';
 import { withOwnReaction } from './withOwnReaction';

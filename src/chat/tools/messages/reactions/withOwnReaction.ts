@@ -1,4 +1,4 @@
-import { hasOwnReaction } from '../../../../engine/data/reactions';
+import { hasOwnReaction } from '../../../../engine/endpoints/reactions';
 import type { Reaction } from '../../../../engine/records/types';
 
 const isOwn = (reaction: Reaction) => hasOwnReaction([reaction], reaction.emoji);

@@ -1,4 +1,4 @@
-import { pickSuggestedReplies, suggestReply } from '../../../../engine/data/suggestedReplies';
+import { pickSuggestedReplies, suggestReply } from '../../../../engine/endpoints/suggestedReplies';
 import type { Message } from '../../../../engine/records/types';
 import { createStore } from '../../../../engine/store';
 

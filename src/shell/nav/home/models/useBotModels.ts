@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { setFallback } from '../../../../engine/endpoints/bots';
 import { EngineError } from '../../../../engine/errors';
 import type { Bot, ModelSelection } from '../../../../engine/records/types';
 import { translate } from '../../../../i18n/translate';
@@ -20,7 +21,7 @@ export function useBotModels(engine: EngineState, bot: Bot) {
       if (!(await engine.saveModel(bot.id, mainThreadOf(bot), main))) {
         throw new EngineError('Model was not saved', 409);
       }
-      await engine.api.setFallback(bot.id, chain);
+      await setFallback(engine.api, bot.id, chain);
       await engine.refreshAll();
     });
     if (!isDone) return;

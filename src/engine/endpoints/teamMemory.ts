@@ -28,6 +28,7 @@ export interface TeamMemoryEntry {
 }
 
 export type TeamMemoryFields = Pick<TeamMemoryEntry, 'kind' | 'name' | 'detail'>;
+
 export type TeamMemoryPatch = { expectedRevision: number } & (TeamMemoryFields | { accept: true });
 
 const kinds: readonly TeamMemoryKind[] = ['person', 'place', 'decision', 'term'];

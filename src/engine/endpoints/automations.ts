@@ -168,6 +168,7 @@ function readAppTrigger(value: unknown): AppTrigger | null {
 }
 
 const savedTrigger = (body: RawRecord) => readAppTrigger(body.trigger ?? body);
+
 const triggerPath = (triggerId: string) => `/api/app-triggers/${encodeURIComponent(triggerId)}`;
 
 export const listAppTriggers = (client: ApiClient): Promise<ApiResult<AppTrigger[]>> =>

@@ -1,5 +1,8 @@
+import { replaceAttachmentTags } from '../../i18n/botText';
 import { type ApiResult, jsonInit } from '../callApi';
+import type { RequestCore } from '../client/core';
 import {
+  asLabel,
   asNumber,
   asRecord,
   asSentText,
@@ -8,7 +11,32 @@ import {
   nonEmptyText,
   type RawRecord,
 } from '../records/coerce';
+import { botPath } from './botPath';
 import { type ApiClient, callFeatureApi } from './callFeatureApi';
+
+export interface BotMemory {
+  text: string;
+  truncated: boolean;
+  topics: { path: string; name: string; modifiedAt: number }[];
+}
+
+const memoryPath = (botId: string) => `${botPath(botId)}/memory`;
+
+export function getMemory(client: RequestCore, botId: string): Promise<BotMemory> {
+  return client.request(memoryPath(botId), {}, (value) => {
+    const answer = asRecord(value);
+    return {
+      text: typeof answer.text === 'string' ? replaceAttachmentTags(answer.text) : '',
+      truncated: answer.truncated === true || asRecord(answer.index).truncated === true,
+      topics: collect(answer.topics, (entry) => {
+        const topic = asRecord(entry);
+        const path = nonEmptyText(topic.path);
+        const name = asLabel(topic.name, 'Заметка');
+        return path ? { path, name, modifiedAt: asNumber(topic.modifiedAt) } : null;
+      }),
+    };
+  });
+}
 
 export interface MemoryFileInfo {
   path: string;
@@ -36,8 +64,6 @@ export interface MemoryFile {
   hash: string;
   exists: boolean;
 }
-
-const memoryPath = (botId: string) => `/api/bots/${encodeURIComponent(botId)}/memory`;
 
 function readFileInfo(value: unknown): MemoryFileInfo | null {
   const entry = asRecord(value);
@@ -122,6 +148,7 @@ export const revertMemoryChange = (
   );
 
 const dailyLog = /^memory\/log\/\d{4}-\d{2}-\d{2}\.md$/;
+
 const topic = /^memory\/[a-z0-9][a-z0-9._ -]{0,80}\.md$/i;
 
 export const isMemoryPath = (path: string): boolean =>

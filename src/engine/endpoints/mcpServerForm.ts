@@ -37,7 +37,9 @@ export interface McpServerForm {
 }
 
 const hidden = '•••';
+
 const secretWord = /key|token|secret|pass|auth|sig/i;
+
 const vaultReference = /^vault:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}|linked-[0-9a-f]{32})$/;
 
 /** An address as it may be shown: without sign-in data and without the values of secrets. */

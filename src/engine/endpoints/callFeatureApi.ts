@@ -32,7 +32,7 @@ export async function offlineAsFailure<Value>(
   try {
     return await call;
   } catch (error) {
-    if (error instanceof EngineError && error.code === 'offline_mode') return failureResult(0, {});
-    throw error;
+    if (!(error instanceof EngineError) || error.code !== 'offline_mode') throw error;
+    return failureResult(0, { code: error.code });
   }
 }

@@ -2,6 +2,7 @@ import { type ApiResult, jsonInit } from '../callApi';
 import { deviceStorage, readJson } from '../deviceStorage';
 import { asRecord, asSentText, collect, nonEmptyText, type RawRecord } from '../records/coerce';
 import type { Bot } from '../records/types';
+import { botPath } from './botPath';
 import { type ApiClient, callFeatureApi } from './callFeatureApi';
 
 export type BotFolder = NonNullable<Bot['projects']>[number];
@@ -9,6 +10,7 @@ export type BotFolder = NonNullable<Bot['projects']>[number];
 export const FOLDERS_COLLAPSED_KEY = 'tolva-590-folders-collapsed';
 
 const noFolders: BotFolder[] = [];
+
 export const botFolders = (bot: Pick<Bot, 'projects'>): BotFolder[] => bot.projects ?? noFolders;
 
 export function isFolderName(name: string): boolean {
@@ -22,8 +24,6 @@ function readFolder(value: unknown): BotFolder | null {
   if (id === null) return null;
   return { id, name: asSentText(entry.name, '—'), emoji: asSentText(entry.emoji) };
 }
-
-const botPath = (botId: string) => `/api/bots/${encodeURIComponent(botId)}`;
 
 export const createBotFolder = (
   client: ApiClient,

@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { setOfflineMode } from '../client/core';
 import { EngineClient } from '../client/EngineClient';
 import { stubFetch } from '../client/testing/stubFetch';
-import { exportBotData } from './botData';
+import { exportBotData } from './bots';
 import { callFeatureApi, offlineAsFailure } from './callFeatureApi';
 import {
   allowAlways,

@@ -1,6 +1,48 @@
 import { type ApiResult, callApi, dedupeInFlight, jsonInit } from '../callApi';
+import type { RequestCore } from '../client/core';
 import { asRecord, asSentText, collect, nonEmptyText, type RawRecord } from '../records/coerce';
+import { normalizeSkillBurgers, normalizeSkills } from '../records/workspaceSkills';
+import type { Skill, SkillBurger } from '../records/workspaceTypes';
+import { botPath } from './botPath';
 import type { ApiClient } from './callFeatureApi';
+
+const threadQuery = (threadId?: string | null) =>
+  threadId ? `?threadId=${encodeURIComponent(threadId)}` : '';
+
+export const getSkills = (
+  client: RequestCore,
+  botId: string,
+  threadId?: string | null,
+): Promise<Skill[]> =>
+  client.request(`${botPath(botId)}/skills${threadQuery(threadId)}`, {}, normalizeSkills);
+
+export const setSkillEnabled = (
+  client: RequestCore,
+  botId: string,
+  skillName: string,
+  isEnabled: boolean,
+  threadId?: string | null,
+): Promise<unknown> =>
+  client.request(
+    `${botPath(botId)}/skills/${encodeURIComponent(skillName)}${threadQuery(threadId)}`,
+    jsonInit('PATCH', { enabled: isEnabled, threadId: threadId || undefined }),
+  );
+
+export const addSkillText = (
+  client: RequestCore,
+  botId: string,
+  name: string,
+  text: string,
+): Promise<unknown> => client.request(`${botPath(botId)}/skills`, jsonInit('POST', { name, text }));
+
+export const addSkillSource = (
+  client: RequestCore,
+  botId: string,
+  source: string,
+): Promise<unknown> => client.request(`${botPath(botId)}/skills`, jsonInit('POST', { source }));
+
+export const getSkillBurgers = (client: RequestCore): Promise<SkillBurger[]> =>
+  client.request('/api/skill-burgers', {}, normalizeSkillBurgers);
 
 export interface SkillEntry {
   name: string;
@@ -26,9 +68,10 @@ export interface LibrarySkill {
 }
 
 const libraryPath = '/api/skills-library';
-const botPath = (botId: string) => `/api/bots/${encodeURIComponent(botId)}`;
+
 const skillPath = (botId: string, name: string) =>
   `${botPath(botId)}/skills/${encodeURIComponent(name)}`;
+
 const textOf = (body: RawRecord) => asSentText(body.text);
 
 export function normalizeSkillEntry(value: unknown, isShared: boolean): SkillEntry | null {
@@ -65,16 +108,6 @@ export const getBotSkillText = (
   botId: string,
   name: string,
 ): Promise<ApiResult<string>> => callApi(client, skillPath(botId, name), {}, textOf);
-
-export const setBotSkillEnabled = (
-  client: ApiClient,
-  botId: string,
-  name: string,
-  isEnabled: boolean,
-): Promise<ApiResult<RawRecord>> =>
-  dedupeInFlight(`skill-en:${botId}:${name}`, () =>
-    callApi(client, skillPath(botId, name), jsonInit('PATCH', { enabled: isEnabled }), asRecord),
-  );
 
 export const getSkillsLibrary = (client: ApiClient): Promise<ApiResult<LibrarySkill[]>> =>
   callApi(client, libraryPath, {}, (body) =>

@@ -41,7 +41,9 @@ export interface McpTestOutcome {
 }
 
 const serversPath = '/api/mcp/servers';
+
 const serverPath = (name: string) => `${serversPath}/${encodeURIComponent(name)}`;
+
 const savedServer = (body: RawRecord) => normalizeMcpServer(body.server);
 
 export const getMcpServerList = (client: ApiClient): Promise<ApiResult<McpServerList>> =>

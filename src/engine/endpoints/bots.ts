@@ -1,0 +1,183 @@
+import { type ApiResult, callApi, dedupeInFlight, jsonInit } from '../callApi';
+import {
+  deleteConfirmHeader,
+  type RequestCore,
+  type StepUpGrant,
+  stepUpHeaders,
+} from '../client/core';
+import { asNumber, asRecord, asSentText, nonEmptyText } from '../records/coerce';
+import { normalizeComputerRows } from '../records/computerRow';
+import type { ApprovalMode, ComputerKind, ModelSelection, ThreadSurface } from '../records/types';
+import { normalizeBotPresets } from '../records/workspaceSkills';
+import type { BotPreset } from '../records/workspaceTypes';
+import { botPath } from './botPath';
+import type { ApiClient } from './callFeatureApi';
+
+/** Resolves to the id of the new bot, or null when the engine does not tell it. */
+export const createBot = (client: RequestCore, fields: object): Promise<string | null> =>
+  client.request(
+    '/api/bots',
+    jsonInit('POST', {
+      ...fields,
+      useDefaults: true,
+      ...('modelSelection' in fields && fields.modelSelection
+        ? { requireAvailableModel: true }
+        : {}),
+    }),
+    (answer) => {
+      const { id, botId, bot } = asRecord(answer);
+      return nonEmptyText(id) ?? nonEmptyText(botId) ?? nonEmptyText(asRecord(bot).id);
+    },
+  );
+
+export const getPresets = (client: RequestCore): Promise<BotPreset[]> =>
+  client.request('/api/bot-presets', {}, normalizeBotPresets);
+
+export function duplicateBot(
+  client: RequestCore,
+  botId: string,
+): Promise<{ id: string | null; paused: boolean }> {
+  return client.request(`${botPath(botId)}/duplicate`, jsonInit('POST', {}), (value) => {
+    const answer = asRecord(value);
+    return { id: nonEmptyText(asRecord(answer.bot).id), paused: answer.paused === true };
+  });
+}
+
+const threadPath = (botId: string, threadId: string) =>
+  `${botPath(botId)}/tasks/${encodeURIComponent(threadId)}`;
+
+const patch = (client: RequestCore, path: string, fields: object): Promise<unknown> =>
+  client.request(path, jsonInit('PATCH', fields));
+
+/** Only the automatic mode on this computer asks for a consent of its own. */
+const consentFor = (mode: ApprovalMode, isLocalAutoAcknowledged: boolean) =>
+  mode === 'auto' && isLocalAutoAcknowledged ? { acknowledgeLocalAuto: true } : {};
+
+export const patchBot = (client: RequestCore, botId: string, fields: object): Promise<unknown> =>
+  patch(client, botPath(botId), fields);
+
+export const deleteArchivedBotPermanently = (
+  client: RequestCore,
+  botId: string,
+  confirmName: string,
+): Promise<unknown> =>
+  client.request(`/api/tolva-bots/${encodeURIComponent(botId)}/delete-permanently`, {
+    ...jsonInit('POST', { acknowledgedIrreversible: true, confirmName }),
+    headers: deleteConfirmHeader,
+  });
+
+export const setBotAccessAll = (
+  client: RequestCore,
+  botId: string,
+  isEnabled: boolean,
+  grant?: StepUpGrant | null,
+): Promise<unknown> =>
+  client.request(`${botPath(botId)}/access-all`, {
+    ...jsonInit('POST', { enabled: isEnabled, applyToAllThreads: true }),
+    headers: stepUpHeaders(grant),
+  });
+
+export function setBotSurface(
+  client: RequestCore,
+  botId: string,
+  surface: 'chat' | 'auto' | ComputerKind,
+  isBrowserOn: boolean | undefined,
+): Promise<unknown> {
+  if (surface === 'chat') return patch(client, botPath(botId), { computer: 'off' });
+  return patch(client, botPath(botId), {
+    computer: surface === 'auto' ? null : surface,
+    ...(isBrowserOn === false && { browser: true }),
+  });
+}
+
+/** Null: the thread works where its bot does. */
+export const setThreadSurface = (
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+  surface: ThreadSurface | null,
+): Promise<unknown> => patch(client, threadPath(botId, threadId), { surface });
+
+export const setBotApproval = (
+  client: RequestCore,
+  botId: string,
+  mode: ApprovalMode,
+  applyToAllThreads = true,
+  isLocalAutoAcknowledged = false,
+): Promise<unknown> =>
+  patch(client, botPath(botId), {
+    approvalMode: mode,
+    ...consentFor(mode, isLocalAutoAcknowledged),
+    applyToAllThreads,
+  });
+
+/** Null: the engine works out the thread's permissions anew from its bot's. */
+export const setThreadApproval = (
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+  mode: ApprovalMode | null,
+  isLocalAutoAcknowledged = false,
+): Promise<unknown> =>
+  patch(
+    client,
+    threadPath(botId, threadId),
+    mode === null
+      ? { refreshPermissions: true, ...consentFor('auto', isLocalAutoAcknowledged) }
+      : { approvalMode: mode, ...consentFor(mode, isLocalAutoAcknowledged) },
+  );
+
+export const setBotColor = (client: RequestCore, botId: string, color: string): Promise<unknown> =>
+  patch(client, botPath(botId), { color });
+
+export const setModel = (
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+  modelSelection: ModelSelection,
+  isForWholeBot: boolean,
+): Promise<unknown> =>
+  isForWholeBot
+    ? patch(client, botPath(botId), { threadId, modelSelection, requireAvailableModel: true })
+    : patch(client, threadPath(botId, threadId), { modelSelection, requireAvailableModel: true });
+
+export const setFallback = (
+  client: RequestCore,
+  botId: string,
+  chain: ModelSelection[],
+): Promise<unknown> => patch(client, botPath(botId), { fallback: chain.slice(0, 5) });
+
+export const setBotVoice = (
+  client: RequestCore,
+  botId: string,
+  voiceId: string | null,
+): Promise<unknown> => patch(client, botPath(botId), { liveVoice: voiceId });
+
+export const getComputerRows = (client: RequestCore) =>
+  client.request('/api/computers/bots', {}, normalizeComputerRows);
+
+export interface BotDataExport {
+  path: string;
+  bytes: number;
+  rowCount: number;
+}
+
+/** Writes what the bot has stored into a Parquet file. */
+export const exportBotData = (
+  client: ApiClient,
+  botId: string,
+  options: object,
+): Promise<ApiResult<BotDataExport>> =>
+  dedupeInFlight(`data-export:${botId}:${JSON.stringify(options)}`, () =>
+    callApi(
+      client,
+      `${botPath(botId)}/data/export`,
+      jsonInit('POST', { ...options, format: 'parquet' }),
+      (body) => ({
+        path: asSentText(body.path),
+        bytes: asNumber(body.bytes),
+        rowCount: asNumber(body.rowCount),
+      }),
+      60_000,
+    ),
+  );

@@ -1,0 +1,42 @@
+import { jsonInit } from '../callApi';
+import type { RequestCore } from '../client/core';
+import { asCleanText, asList, asRecord, collect, nonEmptyText } from '../records/coerce';
+import { normalizePublishedApps, normalizeTeamMap } from '../records/workspaceTeam';
+import type { PublishedApp, TeamMap } from '../records/workspaceTypes';
+
+export const getTeamMap = (client: RequestCore): Promise<TeamMap> =>
+  client.request('/api/team-map', {}, normalizeTeamMap);
+
+export const getPublishedApps = (client: RequestCore): Promise<PublishedApp[]> =>
+  client.request('/api/published-apps', {}, normalizePublishedApps);
+
+export const exportTeamBackup = (client: RequestCore): Promise<Record<string, unknown>> =>
+  client.request(
+    '/api/teams/export',
+    jsonInit('POST', { format: 'backup', name: 'Tolva Team' }),
+    asRecord,
+  );
+
+export interface TeamImport {
+  bots: { id: string; name: string }[];
+  routines: number;
+  offeredSkills: number;
+  skipped: number;
+}
+
+/** Adds the bots of a team document beside the ones that are there. */
+export const importTeam = (client: RequestCore, document: object): Promise<TeamImport> =>
+  client.request('/api/teams/import?mode=add', jsonInit('POST', document), (answer) => {
+    const body = asRecord(answer);
+    return {
+      bots: collect(body.bots, (value) => {
+        const bot = asRecord(value);
+        const id = nonEmptyText(bot.id);
+        const name = asCleanText(bot.name);
+        return id === null || name === '' ? null : { id, name };
+      }),
+      routines: asList(body.routines).length,
+      offeredSkills: asList(body.offeredSkills).length,
+      skipped: asList(body.skipped).length,
+    };
+  });
