@@ -71,9 +71,10 @@ test('language and theme are chosen in the settings and stay', async ({ page, en
   const row = page.locator('[data-r18-sb-row]').first();
   await expect(row.locator('time')).toHaveText(/^[A-Z][a-z]{2} \d+$/);
   await page.getByRole('button', { name: 'Open settings' }).click();
-  await page.getByRole('radio', { name: 'Light' }).click();
   await page.getByRole('button', { name: 'Русский' }).click();
   await expect(page.getByRole('dialog', { name: 'Настройки' })).toBeVisible();
+  await page.getByRole('button', { name: /^Оформление/ }).click();
+  await page.getByRole('button', { name: /^Светлая/ }).click();
 
   await page.reload();
   await expect(page.locator('html')).toHaveAttribute('lang', 'ru');

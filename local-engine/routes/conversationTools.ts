@@ -4,6 +4,7 @@ import type { ApiEnv, Workspace } from '../context';
 import { queryNumber, readInput } from '../http/input';
 import { Refusal } from '../http/refusal';
 import { findBot } from '../workspace/bots';
+import { hasFeature } from '../workspace/config';
 import { exportMarkdown } from '../workspace/exportMarkdown';
 import { type JobNode, listJobNodes } from '../workspace/jobs';
 import { pageOfMessages } from '../workspace/messages';
@@ -56,7 +57,7 @@ export const conversationTools = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const input = await readInput(c);
     const { id } = findThreadOfBot(w, input.text('botId'), input.text('threadId'));
-    return c.json({ text: suggestNext(w, id) });
+    return c.json({ text: hasFeature(w, 'suggestedReplies') ? suggestNext(w, id) : '' });
   })
   .get('/tolva-export/thread/:threadId', (c) => {
     const w = c.var.workspace;

@@ -3,6 +3,7 @@ import type { ApiEnv } from '../context';
 import { SANDBOX_HOST } from '../http/guard';
 import { readInput } from '../http/input';
 import { findBot } from '../workspace/bots';
+import { hasFeature } from '../workspace/config';
 import { describeQueues } from '../workspace/queue';
 import { listOpenPages } from '../workspace/shares';
 import { listAllSkills } from '../workspace/skills';
@@ -26,7 +27,10 @@ export const overview = new Hono<ApiEnv>()
     }));
     return c.json({ apps });
   })
-  .get('/skill-burgers', (c) => c.json({ skills: listAllSkills(c.var.workspace) }))
+  .get('/skill-burgers', (c) => {
+    const w = c.var.workspace;
+    return c.json({ skills: hasFeature(w, 'skillBurger') ? listAllSkills(w) : [] });
+  })
   .get('/team-map', (c) => {
     const w = c.var.workspace;
     const running = w.turns.ofAccount(w.accountId).map(({ id, botId, threadId, startedAt }) => ({

@@ -1,5 +1,6 @@
 import type { Workspace } from '../context';
 import { isRecord } from '../http/input';
+import { BadInput } from '../http/refusal';
 import { deleteSecret, keepSecret, listSecrets } from './secrets';
 
 type Group = Record<string, unknown>;
@@ -9,7 +10,13 @@ const SECRET_FIELD = /(^|[a-z])(key|token|secret|password)$/i;
 
 /** What holds until somebody changes it. */
 const defaults: Record<string, Group> = {
-  features: { browser: true, suggestedReplies: true, skillsLibrary: true },
+  features: {
+    browser: true,
+    skillBurger: true,
+    skillsLibrary: true,
+    suggestedReplies: true,
+    threadTabs: false,
+  },
   live: { provider: 'openai', ready: false },
   tts: { provider: 'system', ready: true },
   decider: { provider: 'off' },
@@ -52,8 +59,26 @@ export function readConfig(w: Workspace): Groups {
   return { ...config, savedKeys, isCloudHost: false };
 }
 
+export const hasFeature = (w: Workspace, name: string): boolean =>
+  groupOf(readStored(w), 'features')[name] === true;
+
+/** Groups that hold nothing but switches. */
+const switches = ['features', 'privacy'];
+
+function checkSwitches(change: Groups): void {
+  for (const group of switches.filter((name) => change[name] !== undefined)) {
+    const fields = change[group];
+    if (!isRecord(fields)) throw new BadInput(group, 'must be an object');
+    for (const [field, value] of Object.entries(fields)) {
+      if (typeof value !== 'boolean')
+        throw new BadInput(`${group}.${field}`, 'must be true or false');
+    }
+  }
+}
+
 /** Lays the sent groups over the stored ones; keys go into the safe. */
 export function changeConfig(w: Workspace, change: Groups): void {
+  checkSwitches(change);
   w.db.transaction(() => {
     const groups = readStored(w);
     for (const [name, value] of Object.entries(change)) {

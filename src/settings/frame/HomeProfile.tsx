@@ -2,8 +2,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-
-const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+import { cloudPlan, ownerLetter, ownerName } from '../tabs/accountFacts';
 
 /** Who is signed in, with the way to the account. */
 export function HomeProfile({ onOpen }: { onOpen: () => void }) {
@@ -11,14 +10,14 @@ export function HomeProfile({ onOpen }: { onOpen: () => void }) {
   const { engine } = useWorkspace();
   const { cloudSession, session } = useStore(engine, (state) => state);
   const isLocal = session?.kind === 'loopback';
-  const label = session?.kind === 'session' ? session.label : '';
-  const owner = (cloudSession?.emailMasked || label || '').trim();
-  const plan = capitalize(cloudSession?.tier ?? '') || (isLocal ? t('Локальный') : '');
+  const signIn = { cloudSession, session };
+  const owner = ownerName(signIn);
+  const plan = cloudPlan(signIn) ?? (isLocal ? t('Локальный') : null);
   return (
     <div className="settings-profile" data-r18-profile="">
       <button type="button" data-r18-profile-open="" onClick={onOpen}>
         <span className="settings-profile__face" aria-hidden="true">
-          {capitalize(owner).charAt(0) || 'T'}
+          {ownerLetter(signIn)}
         </span>
         <span className="settings-profile__name">
           <strong>{t('Владелец Tolva')}</strong>

@@ -17,6 +17,15 @@ function MainStage({ usesPanes }: { usesPanes: boolean }) {
   return <Screen name="SplitStage" props={{ children: <Screen name="ChatScreen" /> }} />;
 }
 
+/** Whether the user wants the tabs also for a single thread. */
+function useThreadTabs(): boolean {
+  const { engine, settingsStore } = useWorkspace();
+  const atStart = useStore(engine, (state) => state.surfaceStatus?.config?.features?.threadTabs);
+  // Known once a page of the settings has read it, and newer.
+  const chosen = useStore(settingsStore, (state) => state.config?.features?.threadTabs);
+  return chosen ?? atStart ?? false;
+}
+
 /** The chat and what may stand in its place. It redraws only for changes of its own. */
 export const Stage = memo(function Stage() {
   const { navigation } = useWorkspace();
@@ -25,6 +34,7 @@ export const Stage = memo(function Stage() {
   const isHidden = useStore(navigation, (state) => usesPanes && state.pane !== 'chat');
   const isChat = useStore(navigation, (state) => state.stageView === 'chat');
   const threads = useStore(navigation, (state) => state.recentSelections);
+  const fewest = useThreadTabs() ? 1 : 2;
   return (
     <div
       className="stage577"
@@ -33,7 +43,7 @@ export const Stage = memo(function Stage() {
       aria-hidden={isHidden || undefined}
     >
       <div className="main-stage">
-        {isChat && (!isR18 || threads.length > 1) && (
+        {isChat && (!isR18 || threads.length >= fewest) && (
           <Screen name="ChatTabs" props={{ threads }} as="background" />
         )}
         <main className="screen-content" tabIndex={-1}>

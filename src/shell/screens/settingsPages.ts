@@ -9,7 +9,12 @@ type Page = () => Promise<ComponentType<SettingsPageProps>>;
 
 /** The pages of the settings by their ids. Like a screen, a page joins by its import. */
 export const settingsPages: Record<string, Page | undefined> = {
-  general: async () => (await import('../../settings/appearance/GeneralSettings')).GeneralSettings,
+  general: async () => (await import('../../settings/tabs/GeneralSettings')).GeneralSettings,
+  account: async () => (await import('../../settings/tabs/AccountSettings')).AccountSettings,
+  appearance: async () =>
+    (await import('../../settings/tabs/AppearanceSettings')).AppearanceSettings,
+  features: async () => (await import('../../settings/tabs/FeaturesSettings')).FeaturesSettings,
+  node: async () => (await import('../../settings/tabs/NodeSettings')).NodeSettings,
   vault: async () => (await import('../../settings/vault/VaultSettings')).VaultSettings,
   ai: async () => (await import('../../models/providers/AiModelsSettings')).AiModelsSettings,
   import: async () => (await import('../../settings/backup/BackupSettings')).BackupSettings,

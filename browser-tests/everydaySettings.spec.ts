@@ -1,0 +1,58 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+/** The page of the settings with this id; the window stays open when another page follows. */
+async function openPage(page: Page, tab: string, label: string) {
+  await page.evaluate(
+    (detail) => {
+      window.dispatchEvent(new CustomEvent('tolva:open-settings', { detail }));
+    },
+    { tab },
+  );
+  return page.getByRole('tabpanel', { name: label, exact: true });
+}
+
+test('what is set shows at once and stays', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  const field = page.locator('#tolva-composer');
+  await expect(field).toBeEnabled();
+  const html = page.locator('html');
+  const bots = page.locator('[data-r18-sb-row]');
+  const tabs = page.getByRole('tablist', { name: 'Open threads' });
+  await expect(bots).toHaveCount(3);
+  await expect(tabs).toHaveCount(0);
+
+  const features = await openPage(page, 'features', 'Features');
+  const tabSwitch = features.getByRole('switch', { name: 'Thread tabs' });
+  const refusal = { path: '/api/config', method: 'PATCH', status: 500, body: {} };
+  await engine.control({ do: 'answer', ...refusal });
+  await tabSwitch.click();
+  await expect(features.getByRole('alert')).toBeVisible();
+  await expect(tabSwitch).not.toBeChecked();
+  await tabSwitch.click();
+  await expect(tabSwitch).toBeChecked();
+  await expect(tabs).toBeAttached();
+
+  const node = await openPage(page, 'node', 'Tolva Node');
+  await node.getByRole('switch', { name: 'Show main bot' }).click();
+  await expect(bots).toHaveCount(2);
+
+  const look = await openPage(page, 'appearance', 'Appearance and privacy');
+  await look.getByRole('button', { name: /^Light/ }).click();
+  await expect(html).toHaveAttribute('data-theme', 'light');
+
+  const general = await openPage(page, 'general', 'General');
+  await general.getByRole('switch', { name: 'Send with ⌘↵' }).click();
+  await general.getByRole('button', { name: 'Русский' }).click();
+  await expect(page.getByRole('tabpanel', { name: 'Общие' })).toBeVisible();
+
+  await page.reload();
+  await expect(page.getByRole('tablist', { name: 'Открытые диалоги' })).toBeVisible();
+  await expect(html).toHaveAttribute('data-theme', 'light');
+  await expect(bots).toHaveCount(2);
+  await field.fill('one');
+  await field.press('Enter');
+  await expect(field).toHaveValue('one\n');
+});

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { TestEngine } from '../testEngine';
+
+test('features and privacy do what they say, and outlast the engine', async () => {
+  let tolva = await TestEngine.start();
+  const { id: botId } = await tolva.mainBot();
+  const change = (fields: object) => tolva.call('PATCH', '/api/config', fields);
+  const suggest = async () => {
+    const { threadId } = await tolva.mainBot();
+    return (await tolva.call('POST', '/api/suggested-reply', { botId, threadId })).body.text;
+  };
+  const skills = async () => (await tolva.call('GET', '/api/skill-burgers')).body.skills;
+  await tolva.call('POST', `/api/bots/${botId}/skills`, { name: 'plan', text: 'Plans the week' });
+  expect(await suggest()).not.toBe('');
+  expect(await skills()).toHaveLength(1);
+
+  await change({ features: { suggestedReplies: false } });
+  await change({ features: { skillBurger: false }, privacy: { offTheGrid: false } });
+  expect(await suggest()).toBe('');
+  expect(await skills()).toEqual([]);
+  expect(await change({ privacy: { usageData: 'yes' } })).toMatchObject({
+    status: 400,
+    body: { field: 'privacy.usageData' },
+  });
+
+  tolva = await tolva.restart();
+  expect((await tolva.call('GET', '/api/config')).body).toMatchObject({
+    features: { suggestedReplies: false, skillBurger: false, threadTabs: false, browser: true },
+    privacy: { offTheGrid: false, usageData: false },
+  });
+  await tolva.remove();
+});

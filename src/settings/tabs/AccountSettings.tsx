@@ -1,0 +1,80 @@
+import { MonitorSmartphone } from 'lucide-react';
+import { LumiEye } from '../../bots/eye/LumiEye';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Pill } from '../../shell/kit/Pill';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { cloudPlan, hasFullAccess, ownerLetter, ownerName } from './accountFacts';
+import { SettingsTab } from './SettingsTab';
+import '../frame/settings.css';
+import './AccountSettings.css';
+
+/** Who owns this workspace, and what it holds. */
+export function AccountSettings() {
+  const { t } = useI18n();
+  const { engine, navigation } = useWorkspace();
+  const session = useStore(engine, (state) => state.session);
+  const cloudSession = useStore(engine, (state) => state.cloudSession);
+  const bots = useStore(engine, (state) => state.bots);
+  const instances = useStore(engine, (state) => state.instances);
+  const signIn = { session, cloudSession };
+  const isLocal = session?.kind === 'loopback';
+  const plan = cloudPlan(signIn) ?? (isLocal ? t('Локальный') : null);
+  const place = isLocal
+    ? t('Локальная сессия владельца на этом компьютере.')
+    : t('Подключённая сессия Tolva (cookie).');
+  const facts = [
+    [t('Ассистенты'), bots.length],
+    [t('ИИ-провайдеры в движке'), instances.length],
+    [t('Режим доступа'), hasFullAccess(signIn) ? t('Полный') : t('Ограниченный')],
+  ] as const;
+  return (
+    <SettingsTab label={t('Аккаунт')}>
+      <section className="settings-card account-card-r17d" data-account-card-r17d="">
+        <header className="account-card-r17d__owner">
+          <span className="account-card-r17d__face" data-account-avatar-r17d="" aria-hidden="true">
+            {ownerLetter(signIn)}
+            <LumiEye seed="tolva" size={22} />
+          </span>
+          <div>
+            <span className="eyebrow">{t('Личное пространство')}</span>
+            <h3>{t('Владелец Tolva')}</h3>
+            <p data-account-email-r17d="">{ownerName(signIn) || place}</p>
+          </div>
+        </header>
+        <div className="settings-card__actions">
+          {plan && (
+            <span data-account-plan-r17d="">
+              <Pill>
+                {t('План')} · {plan}
+              </Pill>
+            </span>
+          )}
+          <Pill tone="success">{t('Подключено')}</Pill>
+        </div>
+        <dl className="settings-facts">
+          {facts.map(([name, value]) => (
+            <div key={name}>
+              <dt>{name}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+        <small>
+          {t('В этой карточке не показываются адреса, ключи и личные данные аккаунта.')}
+        </small>
+      </section>
+      {session?.kind === 'session' && (
+        <SettingsGroup>
+          <SettingsRow
+            icon={<MonitorSmartphone />}
+            label={t('Вход и устройства')}
+            onClick={() => navigation.open('session')}
+          />
+        </SettingsGroup>
+      )}
+    </SettingsTab>
+  );
+}

@@ -1,0 +1,50 @@
+import { useEffect } from 'react';
+import { ToolActivityModeSetting } from '../../chat/activity/ToolActivityModeSetting';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Pill } from '../../shell/kit/Pill';
+import { useStore } from '../../shell/kit/useStore';
+import type { SettingsPageProps } from '../../shell/screens/settingsPages';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { PrivacyCard } from './PrivacyCard';
+import { SettingsTab } from './SettingsTab';
+import { TelegramSettingsCard } from './TelegramSettingsCard';
+import { ThemeChoice } from './ThemeChoice';
+import '../frame/settings.css';
+
+/** How the workspace looks, and what is known about its user. */
+export function AppearanceSettings({ advanced }: SettingsPageProps) {
+  const { t } = useI18n();
+  const { engine, settingsStore } = useWorkspace();
+  const isLocal = useStore(engine, (state) => state.session?.kind === 'loopback');
+  useEffect(() => void settingsStore.loadConfig(), [settingsStore]);
+  return (
+    <SettingsTab label={t('Оформление и приватность')}>
+      <ThemeChoice />
+      <ToolActivityModeSetting />
+      <TelegramSettingsCard />
+      <section className="settings-card">
+        <header className="settings-card__head">
+          <h3>{t('Текущая сессия')}</h3>
+          <Pill tone="success">{t('Подключено')}</Pill>
+        </header>
+        <p>
+          {isLocal
+            ? t('Вы владелец Tolva на этом компьютере. Отдельный код не нужен.')
+            : t('Браузер подключён через собственную cookie-сессию Tolva.')}
+        </p>
+      </section>
+      {advanced && <PrivacyCard />}
+      <section className="settings-card">
+        <header className="settings-card__head">
+          <span className="eyebrow">{t('Данные')}</span>
+          <h3>{t('Только ваш движок')}</h3>
+        </header>
+        <p>
+          {t(
+            'Интерфейс обращается только к API своего же адреса. Этот браузер хранит ваши черновики, полку находок, сохранённые инструменты и данные живых приложений, а также настройки интерфейса: тему, язык, режим навигации и вид боковой панели, закреплённых ботов и их внешность, общие настройки (акцент, способ отправки, микрофон). Чтобы Tolva открывался без сети, он хранит и основное о последнем выбранном боте и диалоге (без токенов и секретов) и очередь неотправленных сообщений с вложениями (Outbox в IndexedDB). Сообщение и его файлы остаются в этой очереди, только пока не доставлены или пока вы не нажмёте «Отменить»; затем запись удаляется.',
+          )}
+        </p>
+      </section>
+    </SettingsTab>
+  );
+}

@@ -1,0 +1,71 @@
+import { CornerDownLeft, Palette } from 'lucide-react';
+import { useState } from 'react';
+import { setGeneralPref, useGeneralPref } from '../../chat/tools/prefs/generalPrefs';
+import { useI18n } from '../../i18n/I18nProvider';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { Switch } from '../../shell/kit/Switch';
+import { Choices } from './Choices';
+import { MicrophonePicker } from './MicrophonePicker';
+
+/** How the chat looks and listens on this device. */
+export function GeneralPrefsCard() {
+  const { t } = useI18n();
+  const accent = useGeneralPref('accent');
+  const sendsWithModifier = useGeneralPref('sendWithModEnter');
+  const [isRefused, setRefused] = useState(false);
+  const choose: typeof setGeneralPref = (name, value) => {
+    const isKept = setGeneralPref(name, value);
+    setRefused(!isKept);
+    return isKept;
+  };
+  return (
+    <div data-general-prefs="">
+      <SettingsGroup title={t('Чат и ввод')}>
+        <SettingsRow
+          icon={<Palette />}
+          label={t('Акцент чата')}
+          sub={t(
+            '«Цвет самого бота» мягко окрашивает только акцент активного чата и кнопку отправки. Тема и фирменный цвет Tolva не меняются.',
+          )}
+          trailing={
+            <Choices
+              label={t('Акцент чата')}
+              className="settings-choices"
+              mark="data-accent-option"
+              options={[
+                { id: 'gold', content: t('Золото Tolva') },
+                { id: 'bot', content: t('Цвет самого бота') },
+              ]}
+              value={accent}
+              onChoose={(value) => choose('accent', value)}
+            />
+          }
+        />
+        <SettingsRow
+          icon={<CornerDownLeft />}
+          label={t('Отправлять по ⌘↵')}
+          sub={
+            sendsWithModifier
+              ? t('Enter добавляет строку, ⌘/Ctrl+Enter отправляет сообщение.')
+              : t('Enter отправляет сообщение, Shift+Enter добавляет строку.')
+          }
+          trailing={
+            <Switch
+              label={t('Отправлять по ⌘↵')}
+              data-send-mod-enter=""
+              checked={sendsWithModifier}
+              onChange={(value) => choose('sendWithModEnter', value)}
+            />
+          }
+        />
+        <MicrophonePicker />
+        {isRefused && (
+          <p className="settings-tab__problem" role="alert">
+            {t('Не удалось сохранить настройку на этом устройстве.')}
+          </p>
+        )}
+      </SettingsGroup>
+    </div>
+  );
+}

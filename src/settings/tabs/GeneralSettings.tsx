@@ -1,0 +1,32 @@
+import { Languages } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { Screen } from '../../shell/screens/Screen';
+import { hasScreen } from '../../shell/screens/table';
+import { GeneralPrefsCard } from './GeneralPrefsCard';
+import { SettingsTab } from './SettingsTab';
+
+/** The language, and how one writes to a bot. */
+export function GeneralSettings() {
+  const { t } = useI18n();
+  return (
+    <SettingsTab label={t('Общие')}>
+      <SettingsGroup>
+        <SettingsRow
+          icon={<Languages />}
+          label={t('Язык интерфейса')}
+          sub={t('Выберите язык интерфейса.')}
+          trailing={<LanguageSwitcher compact />}
+        />
+      </SettingsGroup>
+      <GeneralPrefsCard />
+      {hasScreen('ArchivedBotsList') && (
+        <section className="settings-card" data-archive676-settings="">
+          <Screen name="ArchivedBotsList" props={{ variant: 'settings' }} />
+        </section>
+      )}
+    </SettingsTab>
+  );
+}

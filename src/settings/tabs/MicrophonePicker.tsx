@@ -1,0 +1,76 @@
+import { Mic } from 'lucide-react';
+import { useState } from 'react';
+import { setGeneralPref, useGeneralPref } from '../../chat/tools/prefs/generalPrefs';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { useMicrophones } from './useMicrophones';
+
+const withoutList = {
+  loading: 'Читаем список микрофонов…',
+  unsupported:
+    'Этот браузер не показывает список устройств. Используется системный микрофон по умолчанию.',
+  error: 'Не удалось прочитать список микрофонов. Используется системный микрофон по умолчанию.',
+};
+
+/** The microphone for voice input. It only reads names; the browser asks when somebody speaks. */
+export function MicrophonePicker() {
+  const { t } = useI18n();
+  const savedId = useGeneralPref('microphoneId');
+  const { status, microphones, retry } = useMicrophones();
+  const [isRefused, setRefused] = useState(false);
+  const isReady = status === 'ready';
+  const isPresent = microphones.some(({ deviceId }) => deviceId === savedId);
+  return (
+    <div className="microphone-picker" data-mic-status={status}>
+      <SettingsRow
+        icon={<Mic />}
+        label={t('Микрофон')}
+        sub={t(
+          'Tolva только читает список устройств и не запрашивает здесь доступ к микрофону. Выбор сохраняется на этом устройстве для голосового ввода.',
+        )}
+        trailing={
+          <select
+            className="text-input"
+            aria-label={t('Микрофон')}
+            disabled={!isReady}
+            value={isPresent ? savedId : ''}
+            onChange={({ target }) => setRefused(!setGeneralPref('microphoneId', target.value))}
+          >
+            <option value="">{t('Системный по умолчанию')}</option>
+            {microphones.map(({ deviceId, label }, at) => (
+              <option key={deviceId} value={deviceId}>
+                {label || t('Микрофон {value0}', { value0: at + 1 })}
+              </option>
+            ))}
+          </select>
+        }
+      />
+      <div className="microphone-picker__notes" role="status">
+        {!isReady && <p>{t(withoutList[status])}</p>}
+        {status === 'error' && (
+          <Button variant="ghost" size="sm" onClick={retry}>
+            {t('Повторить')}
+          </Button>
+        )}
+        {isReady && microphones.length === 0 && (
+          <p>
+            {t(
+              'Микрофоны не найдены. Браузер может скрывать устройства, пока нет разрешения. Используется системный микрофон по умолчанию.',
+            )}
+          </p>
+        )}
+        {isReady && savedId && !isPresent && (
+          <p>
+            {t('Сохранённый микрофон сейчас не подключён. Используется системный по умолчанию.')}
+          </p>
+        )}
+      </div>
+      {isRefused && (
+        <p className="settings-tab__problem" role="alert">
+          {t('Не удалось сохранить настройку на этом устройстве.')}
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,112 @@
+import { Check, Cpu, Star } from 'lucide-react';
+import type { ProviderInstance } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Pill } from '../../shell/kit/Pill';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { Switch } from '../../shell/kit/Switch';
+import { useStore } from '../../shell/kit/useStore';
+import { SIDEBAR_TOP_COLORS, type SidebarColor } from '../../shell/screens/preferences';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { Choices } from './Choices';
+import { SettingsTab } from './SettingsTab';
+import '../frame/settings.css';
+import './NodeSettings.css';
+
+const colors: { id: SidebarColor; label: string }[] = [
+  { id: 'brass', label: 'Латунь' },
+  { id: 'obsidian', label: 'Обсидиан' },
+  { id: 'sage', label: 'Шалфей' },
+  { id: 'blue', label: 'Синий' },
+];
+
+const isReady = ({ available, authenticated }: ProviderInstance) =>
+  available && authenticated !== false;
+
+function NodeStatus() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const isConnected = useStore(engine, (state) => state.livePhase === 'open');
+  const devices = useStore(engine, (state) => state.devices.length);
+  const models = useStore(engine, (state) => state.instances.filter(isReady).length);
+  const bots = useStore(engine, (state) => state.bots.length);
+  const facts = [
+    [t('Устройства'), devices],
+    [t('готовых ИИ'), models],
+    [t('ботов'), bots],
+  ] as const;
+  return (
+    <section className="settings-card">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Tolva Node')}</span>
+        <Cpu className="node-pulse" aria-hidden />
+        <h3>{t('Работает')}</h3>
+        <Pill tone="success">{t('Подключено')}</Pill>
+      </header>
+      <p>
+        {t('Синхронизация:')} {isConnected ? t('подключена') : t('восстанавливается')}.
+      </p>
+      <dl className="settings-facts">
+        {facts.map(([name, value]) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  );
+}
+
+/** The engine of this workspace, and how the list of bots looks. */
+export function NodeSettings() {
+  const { t } = useI18n();
+  const { navigation } = useWorkspace();
+  const sidebarColor = useStore(navigation, (state) => state.sidebarColor);
+  const showMainBot = useStore(navigation, (state) => state.showMainBot);
+  return (
+    <SettingsTab label={t('Tolva Node')}>
+      <NodeStatus />
+      <section className="settings-card">
+        <header className="settings-card__head">
+          <span className="eyebrow">{t('Боковая панель')}</span>
+          <h3>{t('Цвет верха боковой панели')}</h3>
+        </header>
+        <Choices
+          label={t('Цвет верха боковой панели')}
+          className="sidebar-colors"
+          options={colors.map(({ id, label }) => ({
+            id,
+            content: (
+              <>
+                <span style={{ background: SIDEBAR_TOP_COLORS[id] }}>
+                  {id === sidebarColor && <Check aria-hidden />}
+                </span>
+                {t(label)}
+              </>
+            ),
+          }))}
+          value={sidebarColor}
+          onChoose={(color) => navigation.prefer({ sidebarColor: color })}
+        />
+        <small>{t('Цвет сохраняется в этом браузере и не меняет настройки Tolva и ботов.')}</small>
+      </section>
+      <SettingsGroup>
+        <SettingsRow
+          icon={<Star />}
+          label={t('Показывать главного бота')}
+          sub={t(
+            'Влияет только на видимость строки Tolva в списке. Бот, история и задачи сохраняются.',
+          )}
+          trailing={
+            <Switch
+              label={t('Показывать главного бота')}
+              checked={showMainBot}
+              onChange={(value) => navigation.prefer({ showMainBot: value })}
+            />
+          }
+        />
+      </SettingsGroup>
+    </SettingsTab>
+  );
+}

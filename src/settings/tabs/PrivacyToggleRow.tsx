@@ -1,0 +1,43 @@
+import { LockKeyhole } from 'lucide-react';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { Switch } from '../../shell/kit/Switch';
+import { useAction } from '../../shell/kit/useAction';
+
+interface PrivacyToggleRowProps {
+  label: string;
+  description: string;
+  checked: boolean;
+  disabled?: boolean;
+  onChange: (checked: boolean) => Promise<unknown>;
+}
+
+/** A switch that the engine has to agree to. It shows what the engine has, not what was pressed. */
+export function PrivacyToggleRow({
+  label,
+  description,
+  checked,
+  disabled = false,
+  onChange,
+}: PrivacyToggleRowProps) {
+  const { running, run, error } = useAction();
+  return (
+    <SettingsRow
+      icon={<LockKeyhole />}
+      label={label}
+      sub={
+        <>
+          {description}
+          {error && <span role="alert">{error}</span>}
+        </>
+      }
+      trailing={
+        <Switch
+          label={label}
+          checked={checked}
+          disabled={disabled || running !== null}
+          onChange={(value) => run('change', () => onChange(value))}
+        />
+      }
+    />
+  );
+}

@@ -1,0 +1,138 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../engine/errors';
+import { normalizeConfig } from '../../engine/records/config';
+import { createStore } from '../../engine/store';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import type { SettingsStore } from '../../shell/stores/types';
+import { FeaturesSettings } from './FeaturesSettings';
+import { GeneralPrefsCard } from './GeneralPrefsCard';
+import { PrivacyCard } from './PrivacyCard';
+
+beforeEach(() => window.localStorage.clear());
+afterEach(() => {
+  cleanup();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+/** An engine that keeps or refuses each change when the test says so. */
+function settingsWith(answer: object) {
+  const store = createStore({ config: normalizeConfig(answer), configError: null });
+  let settle: (failure?: Error) => void = () => {};
+  const saveConfig = vi.fn(
+    (change: object) =>
+      new Promise<void>((resolve, reject) => {
+        settle = (failure) => {
+          if (failure) return reject(failure);
+          store.set({ config: normalizeConfig(change) });
+          resolve();
+        };
+      }),
+  );
+  const settingsStore = { ...store, loadConfig: vi.fn(), saveConfig } as unknown as SettingsStore;
+  return {
+    settingsStore,
+    saveConfig,
+    settle: (failure?: Error) => act(async () => settle(failure)),
+  };
+}
+
+const switchOf = (name: string) => screen.getByRole<HTMLButtonElement>('switch', { name });
+const isOn = (name: string) => switchOf(name).getAttribute('aria-checked') === 'true';
+const refusal = new EngineError('The disk is full.', 507, 'disk_full');
+
+it('shows the privacy that the engine has, also when it refuses a change', async () => {
+  const { settingsStore, saveConfig, settle } = settingsWith({ privacy: { usageData: true } });
+  const engine = fakeEngine();
+  render(inWorkspace(<PrivacyCard />, { settingsStore, engine: engine.state }));
+  fireEvent.click(switchOf('Private mode'));
+  expect(saveConfig).toHaveBeenCalledWith({ privacy: { offTheGrid: true } });
+  expect([switchOf('Private mode').disabled, switchOf('Daily check-in').disabled]).toEqual([
+    true,
+    false,
+  ]);
+  await settle(refusal);
+  expect(screen.getByRole('alert').textContent).not.toBe('');
+  expect([isOn('Private mode'), switchOf('Private mode').disabled]).toEqual([false, false]);
+  expect(engine.setNotice).not.toHaveBeenCalled();
+
+  fireEvent.click(switchOf('Private mode'));
+  expect(screen.queryByRole('alert')).toBeNull();
+  await settle();
+  expect([isOn('Private mode'), switchOf('Anonymized usage data').disabled]).toEqual([true, true]);
+  expect(engine.setNotice).toHaveBeenCalledWith('Privacy settings saved');
+});
+
+it('changes one feature at a time and keeps it off when the engine refuses', async () => {
+  const { settingsStore, saveConfig, settle } = settingsWith({ features: {} });
+  render(inWorkspace(<FeaturesSettings />, { settingsStore }));
+  expect(['Skills', 'Thread tabs', 'Suggested replies'].map(isOn)).toEqual([true, false, true]);
+  fireEvent.click(switchOf('Thread tabs'));
+  expect(saveConfig).toHaveBeenCalledWith({ features: { threadTabs: true } });
+  expect(switchOf('Skills').disabled).toBe(true);
+  await settle(refusal);
+  expect(screen.getByRole('alert').textContent).not.toBe('');
+  expect(isOn('Thread tabs')).toBe(false);
+
+  fireEvent.click(switchOf('Thread tabs'));
+  await settle();
+  expect(screen.getByRole('status').textContent).toBe('Feature saved in the Tolva configuration.');
+  expect(isOn('Thread tabs')).toBe(true);
+});
+
+const microphone = (deviceId: string, label = '') => ({ kind: 'audioinput', deviceId, label });
+
+async function showPrefs(enumerateDevices?: () => Promise<object[]>) {
+  const mediaDevices = enumerateDevices && Object.assign(new EventTarget(), { enumerateDevices });
+  vi.stubGlobal('navigator', { mediaDevices, language: 'en' });
+  await act(async () => void render(inWorkspace(<GeneralPrefsCard />)));
+  return { mediaDevices, select: screen.getByRole<HTMLSelectElement>('combobox') };
+}
+
+const choose = (select: HTMLSelectElement, value: string) =>
+  fireEvent.change(select, { target: { value } });
+
+it('follows the microphones as they come and go, and keeps the chosen one', async () => {
+  let devices = [microphone('desk', 'Desk'), microphone('hidden')];
+  const { mediaDevices, select } = await showPrefs(async () => devices);
+  expect([...select.options].map(({ text }) => text)).toEqual([
+    'System default',
+    'Desk',
+    'Microphone 2',
+  ]);
+  choose(select, 'desk');
+  expect(select.value).toBe('desk');
+
+  devices = [microphone('hidden')];
+  await act(async () => void mediaDevices?.dispatchEvent(new Event('devicechange')));
+  expect(select.value).toBe('');
+  expect(screen.getByText(/saved microphone is not connected/)).toBeTruthy();
+  expect(window.localStorage.getItem('tolva.general.microphone')).toBe('desk');
+});
+
+it('says why there is no list of microphones, and reads it again', async () => {
+  const { select } = await showPrefs();
+  expect(select.disabled).toBe(true);
+  expect(screen.getByText(/does not expose the device list/)).toBeTruthy();
+  cleanup();
+  const read = vi.fn().mockRejectedValueOnce(new Error('busy')).mockResolvedValue([]);
+  await showPrefs(read);
+  await act(async () => screen.getByRole('button', { name: 'Retry' }).click());
+  expect(screen.getByText(/No microphones found/)).toBeTruthy();
+});
+
+it('keeps showing what is stored when this device stores nothing more', async () => {
+  await showPrefs(async () => [microphone('desk', 'Desk')]);
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  fireEvent.click(screen.getByRole('button', { name: 'Bot color' }));
+  expect(screen.getByRole('alert').textContent).toBe('Could not save this setting on this device.');
+  expect(screen.getByRole('button', { name: 'Tolva Gold', pressed: true })).toBeTruthy();
+  full.mockRestore();
+  fireEvent.click(screen.getByRole('button', { name: 'Bot color' }));
+  expect(screen.queryByRole('alert')).toBeNull();
+  expect(screen.getByRole('button', { name: 'Bot color', pressed: true })).toBeTruthy();
+});
