@@ -4,6 +4,7 @@ import { BotFace } from '../../bots/avatar/BotFace';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
+import { Row } from '../../shell/kit/Row';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -77,17 +78,14 @@ export function OpinionPicker({ opinion, onBeside, onClose }: OpinionPickerProps
         </blockquote>
         <div className="opinion-seq70__bots">
           {opinionBotOrder(bots, opinion.botId).map((bot) => (
-            <button
+            <Row
               key={bot.id}
-              type="button"
               data-opinion-bot-seq70={bot.id}
-              disabled={isSending}
-              onClick={() => choose(bot)}
-            >
-              <BotFace bot={bot} size={32} />
-              <span>{bot.name}</span>
-              {bot.id === opinion.botId && <small>{t('Тот же бот')}</small>}
-            </button>
+              press={{ disabled: isSending, onClick: () => choose(bot) }}
+              mark={<BotFace bot={bot} size={32} />}
+              title={bot.name}
+              end={bot.id === opinion.botId && <small>{t('Тот же бот')}</small>}
+            />
           ))}
         </div>
         <p className="opinion-seq70__status" role="status">

@@ -42,7 +42,7 @@ export function createOutboxFlusher(options: FlusherOptions) {
   }
 
   /** False when the item is gone: another page has delivered it, or the user took it back. */
-  async function deliver(item: OutboxItem): Promise<boolean> {
+  async function sendStored(item: OutboxItem): Promise<boolean> {
     const ready = await uploadFiles(item);
     if (!ready) return false;
     const references = ready.attachments.flatMap(({ uploaded }) => uploaded ?? []);
@@ -82,7 +82,7 @@ export function createOutboxFlusher(options: FlusherOptions) {
       if (!(await store.patch(item.id, { status: 'sending' }))) continue;
       onChange();
       try {
-        if (await deliver(item)) report.sent.push(item.sendId);
+        if (await sendStored(item)) report.sent.push(item.sendId);
       } catch (error) {
         const attempts = item.attempts + 1;
         const lastError = describeError(error);

@@ -5,6 +5,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
+import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
@@ -113,25 +114,28 @@ function KeyGrid({ onOpen }: { onOpen: (section: KeySection) => void }) {
       {error ? (
         <UnavailableState description={error} onRetry={settingsStore.loadConfig} />
       ) : (
-        <ul className="provider-list">
+        <ul className="rows rows--plain">
           {supported.map((section) => {
             const [id, label] = section;
             const hasKey = keys?.[id]?.configured ?? false;
+            const verb = hasKey ? t('Заменить') : t('Добавить');
             return (
-              <li key={id} className="provider-row">
-                <span className="provider-row__name">
-                  <strong>{label}</strong>
-                  <small>{hasKey ? t('Ключ сохранён') : t('Ключ не добавлен')}</small>
-                </span>
-                <Button
-                  variant="ghost"
-                  size="sm"
-                  aria-label={`${hasKey ? t('Заменить') : t('Добавить')}: ${label}`}
-                  onClick={() => onOpen(section)}
-                >
-                  {hasKey ? t('Заменить') : t('Добавить')}
-                </Button>
-              </li>
+              <Row
+                as="li"
+                key={id}
+                title={<strong>{label}</strong>}
+                note={hasKey ? t('Ключ сохранён') : t('Ключ не добавлен')}
+                actions={
+                  <Button
+                    variant="ghost"
+                    size="sm"
+                    aria-label={`${verb}: ${label}`}
+                    onClick={() => onOpen(section)}
+                  >
+                    {verb}
+                  </Button>
+                }
+              />
             );
           })}
         </ul>

@@ -3,6 +3,7 @@ import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
 import { instanceModelOptions, isInstanceReady } from '../instances';
 import { readinessText } from './readinessText';
 
@@ -22,28 +23,33 @@ export function ProviderList({ instances, onOpen }: ProviderListProps) {
     return instance.readOnly ? `${models} · ${t('Только чтение')}` : models;
   };
   return (
-    <ul className="provider-list">
+    <ul className="rows rows--plain">
       {instances.map((instance) => {
         const isReady = isInstanceReady(instance);
         const name = instance.displayName;
         return (
-          <li key={instance.instanceId} className="provider-row">
-            <span className={isReady ? 'provider-mark is-ready' : 'provider-mark'}>
-              {isReady ? <Check aria-hidden="true" /> : name.charAt(0).toUpperCase()}
-            </span>
-            <span className="provider-row__name">
-              <strong>{name}</strong>
-              <small>{describe(instance)}</small>
-            </span>
-            <Pill tone={isReady ? 'success' : 'warning'}>{t(readinessText(instance))}</Pill>
-            <Button
-              size="sm"
-              aria-label={`${isReady ? t('Управлять') : t('Подключить')}: ${name}`}
-              onClick={() => onOpen(instance)}
-            >
-              {isReady ? t('Управлять') : t('Подключить')}
-            </Button>
-          </li>
+          <Row
+            as="li"
+            key={instance.instanceId}
+            className="provider-row"
+            mark={
+              <span className={isReady ? 'provider-mark is-ready' : 'provider-mark'}>
+                {isReady ? <Check aria-hidden="true" /> : name.charAt(0).toUpperCase()}
+              </span>
+            }
+            title={<strong>{name}</strong>}
+            note={describe(instance)}
+            end={<Pill tone={isReady ? 'success' : 'warning'}>{t(readinessText(instance))}</Pill>}
+            actions={
+              <Button
+                size="sm"
+                aria-label={`${isReady ? t('Управлять') : t('Подключить')}: ${name}`}
+                onClick={() => onOpen(instance)}
+              >
+                {isReady ? t('Управлять') : t('Подключить')}
+              </Button>
+            }
+          />
         );
       })}
     </ul>

@@ -6,6 +6,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import {
@@ -64,32 +65,36 @@ export function VaultList({
     const isNamed = deletion.step !== 'idle' && deletion.kind === kind && deletion.id === record.id;
     const deleteLabel = kind === 'secret' ? t('Удалить ключ') : t('Удалить вход');
     return (
-      <li
+      <Row
         key={`${kind}:${record.id}`}
+        as="li"
         className="vault-row-r13"
         data-vault-row-r13={`${kind}:${record.id}`}
+        isLong
+        mark={more.icon}
+        title={<strong>{label}</strong>}
+        note={more.meta}
+        end={<Pill tone="muted">{more.badge}</Pill>}
+        actions={
+          <>
+            <Button size="sm" onClick={() => onReplace(more.target)}>
+              {more.change}
+            </Button>
+            {isDeletableVaultItem(kind, record) && !isNamed && (
+              <Button
+                size="sm"
+                variant="ghost"
+                aria-label={`${deleteLabel} · ${label}`}
+                title={deleteLabel}
+                data-vault-delete-r13={`${kind}:${record.id}`}
+                onClick={() => dispatch({ type: 'tap', kind, id: record.id })}
+              >
+                <Trash2 size={15} aria-hidden />
+              </Button>
+            )}
+          </>
+        }
       >
-        {more.icon}
-        <span className="vault-row-r13__words">
-          <strong>{label}</strong>
-          <small>{more.meta}</small>
-        </span>
-        <Pill tone="muted">{more.badge}</Pill>
-        <Button size="sm" onClick={() => onReplace(more.target)}>
-          {more.change}
-        </Button>
-        {isDeletableVaultItem(kind, record) && !isNamed && (
-          <Button
-            size="sm"
-            variant="ghost"
-            aria-label={`${deleteLabel} · ${label}`}
-            title={deleteLabel}
-            data-vault-delete-r13={`${kind}:${record.id}`}
-            onClick={() => dispatch({ type: 'tap', kind, id: record.id })}
-          >
-            <Trash2 size={15} aria-hidden />
-          </Button>
-        )}
         {isNamed && (
           <VaultDeleteConfirm
             kind={kind}
@@ -101,7 +106,7 @@ export function VaultList({
             onConfirm={onDelete}
           />
         )}
-      </li>
+      </Row>
     );
   };
 
@@ -116,7 +121,7 @@ export function VaultList({
     );
   }
   return (
-    <ul className="vault-list-r13">
+    <ul className="rows rows--plain vault-list-r13">
       {secrets.map((record) =>
         draw('secret', record, record.name, {
           icon: <KeyRound aria-hidden />,

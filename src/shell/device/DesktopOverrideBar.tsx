@@ -7,8 +7,7 @@ import './DesktopOverrideBar.css';
 /** The way back from the desktop layout that was chosen on a phone. */
 export function DesktopOverrideBar() {
   const { t } = useI18n();
-  const { isOverriddenDesktop, setOverride } = useDeviceProfile();
-  if (!isOverriddenDesktop) return null;
+  const { setOverride } = useDeviceProfile();
   const label = t('Полная версия (Desktop)');
   return (
     <section className="mobile-return-w1" data-mobile-return-bar="" aria-label={label}>

@@ -1,9 +1,9 @@
 import { isDuplicateSend } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { InnerContext } from './context';
-import { deliver } from './deliver';
 import { saveFollowUps } from './followUpStorage';
 import { addOnce, nextLocalQueued, retryPause } from './queue';
+import { sendAndShow } from './sendAndShow';
 import { isOfflineError, statusOf } from './sessionRules';
 import type { QueuedFollowUp } from './types';
 
@@ -44,7 +44,7 @@ export function createLocalQueue(context: InnerContext, taken: Set<string>) {
     const { queueId, botId, threadId, text, attachments, replyToId } = item;
     const sendId = item.sendId ?? queueId;
     try {
-      await deliver(context, { botId, threadId, text, sendId, attachments, replyToId });
+      await sendAndShow(context, { botId, threadId, text, sendId, attachments, replyToId });
     } catch (error) {
       if (!isDuplicateSend(error)) throw error;
     }

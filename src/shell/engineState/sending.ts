@@ -3,8 +3,8 @@ import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import { replyToIdFor } from '../../engine/replyTarget';
 import type { InnerContext } from './context';
-import { deliver, type Outgoing } from './deliver';
 import { appendQueued, isFollowUpUnsupported, keepQueuedAttachments } from './queue';
+import { type Outgoing, sendAndShow } from './sendAndShow';
 import { isOfflineError, statusOf } from './sessionRules';
 import { mergeIntoThread } from './threadCache';
 import type { EngineActions, EngineCore, QueuedFollowUp, SendTarget } from './types';
@@ -56,7 +56,7 @@ export function createSendActions(context: InnerContext): SendActions {
       const own = context.ownCore();
       core.set({ sending: true, sendError: null, sendErrorRaw: null });
       try {
-        const answer = await deliver(context, item);
+        const answer = await sendAndShow(context, item);
         void context.actions.loadThread(item.botId, item.threadId);
         return answer;
       } catch (error) {

@@ -1,20 +1,25 @@
 import type { ReactNode } from 'react';
 import './PageTitle.css';
 
-interface PageTitleProps {
+export interface PageTitleProps {
   eyebrow?: string;
   title: string;
   description?: ReactNode;
   action?: ReactNode;
+  /** The title belongs to a part of the page. */
+  isSection?: boolean;
 }
 
-export function PageTitle({ eyebrow, title, description, action }: PageTitleProps) {
+export function PageTitle({ eyebrow, title, description, action, isSection }: PageTitleProps) {
+  const Heading = isSection ? 'h2' : 'h1';
   return (
-    <div className="page-title">
+    <div className={isSection ? 'page-title section-title' : 'page-title'}>
       <div className="page-title__text">
         {eyebrow && <span className="eyebrow">{eyebrow}</span>}
-        <h1>{title}</h1>
-        {description && <p>{description}</p>}
+        <Heading>{title}</Heading>
+        {description && (
+          <p className={isSection ? 'section-description' : undefined}>{description}</p>
+        )}
       </div>
       {action}
     </div>

@@ -17,7 +17,7 @@ export function SettingsGroup({ title, testId, children }: SettingsGroupProps) {
           {title}
         </h3>
       )}
-      <div className="r18-group__card">{children}</div>
+      <div className="rows r18-group__card">{children}</div>
     </section>
   );
 }

@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { Row } from './Row';
 import './SettingsRow.css';
 
 interface SettingsRowProps {
@@ -30,36 +31,32 @@ export function SettingsRow({
   marks,
 }: SettingsRowProps) {
   const hasValue = value !== undefined && value !== null && value !== '';
-  const className = tone ? `r18-row r18-row--${tone}` : 'r18-row';
-  const content = (
-    <>
-      {icon && (
-        <span className="r18-row__icon" aria-hidden="true">
-          {icon}
-        </span>
-      )}
-      <span className="r18-row__label">
-        {label}
-        {sub && <span className="r18-row__sub">{sub}</span>}
-      </span>
-      {hasValue && <span className="r18-row__value">{value}</span>}
-      {trailing}
-      {onClick && chevron && <ChevronRight className="r18-row__chevron" aria-hidden="true" />}
-    </>
-  );
-  return onClick ? (
-    <button
-      type="button"
-      className={className}
+  return (
+    <Row
+      className={tone ? `r18-row r18-row--${tone}` : 'r18-row'}
       data-r18-row={testId}
       {...marks}
-      onClick={() => onClick()}
-    >
-      {content}
-    </button>
-  ) : (
-    <div className={className} data-r18-row={testId} {...marks}>
-      {content}
-    </div>
+      press={onClick && { onClick: () => onClick() }}
+      mark={
+        icon && (
+          <span className="r18-row__icon" aria-hidden="true">
+            {icon}
+          </span>
+        )
+      }
+      title={
+        <span className="r18-row__label">
+          {label}
+          {sub && <span className="r18-row__sub">{sub}</span>}
+        </span>
+      }
+      end={
+        <>
+          {hasValue && <span className="r18-row__value">{value}</span>}
+          {trailing}
+          {onClick && chevron && <ChevronRight className="r18-row__chevron" aria-hidden="true" />}
+        </>
+      }
+    />
   );
 }

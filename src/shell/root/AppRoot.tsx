@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { Suspense, useEffect, useMemo, useState } from 'react';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
@@ -6,6 +6,7 @@ import { useDeviceProfile } from '../device/useDeviceProfile';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
 import { isPublicHost } from '../engineState/hosts';
 import { useEngineState } from '../engineState/useEngineState';
+import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import { createNavigation } from '../screens/navigation';
 import { Screen } from '../screens/Screen';
@@ -20,12 +21,13 @@ import { findWays } from '../screens/ways';
 import { useSettingsStore } from '../stores/settingsStore';
 import { useWorkspaceStore } from '../stores/workspaceStore';
 import { useThemePreference } from '../theme/useThemePreference';
-import { Attendants } from './Attendants';
 import { BootScreen } from './BootScreen';
 import { chooseRootScreen, holdsLanding } from './landing';
 import { useRootEffects } from './rootEffects';
 import { type PairIntent, SignIn } from './SignIn';
 import { Workspace } from './Workspace';
+
+const Attendants = lazyNamed(() => import('./Attendants'), 'Attendants');
 
 export interface AppRootProps {
   /** The one-time code of a pairing link. */
@@ -115,7 +117,9 @@ export function AppRoot({
   const offersIntent = phase === 'connected' && (intent?.kind === 'qr' || !hasSignedInHere);
   return (
     <WorkspaceContext value={workspace}>
-      <Attendants />
+      <Suspense fallback={null}>
+        <Attendants />
+      </Suspense>
       {screen === 'boot' && <BootScreen theme={theme.resolved} />}
       {screen === 'cabinet' && (
         <Screen

@@ -1,5 +1,4 @@
 import { type CSSProperties, Suspense } from 'react';
-import { DesktopOverrideBar } from '../device/DesktopOverrideBar';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
 import { lazyNamed } from '../kit/lazyNamed';
@@ -14,6 +13,10 @@ import type { PairIntent } from './SignIn';
 import { Stage } from './Stage';
 import './Workspace.css';
 
+const DesktopOverrideBar = lazyNamed(
+  () => import('../device/DesktopOverrideBar'),
+  'DesktopOverrideBar',
+);
 const Overlays = lazyNamed(() => import('./Overlays'), 'Overlays');
 const PhonePane = lazyNamed(() => import('./PhonePane'), 'PhonePane');
 
@@ -29,7 +32,8 @@ export function Workspace({ intent, onIntentDone }: WorkspaceProps) {
   const navigationMode = useStore(navigation, (state) => state.navigationMode);
   const sidebarColor = useStore(navigation, (state) => state.sidebarColor);
   const pane = useStore(navigation, (state) => state.pane);
-  const usesPanes = useDeviceProfile().capabilities.useBottomNav;
+  const { capabilities, isOverriddenDesktop } = useDeviceProfile();
+  const usesPanes = capabilities.useBottomNav;
   const isR18 = useR18Ui();
   const hasKeyboard = useMobileKeyboard(usesPanes);
 
@@ -48,7 +52,7 @@ export function Workspace({ intent, onIntentDone }: WorkspaceProps) {
       data-mobile-keyboard={usesPanes && hasKeyboard ? 'true' : undefined}
       style={{ '--sidebar-top-color': SIDEBAR_TOP_COLORS[sidebarColor] } as CSSProperties}
     >
-      <DesktopOverrideBar />
+      <Suspense fallback={null}>{isOverriddenDesktop && <DesktopOverrideBar />}</Suspense>
       <Screen name="MacBridgeBanner" as="background" />
       <Screen name={isR18 ? 'BotSidebar' : 'ClassicBotSidebar'} />
       {navigationMode === 'advanced' && <Screen name="ThreadNavigator" />}

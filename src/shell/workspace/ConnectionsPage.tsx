@@ -3,9 +3,9 @@ import type { ConnectedService } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
-import { PageTitle } from '../kit/PageTitle';
+import { Panel } from '../kit/Panel';
 import { Pill } from '../kit/Pill';
-import { UnavailableState } from '../kit/UnavailableState';
+import { Row } from '../kit/Row';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 
@@ -40,43 +40,49 @@ export function ConnectionsPage() {
   const reload = () => engine.loadSection('connections');
   return (
     <div className="page-scroll">
-      <PageTitle
-        eyebrow={t('Внешние сервисы')}
-        title={t('Подключения')}
-        description={t(
-          'Только настоящее состояние движка. Без скрытых имён поставщиков и мнимых подключений.',
-        )}
-        action={
-          <Button size="sm" onClick={reload}>
-            <RefreshCw size={14} aria-hidden="true" />
-            {t('Обновить')}
-          </Button>
+      <Panel
+        head={{
+          eyebrow: t('Внешние сервисы'),
+          title: t('Подключения'),
+          description: t(
+            'Только настоящее состояние движка. Без скрытых имён поставщиков и мнимых подключений.',
+          ),
+          action: (
+            <Button size="sm" onClick={reload}>
+              <RefreshCw size={14} aria-hidden="true" />
+              {t('Обновить')}
+            </Button>
+          ),
+        }}
+        error={error}
+        onRetry={reload}
+        empty={
+          connections.length === 0 && (
+            <EmptyState
+              icon={<Plug />}
+              title={t('Подключений пока нет')}
+              description={t(
+                'Когда вы подключите сервис в основном клиенте Tolva, его состояние появится здесь. Эта версия пока не создаёт новых подключений.',
+              )}
+            />
+          )
         }
-      />
-      {error ? (
-        <UnavailableState description={error} onRetry={reload} />
-      ) : connections.length === 0 ? (
-        <EmptyState
-          icon={<Plug />}
-          title={t('Подключений пока нет')}
-          description={t(
-            'Когда вы подключите сервис в основном клиенте Tolva, его состояние появится здесь. Эта версия пока не создаёт новых подключений.',
-          )}
-        />
-      ) : (
-        <div className="connector-grid">
+      >
+        <div className="rows connector-grid">
           {connections.map((connection) => (
-            <article key={connection.id} className="surface-card connector-card">
-              <Plug aria-hidden="true" />
-              <div>
-                <h2>{connection.name}</h2>
-                <p>{t(connectionSentence(connection))}</p>
-              </div>
-              <ConnectionPill {...connection} />
-            </article>
+            <Row
+              key={connection.id}
+              as="article"
+              className="surface-card connector-card"
+              isLong
+              mark={<Plug />}
+              title={<h2>{connection.name}</h2>}
+              note={t(connectionSentence(connection))}
+              end={<ConnectionPill {...connection} />}
+            />
           ))}
         </div>
-      )}
+      </Panel>
       <p className="quiet-note">
         <strong>{t('Никаких ложных действий')}</strong>
         {t(

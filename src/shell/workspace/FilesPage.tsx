@@ -5,8 +5,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
-import { Spinner } from '../kit/Spinner';
-import { UnavailableState } from '../kit/UnavailableState';
+import { Panel } from '../kit/Panel';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 import { formatFileSize } from './formatFileSize';
@@ -39,44 +38,15 @@ function StorageMeter() {
   );
 }
 
-function FileList({ filter, load }: { filter: string; load: () => void }) {
-  const { t } = useI18n();
-  const { workspaceStore } = useWorkspace();
-  const library = useStore(workspaceStore, (state) => state.library);
-  const error = useStore(workspaceStore, (state) => state.libraryError);
-  if (error) return <UnavailableState description={error} onRetry={load} />;
-  if (!library) {
-    return (
-      <p className="files-loading">
-        <Spinner label={t('Загружаем файлы…')} />
-      </p>
-    );
-  }
-  const files = findFiles(library, filter);
-  if (files.length === 0) {
-    return (
-      <EmptyState
-        icon={<FolderOpen />}
-        title={t('Файлы не найдены')}
-        description={t('Прикрепите файл плюсом в поле сообщения или измените фильтр.')}
-      />
-    );
-  }
-  return (
-    <div className="library-list">
-      {files.map((file) => (
-        <LibraryFileRow key={file.id} file={file} />
-      ))}
-    </div>
-  );
-}
-
 /** What the selected bot has made or was given. */
 export function FilesPage() {
   const { t } = useI18n();
   const { engine, workspaceStore } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
+  const library = useStore(workspaceStore, (state) => state.library);
+  const error = useStore(workspaceStore, (state) => state.libraryError);
   const [filter, setFilter] = useState('');
+  const files = library ? findFiles(library, filter) : [];
   const botId = bot?.id ?? '';
   const load = () => {
     if (botId) workspaceStore.loadLibrary(botId);
@@ -85,27 +55,50 @@ export function FilesPage() {
     if (botId) workspaceStore.loadLibrary(botId);
   }, [botId, workspaceStore]);
   return (
-    <div className="page-scroll files-skills-panel">
-      <div className="section-title">
-        <div>
-          <span className="eyebrow">{bot?.name ?? t('Бот')}</span>
-          <h2>{t('Файлы и вложения')}</h2>
-        </div>
-        <Button size="sm" disabled={!botId} onClick={load}>
-          <RefreshCw size={14} aria-hidden="true" />
-          {t('Обновить')}
-        </Button>
+    <Panel
+      className="page-scroll files-skills-panel"
+      head={{
+        isSection: true,
+        eyebrow: bot?.name ?? t('Бот'),
+        title: t('Файлы и вложения'),
+        action: (
+          <Button size="sm" disabled={!botId} onClick={load}>
+            <RefreshCw size={14} aria-hidden="true" />
+            {t('Обновить')}
+          </Button>
+        ),
+      }}
+      tools={
+        <>
+          <StorageMeter />
+          <input
+            type="search"
+            className="text-input files-filter"
+            value={filter}
+            placeholder={t('Найти файл…')}
+            aria-label={t('Найти файл')}
+            onChange={(event) => setFilter(event.target.value)}
+          />
+        </>
+      }
+      error={error}
+      onRetry={load}
+      loading={!library && t('Загружаем файлы…')}
+      empty={
+        files.length === 0 && (
+          <EmptyState
+            icon={<FolderOpen />}
+            title={t('Файлы не найдены')}
+            description={t('Прикрепите файл плюсом в поле сообщения или измените фильтр.')}
+          />
+        )
+      }
+    >
+      <div className="rows library-list">
+        {files.map((file) => (
+          <LibraryFileRow key={file.id} file={file} />
+        ))}
       </div>
-      <StorageMeter />
-      <input
-        type="search"
-        className="text-input files-filter"
-        value={filter}
-        placeholder={t('Найти файл…')}
-        aria-label={t('Найти файл')}
-        onChange={(event) => setFilter(event.target.value)}
-      />
-      <FileList filter={filter} load={load} />
-    </div>
+    </Panel>
   );
 }

@@ -4,6 +4,7 @@ import type { Message } from '../../engine/records/types';
 import type { LibraryItem } from '../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Row } from '../kit/Row';
 import { formatFileSize } from './formatFileSize';
 
 const MessageAttachments = lazy(async () => ({
@@ -29,37 +30,41 @@ export function messageOfFile(file: LibraryItem, now = Date.now()): Message | nu
 export function LibraryFileRow({ file }: { file: LibraryItem }) {
   const { t } = useI18n();
   const message = useMemo(() => messageOfFile(file), [file]);
-  const Icon = file.kind === 'image' ? Image : File;
   const facts = [
     t(kinds[file.kind]),
     formatFileSize(file.bytes) || t('размер не указан'),
     formatDateTime(file.modifiedAt),
   ];
   return (
-    <article className="library-file">
-      <span className="library-file__icon">
-        <Icon aria-hidden="true" />
-      </span>
-      <div className="library-file__words">
-        <strong>{file.name}</strong>
-        <small>{facts.filter(Boolean).join(' · ')}</small>
-      </div>
-      {message && file.threadId && (
-        <Suspense fallback={null}>
-          <MessageAttachments message={message} threadId={file.threadId} />
-        </Suspense>
-      )}
-      {file.url && (
-        <a
-          className="button button--ghost button--sm"
-          href={file.url}
-          target="_blank"
-          rel="noreferrer"
-        >
-          <ExternalLink size={14} aria-hidden="true" />
-          {t('Открыть')}
-        </a>
-      )}
-    </article>
+    <Row
+      as="article"
+      className="library-file"
+      isLong
+      mark={
+        <span className="library-file__icon">{file.kind === 'image' ? <Image /> : <File />}</span>
+      }
+      title={<strong>{file.name}</strong>}
+      facts={facts.filter(Boolean).join(' · ')}
+      actions={
+        <>
+          {message && file.threadId && (
+            <Suspense fallback={null}>
+              <MessageAttachments message={message} threadId={file.threadId} />
+            </Suspense>
+          )}
+          {file.url && (
+            <a
+              className="button button--ghost button--sm"
+              href={file.url}
+              target="_blank"
+              rel="noreferrer"
+            >
+              <ExternalLink size={14} aria-hidden="true" />
+              {t('Открыть')}
+            </a>
+          )}
+        </>
+      }
+    />
   );
 }

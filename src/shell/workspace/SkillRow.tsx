@@ -1,6 +1,7 @@
 import { Sparkles } from 'lucide-react';
 import type { Skill } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Row } from '../kit/Row';
 import { Switch } from '../kit/Switch';
 
 interface SkillRowProps {
@@ -15,22 +16,24 @@ export function SkillRow({ skill, isBusy, onToggle }: SkillRowProps) {
   const origin = source ?? t('Локальный навык');
   const checks = warnings.length > 0 ? t(' · проверка: {value0}', { value0: warnings.length }) : '';
   return (
-    <div className="skill-row">
-      <Sparkles aria-hidden="true" />
-      <div className="skill-row__words">
-        <strong>{name}</strong>
-        <span>{description || t('Навык бота')}</span>
-        <small>{(staged ? t('Ожидает проверки') : origin) + checks}</small>
-      </div>
-      <Switch
-        checked={enabled}
-        disabled={isBusy || staged}
-        label={t('{value0} {value1}', {
-          value0: enabled ? t('Выключить') : t('Включить'),
-          value1: name,
-        })}
-        onChange={() => onToggle(skill)}
-      />
-    </div>
+    <Row
+      className="skill-row"
+      isLong
+      mark={<Sparkles />}
+      title={<strong>{name}</strong>}
+      note={description || t('Навык бота')}
+      facts={(staged ? t('Ожидает проверки') : origin) + checks}
+      actions={
+        <Switch
+          checked={enabled}
+          disabled={isBusy || staged}
+          label={t('{value0} {value1}', {
+            value0: enabled ? t('Выключить') : t('Включить'),
+            value1: name,
+          })}
+          onChange={() => onToggle(skill)}
+        />
+      }
+    />
   );
 }

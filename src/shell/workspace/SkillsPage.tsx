@@ -3,27 +3,13 @@ import { useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
-import { Skeleton } from '../kit/Skeleton';
+import { Panel } from '../kit/Panel';
 import { useSteadyFocus } from '../kit/useSteadyFocus';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 import { SkillAddForm } from './SkillAddForm';
 import { SkillRow } from './SkillRow';
 import { useSkills } from './useSkills';
-
-function NoSkills({ isLoading }: { isLoading: boolean }) {
-  const { t } = useI18n();
-  if (isLoading) return <Skeleton label={t('Загружаем…')} />;
-  return (
-    <EmptyState
-      icon={<Sparkles />}
-      title={t('Навыков пока нет')}
-      description={t(
-        'Добавьте источник или текст навыка. Пустой список может значить и то, что движок ещё не вернул данные.',
-      )}
-    />
-  );
-}
 
 /** What the selected bot knows how to do, and a way to teach it more. */
 export function SkillsPage() {
@@ -38,54 +24,70 @@ export function SkillsPage() {
   const list = useSteadyFocus<HTMLDivElement>(busy !== null, '.skill-row');
   const opener = useRef<HTMLButtonElement>(null);
   return (
-    <div className="page-scroll files-skills-panel">
-      <div className="section-title">
-        <div>
-          <span className="eyebrow">{bot?.name ?? t('Бот')}</span>
-          <h2>{t('Skills')}</h2>
-        </div>
-        <Button
-          ref={opener}
-          size="sm"
-          variant="primary"
-          disabled={!bot}
-          aria-expanded={isAddOpen}
-          onClick={() => setIsAddOpen(!isAddOpen)}
-        >
-          <Plus size={14} aria-hidden="true" />
-          {t('r20a.add')}
-        </Button>
-      </div>
-      <p className="section-description">
-        {t(
+    <Panel
+      className="page-scroll files-skills-panel"
+      head={{
+        isSection: true,
+        eyebrow: bot?.name ?? t('Бот'),
+        title: t('Skills'),
+        description: t(
           'Переключатели меняют доступность навыков только для выбранного бота. Файлы и история не удаляются.',
-        )}
-      </p>
-      {isAddOpen && (
-        <SkillAddForm
-          isAdding={busy === 'adding'}
-          isLocked={busy !== null}
-          onAdd={async (skill) => {
-            if (!(await add(skill))) return;
-            setIsAddOpen(false);
-            opener.current?.focus();
-          }}
-        />
-      )}
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
-      {skills.length === 0 ? (
-        !hasStoreError && <NoSkills isLoading={isLoading} />
-      ) : (
-        <div ref={list} className="skills-list">
+        ),
+        action: (
+          <Button
+            ref={opener}
+            size="sm"
+            variant="primary"
+            disabled={!bot}
+            aria-expanded={isAddOpen}
+            onClick={() => setIsAddOpen(!isAddOpen)}
+          >
+            <Plus size={14} aria-hidden="true" />
+            {t('r20a.add')}
+          </Button>
+        ),
+      }}
+      tools={
+        <>
+          {isAddOpen && (
+            <SkillAddForm
+              isAdding={busy === 'adding'}
+              isLocked={busy !== null}
+              onAdd={async (skill) => {
+                if (!(await add(skill))) return;
+                setIsAddOpen(false);
+                opener.current?.focus();
+              }}
+            />
+          )}
+          {error && (
+            <p className="form-error" role="alert">
+              {error}
+            </p>
+          )}
+        </>
+      }
+      loading={isLoading && skills.length === 0 && t('Загружаем…')}
+      empty={
+        skills.length === 0 &&
+        !hasStoreError && (
+          <EmptyState
+            icon={<Sparkles />}
+            title={t('Навыков пока нет')}
+            description={t(
+              'Добавьте источник или текст навыка. Пустой список может значить и то, что движок ещё не вернул данные.',
+            )}
+          />
+        )
+      }
+    >
+      {skills.length > 0 && (
+        <div ref={list} className="rows skills-list">
           {skills.map((skill) => (
             <SkillRow key={skill.name} skill={skill} isBusy={busy !== null} onToggle={toggle} />
           ))}
         </div>
       )}
-    </div>
+    </Panel>
   );
 }

@@ -5,7 +5,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { EmptyState } from '../../../shell/kit/EmptyState';
-import { UnavailableState } from '../../../shell/kit/UnavailableState';
+import { Panel } from '../../../shell/kit/Panel';
 import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -30,7 +30,7 @@ export function InboxModal({ onClose }: InboxModalProps) {
   const loadError = useStore(workspaceStore, (state) => state.inboxError);
   const [showsDone, setShowsDone] = useState(false);
   const actions = useInboxActions(engine, workspaceStore, onClose);
-  const feed = useSteadyFocus<HTMLDivElement>(actions.running !== null);
+  const feed = useSteadyFocus<HTMLElement>(actions.running !== null);
   const items = useMemo(() => listInbox(inbox, showsDone), [inbox, showsDone]);
 
   const filter = (isDoneShown: boolean, label: string) => (
@@ -69,27 +69,32 @@ export function InboxModal({ onClose }: InboxModalProps) {
           {t('Прочитать всё')}
         </Button>
       </div>
-      <div ref={feed} className="inbox-feed" tabIndex={-1}>
-        {loadError ? (
-          <UnavailableState description={loadError} onRetry={() => workspaceStore.loadInbox()} />
-        ) : items.length === 0 ? (
-          <EmptyState
-            icon={<Bell />}
-            title={t('Сейчас вас ничего не ждёт')}
-            description={
-              showsDone
-                ? t('Записей Inbox пока нет.')
-                : t('Здесь появятся новые вопросы, подтверждения и ответы ботов.')
-            }
-          />
-        ) : (
-          <ul>
-            {items.map((item) => (
-              <InboxRow key={item.id} item={item} actions={actions} />
-            ))}
-          </ul>
-        )}
-      </div>
+      <Panel
+        ref={feed}
+        className="inbox-feed"
+        tabIndex={-1}
+        error={loadError}
+        onRetry={workspaceStore.loadInbox}
+        empty={
+          items.length === 0 && (
+            <EmptyState
+              icon={<Bell />}
+              title={t('Сейчас вас ничего не ждёт')}
+              description={
+                showsDone
+                  ? t('Записей Inbox пока нет.')
+                  : t('Здесь появятся новые вопросы, подтверждения и ответы ботов.')
+              }
+            />
+          )
+        }
+      >
+        <ul className="rows rows--plain">
+          {items.map((item) => (
+            <InboxRow key={item.id} item={item} actions={actions} />
+          ))}
+        </ul>
+      </Panel>
       {actions.error && (
         <p className="form-error" role="alert">
           {actions.error}

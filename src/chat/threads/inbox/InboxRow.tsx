@@ -4,6 +4,7 @@ import { formatDateTime } from '../../../engine/storageFormat';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
+import { Row } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { InboxActions } from '../../../shell/stores/useInboxActions';
@@ -30,41 +31,45 @@ export function InboxRow({ item, actions }: InboxRowProps) {
   const isLocked = running !== null;
   const place = origin && (botName ?? t('Бот'));
   return (
-    <li className={`inbox-row${read ? '' : ' is-unread'}${done ? ' is-done' : ''}`}>
-      <span className="inbox-row__mark">
-        <StatusMark {...item} />
-      </span>
-      <div className="inbox-row__words">
-        <h3>
-          {title}
+    <Row
+      as="li"
+      className={`inbox-row${read ? '' : ' is-unread'}${done ? ' is-done' : ''}`}
+      isLong
+      mark={
+        <span className="inbox-row__mark">
+          <StatusMark {...item} />
+        </span>
+      }
+      title={<h3>{title}</h3>}
+      aside={
+        <>
           {!read && <Pill tone="brass">{t('Новая запись')}</Pill>}
           {done && <Pill tone="success">{t('Готово')}</Pill>}
-        </h3>
-        {text && <p>{text}</p>}
-        <small>{[formatDateTime(at), place].filter(Boolean).join(' · ')}</small>
-      </div>
-      <div className="inbox-row__actions">
-        {origin && !done && (
-          <Button size="sm" disabled={isLocked} onClick={() => open(item)}>
-            {running === id ? t('Открываем…') : t('Открыть')}
-            <ArrowRight size={14} aria-hidden="true" />
-          </Button>
-        )}
-        <Button
-          variant="ghost"
-          size="sm"
-          disabled={isLocked}
-          onClick={() => mark(item, read ? 'unread' : 'read')}
-        >
-          {read ? t('Не прочитано') : t('Прочитано')}
+        </>
+      }
+      note={text}
+      facts={[formatDateTime(at), place].filter(Boolean).join(' · ')}
+    >
+      {origin && !done && (
+        <Button size="sm" disabled={isLocked} onClick={() => open(item)}>
+          {running === id ? t('Открываем…') : t('Открыть')}
+          <ArrowRight size={14} aria-hidden="true" />
         </Button>
-        {!done && (
-          <Button variant="ghost" size="sm" disabled={isLocked} onClick={() => mark(item, 'done')}>
-            <Check size={14} aria-hidden="true" />
-            {t('Готово')}
-          </Button>
-        )}
-      </div>
-    </li>
+      )}
+      <Button
+        variant="ghost"
+        size="sm"
+        disabled={isLocked}
+        onClick={() => mark(item, read ? 'unread' : 'read')}
+      >
+        {read ? t('Не прочитано') : t('Прочитано')}
+      </Button>
+      {!done && (
+        <Button variant="ghost" size="sm" disabled={isLocked} onClick={() => mark(item, 'done')}>
+          <Check size={14} aria-hidden="true" />
+          {t('Готово')}
+        </Button>
+      )}
+    </Row>
   );
 }

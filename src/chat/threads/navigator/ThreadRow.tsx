@@ -4,6 +4,7 @@ import { displayThreadTitle } from '../../../bots/mainBot';
 import type { Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { translate } from '../../../i18n/translate';
+import { Row } from '../../../shell/kit/Row';
 import { activityLabel } from '../../activity/toolText';
 
 interface ThreadRowProps {
@@ -26,32 +27,27 @@ export function ThreadRow({ task, selected, onSelect }: ThreadRowProps) {
   const noteId = useId();
   const { busy, waiting, pinned } = task;
   const title = displayThreadTitle(task.title) || t('Диалог');
-  const className = [
-    'advanced-thread',
-    selected && 'is-selected',
-    waiting && 'advanced-thread--waiting',
-  ];
   // The heading above says already what kind of thread a resting one is.
   const isNews = busy || waiting;
   return (
-    <button
-      type="button"
-      className={className.filter(Boolean).join(' ')}
-      aria-label={title}
-      aria-describedby={noteId}
-      aria-current={selected ? 'page' : undefined}
+    <Row
+      className={waiting ? 'advanced-thread advanced-thread--waiting' : 'advanced-thread'}
+      isLow
+      isSelected={selected}
+      press={{ 'aria-label': title, 'aria-describedby': noteId, title, onClick: onSelect }}
+      mark={<span className={`advanced-thread__marker${busy ? ' is-working' : ''}`} />}
       title={title}
-      onClick={onSelect}
-    >
-      <span className={`advanced-thread__marker${busy ? ' is-working' : ''}`} />
-      <span className="advanced-thread__words">
-        <span>{title}</span>
-        <small id={noteId} className={isNews ? undefined : 'visually-hidden'}>
+      facts={
+        <span id={noteId} className={isNews ? undefined : 'visually-hidden'}>
           {describe(task)}
-        </small>
-      </span>
-      {pinned && <Pin size={14} role="img" aria-label={t('Закреплено')} />}
-      {waiting && <Bell size={14} role="img" aria-label={t('Ждёт ответа')} />}
-    </button>
+        </span>
+      }
+      end={
+        <>
+          {pinned && <Pin size={14} role="img" aria-label={t('Закреплено')} />}
+          {waiting && <Bell size={14} role="img" aria-label={t('Ждёт ответа')} />}
+        </>
+      }
+    />
   );
 }

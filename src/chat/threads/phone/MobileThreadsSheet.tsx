@@ -2,7 +2,7 @@ import { ChevronRight, Plus } from 'lucide-react';
 import { formatClock } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useNewThread } from '../../../shell/engineState/useNewThread';
-import { Spinner } from '../../../shell/kit/Spinner';
+import { Row, RowTime } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { listPhoneThreads } from './listPhoneThreads';
@@ -25,33 +25,37 @@ export function MobileThreadsSheet({ onClose }: MobileThreadsSheetProps) {
     <PhoneSheet title={t('mv4.tasks')} mark="data-mv4-tasks-sheet" onClose={onClose}>
       <div className="mv4-tasks">
         {listPhoneThreads(bot).map(({ threadId, title, at, isBusy }) => (
-          <button
+          <Row
             key={threadId}
-            type="button"
-            className={`mv4-tasks__row${threadId === selectedId ? ' is-active' : ''}`}
-            aria-current={threadId === selectedId ? 'true' : undefined}
+            className="mv4-tasks__row"
             data-mv4-task={threadId}
-            onClick={() => {
-              engine.selectThread(bot.id, threadId);
-              onClose();
+            isSelected={threadId === selectedId}
+            press={{
+              onClick() {
+                engine.selectThread(bot.id, threadId);
+                onClose();
+              },
             }}
-          >
-            <span className="mv4-tasks__title">{title}</span>
-            {isBusy && <span className="mv4-tasks__live" role="img" aria-label={t('Думает…')} />}
-            {at > 0 && <time dateTime={new Date(at).toISOString()}>{formatClock(at)}</time>}
-            <ChevronRight size={16} aria-hidden="true" />
-          </button>
+            title={title}
+            aside={
+              <>
+                {isBusy && (
+                  <span className="mv4-tasks__live" role="img" aria-label={t('Думает…')} />
+                )}
+                <RowTime at={at} format={formatClock} />
+              </>
+            }
+            end={<ChevronRight size={16} />}
+          />
         ))}
-        <button
-          type="button"
+        <Row
           className="mv4-tasks__row mv4-tasks__row--new"
           data-mv4-task-new=""
-          disabled={isCreating}
-          onClick={() => create(bot.id, t('Новый чат'))}
-        >
-          {isCreating ? <Spinner /> : <Plus aria-hidden="true" />}
-          {t('Новый чат')}
-        </button>
+          isBusy={isCreating}
+          press={{ onClick: () => create(bot.id, t('Новый чат')) }}
+          mark={<Plus />}
+          title={t('Новый чат')}
+        />
       </div>
       {error && (
         <p className="form-error" role="alert">

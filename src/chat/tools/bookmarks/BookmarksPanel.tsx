@@ -5,6 +5,7 @@ import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
+import { Row } from '../../../shell/kit/Row';
 import { useLayer } from '../../../shell/kit/useLayer';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import {
@@ -88,14 +89,17 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
             : t('Ничего не найдено')}
         </p>
       )}
-      <ul className="bookmarks-list-seq69">
+      <ul className="rows rows--plain bookmarks-list-seq69">
         {found.map((bookmark) => (
-          <li key={bookmark.id} data-bookmark-item-seq69={bookmark.id}>
-            <div>
-              <strong>{bookmark.botName}</strong>
-              <time>{formatDate(bookmark.at)}</time>
-            </div>
-            <p>{bookmarkSnippet(bookmark.text)}</p>
+          <Row
+            key={bookmark.id}
+            as="li"
+            data-bookmark-item-seq69={bookmark.id}
+            isLong
+            title={<strong>{bookmark.botName}</strong>}
+            aside={<time>{formatDate(bookmark.at)}</time>}
+            note={bookmarkSnippet(bookmark.text)}
+          >
             <Button size="sm" data-bookmark-open-seq69={bookmark.id} onClick={() => go(bookmark)}>
               {t('Перейти')}
             </Button>
@@ -116,7 +120,7 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
             >
               {t('Убрать')}
             </Button>
-          </li>
+          </Row>
         ))}
       </ul>
     </div>

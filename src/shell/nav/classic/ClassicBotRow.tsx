@@ -1,12 +1,13 @@
-import { Pin, PinOff } from 'lucide-react';
 import { memo } from 'react';
 import type { EyeLook } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
+import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { withLatestMessages } from '../sidebar/botFacts';
+import { PinButton } from '../sidebar/PinButton';
 import { botListSubtitle } from './botListSubtitle';
 import { ChatFace } from './ChatFace';
 
@@ -53,37 +54,30 @@ export const ClassicBotRow = memo(function ClassicBotRow({
   canPin,
   onTogglePin,
 }: ClassicBotRowProps) {
-  const { t } = useI18n();
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
-  const pinLabel = t(isPinned ? 'Открепить {value0}' : 'Закрепить {value0}', { value0: bot.name });
-  const PinIcon = isPinned ? PinOff : Pin;
   return (
-    <div className={isSelected ? 'bot-list__row is-selected' : 'bot-list__row'}>
-      <button
-        type="button"
-        className="bot-list__select"
-        aria-current={isSelected ? 'page' : undefined}
-        onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
-      >
-        <ChatFace bot={bot} look={look} size={36} />
-        <span className="bot-list__words">
-          <strong>{bot.name}</strong>
-          <span className="bot-list__subtitle">{botListSubtitle(bot)}</span>
-          {hasCounters && <WorkCounters bot={bot} />}
-        </span>
-      </button>
-      <button
-        type="button"
-        className={isPinned ? 'bot-pin is-pinned' : 'bot-pin'}
-        aria-pressed={isPinned}
-        aria-label={pinLabel}
-        title={pinLabel}
-        disabled={!isPinned && !canPin}
-        onClick={() => onTogglePin(bot.id)}
-      >
-        <PinIcon size={16} aria-hidden="true" />
-      </button>
-    </div>
+    <Row
+      className="bot-list__row"
+      isSelected={isSelected}
+      press={{
+        className: 'bot-list__select',
+        onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
+      }}
+      mark={<ChatFace bot={bot} look={look} size={36} />}
+      title={<strong>{bot.name}</strong>}
+      note={botListSubtitle(bot)}
+      facts={hasCounters && <WorkCounters bot={bot} />}
+      hidesActions
+      actions={
+        <PinButton
+          className={isPinned ? 'bot-pin is-pinned' : 'bot-pin'}
+          bot={bot}
+          isPinned={isPinned}
+          disabled={!isPinned && !canPin}
+          onToggle={onTogglePin}
+        />
+      }
+    />
   );
 });

@@ -9,6 +9,7 @@ import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { togglePin } from '../pins';
+import { BotTile } from '../sidebar/BotTile';
 import { type BotLooks, lookAtBots } from './botLooks';
 import { ChatFace } from './ChatFace';
 import { ClassicBotRow } from './ClassicBotRow';
@@ -50,17 +51,14 @@ function PinnedBots({ bots, looks, selectedId, size }: PinnedBotsProps) {
   return (
     <section className="pinned-bots" aria-label={t('Закреплённые боты')}>
       {bots.map((bot) => (
-        <button
+        <BotTile
           key={bot.id}
-          type="button"
-          className={bot.id === selectedId ? 'is-selected' : undefined}
+          bot={bot}
+          face={<ChatFace bot={bot} look={looks.get(bot.id)} size={size} interactive />}
+          isSelected={bot.id === selectedId}
           title={bot.name}
-          aria-current={bot.id === selectedId ? 'page' : undefined}
           onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
-        >
-          <ChatFace bot={bot} look={looks.get(bot.id)} size={size} interactive />
-          <span>{bot.name}</span>
-        </button>
+        />
       ))}
     </section>
   );

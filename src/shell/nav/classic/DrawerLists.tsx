@@ -1,13 +1,51 @@
 import { MessageSquare } from 'lucide-react';
+import type { ReactNode } from 'react';
 import type { Bot } from '../../../engine/records/types';
+import { shortDateLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
+import { Row, RowTime } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { botPreviewText, sideThreads, withLatestMessages } from '../sidebar/botFacts';
-import { DrawerRow } from './DrawerRow';
 import { lastMessageAt, listDrawerThreads } from './drawerThreads';
+
+interface DrawerRowProps {
+  mark: ReactNode;
+  title: string;
+  preview?: string;
+  time: number;
+  isCurrent: boolean;
+  botId?: string;
+  threadId?: string;
+  onClick: () => void;
+}
+
+function DrawerRow({
+  mark,
+  title,
+  preview,
+  time,
+  isCurrent,
+  botId,
+  threadId,
+  onClick,
+}: DrawerRowProps) {
+  return (
+    <Row
+      className="drawer-row-r12"
+      data-drawer-bot566={botId}
+      data-drawer-thread566={threadId}
+      isSelected={isCurrent}
+      press={{ onClick }}
+      mark={mark}
+      title={botId ? <strong>{title}</strong> : title}
+      aside={<RowTime at={time} format={shortDateLabel} />}
+      note={preview}
+    />
+  );
+}
 
 interface ListProps {
   onOpen: (botId: string, threadId: string) => void;
@@ -74,16 +112,15 @@ function DrawerFolders({ bot, onOpen }: ListProps & { bot: Bot }) {
           bot,
           tasks: sideThreads(bot).filter((thread) => !thread.automation),
           renderThread: ({ threadId, title }) => (
-            <button
+            <Row
               key={threadId}
-              type="button"
-              className={`drawer-folders-r12__thread${threadId === selectedId ? ' is-active' : ''}`}
+              className="drawer-folders-r12__thread"
               data-drawer-folder-thread-r12={threadId}
-              aria-current={threadId === selectedId ? 'true' : undefined}
-              onClick={() => onOpen(bot.id, threadId)}
-            >
-              {title}
-            </button>
+              isLow
+              isSelected={threadId === selectedId}
+              press={{ onClick: () => onOpen(bot.id, threadId) }}
+              title={title}
+            />
           ),
         }}
       />

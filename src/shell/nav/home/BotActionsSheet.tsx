@@ -3,11 +3,10 @@ import { displayThreadTitle } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
 import { botTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/bots';
-import { Spinner } from '../../kit/Spinner';
+import { Row, RowTime } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { lastTextMessage, sideThreads } from '../sidebar/botFacts';
+import { listDrawerThreads } from '../classic/drawerThreads';
 import { BotHead, BottomSheet } from './BottomSheet';
 import '../../kit/SettingsGroup.css';
 import '../../kit/SettingsRow.css';
@@ -27,33 +26,6 @@ interface BotActionsSheetProps {
   onSettings?: () => void;
 }
 
-interface ThreadRowProps {
-  threadId: string;
-  title: string;
-  time: number;
-  isOpen: boolean;
-  onClick: () => void;
-}
-
-function ThreadRow({ threadId, title, time, isOpen, onClick }: ThreadRowProps) {
-  return (
-    <button
-      type="button"
-      className={isOpen ? 'r18-row is-active' : 'r18-row'}
-      data-r18-thread={threadId}
-      aria-current={isOpen ? 'page' : undefined}
-      onClick={onClick}
-    >
-      <span className="r18-row__label">{title}</span>
-      {time > 0 && (
-        <time className="r18-row__value" dateTime={new Date(time).toISOString()}>
-          {botTimeLabel(time)}
-        </time>
-      )}
-    </button>
-  );
-}
-
 /** What can be done with a bot, and its threads. */
 export function BotActionsSheet({
   bot,
@@ -70,15 +42,6 @@ export function BotActionsSheet({
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const openThreadId = useStore(engine, (state) => state.selection?.threadId);
-  const PinIcon = pinned ? PinOff : Pin;
-  const threads = [
-    { threadId: mainThreadOf(bot), title: t('Основной чат'), time: lastTextMessage(bot)?.at ?? 0 },
-    ...sideThreads(bot).map(({ threadId, title, updatedAt, createdAt }) => ({
-      threadId,
-      title: displayThreadTitle(title),
-      time: updatedAt ?? createdAt,
-    })),
-  ];
   return (
     <BottomSheet
       className="r18-actions"
@@ -87,42 +50,52 @@ export function BotActionsSheet({
       onClose={onClose}
     >
       <BotHead bot={bot} />
-      <div className="r18-group__card">
-        <button type="button" className="r18-row" data-r18-action="open" onClick={onOpen}>
-          <MessageCircle aria-hidden="true" />
-          {t('Открыть чат')}
-        </button>
-        <button type="button" className="r18-row" data-r18-action="pin" onClick={onPin}>
-          <PinIcon aria-hidden="true" />
-          {pinned ? t('Открепить') : t('Закрепить')}
-        </button>
+      <div className="rows r18-group__card">
+        <Row
+          className="r18-row"
+          data-r18-action="open"
+          press={{ onClick: onOpen }}
+          mark={<MessageCircle />}
+          title={t('Открыть чат')}
+        />
+        <Row
+          className="r18-row"
+          data-r18-action="pin"
+          press={{ onClick: onPin }}
+          mark={pinned ? <PinOff /> : <Pin />}
+          title={pinned ? t('Открепить') : t('Закрепить')}
+        />
         {onSettings && (
-          <button type="button" className="r18-row" data-r18-action="settings" onClick={onSettings}>
-            <Settings aria-hidden="true" />
-            {t('Настройки бота')}
-          </button>
+          <Row
+            className="r18-row"
+            data-r18-action="settings"
+            press={{ onClick: onSettings }}
+            mark={<Settings />}
+            title={t('Настройки бота')}
+          />
         )}
       </div>
       <h3 className="r18-group__title">{t('Диалоги')}</h3>
-      <div className="r18-group__card">
-        {threads.map((thread) => (
-          <ThreadRow
-            key={thread.threadId}
-            {...thread}
-            isOpen={thread.threadId === openThreadId}
-            onClick={() => onThread(thread.threadId)}
+      <div className="rows r18-group__card">
+        {listDrawerThreads(bot).map(({ threadId, title, time }) => (
+          <Row
+            key={threadId}
+            className="r18-row"
+            data-r18-thread={threadId}
+            isSelected={threadId === openThreadId}
+            press={{ onClick: () => onThread(threadId) }}
+            title={displayThreadTitle(title)}
+            aside={<RowTime at={time} format={botTimeLabel} />}
           />
         ))}
-        <button
-          type="button"
+        <Row
           className="r18-row r18-row--accent"
           data-r18-action="new-thread"
-          disabled={busy}
-          onClick={onNewThread}
-        >
-          {busy ? <Spinner /> : <Plus aria-hidden="true" />}
-          {t('Новый диалог')}
-        </button>
+          isBusy={busy}
+          press={{ onClick: onNewThread }}
+          mark={<Plus />}
+          title={t('Новый диалог')}
+        />
       </div>
       {error && (
         <p className="form-error" role="alert">

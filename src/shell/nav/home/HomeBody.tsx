@@ -3,6 +3,7 @@ import { Fragment, type RefObject } from 'react';
 import { mainBotId } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { neighbours } from '../../screens/neighbours';
 import { Screen } from '../../screens/Screen';
@@ -18,7 +19,6 @@ import { starredPin } from './homeRules';
 import { LockedItems } from './LockedItems';
 import type { BotGestures } from './useBotGestures';
 import '../../kit/SettingsGroup.css';
-import '../../kit/SettingsRow.css';
 
 interface HomeBodyProps {
   isCompact: boolean;
@@ -47,29 +47,32 @@ function HomeWays({
   const { workspaceStore } = useWorkspace();
   const inboxCount = useStore(workspaceStore, (state) => state.inboxCount);
   return (
-    <div className="r18-group__card seq61-home-nav" data-seq61-home-nav="">
+    <div className="rows r18-group__card seq61-home-nav" data-seq61-home-nav="">
       {onOpenInbox && (
-        <button type="button" className="r18-row" data-seq61-home-inbox="" onClick={onOpenInbox}>
-          <Inbox aria-hidden="true" />
-          <span className="r18-row__label">{t('Входящие · seq61')}</span>
-          {inboxCount > 0 && (
-            <span className="seq61-count" role="img" aria-label={String(inboxCount)}>
-              {inboxCount > 99 ? '99+' : inboxCount}
-            </span>
-          )}
-          <ChevronRight className="r18-row__chevron" aria-hidden="true" />
-        </button>
+        <Row
+          className="r18-row"
+          data-seq61-home-inbox=""
+          press={{ onClick: onOpenInbox }}
+          mark={<Inbox />}
+          title={t('Входящие · seq61')}
+          aside={
+            inboxCount > 0 && (
+              <span className="seq61-count" role="img" aria-label={String(inboxCount)}>
+                {inboxCount > 99 ? '99+' : inboxCount}
+              </span>
+            )
+          }
+          end={<ChevronRight size={16} />}
+        />
       )}
-      <button
-        type="button"
+      <Row
         className="r18-row"
         data-seq61-home-settings=""
-        onClick={onOpenSettings}
-      >
-        <Settings aria-hidden="true" />
-        <span className="r18-row__label">{t('Настройки · seq61')}</span>
-        <ChevronRight className="r18-row__chevron" aria-hidden="true" />
-      </button>
+        press={{ onClick: onOpenSettings }}
+        mark={<Settings />}
+        title={t('Настройки · seq61')}
+        end={<ChevronRight size={16} />}
+      />
     </div>
   );
 }

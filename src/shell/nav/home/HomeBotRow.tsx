@@ -4,6 +4,7 @@ import type { Bot } from '../../../engine/records/types';
 import { botTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { isBotBusy } from '../../engineState/bots';
+import { Row, RowTime } from '../../kit/Row';
 import { ToolButton } from '../../kit/ToolButton';
 import { Screen } from '../../screens/Screen';
 import { botLastActivity, botPreviewText } from '../sidebar/botFacts';
@@ -29,48 +30,38 @@ export const HomeBotRow = memo(function HomeBotRow({
   onMore,
 }: HomeBotRowProps) {
   const { t } = useI18n();
-  const time = botLastActivity(bot);
-  const moreLabel = t('Действия · {value0}', { value0: bot.name });
-  const className = ['r18-botrow', isActive && 'is-active', isMain && 'is-chief60'];
   return (
-    <div className={className.filter(Boolean).join(' ')} data-r18-bot-row={bot.id}>
-      <button
-        type="button"
-        className="r18-botrow__main"
-        aria-current={isActive ? 'page' : undefined}
-        {...gestures(bot)}
-      >
-        <StatusFace bot={bot} size={44} />
-        <span className="r18-botrow__words">
-          <span className="r18-botrow__line">
-            <strong>{bot.name}</strong>
-            {isMain && (
-              <Screen name="ChiefOfStaffBadge" as="background" props={{ compact: true }} />
-            )}
-            <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
-            {isPinned && <Pin size={12} role="img" aria-label={t('Закреплено')} />}
-            {time > 0 && (
-              <time className="r18-botrow__time" dateTime={new Date(time).toISOString()}>
-                {botTimeLabel(time)}
-              </time>
-            )}
-          </span>
-          <span className="r18-botrow__preview">
-            {isBotBusy(bot) ? (
-              <em className="r18-typing">{t('Думает…')}</em>
-            ) : (
-              botPreviewText(bot) || bot.description || t('Начните разговор')
-            )}
-          </span>
-        </span>
-      </button>
-      <ToolButton
-        className="r18-botrow__more"
-        data-r18-bot-more={bot.id}
-        icon={Ellipsis}
-        label={moreLabel}
-        onClick={() => onMore(bot.id)}
-      />
-    </div>
+    <Row
+      className={isMain ? 'r18-botrow is-chief60' : 'r18-botrow'}
+      data-r18-bot-row={bot.id}
+      isSelected={isActive}
+      press={{ className: 'r18-botrow__main', ...gestures(bot) }}
+      mark={<StatusFace bot={bot} size={44} />}
+      title={<strong>{bot.name}</strong>}
+      aside={
+        <>
+          {isMain && <Screen name="ChiefOfStaffBadge" as="background" props={{ compact: true }} />}
+          <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
+          {isPinned && <Pin size={12} role="img" aria-label={t('Закреплено')} />}
+          <RowTime className="r18-botrow__time" at={botLastActivity(bot)} format={botTimeLabel} />
+        </>
+      }
+      note={
+        isBotBusy(bot) ? (
+          <em className="r18-typing">{t('Думает…')}</em>
+        ) : (
+          botPreviewText(bot) || bot.description || t('Начните разговор')
+        )
+      }
+      actions={
+        <ToolButton
+          className="r18-botrow__more"
+          data-r18-bot-more={bot.id}
+          icon={Ellipsis}
+          label={t('Действия · {value0}', { value0: bot.name })}
+          onClick={() => onMore(bot.id)}
+        />
+      }
+    />
   );
 });

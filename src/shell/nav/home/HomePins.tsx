@@ -3,7 +3,7 @@ import { BotFace } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { isBotBusy } from '../../engineState/bots';
-import { MainBotStar } from '../sidebar/MainBotStar';
+import { BotTile } from '../sidebar/BotTile';
 import type { BotGestures } from './useBotGestures';
 
 interface HomePinProps {
@@ -17,20 +17,22 @@ interface HomePinProps {
 const HomePin = memo(function HomePin({ bot, size, isActive, hasStar, gestures }: HomePinProps) {
   const { t } = useI18n();
   return (
-    <button
-      type="button"
-      className={isActive ? 'r18-pin is-active' : 'r18-pin'}
+    <BotTile
+      bot={bot}
+      face={
+        <>
+          <BotFace bot={bot} size={size} />
+          {isBotBusy(bot) && (
+            <span className="r18-pin__live" role="img" aria-label={t('Работает')} />
+          )}
+        </>
+      }
+      isSelected={isActive}
+      hasStar={hasStar}
+      className="r18-pin"
       data-r18-pin={bot.id}
-      aria-current={isActive ? 'page' : undefined}
       {...gestures(bot)}
-    >
-      <span className="r18-pin__face">
-        <BotFace bot={bot} size={size} />
-        {hasStar && <MainBotStar />}
-        {isBotBusy(bot) && <span className="r18-pin__live" role="img" aria-label={t('Работает')} />}
-      </span>
-      <span className="r18-pin__name">{bot.name}</span>
-    </button>
+    />
   );
 });
 

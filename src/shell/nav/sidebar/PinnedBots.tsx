@@ -5,8 +5,8 @@ import { mainThreadOf } from '../../engineState/bots';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
+import { BotTile } from './BotTile';
 import { withLatestMessages } from './botFacts';
-import { MainBotStar } from './MainBotStar';
 import { StatusFace } from './StatusFace';
 
 interface PinnedBotProps {
@@ -19,12 +19,13 @@ const PinnedBot = memo(function PinnedBot({ bot: known, isSelected, onUnpin }: P
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   return (
-    <button
-      type="button"
-      className={isSelected ? 'r18-sb__pinned is-selected' : 'r18-sb__pinned'}
+    <BotTile
+      bot={bot}
+      face={<StatusFace bot={bot} size={44} />}
+      isSelected={isSelected}
+      hasStar={bot.isDefault}
       data-r18-sb-pin={bot.id}
       title={bot.name}
-      aria-current={isSelected ? 'page' : undefined}
       aria-keyshortcuts="Delete"
       onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
       onContextMenu={(event) => {
@@ -36,13 +37,8 @@ const PinnedBot = memo(function PinnedBot({ bot: known, isSelected, onUnpin }: P
         if (event.key === 'Delete' || event.key === 'Backspace') onUnpin(bot.id);
       }}
     >
-      <span className="r18-sb__face">
-        <StatusFace bot={bot} size={44} />
-        {bot.isDefault && <MainBotStar />}
-      </span>
-      <span className="r18-sb__name">{bot.name}</span>
       <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
-    </button>
+    </BotTile>
   );
 });
 

@@ -1,4 +1,3 @@
-import { Pin, PinOff } from 'lucide-react';
 import { memo } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { hasSharedBot } from '../../../engine/sharedBots';
@@ -6,12 +5,14 @@ import { shortTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/bots';
 import { preloadThread } from '../../engineState/preloadThread';
+import { Row, RowTime } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { hasScreen } from '../../screens/table';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { botLastActivity, botPreviewText, withLatestMessages } from './botFacts';
 import { MainBotStar } from './MainBotStar';
+import { PinButton } from './PinButton';
 import { StatusFace } from './StatusFace';
 
 interface SidebarBotRowProps {
@@ -36,58 +37,48 @@ export const SidebarBotRow = memo(function SidebarBotRow({
   const { t } = useI18n();
   const { engine, ways } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
-  const time = botLastActivity(bot);
   const preview = botPreviewText(bot) || bot.description || t('Открыть основной диалог');
-  const pinLabel = t(isPinned ? 'Открепить {value0}' : 'Закрепить {value0}', { value0: bot.name });
-  const PinIcon = isPinned ? PinOff : Pin;
-  const className = ['r18-sb__row', isSelected && 'is-selected', isMain && 'is-chief60'];
   return (
-    <div
-      className={className.filter(Boolean).join(' ')}
+    <Row
+      className={isMain ? 'r18-sb__row is-chief60' : 'r18-sb__row'}
       data-r18-sb-row={bot.id}
       data-chief60-row={isMain ? '' : undefined}
-    >
-      <button
-        type="button"
-        className="r18-sb__select"
-        aria-current={isSelected ? 'page' : undefined}
-        onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
-        onDoubleClick={() => ways.onOpenBotSettings?.(bot.id)}
-        {...preloadThread(engine, bot.id, mainThreadOf(bot))}
-      >
-        <StatusFace bot={bot} size={36} />
-        <span className="r18-sb__words">
-          <span className="r18-sb__line">
-            <strong>{bot.name}</strong>
-            {bot.isDefault && <MainBotStar />}
-            {isMain && <Screen name="ChiefOfStaffBadge" as="background" />}
-            {time > 0 && (
-              <time dateTime={new Date(time).toISOString()}>{shortTimeLabel(time)}</time>
-            )}
-          </span>
-          <span className="r18-sb__line">
-            {hasScreen('SharedBotBadge') && hasSharedBot(bot.id) ? (
-              <>
-                <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
-                <span className="iux-sb-preview">{preview}</span>
-              </>
-            ) : (
-              <span className="r18-sb__preview">{preview}</span>
-            )}
-          </span>
-        </span>
-      </button>
-      <button
-        type="button"
-        className="r18-sb__pin"
-        data-r18-sb-pinbtn=""
-        aria-pressed={isPinned}
-        aria-label={pinLabel}
-        title={pinLabel}
-        onClick={() => onTogglePin(bot.id)}
-      >
-        <PinIcon size={16} aria-hidden="true" />
-      </button>
-    </div>
+      isSelected={isSelected}
+      press={{
+        className: 'r18-sb__select',
+        onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
+        onDoubleClick: () => ways.onOpenBotSettings?.(bot.id),
+        ...preloadThread(engine, bot.id, mainThreadOf(bot)),
+      }}
+      mark={<StatusFace bot={bot} size={36} />}
+      title={<strong>{bot.name}</strong>}
+      aside={
+        <>
+          {bot.isDefault && <MainBotStar />}
+          {isMain && <Screen name="ChiefOfStaffBadge" as="background" />}
+          <RowTime at={botLastActivity(bot)} format={shortTimeLabel} />
+        </>
+      }
+      note={
+        hasScreen('SharedBotBadge') && hasSharedBot(bot.id) ? (
+          <>
+            <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
+            <span className="iux-sb-preview">{preview}</span>
+          </>
+        ) : (
+          preview
+        )
+      }
+      hidesActions
+      actions={
+        <PinButton
+          className="r18-sb__pin"
+          data-r18-sb-pinbtn=""
+          bot={bot}
+          isPinned={isPinned}
+          onToggle={onTogglePin}
+        />
+      }
+    />
   );
 });

@@ -1,4 +1,4 @@
-import { Fragment, useCallback, useLayoutEffect, useRef } from 'react';
+import { Fragment, useCallback, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { mainBotId } from '../../../bots/mainBot';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Skeleton } from '../../kit/Skeleton';
@@ -10,9 +10,16 @@ import { arrangeBots, SIDEBAR_PINS } from './arrangeBots';
 import { ChiefIncidents } from './ChiefIncidents';
 import { PinnedBots } from './PinnedBots';
 import { SidebarBotRow } from './SidebarBotRow';
-import { useToday } from './useToday';
 
 const entry = { as: 'background', props: { variant: 'sidebar' } } as const;
+
+function watchMinutes(notify: () => void): () => void {
+  const timer = window.setInterval(notify, 60_000);
+  return () => window.clearInterval(timer);
+}
+
+/** Changes at midnight: what was "14:32" is then a date. */
+const useToday = () => useSyncExternalStore(watchMinutes, () => new Date().toDateString());
 
 /** Changes a bot's pin. The bot moves to another place then, and the focus goes with it. */
 function useTogglePin() {

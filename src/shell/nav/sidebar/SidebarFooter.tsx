@@ -1,13 +1,16 @@
 import { Blocks, Brain, CalendarClock } from 'lucide-react';
+import { Suspense } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { lazyNamed } from '../../kit/lazyNamed';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
 import { ownerLabels } from '../../screens/owner';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { workspaceTitle } from '../../workspace/title';
-import { RunsDot } from './RunsDot';
 import { SidebarInbox } from './SidebarInbox';
 import { SidebarMenu } from './SidebarMenu';
+
+const RunsDot = lazyNamed(() => import('./RunsDot'), 'RunsDot');
 
 function OwnerButton() {
   const { t } = useI18n();
@@ -71,7 +74,9 @@ export function SidebarFooter() {
           aria-current={automationsOpen ? 'page' : undefined}
           onClick={onOpenAutomations}
         >
-          <RunsDot className="r18-sb__dot" />
+          <Suspense fallback={null}>
+            <RunsDot className="r18-sb__dot" />
+          </Suspense>
         </ToolButton>
       )}
       <SidebarMenu />

@@ -6,7 +6,6 @@ import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { hasScreen } from '../../screens/table';
 import { useWorkspace } from '../../screens/useWorkspace';
-import './SidebarMenu.css';
 
 const SidebarMenuEntries = lazyNamed(() => import('./SidebarMenuEntries'), 'SidebarMenuEntries');
 

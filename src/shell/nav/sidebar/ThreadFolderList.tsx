@@ -1,4 +1,5 @@
 import type { Bot, Thread } from '../../../engine/records/types';
+import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
@@ -15,14 +16,13 @@ function FolderThread({ thread, title, onOpen }: FolderThreadProps) {
   const { engine } = useWorkspace();
   const isOpen = useStore(engine, (state) => state.selection?.threadId === thread.threadId);
   return (
-    <button
-      type="button"
-      className={isOpen ? 'r18-folders__thread is-active' : 'r18-folders__thread'}
-      aria-current={isOpen ? 'page' : undefined}
-      onClick={() => onOpen(thread)}
-    >
-      {title}
-    </button>
+    <Row
+      className="r18-folders__thread"
+      isLow
+      isSelected={isOpen}
+      press={{ onClick: () => onOpen(thread) }}
+      title={title}
+    />
   );
 }
 

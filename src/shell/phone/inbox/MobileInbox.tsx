@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { listBusyThreads } from '../../engineState/listBusyThreads';
 import { EmptyState } from '../../kit/EmptyState';
-import { UnavailableState } from '../../kit/UnavailableState';
+import { Panel } from '../../kit/Panel';
 import { useSteadyFocus } from '../../kit/useSteadyFocus';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
@@ -48,21 +48,23 @@ export function MobileInbox() {
           }}
         />
       )}
-      <section className="mobile-inbox-w1__group" data-mobile-inbox-rows="">
-        {(waiting.length > 0 || inboxError) && <h2>{t('Ждёт вашего ответа')}</h2>}
-        {inboxError ? (
-          <UnavailableState description={inboxError} onRetry={workspaceStore.loadInbox} />
-        ) : (
-          waiting.length === 0 &&
-          tasks.length === 0 && (
+      <Panel
+        className="mobile-inbox-w1__group"
+        data-mobile-inbox-rows=""
+        tools={(waiting.length > 0 || inboxError) && <h2>{t('Ждёт вашего ответа')}</h2>}
+        error={inboxError}
+        onRetry={workspaceStore.loadInbox}
+        empty={
+          waiting.length + tasks.length === 0 && (
             <EmptyState
               title={t('Сейчас вас ничего не ждёт')}
               description={t('Здесь появятся новые вопросы, подтверждения и ответы ботов.')}
             />
           )
-        )}
-        {!inboxError && waiting.length > 0 && (
-          <ul ref={list}>
+        }
+      >
+        {waiting.length > 0 && (
+          <ul ref={list} className="rows rows--plain">
             {waiting.map((item) => (
               <InboxRow
                 key={item.id}
@@ -75,12 +77,12 @@ export function MobileInbox() {
             ))}
           </ul>
         )}
-        {error && (
-          <p className="form-error" role="alert">
-            {error}
-          </p>
-        )}
-      </section>
+      </Panel>
+      {error && (
+        <p className="form-error" role="alert">
+          {error}
+        </p>
+      )}
     </section>
   );
 }

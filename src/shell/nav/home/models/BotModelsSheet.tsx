@@ -12,6 +12,7 @@ import {
 import { instanceModelOptions } from '../../../../models/instances';
 import { Button } from '../../../kit/Button';
 import { IconButton } from '../../../kit/IconButton';
+import { Row } from '../../../kit/Row';
 import { Spinner } from '../../../kit/Spinner';
 import { useStore } from '../../../kit/useStore';
 import { hasScreen } from '../../../screens/table';
@@ -52,29 +53,28 @@ function Subscriptions({ instances }: { instances: ProviderInstance[] }) {
       <h3>
         {t('mv4.subs')} <em>{ready.length}</em>
       </h3>
-      {ready.map((instance) => {
-        const family = instanceFamily(instance);
-        const account = providerAccountLabel(instance, ready);
-        const [letter] = (family === 'other' ? account : families.get(family)) ?? '';
-        const models = instanceModelOptions(instance).slice(0, 3);
-        return (
-          <div
-            key={instance.instanceId}
-            className="mv4-subs__row"
-            data-mv4-sub={instance.instanceId}
-          >
-            <span className={`mv4-subs__tile mv4-subs__tile--${family}`} aria-hidden="true">
-              {letter?.toUpperCase()}
-            </span>
-            <span>
-              <strong>{account}</strong>
-              <small>
-                {models.map(({ id, label }) => shortModelLabel(label || id)).join(', ')}
-              </small>
-            </span>
-          </div>
-        );
-      })}
+      <div className="rows rows--plain">
+        {ready.map((instance) => {
+          const family = instanceFamily(instance);
+          const account = providerAccountLabel(instance, ready);
+          const [letter] = (family === 'other' ? account : families.get(family)) ?? '';
+          const models = instanceModelOptions(instance).slice(0, 3);
+          return (
+            <Row
+              key={instance.instanceId}
+              className="mv4-subs__row"
+              data-mv4-sub={instance.instanceId}
+              mark={
+                <span className={`mv4-subs__tile mv4-subs__tile--${family}`} aria-hidden="true">
+                  {letter?.toUpperCase()}
+                </span>
+              }
+              title={<strong>{account}</strong>}
+              note={models.map(({ id, label }) => shortModelLabel(label || id)).join(', ')}
+            />
+          );
+        })}
+      </div>
     </section>
   );
 }

@@ -63,7 +63,7 @@ function takeAnswer(state: Threads, item: Outgoing, answer: SendResult): Threads
  * Sends a message and shows it at once. The stored message takes the place of that row, whether the
  * answer or the event stream brings it first; a failure takes the row away.
  */
-export async function deliver(context: InnerContext, item: Outgoing): Promise<SendResult> {
+export async function sendAndShow(context: InnerContext, item: Outgoing): Promise<SendResult> {
   const { botId, threadId, text, sendId, attachments = [], replyToId } = item;
   const own = context.ownCore();
   own.set((state) => showRow(state, item, context.now()));

@@ -1,0 +1,38 @@
+import type { ComponentProps, ReactNode } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { MainBotStar } from './MainBotStar';
+import './BotTile.css';
+
+interface BotTileProps extends ComponentProps<'button'> {
+  bot: Bot;
+  face: ReactNode;
+  isSelected: boolean;
+  hasStar?: boolean;
+}
+
+/** A pinned bot: its face above its name. */
+export function BotTile({
+  bot,
+  face,
+  isSelected,
+  hasStar,
+  className = '',
+  children,
+  ...press
+}: BotTileProps) {
+  return (
+    <button
+      type="button"
+      className={`bot-tile ${className}${isSelected ? ' is-selected is-active' : ''}`}
+      aria-current={isSelected ? 'page' : undefined}
+      {...press}
+    >
+      <span className="bot-tile__face">
+        {face}
+        {hasStar && <MainBotStar />}
+      </span>
+      <span className="bot-tile__name">{bot.name}</span>
+      {children}
+    </button>
+  );
+}
