@@ -69,6 +69,7 @@ test('nothing serious stands in the way on any screen of a desktop', async ({ pa
     () => press('Tools'),
     () => sendEvent(page, 'tolva:open-workspace-files-590'),
     () => press('Open Tolva profile'),
+    () => press('More').then(() => page.getByRole('menuitem', { name: 'Team map' }).click()),
     () => sendEvent(page, 'tolva:open-phone-pairing'),
   ];
   const openWindow = ':is(dialog, [role="dialog"])';

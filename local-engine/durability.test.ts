@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { afterEach, beforeAll, expect, test } from 'vitest';
+import { Database } from './db/database';
 import type { MessageRecord } from './wire';
 
 const root = join(import.meta.dirname, '..');
@@ -45,7 +46,7 @@ async function call<Body>(path: string, body?: object): Promise<Body> {
   return (await answer.json()) as Body;
 }
 
-test('a killed engine has lost nothing that it confirmed', async () => {
+async function openMainThread() {
   await start();
   type Bots = { bots: { id: string; threadId: string; busy: boolean }[] };
   const bot = (await call<Bots>('/api/bots')).bots[0];
@@ -54,6 +55,11 @@ test('a killed engine has lost nothing that it confirmed', async () => {
     call(`/api/bots/${bot?.id}/messages`, { text, threadId, sendId: `id of ${text}`, followUp });
   const messages = async () =>
     (await call<{ messages: MessageRecord[] }>(`/api/threads/${threadId}/messages`)).messages;
+  return { send, messages };
+}
+
+test('a killed engine has lost nothing that it confirmed', async () => {
+  const { send, messages } = await openMainThread();
   const count = (all: MessageRecord[], text: string) =>
     all.filter((message) => message.text === text && message.role === 'user').length;
 
@@ -72,4 +78,42 @@ test('a killed engine has lost nothing that it confirmed', async () => {
   expect(partial?.text).toMatch(/^Good things take a moment/);
   expect(notice).toMatchObject({ turnTerminal: true, turnId: partial?.turnId });
   expect(notice?.text).toContain('broke off');
+}, 30_000);
+
+test('an engine that is killed while it restores a backup still has the old workspace', async () => {
+  const { messages } = await openMainThread();
+  const backup = '/api/workspace-backup';
+  const file = join(import.meta.dirname, 'backup', 'testing', 'backup-2026-12.tolva');
+  const upload = await fetch(`${url}${backup}/upload`, {
+    method: 'POST',
+    body: readFileSync(file),
+  });
+  const { id } = (await upload.json()) as { id: string };
+  await call(`${backup}/preview`, { id, password: 'december roses 2026' });
+  const before = await messages();
+
+  // The first message that the restore brings never ends.
+  const db = new Database(join(folder, 'tolva.db'));
+  db.exec(`
+    PRAGMA busy_timeout = 500;
+    CREATE VIEW endless AS WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n)
+      SELECT i FROM n;
+    CREATE TRIGGER holdOn BEFORE INSERT ON messages BEGIN SELECT COUNT(*) FROM endless; END`);
+  const isWriting = () => {
+    try {
+      db.exec('BEGIN IMMEDIATE; ROLLBACK');
+      return false;
+    } catch {
+      return true;
+    }
+  };
+  const restoring = call(`${backup}/restore`, { id, confirmation: 'RESTORE' }).catch(() => 'cut');
+  while (!isWriting()) await new Promise((resolve) => setTimeout(resolve, 20));
+  await kill();
+  expect(await restoring).toBe('cut');
+  db.exec('DROP TRIGGER holdOn; DROP VIEW endless');
+  db.close();
+
+  await start();
+  expect(await messages()).toEqual(before);
 }, 30_000);

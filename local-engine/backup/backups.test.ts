@@ -1,10 +1,17 @@
-import { readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
 import { workspaceOf } from '../context';
+import { Database } from '../db/database';
 import { type Answer, TestEngine } from '../testEngine';
-import { addFile } from '../workspace/files';
+import { listBots } from '../workspace/bots';
+import { readConfig } from '../workspace/config';
+import { addFile, findFileByPath } from '../workspace/files';
 import { changeNote } from '../workspace/memory';
 import { addSecret, listSecrets, openSecret } from '../workspace/secrets';
+import { listThreads } from '../workspace/threads';
+import { readArchive } from './archive';
+import { listTables, prepareSnapshot } from './snapshot';
 
 const password = 'a long enough password';
 const engines: TestEngine[] = [];
@@ -72,6 +79,44 @@ it('brings a whole workspace to another engine, and replaces what was there', as
   await engine.idle();
   engines[1] = await engine.restart();
   expect(await textsIn(engines[1])).toContain('And on');
+});
+
+/** How many rows each table of a workspace holds. */
+const countRows = (db: Database) =>
+  Object.fromEntries(
+    listTables(db).map((name) => [name, db.first(`SELECT COUNT(*) AS count FROM "${name}"`)]),
+  );
+
+it('opens the backup that the release of December 2026 wrote, and brings back all of it', async () => {
+  const engine = await start();
+  const path = join(import.meta.dirname, 'testing', 'backup-2026-12.tolva');
+  const used = 'december roses 2026';
+  const id = await upload(engine, new Uint8Array(readFileSync(path)));
+  expect((await preview(engine, id, used)).body).toMatchObject({ bots: 2, messages: 18 });
+  expect((await restore(engine, id)).status).toBe(200);
+
+  const w = workspaceIn(engine);
+  const bots = listBots(w);
+  expect(bots.map(({ settings }) => settings.name)).toEqual(['Tolva', 'Juno']);
+  const juno = bots[1]?.id ?? '';
+  const [roses] = listThreads(w, juno, { state: 'open', limit: 9, text: 'Roses in winter' });
+  const [question, answer, card] = await engine.messages(roses?.id);
+  expect(question?.text).toBe('When do I cut them? Ёлка 🌹');
+  expect(answer?.text).toBe('In **March**, when the forsythia blooms.');
+  expect(card?.card).toMatchObject({ title: 'Remind you in March?', options: ['Yes', 'No'] });
+  const file = findFileByPath(w, question?.attachments?.[0]?.path ?? '');
+  expect(readFileSync(w.files.pathOf(file?.id ?? ''), 'utf8')).toBe('rose;cut\nwhite;march\n');
+  const [secret] = listSecrets(w, 'secret');
+  expect(openSecret(w, 'secret', secret?.id ?? '')).toBe('rain-4711');
+  expect(readConfig(w).privacy).toMatchObject({ dailyCheckin: true });
+
+  const opened = mkdtempSync(join(engine.folder, 'opened-'));
+  await readArchive(path, used, opened);
+  prepareSnapshot(opened);
+  const archive = new Database(join(opened, 'workspace.db'));
+  const rows = countRows(archive);
+  archive.close();
+  expect(countRows(w.db)).toEqual(rows);
 });
 
 it('changes nothing for a foreign or damaged file, a wrong password, or without a yes', async () => {

@@ -14,7 +14,7 @@ interface Column {
 }
 
 /** The tables that hold the workspace; those of a full-text index fill themselves. */
-const listTables = (db: Database): string[] =>
+export const listTables = (db: Database): string[] =>
   db
     .all<{ name: string }>(
       `SELECT name FROM pragma_table_list

@@ -1,5 +1,6 @@
 import { withoutTags } from '../workspace/attachments';
 import { pageOfMessages } from '../workspace/messages';
+import { inOneLine } from '../workspace/oneLine';
 import type { Script } from './turn';
 
 const requests = [
@@ -8,13 +9,7 @@ const requests = [
 ];
 const continuations = [/^context from the previous chat/i, /^контекст из прошлого чата/i];
 
-const line = (text: string): string => {
-  const words = withoutTags(text)
-    .replace(/[#*`|>]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim();
-  return words.length > 120 ? `${words.slice(0, 119).trimEnd()}…` : words;
-};
+const line = (text: string): string => inOneLine(withoutTags(text).replace(/[#*`|>]/g, ''));
 
 /** Sums the chat up from its own messages, so that it can go on in a clean one. */
 const sumUp: Script = async (turn) => {

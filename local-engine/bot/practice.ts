@@ -1,5 +1,6 @@
 import type { Workspace } from '../context';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
+import { inOneLine } from '../workspace/oneLine';
 import { handoverScript } from './handover';
 import { inLanguage, languageOf, phrase } from './language';
 import { selectionOf } from './selection';
@@ -15,11 +16,6 @@ function help(w: Workspace): string {
     'I am a practice bot: I answer on this computer, without a model and without any outside service. Use one of these words in a message, or several at once:\n\n| Word | You get |\n| --- | --- |\n{rows}';
   return phrase(w, text, { rows: rows.join('\n') });
 }
-
-const excerpt = (text: string): string => {
-  const line = text.replace(/\s+/g, ' ').trim();
-  return line.length > 80 ? `${line.slice(0, 79).trimEnd()}…` : line;
-};
 
 export const asksForHelp = (text: string): boolean => /\bhelp\b|помощь/i.test(text);
 
@@ -37,7 +33,7 @@ export function plainAnswer(w: Workspace, text: string): string {
   if (asksForHelp(text)) return help(w);
   const answer =
     'You wrote “{text}”. I keep that here, but I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list.';
-  return phrase(w, answer, { text: excerpt(text) });
+  return phrase(w, answer, { text: inOneLine(text, 80) });
 }
 
 const thanks =

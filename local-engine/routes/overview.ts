@@ -2,13 +2,11 @@ import { Hono } from 'hono';
 import type { ApiEnv } from '../context';
 import { SANDBOX_HOST } from '../http/guard';
 import { readInput } from '../http/input';
-import { findBot } from '../workspace/bots';
 import { hasFeature } from '../workspace/config';
-import { describeQueues } from '../workspace/queue';
 import { listOpenPages } from '../workspace/shares';
 import { listAllSkills } from '../workspace/skills';
 import { exportTeam } from '../workspace/team';
-import { findThread } from '../workspace/threads';
+import { describeTeamMap } from '../workspace/teamMap';
 
 export const overview = new Hono<ApiEnv>()
   .get('/connectors/connected', (c) => c.json({ services: {} }))
@@ -31,23 +29,4 @@ export const overview = new Hono<ApiEnv>()
     const w = c.var.workspace;
     return c.json({ skills: hasFeature(w, 'skillBurger') ? listAllSkills(w) : [] });
   })
-  .get('/team-map', (c) => {
-    const w = c.var.workspace;
-    const running = w.turns.ofAccount(w.accountId).map(({ id, botId, threadId, startedAt }) => ({
-      id,
-      botId,
-      threadId,
-      at: startedAt,
-      label: `${findBot(w, botId).settings.name}: ${findThread(w, threadId).title}`,
-    }));
-    const queued = Object.entries(describeQueues(w)).flatMap(([threadId, items]) => {
-      const { botId, title } = findThread(w, threadId);
-      return items.map((_, index) => ({
-        id: `${threadId}:${index}`,
-        botId,
-        threadId,
-        label: title,
-      }));
-    });
-    return c.json({ running, queued, collaborations: [] });
-  });
+  .get('/team-map', (c) => c.json(describeTeamMap(c.var.workspace)));

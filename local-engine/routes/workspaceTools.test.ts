@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
+import { deleteBot } from '../workspace/bots';
 
 let tolva: TestEngine;
 let bot: string;
@@ -109,4 +111,39 @@ test('exports the team without conversations, and lists its skills and published
   ).body.apps;
   expect(app?.name).toBe('Packing list');
   expect(app?.url).toMatch(/^http:\/\/sandbox\.localhost:\d+\/s\/[\w-]+$/);
+});
+
+test('the team map names what runs, what waits, and what bots handed to each other', async () => {
+  type Entry = { label: string; botId: string; threadId: string; at?: number };
+  const readMap = async () =>
+    (
+      await tolva.call<Record<'running' | 'queued' | 'collaborations', Entry[]>>(
+        'GET',
+        '/api/team-map',
+      )
+    ).body;
+  expect(await readMap()).toEqual({ running: [], queued: [], collaborations: [] });
+
+  const { id: botId, threadId } = await tolva.mainBot();
+  await tolva.send('Ask the   team about\npicnics');
+  await tolva.send('And then a table', { followUp: 'queue' });
+  const stream = await tolva.stream('0');
+  await stream.next(({ message }) => message?.handoff !== undefined);
+  stream.close();
+  const { running, queued, collaborations } = await readMap();
+  const task = 'Find three good places for a picnic';
+  expect(running.map(({ label }) => label)).toEqual(['Ask the team about picnics', task]);
+  expect(running[0]).toMatchObject({ botId, threadId, at: expect.any(Number) });
+  expect(queued).toEqual([expect.objectContaining({ botId, threadId, label: 'And then a table' })]);
+  const [helper] = running.slice(1);
+  const handover = { botId: helper?.botId, threadId: helper?.threadId };
+  const label = `Tolva → Mira: ${task}`;
+  expect(collaborations).toEqual([expect.objectContaining({ ...handover, label })]);
+
+  await tolva.idle();
+  expect(await readMap()).toEqual({ running: [], queued: [], collaborations });
+  deleteBot(workspaceOf(tolva.engine, 'local'), helper?.botId ?? '');
+  expect((await readMap()).collaborations).toEqual([
+    expect.objectContaining({ botId: null, label: 'Tolva → Mira' }),
+  ]);
 });

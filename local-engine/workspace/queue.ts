@@ -1,5 +1,6 @@
 import type { Workspace } from '../context';
 import { newId } from '../ids';
+import type { AttachmentRecord } from '../wire';
 import { attachmentsIn, withoutTags } from './attachments';
 
 /** What a thread does next: a message that waits behind the running turn, or, with a `requestId`,
@@ -66,9 +67,16 @@ export function leaveQueue(w: Workspace, id: string, state: 'sent' | 'removed'):
   publishQueues(w);
 }
 
+interface WaitingMessage {
+  queueId: string;
+  text: string;
+  attachments: AttachmentRecord[];
+  replyToId?: string;
+}
+
 /** The messages that wait, by thread. */
-export function describeQueues(w: Workspace): Record<string, unknown[]> {
-  const queues: Record<string, unknown[]> = {};
+export function describeQueues(w: Workspace): Record<string, WaitingMessage[]> {
+  const queues: Record<string, WaitingMessage[]> = {};
   const rows = w.db.all<Waiting>(
     `SELECT * FROM queue WHERE accountId = ? AND state = 'waiting' AND requestId IS NULL
       ORDER BY seq`,

@@ -39,7 +39,7 @@ export const screens = {
   ConnectAppsSheet: null,
   UpdatesNewsPanel: null,
   InboxModal: () => import('../../chat/threads/inbox/InboxModal'),
-  ProfileToolsModal: null,
+  ProfileToolsModal: () => import('../../settings/profileTools/ProfileToolsModal'),
   SessionWindow: () => import('../../account/session/SessionWindow'),
   PairIntentModal: null,
   LiveScreenModal: null,

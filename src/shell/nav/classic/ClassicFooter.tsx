@@ -6,6 +6,7 @@ import { Screen } from '../../screens/Screen';
 import { hasScreen } from '../../screens/table';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { workspaceTitle } from '../../workspace/title';
+import { ProfileViewsButton } from '../profile/ProfileViewsButton';
 
 function AppsButton({ onClick }: { onClick: () => void }) {
   const { t } = useI18n();
@@ -36,7 +37,11 @@ export function ClassicFooter() {
   const { onOpenSettings, onOpenApps, onOpenMemory } = useWorkspace().ways;
   return (
     <div className="bot-sidebar__footer">
-      <Screen name="ProfileMenu" as="background" />
+      {hasScreen('ProfileMenu') ? (
+        <Screen name="ProfileMenu" as="background" />
+      ) : (
+        <ProfileViewsButton className="sidebar-circle" />
+      )}
       <Screen name="HelpMenu" as="background" />
       {onOpenApps && <AppsButton onClick={onOpenApps} />}
       {onOpenMemory && (

@@ -9,6 +9,7 @@ import { Layer } from '../../kit/Layer';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { workspaceTitle } from '../../workspace/title';
+import { ProfileViewsButton } from '../profile/ProfileViewsButton';
 import { DrawerLists } from './DrawerLists';
 import { ModeSwitch } from './ModeSwitch';
 import './MobileDrawer.css';
@@ -86,6 +87,7 @@ function OpenDrawer({ onClose }: { onClose: () => void }) {
     >
       <header className="drawer566__head">
         <strong>{t('Боты и диалоги')}</strong>
+        <ProfileViewsButton className="button button--ghost button--icon" onBeforeOpen={onClose} />
         <IconButton label={t('Закрыть меню')} onClick={onClose}>
           <X aria-hidden="true" />
         </IconButton>

@@ -161,13 +161,11 @@ export function HomeBody(props: HomeBodyProps) {
           )}
           <Screen name="ArchivedBotsList" {...entry} />
           {!isCompact && <ViewRow place="home" />}
-          {isCompact && (
-            <HomeTools
-              onOpenMemory={props.onOpenMemory}
-              hasChat={selectedId !== undefined}
-              onBeforeOpen={onClose}
-            />
-          )}
+          <HomeTools
+            onOpenMemory={isCompact ? props.onOpenMemory : undefined}
+            hasChat={isCompact && selectedId !== undefined}
+            onBeforeOpen={onClose}
+          />
           {mode === 'advanced' && <SelectedBotFolders onClose={onClose} />}
         </>
       )}

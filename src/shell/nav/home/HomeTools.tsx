@@ -2,6 +2,7 @@ import { Activity, Brain } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
 import { workspaceTitle } from '../../workspace/title';
+import { ProfileViewsButton } from '../profile/ProfileViewsButton';
 
 interface HomeToolsProps {
   onOpenMemory?: () => void;
@@ -15,7 +16,6 @@ const findActivityControl = () => document.querySelector<HTMLElement>('[data-cha
 export function HomeTools({ onOpenMemory, hasChat, onBeforeOpen }: HomeToolsProps) {
   const { t } = useI18n();
   const hasActivity = hasChat && findActivityControl() !== null;
-  if (!onOpenMemory && !hasActivity) return null;
   return (
     <div className="mv4-hometools" data-mv4-hometools="">
       {onOpenMemory && (
@@ -46,6 +46,7 @@ export function HomeTools({ onOpenMemory, hasChat, onBeforeOpen }: HomeToolsProp
           {t('mv4.activity')}
         </ToolButton>
       )}
+      <ProfileViewsButton className="mv4-hometools__btn" isNamed onBeforeOpen={onBeforeOpen} />
     </div>
   );
 }

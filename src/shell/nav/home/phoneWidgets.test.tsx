@@ -82,7 +82,7 @@ it.each([
 it('offers the activity of a chat only where the chat has one, and opens it there', () => {
   const onBeforeOpen = vi.fn();
   show(<HomeTools hasChat onBeforeOpen={onBeforeOpen} />);
-  expect(screen.queryByRole('button')).toBeNull();
+  expect(screen.queryByRole('button', { name: 'Chat activity' })).toBeNull();
   cleanup();
 
   vi.useFakeTimers();

@@ -134,13 +134,17 @@ it('offers only what leads somewhere', async () => {
   expect(items.map((item) => item.querySelector('span')?.textContent)).toEqual([
     'Updates',
     'Tools',
+    'Team map',
+    'Create a team',
+    'Published apps',
+    'Skills',
     'Sign-in and devices',
     'Settings',
   ]);
   expect(document.activeElement).toBe(items[0]);
   fireEvent.keyDown(document.activeElement ?? more, { key: 'ArrowUp' });
-  expect(document.activeElement).toBe(items[3]);
-  fireEvent.keyDown(items[3] ?? more, { key: 'Escape' });
+  expect(document.activeElement).toBe(items.at(-1));
+  fireEvent.keyDown(items.at(-1) ?? more, { key: 'Escape' });
   expect(screen.queryByRole('menu')).toBeNull();
   expect(document.activeElement).toBe(more);
 

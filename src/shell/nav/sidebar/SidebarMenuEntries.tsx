@@ -10,10 +10,12 @@ import {
 } from 'lucide-react';
 import type { ReactNode, RefObject } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { MenuEntry, MenuPanel } from '../../kit/MenuPanel';
+import { MenuEntry, MenuLine, MenuPanel } from '../../kit/MenuPanel';
 import { useStore } from '../../kit/useStore';
+import { hasSettingsPage } from '../../screens/settingsPages';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { workspaceTitle } from '../../workspace/title';
+import { ProfileEntries } from '../profile/ProfileEntries';
 
 interface SidebarMenuEntriesProps {
   trigger: RefObject<HTMLButtonElement | null>;
@@ -33,7 +35,7 @@ export function SidebarMenuEntries({
   const { engine, navigation, ways } = useWorkspace();
   const isSignedIn = useStore(engine, (state) => state.session?.kind === 'session');
   const mode = useStore(navigation, (state) => state.navigationMode);
-  const { onModeChange, onOpenSettings, onOpenProfile, onOpenUpdates, onOpenMemory } = ways;
+  const { onModeChange, onOpenSettings, onOpenUpdates, onOpenMemory } = ways;
   const isAdvanced = mode === 'advanced';
   const entry = (
     name: string,
@@ -62,7 +64,14 @@ export function SidebarMenuEntries({
     >
       {entry('updates', t('Обновления'), Newspaper, onOpenUpdates, { end: updateDot })}
       {entry('memory', t(workspaceTitle()), Brain, onOpenMemory)}
-      {entry('profile', t('Профиль'), UserRound, onOpenProfile && (() => onOpenProfile('profile')))}
+      {entry(
+        'profile',
+        t('Профиль'),
+        UserRound,
+        hasSettingsPage('account') && (() => navigation.openProfile('profile')),
+      )}
+      <ProfileEntries />
+      <MenuLine />
       {entry(
         'advanced',
         t('Продвинутый режим'),

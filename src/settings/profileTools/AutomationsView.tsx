@@ -1,0 +1,44 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { countAutomations, countOf } from './rules';
+import { ToolsHead } from './ToolsHead';
+import { useProfileData } from './useProfileData';
+
+/** How much of the bots' work is planned, and the way to all of it. */
+export function AutomationsView() {
+  const { t } = useI18n();
+  const { engine, workspaceStore, ways } = useWorkspace();
+  useProfileData();
+  const count = useStore(engine, (state) => countAutomations(state.bots));
+  const map = useStore(workspaceStore, (state) => state.teamMap);
+  return (
+    <>
+      <ToolsHead eyebrow={t('Работа по расписанию')} title={t('Автоматизации')}>
+        <Pill tone={count > 0 ? 'brass' : 'neutral'}>{countOf('tasks', count)}</Pill>
+      </ToolsHead>
+      <p>
+        {t(
+          'Полный список и управление доступны в рабочем пространстве. Активность команды ниже взята из данных движка.',
+        )}
+      </p>
+      {ways.onOpenAutomations && (
+        <Button variant="primary" onClick={() => ways.onOpenAutomations?.()}>
+          {t('Открыть автоматизации')}
+        </Button>
+      )}
+      {map && (
+        <p className="profile-tools__counts">
+          <span>
+            <strong>{map.running.length}</strong> {t('в работе')}
+          </span>
+          <span>
+            <strong>{map.queued.length}</strong> {t('в очереди')}
+          </span>
+        </p>
+      )}
+    </>
+  );
+}

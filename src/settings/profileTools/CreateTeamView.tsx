@@ -1,0 +1,43 @@
+import { saveBlob } from '../../content/saveFile';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { TeamHead } from './TeamHead';
+import { TeamMap } from './TeamMap';
+import { useProfileData } from './useProfileData';
+
+const fileName = 'tolva-team-backup.json';
+
+/** The team as a file, above the map of what it holds. */
+export function CreateTeamView() {
+  const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const data = useProfileData();
+  const { busy, error, done, run } = useBusyAction();
+  const save = () =>
+    run(async () => {
+      const team = await workspaceStore.exportTeamBackup();
+      saveBlob(new Blob([JSON.stringify(team, null, 2)], { type: 'application/json' }), fileName);
+    }, t('Экспорт команды передан браузеру.'));
+  return (
+    <>
+      <TeamHead title={t('Экспорт команды')} data={data} />
+      <section className="profile-tools__export">
+        <p>
+          {t(
+            'Сохраните резервную копию текущей команды. Новое пространство на этом экране не создаётся.',
+          )}
+        </p>
+        <Button variant="primary" disabled={busy} onClick={save}>
+          {busy && <Spinner />}
+          {t('Экспортировать команду')}
+        </Button>
+        {error && <p role="alert">{error}</p>}
+        {done && <p role="status">{done}</p>}
+      </section>
+      <TeamMap data={data} />
+    </>
+  );
+}

@@ -1,0 +1,41 @@
+import type { ComponentType } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { AppModal } from '../../shell/kit/AppModal';
+import { AppsView } from './AppsView';
+import { AutomationsView } from './AutomationsView';
+import { CreateTeamView } from './CreateTeamView';
+import { SkillsView } from './SkillsView';
+import { TeamView } from './TeamView';
+import './profileTools.css';
+
+interface ToolsView {
+  title: string;
+  View: ComponentType;
+}
+
+const team: ToolsView = { title: 'Карта команды', View: TeamView };
+const views: Record<string, ToolsView | undefined> = {
+  team,
+  'create-team': { title: 'Новая команда', View: CreateTeamView },
+  automations: { title: 'Автоматизации', View: AutomationsView },
+  apps: { title: 'Опубликованные приложения', View: AppsView },
+  skills: { title: 'Навыки', View: SkillsView },
+};
+
+interface ProfileToolsModalProps {
+  view: string;
+  onClose: () => void;
+}
+
+/** What the bots do together and what they have made: a window with one view at a time. */
+export function ProfileToolsModal({ view, onClose }: ProfileToolsModalProps) {
+  const { t } = useI18n();
+  const { title, View } = views[view] ?? team;
+  return (
+    <AppModal className="profile-tools-modal" title={t(title)} onClose={onClose}>
+      <div className="profile-tools">
+        <View />
+      </div>
+    </AppModal>
+  );
+}

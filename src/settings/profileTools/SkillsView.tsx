@@ -1,0 +1,54 @@
+import { Sparkles } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { Pill } from '../../shell/kit/Pill';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { EngineList } from './EngineList';
+import { describeOrigin } from './rules';
+import { ToolsHead } from './ToolsHead';
+import { useProfileData } from './useProfileData';
+
+/** What the bots have learned to do. */
+export function SkillsView() {
+  const { t } = useI18n();
+  const { engine, workspaceStore } = useWorkspace();
+  const data = useProfileData();
+  const bots = useStore(engine, (state) => state.bots);
+  const skills = useStore(workspaceStore, (state) => state.skillBurgers);
+  return (
+    <>
+      <ToolsHead
+        eyebrow={t('Готовые сценарии')}
+        title={t('Навыки')}
+        refresh={{ label: t('Обновить навыки'), data }}
+      />
+      <EngineList
+        data={data}
+        isEmpty={skills.length === 0}
+        empty={
+          <EmptyState
+            compact
+            icon={<Sparkles />}
+            title={t('Навыки не найдены')}
+            description={t('Сценарии появятся после публикации через поддерживаемый путь движка.')}
+          />
+        }
+      >
+        <SettingsGroup>
+          {skills.map(({ botId, name, summary, canChange, updatedAt }) => (
+            <article key={`${botId ?? 'shared'}:${name}`} className="profile-skill">
+              <strong>{name}</strong>
+              <Pill tone={canChange ? 'success' : 'muted'}>
+                {canChange ? t('Можно изменять') : t('Только чтение')}
+              </Pill>
+              <p>{summary || t('Сценарий зарегистрирован в Tolva.')}</p>
+              <small>{describeOrigin(bots, botId, updatedAt, t('Общий сценарий'))}</small>
+            </article>
+          ))}
+        </SettingsGroup>
+      </EngineList>
+    </>
+  );
+}

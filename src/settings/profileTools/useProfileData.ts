@@ -1,0 +1,21 @@
+import { useCallback, useEffect, useState } from 'react';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+
+/** Reads afresh what the engine lists whenever a view opens; until then the last lists stand. */
+export function useProfileData() {
+  const { workspaceStore } = useWorkspace();
+  const error = useStore(workspaceStore, (state) => state.profileError);
+  const [isLoading, setIsLoading] = useState(true);
+  const load = useCallback(async () => {
+    setIsLoading(true);
+    await workspaceStore.loadProfileData();
+    setIsLoading(false);
+  }, [workspaceStore]);
+  useEffect(() => {
+    void load();
+  }, [load]);
+  return { error, isLoading, load };
+}
+
+export type ProfileData = ReturnType<typeof useProfileData>;

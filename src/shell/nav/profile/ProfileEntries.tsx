@@ -1,0 +1,46 @@
+import {
+  AppWindow,
+  CalendarClock,
+  type LucideIcon,
+  Network,
+  Sparkles,
+  UsersRound,
+} from 'lucide-react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { MenuEntry } from '../../kit/MenuPanel';
+import { hasScreen } from '../../screens/table';
+import { useWorkspace } from '../../screens/useWorkspace';
+
+interface ProfileView {
+  view: string;
+  label: string;
+  Icon: LucideIcon;
+}
+
+const automations = { view: 'automations', label: 'Автоматизации', Icon: CalendarClock };
+const views: ProfileView[] = [
+  { view: 'team', label: 'Карта команды', Icon: Network },
+  { view: 'create-team', label: 'Создать команду', Icon: UsersRound },
+  { view: 'apps', label: 'Опубликованные приложения', Icon: AppWindow },
+  { view: 'skills', label: 'Навыки', Icon: Sparkles },
+];
+
+/** The part of a menu that leads to what the bots do together and what they have made. */
+export function ProfileEntries({ onBeforeOpen }: { onBeforeOpen?: () => void }) {
+  const { t } = useI18n();
+  const { onOpenProfile } = useWorkspace().ways;
+  if (!onOpenProfile) return null;
+  const offered = hasScreen('AutomationsScreen') ? [automations, ...views] : views;
+  return offered.map(({ view, label, Icon }) => (
+    <MenuEntry
+      key={view}
+      icon={<Icon aria-hidden="true" />}
+      label={t(label)}
+      marks={{ 'data-profile-view': view }}
+      onClick={() => {
+        onBeforeOpen?.();
+        onOpenProfile(view);
+      }}
+    />
+  ));
+}
