@@ -39,7 +39,7 @@ it('finds parts of words in both languages and marks them, with nothing else in 
   for (const [query, found] of [
     ['RRIVE', bill.replace('rrive', '<mark>rrive</mark>')],
     ['sons bill', bill.replace('bill', '<mark>bill</mark>').replace('Sons', '<mark>Sons</mark>')],
-    ['muller', bill],
+    ['muller', bill.replace('Müller', '<mark>Müller</mark>')],
     ['елкин счет', '<mark>Счёт</mark> от <mark>Ёлкин</mark>а пришёл вчера'],
     ['от', 'Счёт <mark>от</mark> Ёлкина пришёл вчера'],
   ]) {

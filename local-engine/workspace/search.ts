@@ -1,7 +1,7 @@
+import { findMatch, markMatches, readQuery } from '../../src/settings/search/markMatches';
 import type { Workspace } from '../context';
 import type { MessageRecord } from '../wire';
 import { type Bot, listBots } from './bots';
-import { findMatch, foldText, markMatches, wordsOf } from './searchText';
 import type { ThreadSettings } from './threads';
 
 export const searchScopes = ['all', 'threads', 'messages', 'memory'] as const;
@@ -18,6 +18,7 @@ export interface SearchQuery {
 /** The index holds runs of three letters; shorter words are looked up among the newest messages. */
 const shortestIndexed = 3;
 const newestMessages = 2_000;
+const pageSize = 100;
 
 interface ThreadRow {
   threadId: string;
@@ -28,6 +29,7 @@ interface ThreadRow {
 }
 
 interface MessageRow extends ThreadRow {
+  seq: number;
   id: string;
   at: number;
   record: string;
@@ -79,28 +81,38 @@ function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], qu
   });
 }
 
-function readMessages(w: Workspace, words: string[], query: SearchQuery): MessageRow[] {
-  const columns = `m.id, m.at, m.record, ${threadColumns}`;
+/** The messages of one thread or bot, so that all others are passed over unread. */
+function narrow({ threadId, botId }: SearchQuery): [sql: string, id: string] | null {
+  if (threadId) return ['SELECT seq FROM messages WHERE threadId = ?', threadId];
+  const ofBot = `SELECT own.seq FROM threads CROSS JOIN messages own ON own.threadId = threads.id
+    WHERE threads.botId = ?`;
+  return botId ? [ofBot, botId] : null;
+}
+
+/** Messages that may match, from the newest back. Only the pages that are asked for are read. */
+function* readMessages(w: Workspace, words: string[], query: SearchQuery): Generator<MessageRow> {
   const indexed = words.filter((word) => word.length >= shortestIndexed);
-  if (indexed.length === 0) {
-    return w.db.all<MessageRow>(
-      `SELECT ${columns} FROM
-          (SELECT * FROM messages WHERE accountId = ? ORDER BY seq DESC LIMIT ${newestMessages}) m
-        JOIN threads t ON t.id = m.threadId WHERE ${isOpenThread}`,
-      w.accountId,
-      ...threadValues(w, query),
-    );
-  }
-  // Words that are too short for the index only narrow what the others have found.
-  const most = indexed.length === words.length ? query.limit : newestMessages;
-  return w.db.all<MessageRow>(
-    `SELECT ${columns} FROM messageIndex i CROSS JOIN messages m ON m.seq = i.rowid
-      CROSS JOIN threads t ON t.id = m.threadId
-      WHERE messageIndex MATCH ? AND ${isOpenThread} ORDER BY i.rowid DESC LIMIT ?`,
-    indexed.map((word) => `"${word.replaceAll('"', '""')}"`).join(' AND '),
+  const isIndexed = indexed.length > 0;
+  const seq = isIndexed ? 'i.rowid' : 'm.seq';
+  const [place, placeId] = narrow(query) ?? [];
+  const sql = `SELECT m.seq, m.id, m.at, m.record, ${threadColumns}
+    FROM ${isIndexed ? 'messageIndex i CROSS JOIN messages m ON m.seq = i.rowid' : 'messages m'}
+    CROSS JOIN threads t ON t.id = m.threadId
+    WHERE ${seq} < ? ${isIndexed ? 'AND messageIndex MATCH ?' : ''}
+      ${place ? `AND ${isIndexed ? '+' : ''}${seq} IN (${place})` : ''} AND ${isOpenThread}
+    ORDER BY ${seq} DESC LIMIT ${pageSize}`;
+  const values = [
+    ...(isIndexed ? [indexed.map((word) => `"${word}"`).join(' AND ')] : []),
+    ...(placeId ? [placeId] : []),
     ...threadValues(w, query),
-    most,
-  );
+  ];
+  let last = Number.MAX_SAFE_INTEGER;
+  for (let read = 0; read < newestMessages; read += pageSize) {
+    const rows = w.db.all<MessageRow>(sql, last, ...values);
+    yield* rows;
+    if (rows.length < pageSize) return;
+    last = rows.at(-1)?.seq ?? 0;
+  }
 }
 
 function searchMessages(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
@@ -109,16 +121,15 @@ function searchMessages(w: Workspace, bots: Map<string, Bot>, words: string[], q
     const bot = bots.get(row.botId);
     const { role, text, card }: MessageRecord = JSON.parse(row.record);
     const whole = [text, card?.title, card?.subtitle].filter(Boolean).join('\n');
-    // The index also knows letters with other marks, which are not looked for here again.
-    const isShort = words.some((word) => word.length < shortestIndexed);
-    if (!bot || (isShort && !findMatch(whole, words))) continue;
+    if (!bot || !findMatch(whole, words)) continue;
+    const place = describeHit(bot, row);
     hits.push({
-      ...describeHit(bot, row),
+      ...place,
       id: `message:${row.id}`,
       type: 'message',
       messageId: row.id,
       role,
-      title: row.threadTitle,
+      title: place.isMainThread ? place.botName : place.threadTitle,
       snippet: markMatches(whole, words),
       updatedAt: row.at,
     });
@@ -156,11 +167,7 @@ function searchNotes(w: Workspace, bots: Map<string, Bot>, words: string[], quer
   });
 }
 
-/** Looks for all words of the query, also in the middle of others; what is newest comes first. */
-export function search(w: Workspace, query: SearchQuery) {
-  const start = performance.now();
-  const words = wordsOf(foldText(query.text));
-  const bots = new Map(listBots(w).map((bot) => [bot.id, bot]));
+function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
   const find = {
     threads: () => searchThreads(w, bots, words, query),
     memory: () => searchNotes(w, bots, words, query),
@@ -168,14 +175,37 @@ export function search(w: Workspace, query: SearchQuery) {
   };
   const few = Math.ceil(query.limit / 4);
   const results =
-    words.length === 0
-      ? []
-      : query.scope === 'all'
-        ? // Titles and notes leave room for the messages.
-          [...find.threads().slice(0, few), ...find.memory().slice(0, few), ...find.messages()]
-        : find[query.scope]();
-  results.length = Math.min(results.length, query.limit);
+    query.scope === 'all'
+      ? // Titles and notes leave room for the messages.
+        [...find.threads().slice(0, few), ...find.memory().slice(0, few), ...find.messages()]
+      : find[query.scope]();
+  return results.slice(0, query.limit);
+}
+
+/**
+ * Looks for all words of the query, also in the middle of others; what is newest comes first. What
+ * is nowhere written like this may have been meant in the other alphabet.
+ */
+export function search(w: Workspace, query: SearchQuery) {
+  const start = performance.now();
+  const bots = new Map(listBots(w).map((bot) => [bot.id, bot]));
+  let results: ReturnType<typeof findAll> = [];
+  for (const words of readQuery(query.text)) {
+    results = findAll(w, bots, words, query);
+    if (results.length > 0) break;
+  }
   return { results, totalReturned: results.length, tookMs: performance.now() - start };
+}
+
+/** Adding up the pages themselves would read the whole index; how many there are is known. */
+const indexPageBytes = 4050;
+
+function measureIndex({ db }: Workspace): number {
+  const row = db.first<{ pages: number | null }>(
+    `SELECT SUM(last) AS pages FROM
+      (SELECT MAX(pgno >> 1) AS last FROM messageIndex_idx GROUP BY segid)`,
+  );
+  return (row?.pages ?? 0) * indexPageBytes;
 }
 
 export function describeIndex(w: Workspace) {
@@ -193,9 +223,6 @@ export function describeIndex(w: Workspace) {
   const memory = count(
     'SELECT COUNT(*) AS count FROM notes WHERE botId IN (SELECT id FROM bots WHERE accountId = ?)',
   );
-  const size = w.db.first<{ bytes: number | null }>(
-    'SELECT SUM(LENGTH(block)) AS bytes FROM messageIndex_data',
-  );
   return {
     counts: {
       bots,
@@ -209,6 +236,6 @@ export function describeIndex(w: Workspace) {
     // The index changes together with what it describes.
     lastSyncedAt: w.clock.now(),
     lastSyncDurationMs: 0,
-    indexBytes: size?.bytes ?? 0,
+    indexBytes: measureIndex(w),
   };
 }

@@ -42,6 +42,7 @@ export async function startEngine() {
   }
   return {
     url,
+    data,
     control: (order) => call('/__control', order),
     async findBot(name) {
       const { bots } = await call('/api/bots?messages=1');

@@ -7,6 +7,7 @@ import { installLibraries } from '../setup.mjs';
 import { measureEndless } from './endless.mjs';
 import { startEngine } from './engine.mjs';
 import { measureFirstScreen } from './firstScreen.mjs';
+import { measureSearch } from './search.mjs';
 import { measureStreaming } from './streaming.mjs';
 import { measureThreads } from './threads.mjs';
 
@@ -51,7 +52,14 @@ const engine = await startEngine();
 const browser = await chromium.launch({ executablePath: ensureChromium() });
 const rows = [];
 try {
-  for (const measure of [measureFirstScreen, measureThreads, measureStreaming, measureEndless]) {
+  const measures = [
+    measureFirstScreen,
+    measureThreads,
+    measureStreaming,
+    measureEndless,
+    measureSearch,
+  ];
+  for (const measure of measures) {
     rows.push(...(await measure(browser, engine)));
   }
 } finally {

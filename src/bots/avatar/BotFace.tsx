@@ -8,14 +8,16 @@ import { useLiveState } from './useLiveState';
 
 interface BotFaceProps {
   bot: BotAvatarProps['bot'];
+  /** The eye that a list picked for it among its neighbours. */
+  look?: BotAppearance | undefined;
   size?: number;
   className?: string;
 }
 
 /** The eye that a bot has in the classic interface. */
-function BotEye({ bot, size, className }: Required<BotFaceProps>) {
-  const look = useStore(botAppearances, () => JSON.stringify(resolveEyeLook(bot)));
-  const eye: BotAppearance | null = JSON.parse(look);
+function BotEye({ bot, look, size, className }: BotFaceProps & { size: number }) {
+  const resolved = useStore(botAppearances, () => JSON.stringify(resolveEyeLook(bot, look)));
+  const eye: BotAppearance | null = JSON.parse(resolved);
   return (
     <LumiEye
       seed={bot.id || bot.name}
@@ -30,8 +32,8 @@ function BotEye({ bot, size, className }: Required<BotFaceProps>) {
 }
 
 /** A bot's round picture. Its name always stands beside it, so screen readers skip it. */
-export function BotFace({ bot, size = 30, className = '' }: BotFaceProps) {
+export function BotFace({ bot, look, size = 30, className = '' }: BotFaceProps) {
   const isR18 = useR18Ui();
-  if (!isR18) return <BotEye bot={bot} size={size} className={className} />;
+  if (!isR18) return <BotEye bot={bot} look={look} size={size} className={className} />;
   return <BotAvatar bot={bot} size={size} className={`r18d-chat-mascot ${className}`.trim()} />;
 }

@@ -1,4 +1,5 @@
 import { saveBlob } from '../../content/saveFile';
+import { exportTeamBackup } from '../../engine/endpoints/team';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -13,12 +14,12 @@ const fileName = 'tolva-team-backup.json';
 /** The team as a file, above the map of what it holds. */
 export function CreateTeamView() {
   const { t } = useI18n();
-  const { workspaceStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const data = useProfileData();
   const { busy, error, done, run } = useBusyAction();
   const save = () =>
     run(async () => {
-      const team = await workspaceStore.exportTeamBackup();
+      const team = await exportTeamBackup(engine.api);
       saveBlob(new Blob([JSON.stringify(team, null, 2)], { type: 'application/json' }), fileName);
     }, t('Экспорт команды передан браузеру.'));
   return (

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import * as saving from '../../content/saveFile';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { EngineError } from '../../engine/errors';
 import { createStore } from '../../engine/store';
 import { makeBot } from '../../shell/engineState/testEngine';
@@ -27,7 +28,7 @@ function show(view: string, values: Partial<WorkspaceValues> = {}, verbs = {}) {
   const engine = { ...fakeEngine({ bots }).state, selectThread } as unknown as EngineState;
   const element = <ProfileToolsModal view={view} onClose={() => {}} />;
   render(inWorkspace(element, { workspaceStore, engine }));
-  return { store, loadProfileData, selectThread };
+  return { store, engine, loadProfileData, selectThread };
 }
 
 it.each(['team', 'create-team', 'apps', 'skills'])(
@@ -82,7 +83,8 @@ it('saves no file when the export fails', async () => {
   const saveBlob = vi.spyOn(saving, 'saveBlob').mockImplementation(() => {});
   const exportTeamBackup = vi.fn(async () => ({ format: 'openkova.backup' }));
   exportTeamBackup.mockRejectedValueOnce(new EngineError('busy', 429));
-  show('create-team', {}, { exportTeamBackup });
+  const { engine } = show('create-team');
+  answerCalls(engine.api, { exportTeamBackup });
   const press = () =>
     act(async () => fireEvent.click(screen.getByRole('button', { name: 'Export team' })));
   await press();

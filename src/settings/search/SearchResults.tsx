@@ -1,19 +1,20 @@
 import { type ReactNode, useMemo } from 'react';
+import { pickDistinctEyeLooks } from '../../bots/eye/model/looks';
 import { useI18n } from '../../i18n/I18nProvider';
-import { uiLocale } from '../../i18n/translate';
+import { useR18Ui } from '../../shell/device/useR18Ui';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { SearchEntry, SearchFilter } from './entries';
-import type { BotScope } from './localResults';
-import { SearchRow } from './SearchRow';
-import type { EngineHits, SearchSections } from './useGlobalSearch';
+import type { EngineHits, Look } from './askEngine';
+import { BotButtons } from './BotButtons';
+import { contentAside, contentNote, contentTitle, listNote } from './contentTexts';
+import type { SearchEntry } from './entries';
+import { rowsOf, type SearchSections } from './joinResults';
+import { type Face, SearchRow } from './SearchRow';
 
 interface SearchResultsProps {
   sections: SearchSections;
   engineHits: EngineHits;
-  query: string;
-  filter: SearchFilter;
-  scope: BotScope | null;
+  look: Look;
   activeIndex: number;
   openingId: string | null;
   onOpen: (entry: SearchEntry) => void;
@@ -21,12 +22,30 @@ interface SearchResultsProps {
   onScope: (botId: string) => void;
 }
 
+/** The bots by their ids. Only the classic interface draws eyes, each unlike its neighbour's. */
+function useFaces(): ReadonlyMap<string, Face> {
+  const { engine } = useWorkspace();
+  const bots = useStore(engine, (state) => state.bots);
+  const isR18 = useR18Ui();
+  return useMemo(() => {
+    const seeds = bots.map(({ id, name }) => id || name);
+    const looks = isR18 ? [] : pickDistinctEyeLooks(seeds, 1);
+    return new Map(bots.map((bot, at) => [bot.id, { bot, look: looks[at] }]));
+  }, [bots, isR18]);
+}
+
+/** A new text is another element, so that it can wait a moment before it shows. */
+const note = (text: string) =>
+  text && (
+    <p key={text} className="tolva-search-note">
+      {text}
+    </p>
+  );
+
 export function SearchResults({
   sections,
   engineHits,
-  query,
-  filter,
-  scope,
+  look,
   activeIndex,
   openingId,
   onOpen,
@@ -34,97 +53,70 @@ export function SearchResults({
   onScope,
 }: SearchResultsProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
-  const bots = useStore(engine, (state) => state.bots);
-  const botById = useMemo(() => new Map(bots.map((bot) => [bot.id, bot])), [bots]);
-  const { state, error, tookMs } = engineHits;
-  const isTyped = query !== '';
+  const faces = useFaces();
+  const { query, filter } = look;
+  const { bots, threads, content, settings } = sections;
 
-  let next = 0;
-  const section = (name: keyof SearchSections, title: string, aside: string, notes?: ReactNode) => {
-    const entries = sections[name];
-    const start = next;
-    next += entries.length;
-    if (entries.length === 0 && !notes) return null;
+  const section = (name: keyof SearchSections, title: string, aside: string, more?: ReactNode) => {
+    const before = { bots: 0, threads: bots.length, content: bots.length + threads.length };
+    const start = name === 'settings' ? before.content + content.length : before[name];
     return (
-      <section data-search-section={name} aria-label={title}>
-        <h3>
+      // biome-ignore lint/a11y/useSemanticElements: a list of options holds groups, no fieldsets
+      <section data-search-section={name} role="group" aria-label={title}>
+        <h3 role="presentation">
           {title} <span className="tolva-search-results__aside">{aside}</span>
         </h3>
-        {entries.map((entry, at) => (
+        {sections[name].map((entry, at) => (
           <SearchRow
             key={entry.id}
             entry={entry}
+            query={query}
             index={start + at}
-            bot={botById.get(entry.botId)}
+            face={faces.get(entry.botId)}
             isActive={start + at === activeIndex}
             isOpening={openingId === entry.id}
             isLocked={openingId !== null}
             digit={name === 'bots' && at < 5 ? at + 1 : undefined}
             onOpen={onOpen}
             onHover={onHover}
-            onScope={onScope}
           />
         ))}
-        {notes}
+        {more}
       </section>
     );
   };
 
-  const tellContent = () => {
-    if (!isTyped || filter === 'waiting') return null;
-    if (state === 'loading') {
-      return scope
-        ? t('Ищем только внутри {value0}. Боты и диалоги остаются на виду.', { value0: scope.name })
-        : t('Ищем по тексту. Боты и названия остаются выше.');
-    }
-    if (state === 'error') return `${error} ${t('Быстрые результаты сохранены.')}`;
-    if (state !== 'ready' || sections.content.length > 0) return null;
-    return scope
-      ? t('Внутри этого бота совпадений в тексте нет.')
-      : t('В тексте совпадений нет; боты и названия показаны выше.');
-  };
-  const contentTitle = () => {
-    if (filter === 'waiting') return t('Ждут меня · загруженные карточки');
-    if (scope) return t('Поиск по тексту внутри: {value0}', { value0: scope.name });
-    return t('По тексту сообщений и памяти');
-  };
-  const contentAside = () => {
-    if (state !== 'ready' || !isTyped) return '';
-    const took = tookMs?.toLocaleString(uiLocale(), { maximumFractionDigits: 1 });
-    return `${sections.content.length}${took ? t(' · {value0} мс', { value0: took }) : ''}`;
-  };
-  const searchesTitles = filter === 'live' || filter === 'no-cron';
   const searchesContent = ['all', 'messages', 'waiting'].includes(filter);
-  const note = (text: string | null) => text && <p className="tolva-search-note">{text}</p>;
+  const hasRows = rowsOf(sections).length > 0;
+  const hasContent = searchesContent && (content.length > 0 || query !== '');
   return (
-    <div
-      id="tolva-search-results"
-      className="tolva-search-results"
-      role="listbox"
-      tabIndex={-1}
-      aria-label={t('Боты, затем диалоги, затем текст')}
-    >
-      {section('bots', t('Боты'), t('сразу · без ожидания индекса'))}
-      {section(
-        'threads',
-        t('Диалоги / названия'),
-        t('Основные и закреплённые первыми · без автозадач'),
-      )}
-      {searchesContent && section('content', contentTitle(), contentAside(), note(tellContent()))}
-      {section('settings', t('Настройки'), String(sections.settings.length))}
-      {searchesTitles &&
-        isTyped &&
-        state === 'loading' &&
-        note(t('Ищем названия. Быстрые результаты остаются на виду.'))}
-      {searchesTitles && isTyped && state === 'error' && note(error)}
-      {filter === 'waiting' &&
-        note(
-          t(
-            'Показаны только открытые карточки уже загруженных диалогов. Занятость бота — не ожидание.',
-          ),
-        )}
-      {filter === 'settings' && note(t('Быстрый доступ к настоящим настройкам Web Shell.'))}
+    <div className="tolva-search-results">
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles may have a name */}
+      <div
+        id="tolva-search-results"
+        // A list of options without any would hold nothing but foreign texts.
+        role={hasRows ? 'listbox' : 'group'}
+        tabIndex={-1}
+        aria-label={t('Боты, затем диалоги, затем текст')}
+      >
+        {bots.length > 0 && section('bots', t('Боты'), t('сразу · без ожидания индекса'))}
+        {threads.length > 0 &&
+          section(
+            'threads',
+            t('Диалоги / названия'),
+            t('Основные и закреплённые первыми · без автозадач'),
+          )}
+        {hasContent &&
+          section(
+            'content',
+            contentTitle(look),
+            contentAside(look, engineHits, content.length),
+            note(contentNote(look, engineHits, content.length)),
+          )}
+        {settings.length > 0 && section('settings', t('Настройки'), String(settings.length))}
+        {note(listNote(look, engineHits))}
+      </div>
+      <BotButtons bots={bots} onScope={onScope} />
     </div>
   );
 }

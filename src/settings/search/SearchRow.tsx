@@ -8,11 +8,14 @@ import {
   SlidersHorizontal,
 } from 'lucide-react';
 import { BotFace } from '../../bots/avatar/BotFace';
+import type { EyeLook } from '../../bots/eye/model/looks';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
 import { Spinner } from '../../shell/kit/Spinner';
 import type { SearchEntry } from './entries';
+import { keepFocus } from './keepFocus';
+import { findMatch, markMatches, readQuery } from './markMatches';
 import { SearchSnippet } from './SearchSnippet';
 
 const typeLabels = { bot: 'Бот', thread: 'Диалог', message: 'Сообщение', memory: 'Память' };
@@ -34,10 +37,24 @@ export function SearchResultIcon({ result }: { result: SearchEntry }) {
   return <Icon aria-hidden="true" />;
 }
 
+export interface Face {
+  bot: Bot;
+  look: EyeLook | undefined;
+}
+
+/** The engine sends the piece that was found. Of a message that is loaded here, all is known. */
+function snippetOf({ type, source, snippet }: SearchEntry, query: string): string {
+  if (type !== 'message' || source === 'fts') return snippet;
+  const readings = readQuery(query);
+  return markMatches(snippet, readings.find((words) => findMatch(snippet, words)) ?? []);
+}
+
 interface SearchRowProps {
   entry: SearchEntry;
+  query: string;
   index: number;
-  bot: Bot | undefined;
+  /** Missing when the bot is not among those in use. */
+  face: Face | undefined;
   isActive: boolean;
   isOpening: boolean;
   isLocked: boolean;
@@ -45,25 +62,24 @@ interface SearchRowProps {
   digit: number | undefined;
   onOpen: (entry: SearchEntry) => void;
   onHover: (index: number) => void;
-  onScope: (botId: string) => void;
 }
 
 export function SearchRow({
   entry,
+  query,
   index,
-  bot,
+  face,
   isActive,
   isOpening,
   isLocked,
   digit,
   onOpen,
   onHover,
-  onScope,
 }: SearchRowProps) {
   const { t } = useI18n();
   const isBot = entry.type === 'bot';
   const isSetting = entry.type === 'setting';
-  const snippet = isSetting ? (entry.rawSnippet590 ?? t(entry.snippet)) : entry.snippet;
+  const snippet = isSetting ? (entry.rawSnippet590 ?? t(entry.snippet)) : snippetOf(entry, query);
   const context = isBot
     ? t('Бот · Enter — открыть · Tab — искать внутри')
     : isSetting
@@ -81,11 +97,12 @@ export function SearchRow({
         aria-keyshortcuts={digit ? `Meta+${digit} Control+${digit}` : undefined}
         tabIndex={-1}
         disabled={isLocked}
+        onMouseDown={keepFocus}
         onClick={() => onOpen(entry)}
         onPointerMove={() => !isActive && onHover(index)}
       >
         <span className="tolva-search-result__icon">
-          {isBot && bot ? <BotFace bot={bot} size={32} /> : <SearchResultIcon result={entry} />}
+          {isBot && face ? <BotFace {...face} size={32} /> : <SearchResultIcon result={entry} />}
         </span>
         <span className="tolva-search-result__copy">
           <span className="tolva-search-result__title">
@@ -106,16 +123,6 @@ export function SearchRow({
           {isOpening ? <Spinner /> : <CornerDownLeft size={14} aria-hidden="true" />}
         </span>
       </button>
-      {isBot && (
-        <button
-          type="button"
-          className="tolva-search-inside"
-          aria-label={t('Искать внутри бота {value0}', { value0: entry.title })}
-          onClick={() => onScope(entry.botId)}
-        >
-          {t('внутри')}
-        </button>
-      )}
     </div>
   );
 }

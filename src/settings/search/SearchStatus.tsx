@@ -3,7 +3,7 @@ import { uiLocale } from '../../i18n/translate';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { BotScope } from './localResults';
-import { useIndexStats } from './useGlobalSearch';
+import { useIndexStats } from './useIndexStats';
 
 /** How much there is to search in. */
 export function SearchStatus({ scope }: { scope: BotScope | null }) {

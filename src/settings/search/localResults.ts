@@ -130,10 +130,9 @@ function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
 function findSettings(
   { typed, variants, filter, isScoped }: Query,
   index: SearchEntry[],
-  files: SearchEntry[],
 ): Ranked[] {
   if (isScoped || typed === '' || !['all', 'settings'].includes(filter)) return [];
-  return [...index, ...files].flatMap((entry) => {
+  return index.flatMap((entry) => {
     const fields = entry.rawTitle590
       ? [entry.rawTitle590, entry.rawSnippet590]
       : [translate(entry.title), translate(entry.snippet)];
@@ -143,16 +142,18 @@ function findSettings(
   });
 }
 
-/** What the page itself finds at once. `index` holds the settings and commands that exist here. */
+/** What the page itself finds at once. Settings, commands and files count where they are offered. */
 export function localSearchResults(
   { bots, selection }: Pick<EngineValues, 'bots' | 'selection'>,
   typed: string,
   filter: SearchFilter,
   scope: BotScope | null,
-  index = SETTINGS_SEARCH_INDEX,
+  isOffered: (entry: SearchEntry) => boolean = () => true,
 ): SearchEntry[] {
+  const index = SETTINGS_SEARCH_INDEX.filter(isOffered);
   if (filter === 'settings' && !scope && typed === '') return index;
   const query = { typed, variants: searchVariants(typed), filter, isScoped: scope !== null };
+  const files = botFilesIndex(selection?.botId).filter(isOffered);
   const found = bots
     .filter(({ id }) => !scope || id === scope.id)
     .flatMap((bot) => [
@@ -160,7 +161,7 @@ export function localSearchResults(
       ...findThreads(bot, query),
       ...findMessages(bot, query),
     ]);
-  return [...found, ...findSettings(query, index, botFilesIndex(selection?.botId))]
+  return [...found, ...findSettings(query, [...index, ...files])]
     .sort((one, other) => other.rank - one.rank || other.entry.updatedAt - one.entry.updatedAt)
     .map(({ entry }) => entry);
 }

@@ -1,23 +1,5 @@
 import { uiLocale } from '../../i18n/translate';
-
-const cyrillicToLatin: Record<string, string> = Object.fromEntries(
-  'а:a б:b в:v г:g д:d е:e ё:e ж:zh з:z и:i й:y к:k л:l м:m н:n о:o п:p р:r с:s т:t у:u ф:f х:h ц:c ч:ch ш:sh щ:sch ъ: ы:y ь: э:e ю:yu я:ya'
-    .split(' ')
-    .map((pair) => pair.split(':') as [string, string]),
-);
-
-/** Groups of letters before single ones. */
-const latinToCyrillic: Record<string, string> = Object.fromEntries(
-  'sch:щ sh:ш ch:ч zh:ж yu:ю ya:я yo:ё th:т ph:ф a:а b:б c:к d:д e:е f:ф g:г h:х i:и j:й k:к l:л m:м n:н o:о p:п q:к r:р s:с t:т u:у v:в w:в x:х y:ы z:з'
-    .split(' ')
-    .map((pair) => pair.split(':') as [string, string]),
-);
-const latinLetters = new RegExp(Object.keys(latinToCyrillic).join('|'), 'g');
-
-const toLatin = (text: string) =>
-  text.replace(/[а-яё]/g, (letter) => cyrillicToLatin[letter] ?? letter);
-const toCyrillic = (text: string) =>
-  text.replace(latinLetters, (letters) => latinToCyrillic[letters] ?? letters);
+import { toCyrillic, toLatin } from './alphabets';
 
 /** Capitals, accents and ё fold away; whatever is no letter or digit parts words. */
 export const normalizeSearchText = (text: string): string =>

@@ -1,20 +1,19 @@
 import type { EngineState } from '../../shell/engineState/types';
+import { neighbours } from '../../shell/screens/neighbours';
 import type { SearchEntry } from './entries';
 
 /** Shows a message that was found, also when another version of the answer is on the screen. */
 async function showMessage(engine: EngineState, entry: SearchEntry, id: string): Promise<void> {
-  const { openBookmark } = await import('../../chat/tools/bookmarks/openBookmark');
   const { botId, threadId } = entry;
   if (!threadId) return;
-  await openBookmark(engine, { botId, threadId, id });
+  const show = () => neighbours.showMessage?.(engine, { botId, threadId, id });
+  await show();
   const { selection, selectedMessages, selectedMessagesAllSeq65 } = engine.get();
   const isHidden =
     selection?.threadId === threadId &&
     selectedMessagesAllSeq65.some((message) => message.id === id) &&
     !selectedMessages.some((message) => message.id === id);
-  if (isHidden && (await engine.switchBranchSeq65(id))) {
-    await openBookmark(engine, { botId, threadId, id });
-  }
+  if (isHidden && (await engine.switchBranchSeq65(id))) await show();
 }
 
 /** Goes to what was found. Resolves to whether it is still there. */

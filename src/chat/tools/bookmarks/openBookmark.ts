@@ -8,6 +8,12 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const isOpen = (engine: EngineState, threadId: string) =>
   engine.get().selection?.threadId === threadId;
 
+/** The feed may still show the thread that was open before. */
+const isShown = (threadId: string) => {
+  const feed = document.querySelector('.chat-feed[data-thread574]');
+  return !feed || feed.getAttribute('data-thread574') === threadId;
+};
+
 /** Gives the thread the time it needs to come onto the screen. */
 async function waitForThread(engine: EngineState, threadId: string): Promise<void> {
   await wait(200);
@@ -22,12 +28,12 @@ export async function openBookmark(
   engine: EngineState,
   { botId, threadId, id }: Pick<Bookmark, 'botId' | 'threadId' | 'id'>,
 ): Promise<void> {
-  if (botId && threadId && !isOpen(engine, threadId)) {
+  if (botId && threadId && !(isOpen(engine, threadId) && isShown(threadId))) {
     if (!engine.get().allBots.some((bot) => bot.id === botId)) {
       engine.setNotice(translate('Бота этой закладки больше нет'));
       return;
     }
-    engine.selectThread(botId, threadId);
+    if (!isOpen(engine, threadId)) engine.selectThread(botId, threadId);
     await waitForThread(engine, threadId);
     // The user has gone on to something else.
     if (!isOpen(engine, threadId)) return;

@@ -51,7 +51,10 @@ export function MobileDock({
           }}
           onKeyDown={(event) => {
             const isEnter = event.key === 'Enter' && !event.nativeEvent.isComposing;
-            if (isEnter && query.trim() !== '') onSearchEverywhere();
+            if (!isEnter || query.trim() === '') return;
+            // Else the key would press the button that opened this sheet, which gets the focus back.
+            event.preventDefault();
+            onSearchEverywhere();
           }}
         />
         {query !== '' && (

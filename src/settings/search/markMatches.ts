@@ -1,26 +1,47 @@
+import { toCyrillic, toLatin } from './alphabets';
+
 const before = 40;
 const after = 160;
 
-/** Capitals and ё do not matter. The result has the length of the text, so that places agree. */
+/** Capitals, accents and ё do not matter. The result has the length of the text, so that places agree. */
 export function foldText(text: string): string {
-  const folded = text.toLowerCase().replaceAll('ё', 'е');
+  const folded = text
+    .toLowerCase()
+    .replaceAll('ё', 'е')
+    .replace(/[\u00e0-\u024f\u1e00-\u1eff]/g, (letter) => letter.normalize('NFD').charAt(0));
   return folded.length === text.length ? folded : text;
 }
 
-export const wordsOf = (folded: string): string[] => [
+const wordsOf = (folded: string): string[] => [
   ...new Set(folded.match(/[\p{L}\p{N}]+(?:[.@_/-][\p{L}\p{N}]+)*/gu)),
 ];
+
+/** The words of a query as they were typed, then as they read in the other alphabet. */
+export function readQuery(query: string): string[][] {
+  const typed = foldText(query);
+  const readings = new Set([typed, foldText(toCyrillic(typed)), toLatin(typed)]);
+  return [...readings].map(wordsOf).filter((words) => words.length > 0);
+}
 
 export function findMatch(text: string, words: string[]): boolean {
   const folded = foldText(text);
   return words.every((word) => folded.includes(word));
 }
 
+/** The words without the signs that only shape them; the cells of a table stand in a row. */
+const withoutMarkdown = (text: string): string =>
+  text
+    .replace(/^\s*\|[\s|:-]*$/gm, '')
+    .replace(/^\s*\|(.*)\|\s*$/gm, (_, row: string) => row.replace(/\s*\|\s*/g, ' · '))
+    .replace(/^\s*(?:#{1,6}|>|[*-])\s+/gm, '')
+    .replace(/(\*\*|__|`)(?=\S)([^\n]*?\S)\1/g, '$2');
+
 const escapes: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
 const asHtml = (text: string) => text.replace(/[&<>]/g, (sign) => escapes[sign] ?? sign);
 
 /** The piece of the text around its first match, as HTML with nothing in it but marked matches. */
-export function markMatches(text: string, words: string[]): string {
+export function markMatches(source: string, words: string[]): string {
+  const text = withoutMarkdown(source);
   const folded = foldText(text);
   const places = words.map((word) => folded.indexOf(word)).filter((place) => place >= 0);
   const first = places.length > 0 ? Math.min(...places) : 0;

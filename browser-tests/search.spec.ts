@@ -1,0 +1,138 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from './axe';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+interface ToldBot {
+  id: string;
+  name: string;
+  threadId: string;
+}
+
+async function findBot(engine: TestEngine, name: string): Promise<ToldBot> {
+  const { bots } = await engine.read<{ bots: ToldBot[] }>('/api/bots?messages=1');
+  const bot = bots.find((other) => other.name === name);
+  if (!bot) throw new Error(`No bot is called ${name}.`);
+  return bot;
+}
+
+/** Says something to a bot, and so much after it that a page does not load it by itself. */
+async function sayLongAgo(engine: TestEngine, { id, threadId }: ToldBot, text: string) {
+  await engine.control({ do: 'say', botId: id, threadId, message: { text } });
+  await engine.control({ do: 'fill', botId: id, threadId, count: 400 });
+}
+
+const windowOf = (page: Page) => page.locator('.tolva-search-modal');
+const field = (page: Page) => windowOf(page).getByRole('combobox');
+const option = (page: Page, name: string | RegExp) => windowOf(page).getByRole('option', { name });
+
+async function openPage(page: Page, engine: TestEngine): Promise<void> {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+}
+
+async function expectMessage(page: Page, bot: ToldBot, text: string): Promise<void> {
+  await expect(windowOf(page)).toHaveCount(0);
+  const feed = page.locator(`.chat-feed[data-thread574="${bot.threadId}"]`);
+  await expect(feed.getByText(text)).toBeInViewport({ timeout: 30_000 });
+}
+
+test('finds a bot in the other alphabet and a very old message inside it, by keyboard alone', async ({
+  page,
+  engine,
+}) => {
+  const mira = await findBot(engine, 'Mira');
+  await sayLongAgo(engine, mira, 'It all began with a kumquat.');
+  await openPage(page, engine);
+
+  await page.keyboard.press('Control+k');
+  await expect(field(page)).toBeFocused();
+  await expectAccessible(page, '.tolva-search-modal');
+  await page.keyboard.press('Control+k');
+  await expect(windowOf(page)).toHaveCount(0);
+  await page.keyboard.press('Meta+k');
+
+  await page.keyboard.type('мир');
+  await expect(option(page, /Mira/).first()).toHaveAttribute('aria-selected', 'true');
+  await page.keyboard.press('Tab');
+  await expect(page.getByTestId('scoped-bot')).toContainText('Mira');
+  await expect(field(page)).toBeFocused();
+
+  // The first Escape leaves the bot, the second one the search.
+  await page.keyboard.press('Escape');
+  await expect(page.getByTestId('scoped-bot')).toHaveCount(0);
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('umqua');
+  const found = option(page, /It all began/);
+  await expect(found.locator('mark')).toHaveText('umqua');
+  // The bot's own threads stay above what was found in them.
+  await page.keyboard.press('ArrowUp');
+  await expect(found).toHaveAttribute('aria-selected', 'true');
+  await page.keyboard.press('Enter');
+  await expectMessage(page, mira, 'It all began with a kumquat.');
+
+  await page.keyboard.press('Control+k');
+  await page.keyboard.press('Escape');
+  await expect(windowOf(page)).toHaveCount(0);
+});
+
+test('opens the very setting and runs the very command', async ({ page, engine }) => {
+  await openPage(page, engine);
+  await page.keyboard.press('Control+k');
+  await field(page).fill('keys and secr');
+  await expect(option(page, /Vault/)).toHaveAttribute('aria-selected', 'true');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('[data-settings-r18-detail="vault"]')).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  await page.keyboard.press('Control+k');
+  await field(page).fill('find in chat');
+  await expect(option(page, /Find in chat/)).toHaveAttribute('aria-selected', 'true');
+  await page.keyboard.press('Enter');
+  await expect(windowOf(page)).toHaveCount(0);
+  await expect(page.getByRole('textbox', { name: 'Find in this chat' })).toBeFocused();
+});
+
+test('keeps what the page knows while the engine fails, and the typed text when a hit is gone', async ({
+  page,
+  engine,
+}) => {
+  await openPage(page, engine);
+  await engine.control({ do: 'answer', path: '/api/tolva-search', status: 503, body: {} });
+  await page.keyboard.press('Control+k');
+  await field(page).fill('Otto');
+  await expect(windowOf(page)).toContainText('The index is still warming up.');
+  await expect(option(page, /Otto/).first()).toBeVisible();
+
+  await field(page).fill('xylophone');
+  await expect(windowOf(page)).toContainText('No matches yet');
+  await expectAccessible(page, '.tolva-search-modal');
+  await page.getByRole('button', { name: 'Reset search' }).click();
+  await expect(field(page)).toBeFocused();
+  await expect(field(page)).toHaveValue('');
+  // A press with the mouse does not take the keyboard away from the list.
+  await page.getByRole('button', { name: 'Bots', exact: true }).click();
+  await page.keyboard.press('ArrowDown');
+  await expect(option(page, /Mira/)).toHaveAttribute('aria-selected', 'true');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('.chat-bot-pill')).toContainText('Mira');
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test('finds an old message with a thumb', async ({ page, engine }) => {
+    const otto = await findBot(engine, 'Otto');
+    await sayLongAgo(engine, otto, 'Всё началось с кумквата.');
+    await openPage(page, engine);
+    await page.getByRole('button', { name: 'Bots and threads' }).tap();
+    await page.locator('[data-mv4-dock-search] input').fill('k');
+    await page.keyboard.press('Enter');
+    await field(page).fill('kumkvat');
+    const isWider = () => document.documentElement.scrollWidth > window.innerWidth;
+    expect(await page.evaluate(isWider)).toBe(false);
+    await option(page, /Всё началось/).tap();
+    await expectMessage(page, otto, 'Всё началось с кумквата.');
+  });
+});

@@ -1,0 +1,70 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import Libsql from 'libsql';
+
+const starts = {
+  en: 'the and that with this when garden invoice letter window summer kitchen travel market station paper number answer question thing child house river morning evening doctor school carpet silver yellow quiet broken early little second other order price plan report budget meeting train ticket'.split(
+    ' ',
+  ),
+  ru: 'это что как когда письмо договор счёт окно лето кухня поездка рынок вокзал бумага число ответ вопрос вещь дом река утро вечер врач школа ковёр серебро тихий ранний второй другой заказ цена план отчёт встреча поезд билет квартира сосед'.split(
+    ' ',
+  ),
+};
+const ends = {
+  en: ['', '', '', 's', 'ing', 'ed', 'ly', 'ness', 'er', 'less'],
+  ru: ['', '', '', 'ов', 'ами', 'ного', 'ение', 'ский', 'ость', 'ть'],
+};
+
+/** The same numbers in each run, so that figures can be compared. */
+function makeDice(seed) {
+  let state = seed;
+  return (sides) => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return Math.floor((state / 2 ** 32) * sides);
+  };
+}
+
+/** Few words are frequent and most are rare, as in any language. */
+function writeText(roll, language) {
+  const [first, last] = [starts[language], ends[language]];
+  const word = () => {
+    if (roll(40) === 0) return String(roll(100_000));
+    const start = first[Math.floor(roll(first.length) * (roll(100) / 100))];
+    return start + last[roll(last.length)];
+  };
+  const length = roll(20) === 0 ? 400 : 4 + roll(40);
+  return Array.from({ length }, word).join(' ');
+}
+
+/** Stands only where each thread begins, which no page has loaded. */
+export const oldWord = 'kumquat';
+
+/** Writes messages straight into the engine's database, spread over its threads. */
+export function addMessages(dataFolder, count) {
+  const db = new Libsql(join(dataFolder, 'tolva.db'));
+  const threads = db.prepare('SELECT id, accountId, leafId, lastAt FROM threads').all();
+  const add = db.prepare(
+    `INSERT INTO messages (id, accountId, threadId, parentId, at, record)
+      VALUES (?, ?, ?, ?, ?, ?)`,
+  );
+  const move = db.prepare('UPDATE threads SET leafId = ?, lastAt = ? WHERE id = ?');
+  const roll = makeDice(7);
+  db.exec('BEGIN IMMEDIATE');
+  for (let index = 0; index < count; index += 1) {
+    const thread = threads[roll(threads.length)];
+    const message = {
+      id: randomUUID(),
+      role: index % 2 === 0 ? 'user' : 'bot',
+      kind: 'text',
+      text: `${thread.isBegun ? '' : oldWord} ${writeText(roll, index % 4 < 2 ? 'en' : 'ru')}`,
+      at: thread.lastAt + 1,
+      parentId: thread.leafId,
+    };
+    const { id, at, parentId } = message;
+    add.run(id, thread.accountId, thread.id, parentId, at, JSON.stringify(message));
+    Object.assign(thread, { leafId: id, lastAt: at, isBegun: true });
+  }
+  for (const { id, leafId, lastAt } of threads) move.run(leafId, lastAt, id);
+  db.exec('COMMIT');
+  db.close();
+}

@@ -1,0 +1,29 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import type { SearchEntry } from './entries';
+import { keepFocus } from './keepFocus';
+
+interface BotButtonsProps {
+  bots: SearchEntry[];
+  onScope: (botId: string) => void;
+}
+
+/** One button beside each bot. They lie over the list, because a list of options may hold no buttons. */
+export function BotButtons({ bots, onScope }: BotButtonsProps) {
+  const { t } = useI18n();
+  return (
+    <div className="tolva-search-insides">
+      {bots.map(({ id, botId, title }) => (
+        <button
+          key={id}
+          type="button"
+          className="tolva-search-inside"
+          aria-label={t('Искать внутри бота {value0}', { value0: title })}
+          onMouseDown={keepFocus}
+          onClick={() => onScope(botId)}
+        >
+          {t('внутри')}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,120 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { EngineError } from '../../engine/errors';
+import type { SearchResult } from '../../engine/records/workspaceTypes';
+import { connectedEngine, makeBot, makeMessage } from '../../shell/engineState/testEngine';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { emptyEntry } from './entries';
+import { GlobalSearchModal } from './GlobalSearch';
+
+const bots = [makeBot('mira', { name: 'Mira', messages: [makeMessage('m1', 1, { text: 'tea' })] })];
+const hit = (id: string, values: Partial<SearchResult>): SearchResult => ({
+  ...emptyEntry,
+  id,
+  type: 'message',
+  botId: 'mira',
+  botName: 'Mira',
+  title: id,
+  snippet: '',
+  source: 'fts',
+  ...values,
+});
+const page = (...results: SearchResult[]) => ({
+  results,
+  totalReturned: results.length,
+  tookMs: 3,
+});
+
+async function show() {
+  const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(bots));
+  const ask = vi.fn(async () => page());
+  const { engine } = test;
+  answerCalls(engine.api, {
+    getLibrary: () => Promise.reject(new Error('no files')),
+    tolvaSearch: ask,
+    tolvaSearchStats: () => Promise.reject(new Error('no index')),
+  });
+  const verbs = { onClose: vi.fn(), onSelect: vi.fn(async () => true), onOpenSetting: vi.fn() };
+  vi.useFakeTimers();
+  await act(async () => render(inWorkspace(<GlobalSearchModal {...verbs} />, { engine })));
+  return { ask, ...verbs };
+}
+
+const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+async function type(text: string, ms = 200) {
+  fireEvent.change(screen.getByRole('combobox'), { target: { value: text } });
+  await wait(ms);
+}
+const options = () => screen.queryAllByRole('option').map(({ textContent }) => textContent);
+
+beforeEach(() => {
+  HTMLElement.prototype.scrollIntoView = vi.fn();
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it('asks once the typing pauses, and only the newest answer counts', async () => {
+  const { ask } = await show();
+  const answers: ((found: ReturnType<typeof page>) => void)[] = [];
+  ask.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  await type('ka', 100);
+  await type('kay', 100);
+  expect(ask).not.toHaveBeenCalled();
+  await wait(100);
+  await type('kayak');
+  expect(ask.mock.calls.map(([text]: unknown[]) => text)).toEqual(['kay', 'kayak']);
+  await act(async () => {
+    answers[1]?.(page(hit('newest', { messageId: 'a' }), hit('routine', { isCron: true })));
+    answers[0]?.(page(hit('late', { messageId: 'b' })));
+  });
+  expect(options()).toEqual([expect.stringContaining('newest')]);
+});
+
+it.each([
+  [new DOMException('', 'AbortError'), 'The response took too long.'],
+  [new EngineError('', 503), 'The index is still warming up.'],
+  [new EngineError('', 409), 'The index is still warming up.'],
+  [new EngineError('', 500), 'Tolva temporarily cannot complete the request.'],
+])('tells of a search that failed with %s and keeps what the page found', async (error, told) => {
+  const { ask } = await show();
+  ask.mockRejectedValue(error);
+  await type('tea');
+  expect(screen.getByRole('listbox').textContent).toContain(told);
+  expect(options()).toEqual([expect.stringContaining('tea')]);
+});
+
+it('opens each kind of row in its own way', async () => {
+  const { onClose, onSelect, onOpenSetting } = await show();
+  const heard = vi.fn();
+  window.addEventListener('tolva:find-in-chat-590', () => heard(onClose.mock.calls.length));
+
+  await type('vault');
+  fireEvent.click(screen.getByRole('option', { name: /Vault/ }));
+  expect(onOpenSetting.mock.calls).toEqual([['vault']]);
+
+  onSelect.mockResolvedValueOnce(false);
+  await type('mira');
+  await act(async () => fireEvent.click(screen.getByRole('option', { name: /Mira/ })));
+  expect(screen.getByRole('alert').textContent).toContain('Could not open the result.');
+  expect(onClose).not.toHaveBeenCalled();
+
+  await type('find in chat');
+  fireEvent.click(screen.getByRole('option', { name: /Find in chat/ }));
+  await wait(0);
+  // The window has gone before the command is sent.
+  expect(heard.mock.calls).toEqual([[1]]);
+  expect(onSelect).toHaveBeenCalledTimes(1);
+});
+
+it('offers no setting and no command that leads nowhere', async () => {
+  await show();
+  await type('o');
+  fireEvent.click(screen.getByRole('button', { name: 'Settings' }));
+  await type('');
+  const offered = options().join();
+  expect(offered).toContain('Vault');
+  expect(offered).not.toContain('Keyboard shortcuts');
+});

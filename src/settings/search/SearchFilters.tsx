@@ -1,0 +1,28 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { SEARCH_FILTERS, type SearchFilter } from './entries';
+import { keepFocus } from './keepFocus';
+
+interface SearchFiltersProps {
+  filter: SearchFilter;
+  onFilter: (filter: SearchFilter) => void;
+}
+
+export function SearchFilters({ filter, onFilter }: SearchFiltersProps) {
+  const { t } = useI18n();
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a legend and its own box
+    <div className="tolva-search-filters" role="group" aria-label={t('Фильтры поиска')}>
+      {SEARCH_FILTERS.map(({ id, label }) => (
+        <button
+          key={id}
+          type="button"
+          aria-pressed={filter === id}
+          onMouseDown={keepFocus}
+          onClick={() => onFilter(id)}
+        >
+          {t(label)}
+        </button>
+      ))}
+    </div>
+  );
+}

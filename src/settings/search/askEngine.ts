@@ -1,0 +1,68 @@
+import type { RequestCore } from '../../engine/client/core';
+import { tolvaSearch } from '../../engine/endpoints/search';
+import { EngineError } from '../../engine/errors';
+import { engineErrorText } from '../../engine/errorTexts';
+import type { SearchOptions } from '../../engine/records/workspaceTypes';
+import { translate } from '../../i18n/translate';
+import type { SearchEntry, SearchFilter } from './entries';
+import type { BotScope } from './localResults';
+
+const mostHits = 60;
+
+export interface Look {
+  query: string;
+  filter: SearchFilter;
+  scope: BotScope | null;
+}
+
+export interface EngineHits {
+  state: 'idle' | 'loading' | 'ready' | 'error';
+  hits: SearchEntry[];
+  tookMs: number | null;
+  error: string;
+}
+
+export const noHits: EngineHits = { state: 'idle', hits: [], tookMs: null, error: '' };
+
+/** What the engine is asked for under a filter, and which of its hits count. */
+const questions: Partial<
+  Record<SearchFilter, { scopes: SearchOptions['scope'][]; types: SearchEntry['type'][] }>
+> = {
+  all: { scopes: ['all'], types: ['thread', 'message', 'memory'] },
+  live: { scopes: ['threads'], types: ['thread'] },
+  'no-cron': { scopes: ['threads'], types: ['thread'] },
+  messages: { scopes: ['messages', 'memory'], types: ['message', 'memory'] },
+};
+
+export const needsEngine = ({ query, filter }: Look): boolean =>
+  query.trim() !== '' && questions[filter] !== undefined;
+
+export async function askEngine(
+  client: RequestCore,
+  { query, filter, scope }: Look,
+  signal: AbortSignal,
+): Promise<EngineHits> {
+  const { scopes, types } = questions[filter] ?? { scopes: [], types: [] };
+  const options = { excludeCron: true, limit: mostHits, ...(scope && { botId: scope.id }) };
+  const pages = await Promise.all(
+    scopes.map((wanted) =>
+      tolvaSearch(client, query.trim(), { ...options, scope: wanted }, signal),
+    ),
+  );
+  const hits = pages
+    .flatMap(({ results }) => results)
+    .filter((hit) => !hit.isCron && types.includes(hit.type))
+    .filter((hit) => !scope || hit.botId === scope.id);
+  return {
+    ...noHits,
+    state: 'ready',
+    hits,
+    tookMs: Math.max(...pages.map(({ tookMs }) => tookMs)),
+  };
+}
+
+/** A call whose own time ran out fails like one that was cancelled, and has its own text. */
+export const searchErrorText = (error: unknown): string =>
+  error instanceof EngineError && [503, 409].includes(error.status)
+    ? translate('Индекс ещё готовится. Быстрые ссылки выше доступны.')
+    : engineErrorText(error);

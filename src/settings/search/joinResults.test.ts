@@ -1,0 +1,97 @@
+import { expect, it } from 'vitest';
+import { emptyEntry, type SearchEntry } from './entries';
+import { joinResults, rowsOf } from './joinResults';
+import { findKeyAction } from './searchKeys';
+
+const entry = (id: string, values: Partial<SearchEntry>): SearchEntry => ({
+  ...emptyEntry,
+  id,
+  type: 'message',
+  title: id,
+  snippet: '',
+  ...values,
+});
+const many = (count: number, name: string, values: Partial<SearchEntry> = {}) =>
+  Array.from({ length: count }, (_, at) =>
+    entry(`${name}${at}`, { messageId: `${name}${at}`, threadId: 't', ...values }),
+  );
+const fts = { source: 'fts' } as const;
+const idsOf = (list: SearchEntry[]) => list.map(({ id }) => id);
+
+it('lists what the page and the engine both found once, as the page found it', () => {
+  const local = [
+    entry('local:thread:t1', { type: 'thread', threadId: 't1' }),
+    entry('local:message:m1', { messageId: 'm1', threadId: 't1', source: 'waiting' }),
+  ];
+  const further = [
+    entry('thread:t1', { type: 'thread', threadId: 't1', ...fts }),
+    entry('thread:t2', { type: 'thread', threadId: 't2', ...fts }),
+    entry('message:m1', { messageId: 'm1', threadId: 't1', ...fts }),
+    // Another message of the same thread, and a note: neither is what is known already.
+    entry('message:m2', { messageId: 'm2', threadId: 't1', ...fts }),
+    entry('memory:a', { type: 'memory', memoryPath: 'a.md', botId: 'b', ...fts }),
+  ];
+  const joined = joinResults(local, further, 'all');
+  expect(idsOf(joined.threads)).toEqual(['local:thread:t1', 'thread:t2']);
+  expect(idsOf(joined.content)).toEqual(['local:message:m1', 'message:m2', 'memory:a']);
+});
+
+it('puts main threads first, then pinned ones, then those that are loaded', () => {
+  const thread = (id: string, values: Partial<SearchEntry>) =>
+    entry(id, { type: 'thread', threadId: id, ...values });
+  const local = [thread('busy', {}), thread('pinned', { isPinned: true })];
+  const further = [thread('found', fts), thread('main', { isMainThread: true, ...fts })];
+  const { threads } = joinResults(local, further, 'all');
+  expect(idsOf(threads)).toEqual(['main', 'pinned', 'busy', 'found']);
+});
+
+it('keeps the list short, except for what waits', () => {
+  const local = [
+    ...many(9, 'bot', { type: 'bot' }),
+    ...many(9, 'near'),
+    ...many(41, 'setting', { type: 'setting' }),
+  ];
+  const further = [...many(20, 'far', fts), ...many(20, 'thread', { type: 'thread', ...fts })];
+  const sizes = (filter: Parameters<typeof joinResults>[2]) =>
+    Object.values(joinResults(local, further, filter)).map((list: SearchEntry[]) => list.length);
+  expect(sizes('all')).toEqual([8, 16, 18, 10]);
+  expect(sizes('settings')).toEqual([8, 16, 18, 40]);
+  expect(sizes('waiting')[2]).toBe(9);
+});
+
+const bots = many(2, 'bot', { type: 'bot', botId: 'b' });
+const sections = { bots, threads: [], content: many(1, 'near'), settings: [] };
+const rows = rowsOf(sections);
+
+it.each([
+  ['ArrowUp', {}, { do: 'choose', index: 2 }],
+  ['ArrowDown', { activeIndex: 2 }, { do: 'choose', index: 0 }],
+  ['Enter', { activeIndex: 2 }, { do: 'open', entry: rows[2] }],
+  // On a button, Enter presses it and Tab goes on.
+  ['Enter', { isInInput: false }, null],
+  ['Tab', { isInInput: false }, null],
+  ['Tab', {}, { do: 'enterBot', botId: 'b' }],
+  ['Tab', { activeIndex: 2 }, null],
+  ['Tab', { shiftKey: true }, null],
+  ['2', { ctrlKey: true, isInInput: false }, { do: 'open', entry: rows[1] }],
+  ['3', { metaKey: true }, null],
+  ['2', {}, null],
+  // The first Escape leaves the bot; the next one is the window's own.
+  ['Escape', { isScoped: true }, { do: 'leaveBot' }],
+  ['Escape', {}, null],
+  ['Backspace', { isScoped: true }, { do: 'leaveBot' }],
+  ['Backspace', { isScoped: true, query: 'a' }, null],
+  ['Backspace', {}, null],
+])(
+  '%s with %o',
+  (key, {
+    shiftKey = false,
+    metaKey = false,
+    ctrlKey = false,
+    ...place
+  }: Record<string, never> | Record<string, unknown>, action) => {
+    const pressed = { key, shiftKey, metaKey, ctrlKey } as Parameters<typeof findKeyAction>[0];
+    const usual = { sections, activeIndex: 0, query: '', isScoped: false, isInInput: true };
+    expect(findKeyAction(pressed, { ...usual, ...place })).toEqual(action);
+  },
+);

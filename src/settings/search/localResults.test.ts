@@ -1,0 +1,108 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import type { MessageCard } from '../../engine/records/types';
+import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
+import type { SearchFilter } from './entries';
+import { localSearchResults } from './localResults';
+import { setBotFilesIndex } from './settingsIndex';
+
+const card = (title: string, values: Partial<MessageCard> = {}): MessageCard => ({
+  title,
+  subtitle: '',
+  options: [],
+  ...values,
+});
+
+const anna = makeBot('anna', {
+  name: 'Анна',
+  description: 'Plans journeys',
+  tasks: [
+    makeThread('anna-main', { title: 'Main chat', updatedAt: 5 }),
+    makeThread('pinned', { title: 'Paris journey', pinned: true, updatedAt: 9 }),
+    makeThread('busy', { title: 'Tickets', busy: true, activity: 'Reads about Paris' }),
+    makeThread('idle', { title: 'Paris, long ago' }),
+    makeThread('gone', { title: 'Paris archive', pinned: true, archivedAt: 3 }),
+  ],
+  messages: [
+    makeMessage('old', 1, { text: 'Paris is far' }),
+    makeMessage('new', 2, { text: 'Paris is near' }),
+    makeMessage('open', 1, { text: 'May I?', card: card('Book Paris') }),
+    makeMessage('answered', 3, { text: 'Done', card: card('Book Paris', { answered: 'Yes' }) }),
+  ],
+});
+const paris = makeBot('paris', { name: 'Paris guide', description: 'Annals of a town' });
+const bots = [anna, paris];
+
+function find(query: string, filter: SearchFilter = 'all', scopeId?: string): string[] {
+  const scope = scopeId ? { id: scopeId, name: scopeId } : null;
+  const selection = { botId: 'anna', threadId: 'anna-main' };
+  return localSearchResults({ bots, selection }, query, filter, scope).map(({ id }) =>
+    id.replace('local:', ''),
+  );
+}
+
+it.each<
+  [name: string, query: string, filter: SearchFilter, scope: string | undefined, found: string[]]
+>([
+  [
+    'nothing typed: open cards, threads in use, all bots',
+    '',
+    'all',
+    undefined,
+    ['message:open', 'thread:anna-main', 'thread:pinned', 'thread:busy', 'bot:anna', 'bot:paris'],
+  ],
+  [
+    'the beginning of a name before threads, those before texts, the newest first',
+    'paris',
+    'all',
+    undefined,
+    [
+      'message:open',
+      'bot:paris',
+      'thread:pinned',
+      'thread:busy',
+      'message:answered',
+      'message:new',
+      'message:old',
+    ],
+  ],
+  [
+    'a name begins before a description matches',
+    'anna',
+    'bots',
+    undefined,
+    ['bot:anna', 'bot:paris'],
+  ],
+  [
+    'inside a bot: all its threads in use, whatever is typed',
+    'near',
+    'all',
+    'anna',
+    ['thread:anna-main', 'thread:pinned', 'thread:busy', 'message:new'],
+  ],
+  ['only what waits', 'paris', 'waiting', undefined, ['message:open']],
+  ['texts without anything typed: only what waits', '', 'messages', undefined, ['message:open']],
+  ['threads in use', 'paris', 'live', undefined, ['thread:pinned', 'thread:busy']],
+])('%s', (_, query, filter, scope, found) => {
+  expect(find(query, filter, scope)).toEqual(found);
+});
+
+it('lists settings and commands in their order, and the files of the selected bot', () => {
+  const all = find('', 'settings');
+  expect(all).toHaveLength(27);
+  expect([all[0], all[18], all[19]]).toEqual([
+    'setting:general',
+    'setting:updates',
+    'command:tolva:start-fresh',
+  ]);
+  // In a list with everything else, a command comes before a setting.
+  expect(find('chat activity')).toEqual(['command:tolva:open-activity-590']);
+  const files = [{ id: 'f1', name: 'Ticket.pdf', path: '/home/anna/trips/2026/Ticket.pdf' }];
+  setBotFilesIndex('paris', files);
+  expect(find('ticket.pdf')).toEqual([]);
+  setBotFilesIndex('anna', files);
+  expect(find('trips 2026')).toEqual(['file:f1']);
+  expect(find('home anna trips')).toEqual([]);
+  expect(find('ticket', 'settings')).toEqual(['file:f1']);
+  expect(find('', 'settings')).toEqual(all);
+});

@@ -1,0 +1,45 @@
+import { useState } from 'react';
+import { engineErrorText } from '../../engine/errorTexts';
+import { type PageEventName, tell } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { SearchEntry } from './entries';
+
+export interface OpeningProps {
+  onClose: () => void;
+  /** Resolves to whether the entry could be opened. */
+  onSelect: (entry: SearchEntry) => Promise<boolean>;
+  onOpenSetting: (tab: string) => void;
+}
+
+/** Opens one row at a time: a command and a setting at once, a place once the engine has found it. */
+export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
+  const { t } = useI18n();
+  const [openingId, setOpeningId] = useState<string | null>(null);
+  const [openError, setOpenError] = useState('');
+
+  const open = async (entry: SearchEntry) => {
+    if (openingId !== null) return;
+    setOpenError('');
+    const { command590 } = entry;
+    if (command590) {
+      onClose();
+      setTimeout(() => tell(command590 as PageEventName));
+      return;
+    }
+    if (entry.type === 'setting') return onOpenSetting(entry.settingTab ?? 'general');
+    setOpeningId(entry.id);
+    try {
+      if (await onSelect(entry)) return onClose();
+      setOpenError(
+        t(
+          'Не удалось открыть результат. Обновите список ботов и попробуйте ещё раз; запрос сохранён.',
+        ),
+      );
+    } catch (error) {
+      setOpenError(engineErrorText(error));
+    } finally {
+      setOpeningId(null);
+    }
+  };
+  return { openingId, openError, open, forgetError: () => setOpenError('') };
+}

@@ -1,0 +1,30 @@
+import { useMemo } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { EngineState } from '../../shell/engineState/types';
+import { useStore } from '../../shell/kit/useStore';
+import type { Look } from './askEngine';
+import { joinResults } from './joinResults';
+import { localSearchResults } from './localResults';
+import { isOffered } from './offeredIndex';
+import { useBotFiles } from './useBotFiles';
+import { useEngineHits } from './useEngineHits';
+
+/** Everything that the search shows for what is typed. */
+export function useResults(engine: EngineState, look: Look) {
+  const { language } = useI18n();
+  const bots = useStore(engine, (state) => state.bots);
+  const selection = useStore(engine, (state) => state.selection);
+  const files = useBotFiles(engine);
+  const engineHits = useEngineHits(engine, look);
+  const { query, filter, scope } = look;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: files and titles in another language are found anew
+  const local = useMemo(
+    () => localSearchResults({ bots, selection }, query, filter, scope, isOffered),
+    [bots, selection, query, filter, scope, language, files],
+  );
+  const sections = useMemo(
+    () => joinResults(local, engineHits.hits, filter),
+    [local, engineHits.hits, filter],
+  );
+  return { engineHits, sections };
+}
