@@ -9,6 +9,7 @@ import { Refusal } from './http/refusal';
 import { control } from './routes/control';
 import { api, openApi } from './routes/index';
 import { sandbox } from './routes/sandbox';
+import { hearLanguage } from './seed/seed';
 import { TestRules } from './testRules';
 
 /** The whole server as one function from request to answer. */
@@ -24,11 +25,12 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
       const caller = identify(engine, c.req.header('cookie'));
       if (!caller) throw new Refusal(401, 'signed_out', 'Sign in to go on.');
       c.set('caller', caller);
-      c.set('workspace', workspaceOf(engine, caller.accountId));
-      // The browser's own requests, such as those for pictures, name its language and not the page's.
-      if (c.req.method !== 'GET') {
-        const isRussian = c.req.header('accept-language')?.startsWith('ru');
-        engine.languages.set(caller.accountId, isRussian ? 'ru' : 'en');
+      const workspace = workspaceOf(engine, caller.accountId);
+      c.set('workspace', workspace);
+      // The page names one language. What the browser asks for itself, such as pictures, lists its own.
+      const spoken = c.req.header('accept-language') ?? '';
+      if (c.req.method !== 'GET' || /^(en|ru)$/.test(spoken)) {
+        hearLanguage(workspace, spoken.startsWith('ru') ? 'ru' : 'en');
       }
       await next();
     })

@@ -30,6 +30,26 @@ test('answers in the language in which the page is read, and knows its words in 
   expect((await say('Суббота', 'ru'))?.text).toContain('План на **Суббота**');
 });
 
+test('a new account opens in the language of the page until the user has said something', async () => {
+  const first = async (language: string) => {
+    const { body } = await tolva.call<{
+      bots: { description: string; messages: { text: string }[] }[];
+    }>('GET', '/api/bots', undefined, { 'accept-language': language });
+    return [body.bots[1]?.description, body.bots[0]?.messages.at(-1)?.text] as const;
+  };
+  const [english, russianStart] = [await first('en'), await first('ru')];
+  expect(english[1]).toContain('| **table** |');
+  expect(russianStart[0]).toContain('Ищет');
+  expect(russianStart[1]).toContain('| **таблица** |');
+  // A picture that the browser fetches says nothing about the page.
+  expect(await first('en-US,en;q=0.9')).toEqual(russianStart);
+  expect(await first('en')).toEqual(english);
+
+  await say('table', 'en');
+  await first('ru');
+  expect(JSON.stringify(await tolva.messages())).toContain('**table**');
+});
+
 test('every translation has the places of its text', () => {
   const places = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort();
   for (const [text, own] of Object.entries(russian))

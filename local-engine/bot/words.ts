@@ -27,7 +27,7 @@ const say =
 const long: Script = async (turn) => {
   const { title } = findThread(turn.w, turn.threadId);
   const opening = phrase(turn.w, 'A long read, as promised, written into “{title}”.', { title });
-  return { text: `${opening}\n\n${longGuide()}` };
+  return { text: `${opening}\n\n${longGuide((text, values) => phrase(turn.w, text, values))}` };
 };
 
 export const words: Word[] = [

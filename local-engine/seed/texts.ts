@@ -1,3 +1,4 @@
+import { tour } from '../bot/samples/texts';
 import type { BotSettings } from '../workspace/bots';
 import type { NewMessage } from '../workspace/messages';
 
@@ -40,16 +41,6 @@ export const firstConversation: NewMessage[] = [
   { role: 'user', text: 'What can you show me?' },
   {
     role: 'bot',
-    text: `This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. Ask for something and see how an answer looks:
-
-| Write | and you get |
-| --- | --- |
-| **table** | figures you can sort |
-| **page** | a small app that runs in the chat |
-| **image** | a picture to open and save |
-| **ask** | an action that waits for your yes |
-| **team** | work handed to a colleague |
-
-**help** lists everything.`,
+    text: tour,
   },
 ];

@@ -1,4 +1,5 @@
-import { uiLocale } from '../i18n/translate';
+import { formatTime } from '../i18n/formatTime';
+import { translate, uiLocale } from '../i18n/translate';
 
 /** Sizes, counts and times of the storage screens. A value that is not known shows as a dash. */
 type Known = number | null | undefined;
@@ -9,17 +10,24 @@ const isKnown = (value: Known): value is number => Number.isFinite(value);
 const formatNumber = (value: number, digits: number, locale: string): string =>
   value.toLocaleString(locale, { maximumFractionDigits: digits });
 
+const inUnits = [
+  (value0: string) => translate('{value0} Б', { value0 }),
+  (value0: string) => translate('{value0} КБ', { value0 }),
+  (value0: string) => translate('{value0} МБ', { value0 }),
+  (value0: string) => translate('{value0} ГБ', { value0 }),
+  (value0: string) => translate('{value0} ТБ', { value0 }),
+];
+
 export function formatBytes(value: Known, locale = uiLocale()): string {
   if (!isKnown(value)) return dash;
-  if (Math.abs(value) < 1024) return `${formatNumber(value, 0, locale)} B`;
-  const units = ['KB', 'MB', 'GB', 'TB'];
-  let size = value / 1024;
+  let size = value;
   let unit = 0;
-  while (Math.abs(size) >= 1024 && unit < units.length - 1) {
+  while (Math.abs(size) >= 1024 && unit < inUnits.length - 1) {
     size /= 1024;
     unit += 1;
   }
-  return `${formatNumber(size, Math.abs(size) < 100 ? 1 : 0, locale)} ${units[unit]}`;
+  const digits = unit > 0 && Math.abs(size) < 100 ? 1 : 0;
+  return inUnits[unit]?.(formatNumber(size, digits, locale)) ?? dash;
 }
 
 export const compactNumberText = (value: Known, locale = uiLocale()): string =>
@@ -35,13 +43,8 @@ export function formatDateTime(
   locale = uiLocale(),
 ): string | null {
   if (value === null || value === undefined || value === '') return null;
-  const date = new Date(value);
-  if (Number.isNaN(date.getTime())) return null;
-  return date.toLocaleString(locale, {
-    day: 'numeric',
-    month: 'short',
-    year: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-  });
+  const at = new Date(value).getTime();
+  if (Number.isNaN(at)) return null;
+  const day = { day: 'numeric', month: 'short', year: 'numeric' } as const;
+  return formatTime(at, { ...day, hour: '2-digit', minute: '2-digit' }, locale);
 }

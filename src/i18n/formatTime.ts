@@ -2,11 +2,16 @@ import { translate, uiLocale } from './translate';
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 
-/** A time in the language of the interface. */
-export function formatTime(at: number, options: Intl.DateTimeFormatOptions): string {
+/** A time in the language of the interface, its hours from 0 to 23. */
+export function formatTime(
+  at: number,
+  options: Intl.DateTimeFormatOptions,
+  locale = uiLocale(),
+): string {
   // Lists ask for many, and a formatter costs more to make than to use a hundred times.
-  const key = uiLocale() + JSON.stringify(options);
-  const format = formats.get(key) ?? new Intl.DateTimeFormat(uiLocale(), options);
+  const key = locale + JSON.stringify(options);
+  const format =
+    formats.get(key) ?? new Intl.DateTimeFormat(locale, { hourCycle: 'h23', ...options });
   formats.set(key, format);
   return format.format(at);
 }

@@ -1,3 +1,4 @@
+import { nounAfter } from './countedNouns';
 import { type Language, readStoredLanguage } from './language';
 import { findText, registerTexts } from './tables';
 
@@ -17,13 +18,16 @@ export function applyLanguage(language: Language): void {
 /** The locale for the platform's number and date formats. */
 export const uiLocale = () => (current === 'ru' ? 'ru-RU' : 'en-US');
 
+const place = /\{(\w+)\}(?:( (?:more |unchanged )?)(\p{L}+))?/gu;
+
 /** The text of a key in the current language, with its `{placeholders}` filled from `values`. */
 export function translate(key: string, values?: TextValues): string {
   const text = findText(key, current) ?? key;
   if (!values) return text;
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
-  );
+  return text.replace(place, (whole, name: string, gap = '', noun = '') => {
+    const value = Object.hasOwn(values, name) ? values[name] : undefined;
+    return value === undefined ? whole : value + gap + nounAfter(value, noun);
+  });
 }
 
 /** Tells a text of the catalogue from free text that came from the engine. */

@@ -61,39 +61,44 @@ const sampleLine: Record<(typeof chapters)[number][1], (n: number) => string> = 
     `<li><label><input type="checkbox"> Task ${n}: lights, oven, till, back door</label></li>`,
 };
 
-const paragraph = (from: number, count: number): string =>
-  Array.from(
-    { length: count },
-    (_, index) => sentences[(from + index * 5) % sentences.length],
-  ).join(' ');
+/** Gives a text in the language of the reader. */
+type Say = (text: string, values?: Record<string, number>) => string;
 
-function chapter(index: number, length: number): string {
+const inEnglish: Say = (text, values = {}) =>
+  text.replace(/\{(\w+)\}/g, (_, name: string) => String(values[name]));
+
+const sentence = (at: number) => sentences[at % sentences.length] ?? '';
+
+const paragraph = (from: number, count: number, say: Say): string =>
+  Array.from({ length: count }, (_, index) => say(sentence(from + index * 5))).join(' ');
+
+function chapter(index: number, length: number, say: Say): string {
   const [title, language] = chapters[index] ?? chapters[0];
   const lines = Array.from({ length: 16 }, (_, line) => sampleLine[language](line + 1));
   const parts = [
-    `## ${index + 1}. ${title}`,
-    paragraph(index, 4),
+    `## ${index + 1}. ${say(title)}`,
+    paragraph(index, 4, say),
     `\`\`\`${language}\n${lines.join('\n')}\n\`\`\``,
-    [0, 1, 2, 3].map((item) => `- ${sentences[(index * 3 + item) % sentences.length]}`).join('\n'),
+    [0, 1, 2, 3].map((item) => `- ${say(sentence(index * 3 + item))}`).join('\n'),
   ];
   if (index % 3 === 0) {
     const rows = [1, 2, 3, 4].map(
-      (week) => `| Week ${week} | ${week * 37 + index} | ${90 - week * 3} % |`,
+      (week) => `| ${say('Week {week}', { week })} | ${week * 37 + index} | ${90 - week * 3} % |`,
     );
-    parts.push(`| | Visits | Content |\n| --- | ---: | ---: |\n${rows.join('\n')}`);
+    parts.push(`${say('| | Visits | Content |')}\n| --- | ---: | ---: |\n${rows.join('\n')}`);
   }
   for (let size = parts.join('\n\n').length, from = index; size < length; from += 1) {
-    const next = paragraph(from, 3 + (from % 4));
+    const next = paragraph(from, 3 + (from % 4), say);
     parts.push(next);
     size += next.length + 2;
   }
   return parts.join('\n\n');
 }
 
-export const longGuide = (): string =>
+export const longGuide = (say = inEnglish): string =>
   [
-    '# A small shop, kept well',
-    ...chapters.map((_, index) => chapter(index, LENGTH / chapters.length)),
+    `# ${say('A small shop, kept well')}`,
+    ...chapters.map((_, index) => chapter(index, LENGTH / chapters.length, say)),
   ].join('\n\n');
 
 const questions = [
@@ -110,8 +115,8 @@ const questions = [
 /** One message of a long everyday conversation: short questions, answers of very different length. */
 export function everydayMessage(index: number): string {
   if (index % 2 === 0) return questions[(index / 2) % questions.length] ?? '';
-  if (index % 40 === 39) return chapter(((index / 40) % chapters.length) | 0, 2500);
-  const text = paragraph(index, 1 + (index % 4));
+  if (index % 40 === 39) return chapter(((index / 40) % chapters.length) | 0, 2500, inEnglish);
+  const text = paragraph(index, 1 + (index % 4), inEnglish);
   if (index % 9 !== 0) return text;
-  return `${text}\n\n- ${sentences[index % sentences.length]}\n- ${sentences[(index + 2) % sentences.length]}`;
+  return `${text}\n\n- ${sentence(index)}\n- ${sentence(index + 2)}`;
 }

@@ -1,4 +1,5 @@
-import { code, diagram, failing, math, slow, table } from './texts';
+import { russianGuide } from './russianGuide';
+import { code, diagram, failing, math, slow, table, tour } from './texts';
 
 const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
 
@@ -54,6 +55,28 @@ flowchart LR
   [failing]:
     'Этот ответ начинается как любой другой, и вы ждёте, что он благополучно закончится. Но на полпути',
 
+  'Personal concierge': 'Личный консьерж',
+  'Everyday tasks and focused conversations.': 'Повседневные дела и спокойные разговоры.',
+  Research: 'Исследования',
+  'Looks things up, compares them and sums up what matters.':
+    'Ищет, сравнивает и пересказывает главное.',
+  'Writing and planning': 'Тексты и планы',
+  'Turns loose notes into plans, letters and lists.':
+    'Превращает заметки в планы, письма и списки.',
+  'What can you show me?': 'Что ты можешь показать?',
+  [tour]: `Это пространство работает на вашем компьютере с учебным ботом: без аккаунта и ключа, ничего не уходит наружу. Попросите о чём-нибудь и посмотрите, как выглядит ответ:
+
+| Напишите | и получите |
+| --- | --- |
+| **таблица** | цифры, которые можно сортировать |
+| **страница** | маленькое приложение прямо в чате |
+| **картинка** | изображение, которое можно открыть и сохранить |
+| **спроси** | действие, которое ждёт вашего «да» |
+| **команда** | работа, переданная коллеге |
+
+Слово **помощь** покажет всё.`,
+  ...russianGuide,
+
   'This answer broke off. {reason} Everything before it is kept.':
     'Ответ оборвался. {reason} Всё, что было до этого, сохранено.',
   'The engine was started again while the bot was working.':
@@ -63,7 +86,7 @@ flowchart LR
   'A packing list that you can tick off right here:':
     'Список вещей, который можно отмечать прямо здесь:',
   'A long read, as promised, written into “{title}”.':
-    'Длинный текст, как и обещано, в диалоге «{title}». Сам он по-английски.',
+    'Длинный текст, как и обещано, в диалоге «{title}».',
 
   'figures you can sort': 'цифры, которые можно сортировать',
   'a piece of program text': 'фрагмент программы',

@@ -1,3 +1,16 @@
+/** What a new account finds in its first conversation. */
+export const tour = `This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. Ask for something and see how an answer looks:
+
+| Write | and you get |
+| --- | --- |
+| **table** | figures you can sort |
+| **page** | a small app that runs in the chat |
+| **image** | a picture to open and save |
+| **ask** | an action that waits for your yes |
+| **team** | work handed to a colleague |
+
+**help** lists everything.`;
+
 export const table = `Here is a week in a small bakery. Click a heading to sort it.
 
 | Day | Loaves | Rolls | Takings | Note |

@@ -1,23 +1,14 @@
+import { type Forms, russianForm } from '../../i18n/countedNouns';
 import { currentLanguage, type Language } from '../../i18n/translate';
 import type { ToolStep } from '../../shell/engineState/types';
 import { toolOfTitle } from './toolText';
-
-type Forms = readonly [one: string, few: string, many: string];
-
-const russianRules = new Intl.PluralRules('ru');
-
-/** The form that a Russian noun takes after a number. */
-function afterNumber(count: number, [one, few, many]: Forms): string {
-  const rule = russianRules.select(count);
-  return rule === 'one' ? one : rule === 'few' ? few : many;
-}
 
 const counted = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`;
 
 export function stepsLabel(count: number, language: Language = currentLanguage()): string {
   const steps = Math.max(0, Math.trunc(count));
   if (language !== 'ru') return counted(steps, 'step');
-  return `${steps} ${afterNumber(steps, ['шаг', 'шага', 'шагов'])}`;
+  return `${steps} ${russianForm(steps, ['шаг', 'шага', 'шагов'])}`;
 }
 
 export type StepperState = 'working' | 'error' | 'done';
@@ -66,7 +57,7 @@ const deeds: Deed[] = [
   {
     tools: ['web_fetch', 'webfetch', 'open', 'navigate'],
     english: (count) => `opened ${counted(count, 'page')}`,
-    russian: (count) => `открыл ${count} ${afterNumber(count, pages)}`,
+    russian: (count) => `открыл ${count} ${russianForm(count, pages)}`,
   },
   {
     tools: ['session_search'],
@@ -81,17 +72,17 @@ const deeds: Deed[] = [
   {
     tools: ['read', 'read_file'],
     english: (count) => `read ${counted(count, 'file')}`,
-    russian: (count) => `прочитал ${count} ${afterNumber(count, files)}`,
+    russian: (count) => `прочитал ${count} ${russianForm(count, files)}`,
   },
   {
     tools: ['write', 'write_file', 'edit', 'edit_file', 'multiedit'],
     english: (count) => `edited ${counted(count, 'file')}`,
-    russian: (count) => `изменил ${count} ${afterNumber(count, files)}`,
+    russian: (count) => `изменил ${count} ${russianForm(count, files)}`,
   },
   {
     tools: ['bash', 'shell', 'run_command'],
     english: (count) => `ran ${counted(count, 'command')}`,
-    russian: (count) => `выполнил ${count} ${afterNumber(count, commands)}`,
+    russian: (count) => `выполнил ${count} ${russianForm(count, commands)}`,
   },
   {
     tools: ['generate_image', 'edit_image'],

@@ -91,6 +91,7 @@ export function ChatFeed() {
               <Rows rows={mounted} {...unseen} />
             </div>
             <Suspense fallback={null}>{isAtEnd && <FeedEnd />}</Suspense>
+            <div className="feed-foot" />
           </>
         )}
       </div>

@@ -3,7 +3,15 @@ import { keepPlace, settleRows } from './keepPlace';
 import { listenToGestures } from './listenToGestures';
 import type { HeldRows } from './rowRange';
 import { createScrollIntent, graceMs } from './scrollIntent';
-import { distanceFromEnd, endOf, firstPin, leaveAfter, nearEnd, nextScrollPin } from './scrollPin';
+import {
+  distanceFromEnd,
+  endOf,
+  firstPin,
+  leaveAfter,
+  nearEnd,
+  nextScrollPin,
+  type ScrollPin,
+} from './scrollPin';
 
 export interface FeedPosition {
   isJumpShown: boolean;
@@ -64,9 +72,12 @@ export function createFeedControl(now: () => number = () => performance.now()): 
   let putBack: (() => void) | null = null;
 
   const isCutBelow = () => typeof rows.get().held?.last === 'string';
-  const setPinned = (isPinned: boolean) => {
-    pin = { ...pin, isPinned };
-  };
+  function setPin(next: ScrollPin): void {
+    pin = next;
+    // While it follows, the browser itself holds the end in its place, see the styles.
+    ref.current?.toggleAttribute('data-following', pin.isPinned);
+  }
+  const setPinned = (isPinned: boolean) => setPin({ ...pin, isPinned });
 
   function notePlace(feed: Element): void {
     settleRows(feed);
@@ -85,7 +96,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     const end = endOf(feed);
     if (Math.abs(feed.scrollTop - end) > 0.5) feed.scrollTop = end;
     const { scrollTop, scrollHeight, clientHeight } = feed;
-    pin = { isPinned: true, anchor: scrollTop, scrollHeight, clientHeight };
+    setPin({ isPinned: true, anchor: scrollTop, scrollHeight, clientHeight });
     lastEnd = scrollTop;
     noteJump(feed);
   }
@@ -131,7 +142,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
 
     open(isAtEnd) {
       putBack = null;
-      pin = firstPin;
+      setPin(firstPin);
       if (isAtEnd) goToEnd();
       else {
         letGo();
@@ -186,7 +197,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
         const { scrollTop, scrollHeight, clientHeight } = feed;
         const [isActive, isHolding] = [intent.isActive(), intent.isHolding()];
         const next = nextScrollPin(pin, scrollTop, scrollHeight, clientHeight, isActive, isHolding);
-        pin = next.state;
+        setPin(next.state);
         // The last row in the page is not the end of the thread.
         if (isCutBelow()) setPinned(false);
         else if (next.pull) {

@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import type { StoppedPartial } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
+import { CardsRoom } from './CardsRoom';
 import { BotMark, useBotName } from './MessageHead';
 import { MessageText } from './MessageText';
 import { MessageTime } from './MessageTime';
@@ -93,10 +94,12 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
       {!isUser && <BotMark fromName={message?.fromName} />}
       <div className="message-content">
         <span className="message-author">{author}</span>
-        <Suspense fallback={null}>
-          {message?.replyToId && <Quote message={message} />}
-          {facts.reasoning && <ReasoningBlock entry={facts.reasoning} />}
-        </Suspense>
+        <Suspense fallback={null}>{message?.replyToId && <Quote message={message} />}</Suspense>
+        {facts.reasoning && (
+          <Suspense fallback={<div className="message-reasoning-wait" />}>
+            <ReasoningBlock entry={facts.reasoning} />
+          </Suspense>
+        )}
         {message && isEditing ? (
           <Suspense fallback={null}>
             <EditForm message={message} />
@@ -119,9 +122,11 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
         )}
         {message && (
           <>
-            <Suspense fallback={null}>
-              {!isPlainText(message) && <MessageCards message={message} />}
-            </Suspense>
+            {!isPlainText(message) && (
+              <Suspense fallback={<CardsRoom message={message} />}>
+                <MessageCards message={message} />
+              </Suspense>
+            )}
             <Suspense fallback={<div className="message-tools-r17c" />}>
               <MessageToolRow message={message} author={author} facts={facts} />
             </Suspense>

@@ -5,15 +5,13 @@ import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { neighbours } from '../../shell/screens/neighbours';
 import { useChat } from '../ChatParts';
+import { ApprovalCard } from '../cards/ApprovalCard';
 import { isLiveCard } from '../cards/isLiveCard';
-import {
-  ApprovalCard,
-  AttachmentGallery,
-  MessageAttachments,
-  MessageExtras,
-  ServerCard,
-  UndoChangeCard,
-} from './messageParts';
+import { MessageExtras } from '../cards/MessageExtras';
+import { ServerCard } from '../cards/ServerCard';
+import { UndoChangeCard } from '../cards/UndoChangeCard';
+import { AttachmentGallery } from '../media/AttachmentGallery';
+import { MessageAttachments } from '../media/MessageAttachments';
 
 /** Shows a page or a widget of the message in the panel beside the chat. */
 function OpenBeside({ message }: { message: Message }) {

@@ -5,6 +5,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { hasLiveScript } from '../canvas/artifacts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { HtmlCardLinks } from './HtmlCardLinks';
+import { htmlCardHeight } from './htmlCardHeight';
 import { htmlTextExtract, sanitizeHtmlSnapshot } from './htmlSnapshot';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
 import { byteLength } from './measures';
@@ -25,7 +26,7 @@ export function HtmlCard({ payload }: { payload: HtmlArtifact }) {
   );
   const text = useMemo(() => (isTooLarge ? htmlTextExtract(html) : ''), [html, isTooLarge]);
   const isRunnable = useMemo(() => !isTooLarge && hasLiveScript(html), [html, isTooLarge]);
-  const height = Math.min(720, Math.max(160, payload.height ?? 240));
+  const height = htmlCardHeight(payload);
   const title = payload.title || t('Интерактивная HTML-карточка');
 
   const subtitle = isTooLarge

@@ -1,13 +1,9 @@
-import { translate, uiLocale } from '../../i18n/translate';
+import { formatTime } from '../../i18n/formatTime';
+import { translate } from '../../i18n/translate';
 import { brandNames, type CanvasShareRecord, type CanvasShareStatus } from './records';
 
 const formatExpiry = (time: number): string =>
-  new Date(time).toLocaleString(uiLocale(), {
-    day: '2-digit',
-    month: 'short',
-    hour: '2-digit',
-    minute: '2-digit',
-  });
+  formatTime(time, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' });
 
 /** What a visitor of an open link meets, and until when. */
 export function describeShare(share: CanvasShareRecord | CanvasShareStatus): string {

@@ -1,6 +1,7 @@
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { endFirstScreen } from '../../engine/loading/firstScreen';
+import { useI18n } from '../../i18n/I18nProvider';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { replaceAddress } from '../device/replaceAddress';
 import { useDeviceProfile } from '../device/useDeviceProfile';
@@ -67,6 +68,16 @@ export function useRootEffects(workspace: WorkspaceParts): void {
   }, [isDrawn]);
 
   useEffect(() => listenToRootEvents(engine, navigation), [engine, navigation]);
+
+  const { language } = useI18n();
+  const spoken = useRef(language);
+  useEffect(() => {
+    if (spoken.current === language) return;
+    spoken.current = language;
+    // Both hold sentences in the language of the time: what the engine has told, and the notice.
+    engine.setNotice(null);
+    if (engine.get().authPhase === 'connected') void engine.refreshAll();
+  }, [engine, language]);
 
   useEffect(() => {
     if (phase === 'connected') return listenToShortcuts(workspace);

@@ -8,6 +8,7 @@ import {
   Hash,
   type LucideIcon,
   Reply,
+  Scale,
 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
@@ -47,7 +48,7 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
   const copy = async (what: Copied, writing: Promise<boolean>) => {
     if (await writing) showCopied(what);
   };
-  const { bookmark, fork } = folded ?? {};
+  const { bookmark, fork, opinion } = folded ?? {};
 
   const entry = (
     mark: `data-${string}`,
@@ -110,6 +111,10 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
           {fork &&
             entry('data-menu-fork-mv4', t('Ответвить чат'), GitBranch, () =>
               clickSelector(fork.selector),
+            )}
+          {opinion &&
+            entry('data-menu-opinion-mv4', t('Второе мнение'), Scale, () =>
+              clickSelector(opinion.selector),
             )}
           {entry(
             'data-menu-raw-r17c',

@@ -1,0 +1,75 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './engine';
+
+test.use({
+  engineEnv: { TOLVA_PACE: 'fast' },
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+  isMobile: true,
+});
+
+const words = ['table', 'page', 'image', 'diagram', 'ask', 'team'];
+
+async function askForAll(page: Page): Promise<void> {
+  for (const [at, word] of words.entries()) {
+    await page.locator('#tolva-composer').fill(word);
+    await page.locator('#tolva-composer').press('Enter');
+    await expect(page.locator('.message--user')).toHaveCount(at + 2);
+    await expect(page.locator('.composer-send--stop586')).toBeHidden({ timeout: 30_000 });
+    await expect(page.locator('.message--assistant.is-newest')).toBeVisible();
+  }
+}
+
+/** What can be pressed in the window and gives a finger less than 44 pixels either way. */
+function findSmallTargets(): string[] {
+  const pressed = 'button, a[href], input, select, textarea, summary, [role^="menuitem"]';
+  return [...document.querySelectorAll<HTMLElement>(pressed)].flatMap((target) => {
+    const box = target.getBoundingClientRect();
+    const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+    const isHit = (dx: number, dy: number) => {
+      const hit = document.elementFromPoint(x + dx, y + dy);
+      return hit !== null && (target.contains(hit) || target.closest('label')?.contains(hit));
+    };
+    // Covered, or cut by the edge of the window.
+    const isCut = x < 22 || y < 22 || x > window.innerWidth - 22 || y > window.innerHeight - 22;
+    if (box.width === 0 || isCut || !isHit(0, 0)) return [];
+    const reach = (dx: number, dy: number) => {
+      let length = 0;
+      while (length < 30 && isHit(dx * (length + 1), dy * (length + 1))) length += 1;
+      return length;
+    };
+    const width = reach(-1, 0) + reach(1, 0) + 1;
+    const height = reach(0, -1) + reach(0, 1) + 1;
+    const name = target.getAttribute('aria-label') ?? target.textContent;
+    // The middle may lie between two pixels.
+    return Math.min(width, height) < 43 ? [`${name}: ${width} x ${height}`] : [];
+  });
+}
+
+test('on a phone nothing jumps while a conversation opens, and all of it fits a finger', async ({
+  page,
+  engine,
+}) => {
+  test.slow();
+  await page.goto(engine.url);
+  await askForAll(page);
+  expect(await page.evaluate(findSmallTargets)).toEqual([]);
+  await page.getByRole('button', { name: 'More message actions' }).last().tap();
+  await expect(page.getByRole('menuitem').first()).toBeVisible();
+  expect(await page.evaluate(findSmallTargets)).toEqual([]);
+
+  await page.addInitScript(() => {
+    const seen = Object.assign(window, { shift: 0 });
+    new PerformanceObserver((list) => {
+      for (const entry of list.getEntries() as (PerformanceEntry & { value: number })[])
+        seen.shift += entry.value;
+    }).observe({ type: 'layout-shift', buffered: true });
+  });
+  await page.reload();
+  await expect(page.locator('[data-reaction-r12]').last()).toBeVisible();
+  await expect(page.locator('.approval-r12, .show-html-471')).toHaveCount(2);
+  await page.waitForTimeout(1000);
+  expect(await page.evaluate(() => (window as unknown as { shift: number }).shift)).toBeLessThan(
+    0.05,
+  );
+});

@@ -1,0 +1,46 @@
+export type Forms = readonly [one: string, few: string, many: string];
+
+/** The form that a Russian noun takes after a whole number. */
+export function russianForm(count: number, [one, few, many]: Forms): string {
+  const [last, lastTwo] = [count % 10, count % 100];
+  if (last === 1 && lastTwo !== 11) return one;
+  return last >= 2 && last <= 4 && (lastTwo < 12 || lastTwo > 14) ? few : many;
+}
+
+const english = new Set(
+  'apps bots chats days dialogs entries files keys libraries lines messages minutes notes paths rows schedules skills steps tasks threads tokens'.split(
+    ' ',
+  ),
+);
+
+const russian: Forms[] = [
+  ['бот', 'бота', 'ботов'],
+  ['день', 'дня', 'дней'],
+  ['диалог', 'диалога', 'диалогов'],
+  ['задача', 'задачи', 'задач'],
+  ['заметка', 'заметки', 'заметок'],
+  ['минута', 'минуты', 'минут'],
+  ['путь', 'пути', 'путей'],
+  ['сообщение', 'сообщения', 'сообщений'],
+  ['строка', 'строки', 'строк'],
+  ['токен', 'токена', 'токенов'],
+  ['файл', 'файла', 'файлов'],
+  ['шаг', 'шага', 'шагов'],
+];
+
+/** Numbers come as they are, or already written with spaces or commas between the thousands. */
+const countOf = (value: string | number): number =>
+  typeof value === 'number' || /^\d[\d\s,]*$/.test(value)
+    ? Number(String(value).replace(/[\s,]/g, ''))
+    : Number.NaN;
+
+/** The catalogue knows one wording for all numbers. This puts the noun behind one into its form. */
+export function nounAfter(value: string | number, noun: string): string {
+  const count = countOf(value);
+  if (!Number.isInteger(count)) return noun;
+  if (english.has(noun)) {
+    return count === 1 ? noun.replace(/ies$/, 'y').replace(/s$/, '') : noun;
+  }
+  const forms = russian.find((known) => known.includes(noun));
+  return forms ? russianForm(count, forms) : noun;
+}

@@ -1,0 +1,39 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it } from 'vitest';
+import { formatBytes, formatDateTime } from '../engine/storageFormat';
+import { formatMoment } from './formatTime';
+import { applyLanguage, registerTranslations, translate } from './translate';
+
+afterEach(() => applyLanguage('en'));
+
+registerTranslations({ tasks: '{n} tasks' }, { tasks: '{n} задач' });
+
+it.each([
+  [0, '0 tasks', '0 задач'],
+  [1, '1 task', '1 задача'],
+  [2, '2 tasks', '2 задачи'],
+  [5, '5 tasks', '5 задач'],
+  [11, '11 tasks', '11 задач'],
+  [14, '14 tasks', '14 задач'],
+  [21, '21 tasks', '21 задача'],
+  [112, '112 tasks', '112 задач'],
+  ['1,001', '1,001 tasks', '1,001 задача'],
+  ['Ada', 'Ada tasks', 'Ada задач'],
+])('a noun follows its number: %s', (n, english, russian) => {
+  expect(translate('tasks', { n })).toBe(english);
+  applyLanguage('ru');
+  expect(translate('tasks', { n })).toBe(russian);
+});
+
+it('says sizes and times of day in the way of each language', () => {
+  const afternoon = new Date(2026, 2, 4, 14, 32).getTime();
+  const sizes = [900, 1536, 1.5 * 1024 ** 2, 10 * 1024 ** 3];
+  const say = () => [sizes.map((size) => formatBytes(size)), formatDateTime(afternoon)];
+  expect(say()).toEqual([['900 B', '1.5 KB', '1.5 MB', '10 GB'], 'Mar 4, 2026, 14:32']);
+  expect(formatMoment(afternoon)).toContain('14:32');
+  applyLanguage('ru');
+  expect(say()).toEqual([
+    ['900 Б', '1,5 КБ', '1,5 МБ', '10 ГБ'],
+    expect.stringMatching(/^4 мар.* 2026.* 14:32$/),
+  ]);
+});
