@@ -25,7 +25,8 @@ function show(view: string, values: Partial<WorkspaceValues> = {}, verbs = {}) {
   const workspaceStore = { ...store, loadProfileData, ...verbs } as unknown as WorkspaceStore;
   const selectThread = vi.fn();
   const bots = Array.from({ length: 15 }, (_, index) => makeBot(`bot ${index + 1}`));
-  const engine = { ...fakeEngine({ bots }).state, selectThread } as unknown as EngineState;
+  const own = { selectThread, api: {} };
+  const engine = { ...fakeEngine({ bots }).state, ...own } as unknown as EngineState;
   const element = <ProfileToolsModal view={view} onClose={() => {}} />;
   render(inWorkspace(element, { workspaceStore, engine }));
   return { store, engine, loadProfileData, selectThread };
