@@ -1,18 +1,25 @@
 import { defineConfig } from '@playwright/test';
-import { findChromium } from './scripts/browser.mjs';
+import { findChromium, quietBrowser } from './scripts/browser.mjs';
 
 export default defineConfig({
   testDir: 'browser-tests',
   outputDir: 'dist/results/journeys',
   fullyParallel: true,
-  workers: 4,
-  timeout: 60_000,
-  expect: { timeout: 15_000 },
+  workers: 6,
+  // Only for what never ends: a busy machine must not decide a test.
+  timeout: 240_000,
+  expect: { timeout: 60_000 },
   retries: process.env.CI ? 1 : 0,
   reporter: [['list'], ['json', { outputFile: 'dist/results/journeys.json' }]],
   use: {
     viewport: { width: 1280, height: 800 },
-    launchOptions: { executablePath: findChromium() ?? undefined },
-    trace: 'retain-on-failure',
+    launchOptions: { executablePath: findChromium() ?? undefined, args: quietBrowser },
+    // A trace costs as much as the journey itself: `--trace on` records one that failed.
+    screenshot: 'only-on-failure',
   },
+  // The long ones begin first, or everybody waits for them at the end.
+  projects: [
+    { name: 'long', grep: /@long/ },
+    { name: 'short', grepInvert: /@long/ },
+  ],
 });

@@ -2,11 +2,9 @@ import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 
-// Recording takes longer than looking.
 test.use({
   engineEnv: { TOLVA_PACE: 'fast' },
   contextOptions: { reducedMotion: 'reduce' },
-  trace: 'off',
 });
 
 const sendEvent = (page: Page, name: string) =>

@@ -58,7 +58,7 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
   await expect(page.locator('[data-reasoning-live-seq65]')).toContainText('Reasoning');
 
   const answer = page.locator('.message--assistant').filter({ hasText: 'I looked around' });
-  await expect(answer).toContainText(/Worked for \d+s/, { timeout: 20_000 });
+  await expect(answer).toContainText(/Worked for \d+s/);
   await expect(live).toHaveCount(0);
   await expect(answer).toHaveCount(1);
   const line = page.locator('[data-tool-activity-run]');

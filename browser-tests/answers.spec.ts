@@ -136,8 +136,8 @@ test.describe('a hostile answer', () => {
     const end = `End ${Math.random().toString(36).slice(2)}`;
     await say(engine, { text: `${end} $x$\n\n\`\`\`mermaid\npie\n"a": 1\n\`\`\`` });
     const last = page.locator('.message--assistant', { hasText: end });
-    await expect(last.locator('[data-math-seq65="ready"]')).toHaveCount(1, { timeout: 40_000 });
-    await expect(last.locator('[data-mermaid-seq65="ready"]')).toHaveCount(1, { timeout: 40_000 });
+    await expect(last.locator('[data-math-seq65="ready"]')).toHaveCount(1);
+    await expect(last.locator('[data-mermaid-seq65="ready"]')).toHaveCount(1);
   }
 
   const there = 'http://evil.test';

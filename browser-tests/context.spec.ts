@@ -50,7 +50,7 @@ test('a nearly full chat goes on in a clean one with the summary of the bot', as
   const panel = page.getByRole('dialog', { name: 'Chat context' });
   await panel.getByRole('button', { name: 'Summarize & continue in fresh chat' }).click();
   const opening = page.locator('.message--user', { hasText: 'Context from the previous chat' });
-  await expect(opening).toBeVisible({ timeout: 20_000 });
+  await expect(opening).toBeVisible();
   const old = await readMessages(engine, threadId);
   expect(old.slice(0, before.length)).toEqual(before);
   const summary = old.slice(before.length).find(({ role, text }) => role === 'bot' && text);

@@ -243,7 +243,7 @@ test.describe('on a small phone', () => {
       page,
       'help, table, code, math, page, image, file, steps, ask, question, form, secret, sign in',
     );
-    await expect(page.getByText('Practice library')).toBeVisible({ timeout: 30_000 });
+    await expect(page.getByText('Practice library')).toBeVisible();
     const wide = await page.evaluate(() => {
       const places = ['html', '.chat-feed', '.message', '.composer'];
       return places.flatMap((place) =>

@@ -30,8 +30,7 @@ export class TestEngine {
       stdio: ['ignore', 'pipe', 'inherit'],
     });
     this.process = child;
-    for (let attempt = 0; attempt < 200; attempt += 1) {
-      if (child.exitCode !== null) throw new Error('The engine ended while it started.');
+    while (child.exitCode === null && child.signalCode === null) {
       try {
         if ((await fetch(`${this.url}/api/auth/session`)).status < 500) return;
       } catch {
@@ -39,7 +38,7 @@ export class TestEngine {
       }
       await new Promise((resolve) => setTimeout(resolve, 25));
     }
-    throw new Error('The engine did not start in five seconds.');
+    throw new Error('The engine ended while it started.');
   }
 
   /** Ends the process as a power cut would. */

@@ -108,7 +108,7 @@ test('an answer survives reloads at any moment, character for character', async 
     expect(await shown.count()).toBeGreaterThan(read);
   }
   expect(reloads).toBeGreaterThan(0);
-  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible({ timeout: 20_000 });
+  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
   const stored = (await readMessages(engine, bot)).at(-1)?.text;
   expect(stored).toBe(paragraphs.join('\n\n'));
   expect((await shown.allTextContents()).join('\n\n')).toBe(stored);
@@ -160,7 +160,7 @@ test.describe('at a quick pace', () => {
     await engine.start();
 
     const question = page.locator('.message--user', { hasText: 'slow, please' });
-    await expect(answerOf(page)).toContainText('This answer broke off.', { timeout: 20_000 });
+    await expect(answerOf(page)).toContainText('This answer broke off.');
     await expect(question).toHaveCount(1);
     const asked = (await readMessages(engine, bot)).filter(({ text }) => text === 'slow, please');
     expect(asked).toHaveLength(1);

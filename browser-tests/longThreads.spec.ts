@@ -95,7 +95,7 @@ test('finds the first of 5,000 messages and comes back', async ({ page, engine }
   await expect(page.locator('[data-chat-find590-open]')).toBeAttached();
   await page.keyboard.press('Control+f');
   await page.getByRole('textbox', { name: 'Find in this chat' }).fill('kumquat');
-  await expect(page.locator('[data-chat-find590-count]')).toHaveText('1 / 1', { timeout: 30_000 });
+  await expect(page.locator('[data-chat-find590-count]')).toHaveText('1 / 1');
   await expect(rowsOf(page).getByText('kumquat')).toBeInViewport();
   expect(await rowsOf(page).count()).toBeLessThanOrEqual(80);
   await page.keyboard.press('Escape');
@@ -197,10 +197,10 @@ test('goes back to a saved answer in another thread', async ({ page, engine }) =
   const shelf = page.getByRole('dialog', { name: 'Bookmarks' });
   await expect(shelf).toContainText('Quinces keep until spring.');
   await shelf.getByRole('button', { name: 'Go' }).click();
-  await expect(rowsOf(page).getByText('Quinces keep')).toBeInViewport({ timeout: 20_000 });
+  await expect(rowsOf(page).getByText('Quinces keep')).toBeInViewport();
 });
 
-test('fifty changes of thread leave nothing behind', async ({ page, engine }) => {
+test('fifty changes of thread leave nothing behind', { tag: '@long' }, async ({ page, engine }) => {
   test.slow();
   const bots = [await fill(engine, 'Mira', 300), await findBot(engine, 'Otto')];
   await page.goto(engine.url);

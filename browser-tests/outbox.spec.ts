@@ -2,8 +2,8 @@ import { rm, writeFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 
-// Recording and animating hundreds of steps takes longer than the steps themselves.
-test.use({ trace: 'off', contextOptions: { reducedMotion: 'reduce' } });
+// Animating hundreds of steps takes longer than the steps themselves.
+test.use({ contextOptions: { reducedMotion: 'reduce' } });
 
 interface BotList {
   bots: { threadId: string }[];
@@ -27,7 +27,7 @@ async function openChat(context: BrowserContext, engine: TestEngine): Promise<Pa
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
   // Whoever sends and leaves before the page is complete finds the text in the field again.
-  await page.locator('[data-chat-find590-open]').waitFor({ state: 'attached', timeout: 60_000 });
+  await page.locator('[data-chat-find590-open]').waitFor({ state: 'attached' });
   return page;
 }
 
@@ -46,43 +46,44 @@ function createDice(seed: number): (sides: number) => number {
   };
 }
 
-test('a hundred messages arrive once and in order, whatever breaks', async ({
-  context,
-  engine,
-}, info) => {
-  test.slow();
-  // `--repeat-each` meets other troubles each time.
-  const roll = createDice(7 + info.repeatEachIndex);
-  const texts = Array.from({ length: 100 }, (_, at) => `Thanks ${at + 1}`);
-  let page = await openChat(context, engine);
-  let startsIn = 0;
+test(
+  'a hundred messages arrive once and in order, whatever breaks',
+  { tag: '@long' },
+  async ({ context, engine }, info) => {
+    test.slow();
+    // `--repeat-each` meets other troubles each time.
+    const roll = createDice(7 + info.repeatEachIndex);
+    const texts = Array.from({ length: 100 }, (_, at) => `Thanks ${at + 1}`);
+    let page = await openChat(context, engine);
+    let startsIn = 0;
 
-  const troubles = [
-    () => engine.control({ do: 'cut-streams', ms: 300 }),
-    // The send breaks off before the engine has seen it, or after it has stored it.
-    () => engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 0 }),
-    () => engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 0, after: true }),
-    () => engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 400 }),
-  ];
-  for (const [at, text] of texts.entries()) {
-    const isUp = startsIn === 0;
-    if (isUp) await troubles[roll(10)]?.();
-    await write(page, text);
-    if (isUp && at % 30 === 20) {
-      await engine.kill();
-      startsIn = 4;
-    } else if (isUp && roll(8) === 0) {
-      await page.close();
-      page = await openChat(context, engine);
+    const troubles = [
+      () => engine.control({ do: 'cut-streams', ms: 300 }),
+      // The send breaks off before the engine has seen it, or after it has stored it.
+      () => engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 0 }),
+      () => engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 0, after: true }),
+      () => engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 400 }),
+    ];
+    for (const [at, text] of texts.entries()) {
+      const isUp = startsIn === 0;
+      if (isUp) await troubles[roll(10)]?.();
+      await write(page, text);
+      if (isUp && at % 30 === 20) {
+        await engine.kill();
+        startsIn = 4;
+      } else if (isUp && roll(8) === 0) {
+        await page.close();
+        page = await openChat(context, engine);
+      }
+      if (startsIn === 1) await engine.start();
+      if (startsIn > 0) startsIn -= 1;
+      await expect(field(page)).toHaveValue('');
     }
-    if (startsIn === 1) await engine.start();
-    if (startsIn > 0) startsIn -= 1;
-    await expect(field(page)).toHaveValue('');
-  }
 
-  const arrived = async () => (await readSent(engine)).filter((text) => texts.includes(text));
-  await expect.poll(arrived, { timeout: 25_000 }).toEqual(texts);
-});
+    const arrived = async () => (await readSent(engine)).filter((text) => texts.includes(text));
+    await expect.poll(arrived).toEqual(texts);
+  },
+);
 
 test('what was written without an engine arrives in order, with its file', async ({
   context,

@@ -46,7 +46,7 @@ test('a window opens for the first time without an engine', async ({ page, engin
       const found = await Promise.all(paths.map((path) => caches.match(`/${path}`)));
       return found.filter(Boolean).length;
     }, files);
-  await expect.poll(countStored, { timeout: 20_000 }).toBe(files.length);
+  await expect.poll(countStored).toBe(files.length);
 
   await engine.kill();
   await page.keyboard.press('Control+,');

@@ -334,7 +334,7 @@ test.describe('with an account', () => {
     const here = devices.find(({ id }: { id: string }) => id !== current);
     await post(`tolva-devices/${here.id}/revoke`);
     const code = page.getByLabel('Pairing code');
-    await expect(code).toBeVisible({ timeout: 20_000 });
+    await expect(code).toBeVisible();
     await expect(code).toHaveValue('');
     await code.fill((await offer()).code);
     await code.press('Enter');

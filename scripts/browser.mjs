@@ -4,6 +4,34 @@ import { delimiter, join } from 'node:path';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
 
+/**
+ * For a browser that nobody sees: it would draw two pages for the suggestions of its address bar
+ * in each new window. The browser only knows the last list of features that it is given, so this
+ * one repeats what Playwright switches off.
+ */
+export const quietBrowser = [
+  `--disable-features=${[
+    'WebUIOmniboxPopup',
+    'AiModeOmniboxEntryPoint',
+    'AimEnabled',
+    'AvoidCorsURLLoaderRestartOnRedirect',
+    'AvoidUnnecessaryBeforeUnloadCheckSync',
+    'DestroyProfileOnBrowserClose',
+    'HttpsFirstBalancedModeAutoEnable',
+    'HttpsUpgrades',
+    'LensOverlay',
+    'MediaRouter',
+    'NetworkTimeServiceQuerying',
+    'OptimizationHints',
+    'PaintHolding',
+    'PreconnectToSearch',
+    'PreloadTopChromeWebUI',
+    'SuppressFullscreenFromUnfocusedView',
+    'TcpPortRandomizationWin',
+    'ThirdPartyStoragePartitioning',
+  ].join()}`,
+];
+
 /** The path of an installed Chromium, or null. `TOLVA_CHROMIUM` names one elsewhere. */
 export function findChromium() {
   if (process.env.TOLVA_CHROMIUM) return process.env.TOLVA_CHROMIUM;

@@ -1,4 +1,5 @@
 import { endlessTexts } from './endlessTexts.mjs';
+import { startEngine } from './engine.mjs';
 import { openBot, openPage, rowsOf } from './page.mjs';
 
 /** The longest time, in milliseconds of processor time, in which the page could not answer. */
@@ -8,10 +9,11 @@ function longestPause(trace) {
   const pages = new Set(
     traceEvents.filter(({ args }) => args.name === 'CrRendererMain').map(threadOf),
   );
-  const tasks = traceEvents.filter(
-    (event) => event.name.endsWith('RunTask') && pages.has(threadOf(event)),
-  );
-  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
+  // There may be more tasks than a function takes arguments.
+  const longest = traceEvents
+    .filter((event) => event.name.endsWith('RunTask') && pages.has(threadOf(event)))
+    .reduce((most, { tdur = 0 }) => Math.max(most, tdur), 0);
+  return longest / 1000;
 }
 
 /** Runs in the page: work of which everybody knows how much it is. */
@@ -22,11 +24,12 @@ function countUp() {
   return sum > 0 ? performance.now() - start : 0;
 }
 
-/** How long answers that are meant to hold up the page do so. */
-export async function measureEndless(browser, engine) {
-  const bot = await engine.findBot('Mira');
+/** How long answers that are meant to hold up the page do so, each in a thread without the others. */
+export async function measureEndless(browser) {
   const rows = [];
   for (const [name, text] of Object.entries(endlessTexts)) {
+    const engine = await startEngine();
+    const bot = await engine.findBot('Mira');
     const { page, close } = await openPage(browser, engine.url);
     await openBot(page, bot);
     const times = [];
@@ -39,10 +42,11 @@ export async function measureEndless(browser, engine) {
     await rowsOf(page)
       .filter({ hasText: `End of ${name}` })
       .first()
-      .waitFor();
+      .waitFor({ timeout: 120_000 });
     await page.waitForTimeout(2000);
     const pause = longestPause(await browser.stopTracing());
     await close();
+    await engine.stop();
     rows.push({
       name: `Longest pause for ${name}`,
       value: pause / usual,

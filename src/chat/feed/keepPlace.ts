@@ -1,7 +1,8 @@
 /** Lets the rows that stand in the page now hold the reader's place; see the styles of the feed. */
 export function settleRows(feed: Element): void {
-  for (const row of feed.querySelectorAll('.message-list > :not([data-settled])')) {
-    row.setAttribute('data-settled', '');
+  // A selector would go through all that the messages hold, at each step of a growing answer.
+  for (const row of feed.querySelector('.message-list')?.children ?? []) {
+    if (!row.hasAttribute('data-settled')) row.setAttribute('data-settled', '');
   }
 }
 

@@ -77,9 +77,9 @@ export function useEyeLife({ root, surface, eye, state, gaze, canMove }: LivingE
     if (root.current && gaze && !isStill) return followPointer(root.current, gaze, life);
   }, [root, gaze, life, isStill]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another eye has new rings, which start at their own speed
   useEffect(() => {
-    if (root.current && canMove && !isStill) {
+    // The rings of a small eye have one speed; asking for it would lay out the whole page.
+    if (root.current && canMove && !isStill && eye.detail !== 'small') {
       return easeSpin(root.current, eyeStateRates[state]);
     }
   }, [root, eye, state, canMove, isStill]);

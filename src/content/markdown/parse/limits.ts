@@ -78,11 +78,15 @@ const containers = /^[ \t]*(?:(?:>|[-+*](?=[ \t])|\d{1,9}[.)](?=[ \t]))[ \t]*)+/
 const tooDeep =
   /^(?:(?: {64}|\t{16})[ \t]*(?:>|[-+*]|\d{1,9}[.)])[ \t]|(?:[ \t]*(?:>|[-+*](?=[ \t])|\d{1,9}[.)](?=[ \t]))){12}.*[^-+*\s])/m;
 
+/** A table so wide holds the page up for seconds, and nobody can read it. */
+const tooWide = /^(?:[^|\n]*\|){400}/m;
+
 /** Whether reading the marks of a block would take so long that people notice. */
 export function isTooHeavy(block: string): boolean {
   if (block.length > longestBlock) return true;
   if (block.length < 1000) return tooDeep.test(block);
-  if (block.split('\n', mostLines + 1).length > mostLines || tooDeep.test(block)) return true;
+  if (block.split('\n', mostLines + 1).length > mostLines) return true;
+  if (tooDeep.test(block) || tooWide.test(block)) return true;
   const marks = block.match(containers)?.join('').replace(/\s+/g, '') ?? '';
   return marks.length > mostContainers;
 }
