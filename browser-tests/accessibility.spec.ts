@@ -160,9 +160,12 @@ test('a bot is found, asked and set up by keyboard alone', async ({ page, engine
 
   await tabTo(page, /^Open settings/);
   await page.keyboard.press('Enter');
-  await expect(page.getByText('Theme')).toBeVisible();
-  await tabTo(page, /^System/);
-  await page.keyboard.press('ArrowLeft');
+  await expect(page.getByText('Time zone')).toBeVisible();
+  await tabTo(page, /^Appearance/);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Face style')).toBeVisible();
+  await tabTo(page, /^Light/);
+  await page.keyboard.press('Enter');
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');
   await page.keyboard.press('Escape');
   await expect(page.getByRole('button', { name: 'Open settings' })).toBeFocused();

@@ -222,7 +222,9 @@ test('language and theme are right from the first paint on', async ({ browser, e
     await watchPaints(context);
     const page = await context.newPage();
     await page.goto(engine.url);
-    await expect(page.getByText('help lists everything.')).toBeVisible();
+    await expect(
+      page.getByText(/^(help lists everything\.|Слово помощь покажет всё\.)$/),
+    ).toBeVisible();
     const { looks, words, jumped } = await page.evaluate(
       () => (window as unknown as { seen: FirstLook }).seen,
     );

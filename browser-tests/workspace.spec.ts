@@ -71,8 +71,10 @@ test('language and theme are chosen in the settings and stay', async ({ page, en
   const row = page.locator('[data-r18-sb-row]').first();
   await expect(row.locator('time')).toHaveText(/^[A-Z][a-z]{2} \d+$/);
   await page.getByRole('button', { name: 'Open settings' }).click();
+  await page.getByRole('button', { name: /^Language/ }).click();
   await page.getByRole('button', { name: 'Русский' }).click();
   await expect(page.getByRole('dialog', { name: 'Настройки' })).toBeVisible();
+  await page.locator('[data-r18-settings-back]').click();
   await page.getByRole('button', { name: /^Оформление/ }).click();
   await page.getByRole('button', { name: /^Светлая/ }).click();
 

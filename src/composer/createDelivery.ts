@@ -21,6 +21,22 @@ export const isUnreachable = (
   error: unknown,
 ): boolean => isTemporaryFailure(error, engine.loopbackEngine || outbox.get().browserOnline);
 
+const READY_WITHIN = 1000;
+
+/** Just after the start the outbox still reads what was left unsent. */
+function whenReady({ get, subscribe }: ComposerParts['outbox']): Promise<void> {
+  if (get().ready) return Promise.resolve();
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer);
+      stop();
+      resolve();
+    };
+    const timer = setTimeout(end, READY_WITHIN);
+    const stop = subscribe(() => get().ready && end());
+  });
+}
+
 /** Brings a finished message to the engine at once, or through the outbox where it has to wait. */
 export function createDelivery(
   parts: Pick<ComposerParts, 'engine' | 'outbox'>,
@@ -34,7 +50,7 @@ export function createDelivery(
     const { offline, ready, items } = outbox.get();
     const isBehind = items.some((item) => item.threadId === threadId && item.status !== 'failed');
     const lacksFiles = attachments.some(({ uploaded }) => !uploaded);
-    return offline || !ready || isBehind || lacksFiles || underWay > 0 || engine.get().sending;
+    return offline || !ready || isBehind || lacksFiles || engine.get().sending;
   }
 
   const store = (message: Message): Promise<Outcome> =>
@@ -73,10 +89,12 @@ export function createDelivery(
     },
 
     async deliver(message: Message, isFollowUp: boolean): Promise<Outcome> {
-      const isWaiting = mustWait(message);
+      const isFirst = underWay === 0;
       underWay += 1;
       try {
-        const outcome = await (isWaiting ? store(message) : sendNow(message, isFollowUp));
+        if (isFirst) await whenReady(outbox);
+        const canGo = isFirst && !mustWait(message);
+        const outcome = await (canGo ? sendNow(message, isFollowUp) : store(message));
         if (outcome !== 'safe') void outbox.acknowledge([message.sendId]);
         return outcome;
       } finally {
