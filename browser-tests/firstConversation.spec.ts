@@ -52,6 +52,8 @@ test('a first question is there at once, and its answer grows in place', async (
   await page.goto(engine.url);
   await expect(page.getByText(/^Checking .*workspace…$/)).toBeVisible();
   await expect(page.getByText('What can you show me?')).toBeVisible();
+  // Until then the page still looks for what was left unsent, and a message has to wait for that.
+  await expect(page.locator('[data-chat-find590-open]')).toBeAttached();
 
   await engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 700 });
   const accepted = page.waitForResponse(isSend);

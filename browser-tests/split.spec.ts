@@ -141,7 +141,8 @@ test.describe('on a phone', () => {
   }) => {
     await page.goto(engine.url);
     await ask(page, 'page');
-    await page.getByRole('button', { name: 'Second opinion' }).last().tap();
+    const answer = page.locator('.message--assistant.is-newest', { hasText: 'packing list' });
+    await answer.getByRole('button', { name: 'Second opinion' }).tap();
     await page.getByRole('dialog').getByRole('button', { name: 'Otto' }).tap();
     await expect(page.getByRole('button', { name: /^Model and settings/ })).toContainText(
       'Second opinion: page',

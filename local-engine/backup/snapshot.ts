@@ -48,6 +48,8 @@ export function takeSnapshot(w: Workspace, folder: string): void {
       copy.exec("UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'");
       moveSecrets(copy, w.safe, openSafe(folder));
     });
+    // Only the one file goes into the archive, and closing does not always bring the log into it.
+    copy.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   } finally {
     copy.close();
   }

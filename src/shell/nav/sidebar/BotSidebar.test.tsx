@@ -134,6 +134,7 @@ it('offers only what leads somewhere', async () => {
   expect(items.map((item) => item.querySelector('span')?.textContent)).toEqual([
     'Updates',
     'Tools',
+    'Profile',
     'Team map',
     'Create a team',
     'Published apps',
