@@ -24,13 +24,28 @@ export interface LaterOutside {
   readComputersOverview(): Promise<ComputersOverview>;
 }
 
+/**
+ * Text that streams in is drawn in every second frame of a usual screen: nobody sees more, and
+ * each drawing lays out, paints and scrolls the page.
+ */
+const leastPauseMs = 25;
+let lastDrawing = 0;
+
 /** A hidden page draws no frames. */
 const nextFrame: NextFrame = (call) => {
   if (document.visibilityState === 'hidden') {
     const timer = setTimeout(call);
     return () => clearTimeout(timer);
   }
-  const frame = requestAnimationFrame(call);
+  const draw = (now: number) => {
+    if (now - lastDrawing < leastPauseMs) {
+      frame = requestAnimationFrame(draw);
+      return;
+    }
+    lastDrawing = now;
+    call();
+  };
+  let frame = requestAnimationFrame(draw);
   return () => cancelAnimationFrame(frame);
 };
 

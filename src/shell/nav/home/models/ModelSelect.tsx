@@ -1,7 +1,8 @@
 import { ChevronDown } from 'lucide-react';
 import type { ModelSelection } from '../../../../engine/records/types';
 import { useI18n } from '../../../../i18n/I18nProvider';
-import { type ModelChoiceGroup, selectionKey } from './modelChoices';
+import { selectionKey } from '../../../../models/selection';
+import type { ModelChoiceGroup } from './modelChoices';
 
 interface ModelSelectProps {
   id: string;

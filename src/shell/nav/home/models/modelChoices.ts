@@ -10,6 +10,7 @@ import {
   shortModelLabel,
 } from '../../../../models/accounts';
 import { instanceModelOptions } from '../../../../models/instances';
+import { selectionKey } from '../../../../models/selection';
 
 export interface ModelChoice {
   key: string;
@@ -26,9 +27,6 @@ export interface ModelChoiceGroup {
 }
 
 const MOST_BACKUPS = 5;
-
-/** The same for selections that differ only in effort. */
-export const selectionKey = ({ instanceId, model }: ModelSelection) => `${instanceId}::${model}`;
 
 export const agentFamilyNames = (): [AgentFamily, string][] => [
   ['gemini', 'Gemini'],

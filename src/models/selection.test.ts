@@ -1,0 +1,46 @@
+import { expect, it } from 'vitest';
+import type { ModelOption } from '../engine/records/providerTypes';
+import { instanceReadiness, isFreePoolInstance, modelEfforts, withoutFreePool } from './instances';
+import { modelSelectionLabel } from './selection';
+import { makeInstance } from './testing/makeInstance';
+
+const withModel = (option: Partial<ModelOption>) =>
+  makeInstance('one', 'One', {
+    models: { default: '', options: [{ id: 'm', label: 'Google Model M', ...option }] },
+  });
+
+it('sorts levels from the least thinking to the most, unknown ones last', () => {
+  expect(modelEfforts(withModel({ efforts: ['turbo', 'max', 'low'] }), 'm')).toEqual([
+    'low',
+    'max',
+    'turbo',
+  ]);
+});
+
+it.each([
+  [{ available: true, authenticated: false }, 'signin'],
+  [{ available: false, authenticated: false }, 'setup'],
+  [{ driverKind: 'clineAgent' }, 'setup'],
+  [{}, 'ready'],
+])('tells what an account with %j lacks: %s', (values, readiness) => {
+  expect(instanceReadiness(makeInstance('one', 'One', values))).toBe(readiness);
+});
+
+it('knows the accounts that belong to everybody', () => {
+  const shared = makeInstance('shared', 'Shared', { freeFallback: true });
+  const own = makeInstance('freedom');
+  const ids = ['free', ' Tolva-Free', 'tolva_pool', 'managedpool', 'shared', 'freedom'];
+  expect(ids.filter((id) => !isFreePoolInstance(id, [shared, own]))).toEqual(['freedom']);
+  expect(withoutFreePool([shared, own])).toEqual([own]);
+});
+
+it.each([
+  [{ efforts: ['low'] }, {}, 'Model M · Default'],
+  [{ efforts: ['low'] }, { effort: 'turbo' }, 'Model M · Turbo'],
+  [{ variants: [{ id: 'fast', label: 'Very fast' }] }, { variant: 'fast' }, 'Model M · Very fast'],
+  [{}, { variant: 'fast' }, 'Model M'],
+  [{}, { instanceId: 'gone', variant: 'fast', effort: 'low' }, 'm · Low'],
+])('names of %j the choice %j: "%s"', (option, choice, label) => {
+  const selection = { instanceId: 'one', model: 'm', ...choice };
+  expect(modelSelectionLabel([withModel(option)], selection)).toBe(label);
+});
