@@ -1,5 +1,5 @@
 import { engineErrorText } from '../engine/errorTexts';
-import { retryPause } from '../shell/engineState/queue';
+import { retryPause } from '../shell/engineState/sending/queue';
 import { isTemporaryFailure } from './outbox/sendFailures';
 import type { OutboxAttachment, OutboxInput } from './outbox/types';
 import type { ComposerParts } from './types';

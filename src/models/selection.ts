@@ -26,11 +26,7 @@ export function effortLabel(effort: string | undefined): string {
 const optionOf = (instance: ProviderInstance | undefined, model: string) =>
   instance?.models.options.find(({ id }) => id === model);
 
-export const variantLabel = (
-  instance: ProviderInstance,
-  model: string,
-  variant: string,
-): string =>
+export const variantLabel = (instance: ProviderInstance, model: string, variant: string): string =>
   optionOf(instance, model)?.variants?.find(({ id }) => id === variant)?.label ?? variant;
 
 function levelLabel(instance: ProviderInstance | undefined, selection: ModelSelection) {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { isBotBusy } from '../../shell/engineState/bots';
+import { isBotBusy } from '../../shell/engineState/threads/bots';
 import type { EyeState } from '../eye/model/types';
 import { type BotActivity, botMascotState } from './looks/liveState';
 

@@ -8,7 +8,7 @@ import {
   modelLevelChoice,
 } from '../../models/instances';
 import type { LeasesCheck } from '../../sharing/leasesCheck';
-import { mainThreadOf } from '../../shell/engineState/bots';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
 import { modelNameOf, nameOf, selectionOf } from './readModels';
 

@@ -1,7 +1,7 @@
 import { Search, Settings, Share, Wrench } from 'lucide-react';
 import { Suspense } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { listBusyThreads } from '../../shell/engineState/listBusyThreads';
+import { listBusyThreads } from '../../shell/engineState/threads/listBusyThreads';
 import { IconButton } from '../../shell/kit/IconButton';
 import { InboxButton } from '../../shell/kit/InboxButton';
 import { Pill } from '../../shell/kit/Pill';

@@ -1,6 +1,6 @@
 import { type ComposerState, returnToDraft, setDraft } from '../../composer';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { botOfThread } from '../../shell/engineState/bots';
+import { botOfThread } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import { draftKey, readDraft, writeDraft } from './drafts';
 

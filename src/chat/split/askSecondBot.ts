@@ -2,7 +2,7 @@ import { newId } from '../../engine/client/core';
 import { sendMessage } from '../../engine/endpoints/sending';
 import { createThread } from '../../engine/endpoints/threads';
 import type { Bot } from '../../engine/records/types';
-import { mainThreadOf } from '../../shell/engineState/bots';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import type { SplitTarget } from './targets';
 

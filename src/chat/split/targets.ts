@@ -1,5 +1,5 @@
 import type { Bot } from '../../engine/records/types';
-import { hasThread, mainSelectionOf, mainThreadOf } from '../../shell/engineState/bots';
+import { hasThread, mainSelectionOf, mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { Selection } from '../../shell/engineState/types';
 
 /** The thread in the second pane. */

@@ -1,6 +1,6 @@
 import { isDuplicateSend } from '../../engine/errors';
 import type { Attachment } from '../../engine/records/types';
-import { retryPause } from '../../shell/engineState/queue';
+import { retryPause } from '../../shell/engineState/sending/queue';
 import type { OutboxStore } from './OutboxStore';
 import { isTemporaryFailure } from './sendFailures';
 import type { OutboxAttachment, OutboxFlushReport, OutboxItem } from './types';

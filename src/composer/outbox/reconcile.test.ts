@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { localRowId } from '../../shell/engineState/messageCache';
+import { localRowId } from '../../shell/engineState/messages/messageCache';
 import { makeMessage } from '../../shell/engineState/testEngine';
 import { reconcileOutbox } from './reconcile';
 import type { OutboxItem } from './types';

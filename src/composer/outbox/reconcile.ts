@@ -1,5 +1,5 @@
 import type { Message } from '../../engine/records/types';
-import { isLocalRow } from '../../shell/engineState/messageCache';
+import { isLocalRow } from '../../shell/engineState/messages/messageCache';
 import type { OutboxItem } from './types';
 
 export interface Reconciled {

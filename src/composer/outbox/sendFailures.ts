@@ -1,4 +1,4 @@
-import { isOfflineError, statusOf } from '../../shell/engineState/sessionRules';
+import { isOfflineError, statusOf } from '../../shell/engineState/session/sessionRules';
 
 /** Whether the same message may go out later. After an expired session it does so by itself. */
 export const isTemporaryFailure = (error: unknown, isOnline: boolean) =>

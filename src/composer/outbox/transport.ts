@@ -1,6 +1,6 @@
 import { sendFollowUp579, sendMessage } from '../../engine/endpoints/sending';
-import { isFollowUpUnsupported } from '../../shell/engineState/queue';
-import { statusOf } from '../../shell/engineState/sessionRules';
+import { isFollowUpUnsupported } from '../../shell/engineState/sending/queue';
+import { statusOf } from '../../shell/engineState/session/sessionRules';
 import { uploadFile } from '../uploadFile';
 import type { OutboxOutside } from './createOutbox';
 import type { FlusherOptions } from './flusher';

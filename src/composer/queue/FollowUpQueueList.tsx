@@ -1,7 +1,7 @@
 import { Pencil, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { steerOrStop } from '../../shell/engineState/queue';
+import { steerOrStop } from '../../shell/engineState/sending/queue';
 import type { EngineState, QueuedFollowUp } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';

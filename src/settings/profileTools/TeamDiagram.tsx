@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react';
 import { BotFace, LumiEye } from '../../bots';
 import { useI18n } from '../../i18n/I18nProvider';
-import { mainThreadOf } from '../../shell/engineState/bots';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { countOf, countThreads, placesAround } from './rules';

@@ -1,7 +1,7 @@
 import type { Bot } from '../../engine/records/types';
 import { formatDateTime } from '../../engine/storageFormat';
 import { translate, uiLocale } from '../../i18n/translate';
-import { mainThreadOf } from '../../shell/engineState/bots';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
 
 const rules = new Map<string, Intl.PluralRules>();
 

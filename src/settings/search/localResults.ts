@@ -1,6 +1,6 @@
 import type { Bot, Message, Thread } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
-import { mainThreadOf } from '../../shell/engineState/bots';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
 import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './entries';
 import { type Haystack, makeHaystack, matchesHaystack, searchVariants } from './matching';

@@ -1,10 +1,10 @@
 import type { RuntimeEvent } from '../../engine/records/types';
 import { createStore, type Store } from '../../engine/store';
-import { readFollowUps } from './followUpStorage';
+import { createPieces } from './live/pieces';
+import { readReasoningStore } from './live/reasoning';
+import { readPartials } from './live/stopped';
 import type { EngineOutside, LaterOutside } from './outside';
-import { createPieces } from './pieces';
-import { readReasoningStore } from './reasoning';
-import { readPartials } from './stopped';
+import { readFollowUps } from './sending/followUpStorage';
 import type { EngineActions, EngineContext, EngineCore } from './types';
 
 /** What the files of the engine state share beyond the contract with the settings actions. */

@@ -1,14 +1,14 @@
-import { createBotListActions } from './botList';
 import { createContext } from './context';
 import { createDerive } from './derived';
-import { isLoopbackHost } from './hosts';
 import { createLaterState } from './later';
-import { startLifecycle } from './lifecycle';
+import { reasoningKey } from './live/reasoning';
 import { browserOutside, type EngineOutside, type LaterOutside } from './outside';
-import { reasoningKey } from './reasoning';
 import { createRefreshAction } from './refreshAll';
-import { createSession } from './session';
-import { createThreadActions } from './threads';
+import { isLoopbackHost } from './session/hosts';
+import { startLifecycle } from './session/lifecycle';
+import { createSession } from './session/session';
+import { createBotListActions } from './threads/botList';
+import { createThreadActions } from './threads/threads';
 import type { EngineActions, EngineCore, EngineState, EngineValues } from './types';
 
 /** The engine state with the two verbs of its owner. */

@@ -1,9 +1,9 @@
 import type { Message } from '../../engine/records/types';
 import { replaceAttachmentTags } from '../../i18n/botText';
-import { splitArchivedBots } from './bots';
-import { visibleBranchMessages } from './branches';
-import { openReasoning } from './reasoning';
-import { isPartialNotDuplicated } from './stopped';
+import { openReasoning } from './live/reasoning';
+import { isPartialNotDuplicated } from './live/stopped';
+import { splitArchivedBots } from './threads/bots';
+import { visibleBranchMessages } from './threads/branches';
 import type {
   EngineCore,
   EngineDerived,

@@ -1,18 +1,18 @@
 import { cloudLogoutRequest } from '../../engine/signIn';
 import { type EventStreamHandle, openEventStream } from '../../engine/stream/openEventStream';
 import type { InnerContext } from './context';
-import { keepOfflineContext } from './keepOfflineContext';
-import { createLiveFeed } from './live';
-import { createLocalQueue } from './localQueue';
-import { createMessageActions } from './messageActions';
-import { createQueueActions } from './queueActions';
+import { createLiveFeed } from './live/live';
+import { createStopAction } from './live/stopTurn';
+import { createMessageActions } from './messages/messageActions';
+import { keepOfflineContext } from './offline/keepOfflineContext';
+import { createSurfaceStatusAction } from './screen/surfaceStatus';
 import { createSearchAction } from './searchAction';
-import { createSectionActions } from './sections';
-import { createSendActions } from './sending';
+import { createLocalQueue } from './sending/localQueue';
+import { createQueueActions } from './sending/queueActions';
+import { createSendActions } from './sending/sending';
+import { createSignOutActions } from './session/signOutActions';
 import { createSettingsActions } from './settingsActions';
-import { createSignOutActions } from './signOutActions';
-import { createStopAction } from './stopTurn';
-import { createSurfaceStatusAction } from './surfaceStatus';
+import { createSectionActions } from './threads/sections';
 import { endAll, watch } from './watch';
 
 export type LaterHalf = ReturnType<typeof createLaterHalf>;

@@ -3,8 +3,8 @@ import type { ComputersOverview } from '../../engine/computersOverview';
 import { type DeviceStorage, deviceStorage, tabStorage } from '../../engine/deviceStorage';
 import type { EventStreamHandle, EventStreamHandlers } from '../../engine/stream/openEventStream';
 import { clearPendingInvite } from '../device/pendingInvites';
-import { isLoopbackHost } from './hosts';
-import type { NextFrame } from './pieces';
+import type { NextFrame } from './live/pieces';
+import { isLoopbackHost } from './session/hosts';
 
 /** Everything that the engine state reaches outside itself; each part can be replaced. */
 export interface EngineOutside {

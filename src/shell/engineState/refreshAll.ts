@@ -1,6 +1,6 @@
 import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
-import { readBotList } from './botList';
 import type { InnerContext } from './context';
+import { readBotList } from './threads/botList';
 import type { EngineActions, EngineCore } from './types';
 
 const hasEmptyThread = ({ selection, threadsSeq70 }: EngineCore) =>

@@ -1,6 +1,6 @@
 import { activateThread, getThreadMetadata } from '../../engine/endpoints/threads';
-import { mainThreadOf } from './bots';
 import type { InnerContext } from './context';
+import { mainThreadOf } from './threads/bots';
 import type { EngineActions } from './types';
 
 export function createSearchAction(context: InnerContext): Pick<EngineActions, 'openSearchResult'> {

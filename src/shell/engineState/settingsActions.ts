@@ -2,10 +2,10 @@ import { appearanceToBotColor, saveBotAppearance } from '../../engine/botLook';
 import { setBotColor, setModel } from '../../engine/endpoints/bots';
 import { engineErrorText } from '../../engine/errorTexts';
 import { translate } from '../../i18n/translate';
-import { createAccessActions } from './accessActions';
-import { createArchiveActions } from './archiveActions';
-import { mainThreadOf } from './bots';
 import { createRoutineActions } from './routineActions';
+import { createAccessActions } from './session/accessActions';
+import { createArchiveActions } from './threads/archiveActions';
+import { mainThreadOf } from './threads/bots';
 import type { EngineActions, EngineContext } from './types';
 
 type SettingsActions = Pick<

@@ -7,7 +7,7 @@ import type { Bot, Message, RuntimeEvent, Session, StreamFrame } from '../../eng
 import type { EventStreamHandlers } from '../../engine/stream/openEventStream';
 import { createEngineState } from './createEngineState';
 import { loadLaterHalf } from './later';
-import { restoreOfflineBots } from './offlineContext';
+import { restoreOfflineBots } from './offline/offlineContext';
 import type { EngineOutside, LaterOutside } from './outside';
 
 export function makeBot(id: string, values: Partial<Bot> = {}): Bot {

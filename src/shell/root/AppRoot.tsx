@@ -4,7 +4,7 @@ import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
-import { isPublicHost } from '../engineState/hosts';
+import { isPublicHost } from '../engineState/session/hosts';
 import { useEngineState } from '../engineState/useEngineState';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';

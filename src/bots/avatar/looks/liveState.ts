@@ -1,5 +1,5 @@
 import type { Bot } from '../../../engine/records/types';
-import { isBotBusy } from '../../../shell/engineState/bots';
+import { isBotBusy } from '../../../shell/engineState/threads/bots';
 import type { EyeState } from '../../eye/model/types';
 
 export type BotActivity = Pick<Bot, 'busy' | 'tasks' | 'activity'>;

@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom';
 import type { Bot } from '../../../engine/records/types';
 import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../../shell/engineState/bots';
+import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Layer } from '../../../shell/kit/Layer';

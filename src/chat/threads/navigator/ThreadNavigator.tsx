@@ -2,7 +2,7 @@ import { Activity, Bell, Moon, Search } from 'lucide-react';
 import { useState } from 'react';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../../shell/engineState/bots';
+import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';

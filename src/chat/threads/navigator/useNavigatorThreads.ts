@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { isIncidentThread, mainBotId } from '../../../bots/mainBot';
 import { botFolders } from '../../../engine/endpoints/folders';
 import type { Bot, Thread } from '../../../engine/records/types';
-import { mainThreadOf } from '../../../shell/engineState/bots';
+import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
 import { hasScreen } from '../../../shell/screens/table';

@@ -1,7 +1,7 @@
 import { ChevronRight, Plus } from 'lucide-react';
 import { formatClock } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { useNewThread } from '../../../shell/engineState/useNewThread';
+import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
 import { Row, RowTime } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';

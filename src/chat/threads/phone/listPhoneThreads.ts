@@ -1,7 +1,7 @@
 import { displayThreadTitle } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
-import { mainThreadOf } from '../../../shell/engineState/bots';
+import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 
 export interface PhoneThread {
   threadId: string;

@@ -29,7 +29,7 @@ mermaid.initialize({
   output: { cssVariables: false, dataAst: false },
   // As wide as a message.
   gantt: { useWidth: 720 },
-  limits: { maxOutputLength: 1_000_000 },
+  limits: { maxOutputLength: 600_000 },
 });
 
 /** The diagram as SVG; fails when its source has an error. */

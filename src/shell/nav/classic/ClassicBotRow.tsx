@@ -2,7 +2,7 @@ import { memo } from 'react';
 import type { EyeLook } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/bots';
+import { mainThreadOf } from '../../engineState/threads/bots';
 import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';

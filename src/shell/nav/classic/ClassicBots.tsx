@@ -2,7 +2,7 @@ import { Search } from 'lucide-react';
 import { useCallback, useLayoutEffect, useRef } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/bots';
+import { mainThreadOf } from '../../engineState/threads/bots';
 import { EmptyState } from '../../kit/EmptyState';
 import { Skeleton } from '../../kit/Skeleton';
 import { useStore } from '../../kit/useStore';

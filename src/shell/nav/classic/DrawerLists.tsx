@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { shortDateLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/bots';
+import { mainThreadOf } from '../../engineState/threads/bots';
 import { Row, RowTime } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';

@@ -3,7 +3,7 @@ import { cutText } from '../../../engine/records/coerce';
 import type { Bot } from '../../../engine/records/types';
 import { isAuthErrorLine, isQuotaErrorLine, replaceAttachmentTags } from '../../../i18n/botText';
 import { translate } from '../../../i18n/translate';
-import { isBotBusy } from '../../engineState/bots';
+import { isBotBusy } from '../../engineState/threads/bots';
 
 /** What a bot or thread is doing, in words. The engine also sends mere states such as "working". */
 export const activityWords = (activity: string | null | undefined): string | null =>

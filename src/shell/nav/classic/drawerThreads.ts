@@ -1,6 +1,6 @@
 import type { Bot, Thread } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
-import { mainThreadOf } from '../../engineState/bots';
+import { mainThreadOf } from '../../engineState/threads/bots';
 import { lastTextMessage, sideThreads } from '../sidebar/botFacts';
 
 export const lastMessageAt = (bot: Pick<Bot, 'messages'>): number => lastTextMessage(bot)?.at ?? 0;

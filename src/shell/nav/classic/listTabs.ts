@@ -1,7 +1,7 @@
 import { displayThreadTitle } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
-import { mainThreadOf } from '../../engineState/bots';
+import { mainThreadOf } from '../../engineState/threads/bots';
 import type { Selection } from '../../engineState/types';
 
 export interface Tab extends Selection {

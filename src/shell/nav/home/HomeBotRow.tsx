@@ -3,7 +3,7 @@ import { memo } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { botTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { isBotBusy } from '../../engineState/bots';
+import { isBotBusy } from '../../engineState/threads/bots';
 import { Row, RowTime } from '../../kit/Row';
 import { ToolButton } from '../../kit/ToolButton';
 import { Screen } from '../../screens/Screen';

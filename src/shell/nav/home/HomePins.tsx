@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { BotFace } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { isBotBusy } from '../../engineState/bots';
+import { isBotBusy } from '../../engineState/threads/bots';
 import { BotTile } from '../sidebar/BotTile';
 import type { BotGestures } from './useBotGestures';
 

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/bots';
+import { mainThreadOf } from '../../engineState/threads/bots';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';

@@ -1,4 +1,4 @@
-import { listBusyThreads } from '../../engineState/listBusyThreads';
+import { listBusyThreads } from '../../engineState/threads/listBusyThreads';
 import { InboxButton } from '../../kit/InboxButton';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';

@@ -1,6 +1,6 @@
 import { cutText } from '../../../engine/records/coerce';
 import type { Bot, Message, Thread } from '../../../engine/records/types';
-import { isBotBusy, mainThreadOf } from '../../engineState/bots';
+import { isBotBusy, mainThreadOf } from '../../engineState/threads/bots';
 import type { EngineValues } from '../../engineState/types';
 
 const current = new WeakMap<Bot, Bot>();

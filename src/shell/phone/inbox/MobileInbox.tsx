@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { listBusyThreads } from '../../engineState/listBusyThreads';
+import { listBusyThreads } from '../../engineState/threads/listBusyThreads';
 import { EmptyState } from '../../kit/EmptyState';
 import { Panel } from '../../kit/Panel';
 import { useSteadyFocus } from '../../kit/useSteadyFocus';

@@ -1,6 +1,6 @@
 import { ChevronRight, LoaderCircle } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { BusyThread } from '../../engineState/listBusyThreads';
+import type { BusyThread } from '../../engineState/threads/listBusyThreads';
 import { Row } from '../../kit/Row';
 import { activityWords } from '../../nav/classic/botListSubtitle';
 

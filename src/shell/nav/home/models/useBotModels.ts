@@ -3,7 +3,7 @@ import { setFallback } from '../../../../engine/endpoints/bots';
 import { EngineError } from '../../../../engine/errors';
 import type { Bot, ModelSelection } from '../../../../engine/records/types';
 import { translate } from '../../../../i18n/translate';
-import { mainThreadOf } from '../../../engineState/bots';
+import { mainThreadOf } from '../../../engineState/threads/bots';
 import type { EngineState } from '../../../engineState/types';
 import { useAction } from '../../../kit/useAction';
 

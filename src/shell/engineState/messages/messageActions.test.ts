@@ -1,0 +1,115 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { connectedEngine, makeMessage, settle } from '../testEngine';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const tag = '<attached-image path="/a/1.png" name="cat.png" />';
+const question = makeMessage('q1', 1, {
+  role: 'user',
+  parentId: null,
+  text: 'What is this?\n\n⟦📎 cat.png⟧',
+  rawText: `What is this?\n\n${tag}`,
+});
+const failed = (status: number) => ({
+  ok: false,
+  status,
+  unsupported: [404, 405, 501].includes(status),
+  busy: status === 409,
+});
+
+describe('asking again', () => {
+  it('sends the files along and shows the new version', async () => {
+    const { engine, calls, texts } = await connectedEngine();
+    engine.mergeThreadSeq70('a-main', [question, makeMessage('a1', 2, { parentId: 'q1' })]);
+    const message = makeMessage('q2', 3, { role: 'user', parentId: null, text: 'And this?' });
+    calls.editMessageSeq65.mockResolvedValue({ ok: true, message });
+    const page = { messages: [question, message], hasMore: false, activeLeafId: 'q2' };
+    calls.getThread.mockResolvedValue(page);
+    expect(await engine.regenerateSeq65(question)).toBe(true);
+    expect(await engine.editAndResendSeq65(question, 'And this? ⟦📎 cat.png⟧ ')).toBe(true);
+    expect(calls.editMessageSeq65.mock.calls.map((call) => call[3])).toEqual([
+      question.rawText,
+      `And this? ${tag}`,
+    ]);
+    await settle();
+    expect(texts()).toEqual(['And this?']);
+  });
+
+  it.each([
+    ['is busy', 409, 'Wait for the reply to finish and try again'],
+    ['fails', 500, "Couldn't edit the message. Try again."],
+  ])('is not done when the engine %s', async (_, status, notice) => {
+    const { engine, calls } = await connectedEngine();
+    calls.editMessageSeq65.mockResolvedValue(failed(status));
+    expect(await engine.editAndResendSeq65(question, 'New')).toBe(false);
+    expect(engine.get().notice).toBe(notice);
+  });
+
+  it('sends a new message to an engine without edits, and tells when that fails', async () => {
+    const { engine, calls } = await connectedEngine();
+    calls.editMessageSeq65.mockResolvedValue(failed(501));
+    calls.sendMessage.mockResolvedValueOnce({ ok: true, threadId: 'a-main' });
+    expect(await engine.editAndResendSeq65(question, 'New')).toBe(true);
+    calls.sendMessage.mockRejectedValue(new EngineError('', 500));
+    expect(await engine.editAndResendSeq65(question, 'New')).toBe(false);
+    expect(await engine.continueStoppedSeq65()).toBe(false);
+  });
+});
+
+it.each([
+  ['done', { ok: true, activeLeafId: 'a1' }, true, 'a1'],
+  ['no route', failed(404), true, 'a1'],
+  ['busy', failed(409), false, 'q2'],
+  ['no connection', failed(0), false, 'q2'],
+])('switches to another version: %s', async (_, outcome, result, leaf) => {
+  const { engine, calls } = await connectedEngine();
+  const other = makeMessage('q2', 3, { role: 'user', parentId: null });
+  const messages = [question, makeMessage('a1', 2, { parentId: 'q1' }), other];
+  calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: 'q2' });
+  await engine.loadThread('a', 'a-main');
+  calls.switchBranchSeq65.mockResolvedValue(outcome);
+  const done = engine.switchBranchSeq65('q1');
+  expect(engine.get().selectedMessages.map((message) => message.id)).toEqual(['q1', 'a1']);
+  expect(await done).toBe(result);
+  expect(engine.get().selectedLeafSeq65).toBe(leaf);
+  expect(engine.get().notice === null).toBe(result);
+});
+
+describe('forking', () => {
+  it('opens the thread that the engine made', async () => {
+    const { engine, calls } = await connectedEngine();
+    calls.forkFromMessageSeq65.mockResolvedValue({ ok: true, threadId: 'a-2', botId: null });
+    expect(await engine.forkFromMessageSeq65(question)).toBe(true);
+    expect(engine.get().selection).toEqual({ botId: 'a', threadId: 'a-2' });
+  });
+
+  it('quotes the message in a new thread when the engine has no forks', async () => {
+    const { engine, calls } = await connectedEngine();
+    const prompts: string[] = [];
+    const note = (event: Event) => prompts.push((event as CustomEvent<string>).detail);
+    window.addEventListener('tolva:suggest-prompt', note);
+    calls.forkFromMessageSeq65.mockResolvedValue(failed(404));
+    calls.createThread.mockResolvedValue('a-2');
+    const fork = engine.forkFromMessageSeq65(
+      makeMessage('m', 1, { text: ` one\n${'x'.repeat(700)}` }),
+    );
+    await settle();
+    expect(engine.get().selection?.threadId).toBe('a-2');
+    expect(prompts).toEqual([]);
+    vi.advanceTimersByTime(50);
+    expect(await fork).toBe(true);
+    expect(prompts).toEqual([`> one\n> ${'x'.repeat(596)}\n\n`]);
+    window.removeEventListener('tolva:suggest-prompt', note);
+
+    calls.createThread.mockRejectedValue(new Error('no'));
+    expect(await engine.forkFromMessageSeq65(question)).toBe(false);
+    expect(engine.get().notice).toBe("Couldn't fork the conversation. Try again.");
+  });
+});

@@ -1,0 +1,155 @@
+import { newId } from '../../../engine/client/core';
+import type { BranchFailure } from '../../../engine/endpoints/branches';
+import {
+  editMessageSeq65,
+  forkFromMessageSeq65,
+  switchBranchSeq65,
+} from '../../../engine/endpoints/branches';
+import { createThread } from '../../../engine/endpoints/threads';
+import { tell } from '../../../engine/pageEvents';
+import type { Message } from '../../../engine/records/types';
+import { translate } from '../../../i18n/translate';
+import type { InnerContext } from '../context';
+import { markContinued } from '../live/stopped';
+import { put } from '../maps';
+import { restoreAttachmentTags } from '../sending/attachmentTags';
+import { latestBranchLeaf } from '../threads/branches';
+import { mergeIntoThread } from '../threads/threadCache';
+import type { EngineActions, Selection } from '../types';
+
+type MessageActions = Pick<
+  EngineActions,
+  | 'editAndResendSeq65'
+  | 'regenerateSeq65'
+  | 'switchBranchSeq65'
+  | 'forkFromMessageSeq65'
+  | 'continueStoppedSeq65'
+>;
+
+/** The message as a quote that begins a new conversation. */
+export const quoteForFork = (text: string) =>
+  text
+    .trim()
+    .slice(0, 600)
+    .split('\n')
+    .map((line) => `> ${line}`)
+    .join('\n');
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+export function createMessageActions(context: InnerContext): MessageActions {
+  const { api, core } = context;
+
+  const notify = (key: string) => core.set({ notice: translate(key) });
+
+  function refuse({ busy }: Pick<BranchFailure, 'busy'>, key: string): false {
+    notify(busy ? 'Дождитесь конца ответа и попробуйте ещё раз' : key);
+    return false;
+  }
+
+  const setLeaf = (threadId: string, leafId: string | null) =>
+    core.set(({ activeLeafByThread }) => ({
+      activeLeafByThread: put(activeLeafByThread, threadId, leafId),
+    }));
+
+  const sendNew = (text: string, sendId: string, to: Selection) =>
+    context.actions.sendMessage(text, sendId, [], { ...to, replyToId: null }).then(
+      () => true,
+      () => false,
+    );
+
+  /** Asks again with a text as the engine takes it, files included. */
+  async function resend({ id }: Message, sentText: string): Promise<boolean> {
+    const { selection } = core.get();
+    const text = sentText.trim();
+    if (!selection || text === '') return false;
+    const { botId, threadId } = selection;
+    const own = context.ownCore();
+    const sendId = newId();
+    const outcome = await editMessageSeq65(api, botId, threadId, id, text, sendId);
+    if (!outcome.ok) {
+      if (outcome.unsupported) return sendNew(text, sendId, selection);
+      return refuse(outcome, 'Не удалось изменить сообщение. Попробуйте ещё раз.');
+    }
+    const { message } = outcome;
+    if (message) {
+      own.set((state) => ({
+        ...mergeIntoThread(state, threadId, [message]),
+        activeLeafByThread: put(state.activeLeafByThread, threadId, message.id),
+      }));
+    }
+    void context.actions.loadThread(botId, threadId);
+    return true;
+  }
+
+  async function openFork(botId: string, threadId: string): Promise<void> {
+    await context.actions.refreshBots().catch(() => {});
+    context.actions.selectThread(botId, threadId);
+    notify('Диалог ответвлён');
+  }
+
+  /** An engine without forks gets a new thread that begins with a quote. */
+  async function forkByHand(botId: string, message: Message): Promise<boolean> {
+    const threadId = await createThread(api, botId, translate('Ветка диалога')).catch(() => null);
+    if (!threadId) {
+      notify('Не удалось ответвить диалог. Попробуйте ещё раз.');
+      return false;
+    }
+    await openFork(botId, threadId);
+    // The composer of the new thread has to be there before it can be filled.
+    await pause(50);
+    tell('tolva:suggest-prompt', `${quoteForFork(message.text)}\n\n`);
+    return true;
+  }
+
+  return {
+    editAndResendSeq65(message, text) {
+      const sent = message.rawText ?? message.text;
+      return resend(message, text === message.text ? sent : restoreAttachmentTags(sent, text));
+    },
+
+    regenerateSeq65: (message) => resend(message, message.rawText ?? message.text),
+
+    async switchBranchSeq65(messageId) {
+      const { selection, threadsSeq70, activeLeafByThread } = core.get();
+      if (!selection) return false;
+      const { botId, threadId } = selection;
+      const before = activeLeafByThread[threadId] ?? null;
+      const leaf = latestBranchLeaf(threadsSeq70[threadId] ?? [], messageId);
+      setLeaf(threadId, leaf);
+      const outcome = await switchBranchSeq65(api, botId, threadId, messageId);
+      if (outcome.ok) {
+        if (outcome.activeLeafId) setLeaf(threadId, outcome.activeLeafId);
+        return true;
+      }
+      // Without the route the choice concerns this page alone.
+      if (outcome.unsupported) return true;
+      // Else the bot would go on from another version than the one that is read.
+      if (core.get().activeLeafByThread[threadId] === leaf) setLeaf(threadId, before);
+      return refuse(outcome, 'Не удалось переключить версию. Попробуйте ещё раз.');
+    },
+
+    async forkFromMessageSeq65(message) {
+      const { selection } = core.get();
+      if (!selection) return false;
+      const { botId, threadId } = selection;
+      const outcome = await forkFromMessageSeq65(api, botId, threadId, message.id);
+      if (outcome.ok && outcome.threadId) {
+        await openFork(outcome.botId ?? botId, outcome.threadId);
+        return true;
+      }
+      if (!outcome.ok && outcome.busy) return refuse(outcome, '');
+      return forkByHand(botId, message);
+    },
+
+    async continueStoppedSeq65() {
+      const { selection } = core.get();
+      if (!selection) return false;
+      const own = context.ownCore();
+      const wish = translate('Продолжи с того места, где остановился.');
+      const isSent = await sendNew(wish, newId(), selection);
+      if (isSent) own.set((state) => markContinued(state, selection.threadId));
+      return isSent;
+    },
+  };
+}

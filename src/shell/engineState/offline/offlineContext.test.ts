@@ -1,0 +1,73 @@
+import { expect, it, vi } from 'vitest';
+import { makeBot, makeThread, memoryStorage } from '../testEngine';
+import {
+  buildOfflineContext,
+  readOfflineContext,
+  restoreOfflineBots,
+  saveOfflineContext,
+} from './offlineContext';
+
+const key = 'tolva-offline-context-v1';
+const bots = [
+  makeBot('a', { isDefault: true }),
+  makeBot('b', {
+    color: 'mint',
+    mainThreadId: 'b-old',
+    tasks: [makeThread('b-old', { title: 'First' }), makeThread('b-2', { title: 'x'.repeat(200) })],
+  }),
+];
+const selection = { botId: 'b', threadId: 'b-2' };
+
+it('gives back the workspace that was open', () => {
+  const storage = memoryStorage();
+  expect(saveOfflineContext(buildOfflineContext(bots, selection, 5), storage)).toBe(true);
+  const context = readOfflineContext(storage);
+  expect(context?.selection).toMatchObject(selection);
+  const [b, a] = restoreOfflineBots(context ?? fail());
+  expect(b).toMatchObject({ id: 'b', color: 'mint', mainThreadId: 'b-old', busy: false });
+  expect(b?.tasks.map((task) => task.title)).toEqual(['First', 'x'.repeat(120)]);
+  // Its only stored thread has no title, so it is no task.
+  expect(a).toMatchObject({ id: 'a', isDefault: true, tasks: [] });
+});
+
+const fail = (): never => {
+  throw new Error('nothing was stored');
+};
+
+it('writes only what is new', () => {
+  const storage = memoryStorage();
+  const write = vi.spyOn(storage, 'write');
+  saveOfflineContext(buildOfflineContext(bots, selection, 5), storage);
+  saveOfflineContext(buildOfflineContext(bots, selection, 6), storage);
+  expect(write).toHaveBeenCalledTimes(1);
+});
+
+it('keeps the selected bot and 49 others', () => {
+  const many = Array.from({ length: 60 }, (_, at) => makeBot(`bot${at}`));
+  const context = buildOfflineContext(many, { botId: 'bot55', threadId: 'bot55-main' }, 0);
+  expect(context?.bots).toHaveLength(50);
+  expect(context?.bots[0]?.id).toBe('bot55');
+  expect(context?.bots.at(-1)?.id).toBe('bot48');
+});
+
+it('stores nothing for a thread that the bot does not have', () => {
+  expect(buildOfflineContext(bots, { botId: 'a', threadId: 'b-2' }, 0)).toBeNull();
+});
+
+it.each([
+  ['no JSON', () => '{'],
+  ['another version', (text: string) => text.replace('"v":1', '"v":2')],
+  ['a broken bot', (text: string) => text.replace('"name":"a"', '"name":7')],
+  [
+    'a thread that is not stored',
+    (text: string) =>
+      text
+        .replaceAll('"threadId":"b-2","t', '"threadId":"b-3","t')
+        .replace('"botId":"b","threadId":"b-3"', '"botId":"b","threadId":"b-9"'),
+  ],
+])('reads %s as none', (_, damage) => {
+  const storage = memoryStorage();
+  saveOfflineContext(buildOfflineContext(bots, selection, 5), storage);
+  storage.write(key, damage(storage.read(key) ?? ''));
+  expect(readOfflineContext(storage)).toBeNull();
+});

@@ -1,0 +1,61 @@
+import {
+  fetchComputersOverview,
+  mergeHostInfo,
+  setHostInfo,
+} from '../../../engine/computersOverview';
+import { getComputerRows } from '../../../engine/endpoints/bots';
+import { getConfig } from '../../../engine/endpoints/config';
+import { engineErrorText } from '../../../engine/errorTexts';
+import type { EngineConfig } from '../../../engine/records/providerTypes';
+import type { ComputerRow } from '../../../engine/records/types';
+import type { InnerContext } from '../context';
+import type { EngineActions, SurfaceStatus } from '../types';
+
+const errorOf = (result: PromiseSettledResult<unknown>) =>
+  result.status === 'rejected' ? engineErrorText(result.reason) : null;
+
+export function buildSurfaceStatus(
+  config: PromiseSettledResult<EngineConfig>,
+  computers: PromiseSettledResult<{ rows: ComputerRow[] }>,
+  now: number,
+): SurfaceStatus {
+  const known = config.status === 'fulfilled' ? config.value : null;
+  const browser = known?.browserEngine;
+  return {
+    browserReady:
+      known !== null &&
+      known.features?.browser !== false &&
+      browser?.kind === 'engine' &&
+      !browser.noChrome,
+    ...(browser?.version && { browserVersion: browser.version }),
+    computers: computers.status === 'fulfilled' ? computers.value.rows : [],
+    checkedAt: now,
+    config: known,
+    configError: errorOf(config),
+    computersError: errorOf(computers),
+  };
+}
+
+export function createSurfaceStatusAction(
+  context: InnerContext,
+): Pick<EngineActions, 'refreshSurfaceStatus'> {
+  const { api, outside } = context;
+  const readOverview = outside.readComputersOverview ?? (() => fetchComputersOverview());
+  return {
+    async refreshSurfaceStatus() {
+      const own = context.ownCore();
+      const [config, computers, overview] = await Promise.allSettled([
+        getConfig(api),
+        getComputerRows(api),
+        readOverview(),
+      ]);
+      if (config.status === 'fulfilled') {
+        const host = overview.status === 'fulfilled' ? overview.value.host : {};
+        config.value = mergeHostInfo(config.value, host);
+        setHostInfo(config.value);
+      }
+      own.set({ surfaceStatus: buildSurfaceStatus(config, computers, context.now()) });
+      return config.status === 'fulfilled' && computers.status === 'fulfilled';
+    },
+  };
+}

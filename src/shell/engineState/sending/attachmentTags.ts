@@ -1,0 +1,45 @@
+import type { Attachment } from '../../../engine/records/types';
+import { replaceAttachmentTags } from '../../../i18n/botText';
+
+/** A tag by itself, or with the content up to its closing tag. */
+const tagPattern =
+  /<attached-(?:image|file)\b[^>]*>(?:(?<!\/>)[\s\S]*?<\/attached-(?:image|file)\s*>)?/gi;
+
+const characters: Record<string, string> = {
+  '&amp;': '&',
+  '&quot;': '"',
+  '&lt;': '<',
+  '&gt;': '>',
+  '&#9;': '\t',
+  '&#13;': '\r',
+  '&#10;': '\n',
+};
+
+function attributeOf(tag: string, name: 'path' | 'name'): string {
+  const value = new RegExp(`\\s${name}="([^"]*)"`, 'i').exec(tag)?.[1] ?? '';
+  return value.replace(/&(?:amp|quot|lt|gt|#9|#13|#10);/g, (found) => characters[found] ?? found);
+}
+
+/** Parts a text as it was sent into what was typed and the files that went with it. */
+export function readTaggedText(sent: unknown): { text: string; attachments: Attachment[] } {
+  if (typeof sent !== 'string') return { text: '', attachments: [] };
+  const tags = sent.match(tagPattern);
+  if (!tags) return { text: sent, attachments: [] };
+  const attachments = tags.flatMap((tag): Attachment[] => {
+    const path = attributeOf(tag, 'path');
+    const kind = /^<attached-image/i.test(tag) ? 'image' : 'file';
+    return path === '' ? [] : [{ kind, path, name: attributeOf(tag, 'name') || path }];
+  });
+  return { text: sent.replace(tagPattern, '').trim(), attachments };
+}
+
+/**
+ * Puts the files of a sent text back into its edited form, which shows a marker in place of each.
+ * A marker that the user took out drops its file.
+ */
+export function restoreAttachmentTags(sent: string, edited: string): string {
+  return (sent.match(tagPattern) ?? []).reduce(
+    (text, tag) => text.replace(replaceAttachmentTags(tag), () => tag),
+    edited,
+  );
+}

@@ -1,0 +1,112 @@
+import { cancelQueued579, interrupt579, steerQueued579 } from '../../../engine/endpoints/sending';
+import { engineErrorText } from '../../../engine/errorTexts';
+import { translate } from '../../../i18n/translate';
+import type { InnerContext } from '../context';
+import { put } from '../maps';
+import type { EngineActions, QueuedFollowUp } from '../types';
+import type { LocalQueue } from './localQueue';
+import { addOnce, steerResultKind } from './queue';
+
+export function createQueueActions(
+  context: InnerContext,
+  local: LocalQueue,
+  taken: Set<string>,
+): Pick<EngineActions, 'steer579' | 'unqueue579'> {
+  const { api, core } = context;
+
+  function removeFromEngineQueue({ queueId, threadId }: QueuedFollowUp): void {
+    core.set(({ engineQueues }) => {
+      const left = engineQueues[threadId]?.filter((item) => item.queueId !== queueId);
+      return left ? { engineQueues: put(engineQueues, threadId, left) } : {};
+    });
+  }
+
+  async function stopTurn({ botId, threadId }: QueuedFollowUp): Promise<boolean> {
+    const isStopped = await interrupt579(api, botId, threadId).then(
+      (outcome) => outcome.ok,
+      () => false,
+    );
+    if (!isStopped) {
+      const notice = 'Не удалось остановить текущий ход. Сообщение осталось в очереди.';
+      core.set({ notice: translate(notice) });
+    }
+    return isStopped;
+  }
+
+  async function stopAndSend(item: QueuedFollowUp): Promise<'stop-and-send' | 'error'> {
+    local.takeOut(item);
+    if (!(await stopTurn(item))) {
+      local.putBack(item);
+      return 'error';
+    }
+    try {
+      await local.send(item);
+      return 'stop-and-send';
+    } catch (error) {
+      local.putBack(item);
+      core.set({ notice: engineErrorText(error) });
+      return 'error';
+    }
+  }
+
+  async function steerInEngine(
+    item: QueuedFollowUp,
+  ): Promise<'steered' | 'stop-and-send' | 'gone' | 'error'> {
+    const { botId, threadId, queueId } = item;
+    const kind = steerResultKind(await steerQueued579(api, botId, queueId, threadId));
+    if (kind === 'steered' || kind === 'gone') {
+      if (kind === 'steered') core.set({ engineSteers579: true });
+      removeFromEngineQueue(item);
+      void context.actions.loadThread(botId, threadId);
+      return kind;
+    }
+    if (kind === 'error') {
+      core.set({ notice: translate('Не удалось направить сообщение. Оно осталось в очереди.') });
+      return kind;
+    }
+    core.set({ engineSteers579: false });
+    // The engine sends the item next, and then takes it off its list.
+    return (await stopTurn(item)) ? kind : 'error';
+  }
+
+  return {
+    async steer579(item) {
+      if (!addOnce(taken, item.queueId)) return 'gone';
+      if (item.where === 'local') return stopAndSend(item);
+      try {
+        const kind = await steerInEngine(item);
+        if (kind === 'error') taken.delete(item.queueId);
+        return kind;
+      } catch (error) {
+        taken.delete(item.queueId);
+        core.set({ notice: engineErrorText(error) });
+        return 'error';
+      }
+    },
+
+    async unqueue579(item) {
+      const { botId, queueId, threadId, where } = item;
+      if (!addOnce(taken, queueId)) return false;
+      if (where === 'local') {
+        core.set(({ localQueue }) => ({
+          localQueue: localQueue.filter((other) => other.queueId !== queueId),
+        }));
+        taken.delete(queueId);
+        return true;
+      }
+      try {
+        const { ok, status } = await cancelQueued579(api, botId, queueId, threadId);
+        if (ok || status === 404) {
+          removeFromEngineQueue(item);
+          return true;
+        }
+        const notice = 'Не удалось убрать сообщение из очереди. Попробуйте ещё раз.';
+        core.set({ notice: translate(notice) });
+      } catch (error) {
+        core.set({ notice: engineErrorText(error) });
+      }
+      taken.delete(queueId);
+      return false;
+    },
+  };
+}

@@ -1,0 +1,224 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { assertOnline, setOfflineMode } from '../../../engine/client/offline';
+import { EngineError } from '../../../engine/errors';
+import type { Session } from '../../../engine/records/types';
+import { connectedEngine, makeEngine, runtime, session, settle } from '../testEngine';
+import { hasSessionHint } from './sessionHint';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+});
+afterEach(() => {
+  setOfflineMode(false);
+  vi.useRealTimers();
+});
+
+const snapshotKey = 'tolva-offline-context-v1';
+const isOffline = () => {
+  try {
+    assertOnline('/api/bots');
+    return false;
+  } catch {
+    return true;
+  }
+};
+
+it('opens the workspace: the default bot, its thread, the stream and a snapshot', async () => {
+  const { engine, calls, page, device } = await connectedEngine();
+  expect(engine.get()).toMatchObject({
+    authPhase: 'connected',
+    selection: { botId: 'a', threadId: 'a-main' },
+    loading: false,
+    livePhase: 'open',
+  });
+  expect(calls.getThread).toHaveBeenCalledWith('a-main', true, undefined, false);
+  expect(page.streams).toBe(1);
+  expect(device.read(snapshotKey)).toContain('"a-main"');
+  expect(hasSessionHint(device)).toBe(true);
+});
+
+it('asks once for two checks at a time', async () => {
+  const { engine, calls } = makeEngine();
+  const answers = await Promise.all([engine.checkSession(), engine.checkSession()]);
+  expect(answers).toEqual([true, true]);
+  expect(calls.getSession).toHaveBeenCalledTimes(1);
+});
+
+describe('a check that fails', () => {
+  it.each([
+    [0, 'connected', false],
+    [404, 'connected', false],
+    [401, 'pairing', false],
+  ])('with %s while connected: %s', async (status, authPhase, unreachable) => {
+    const { engine, calls } = await connectedEngine();
+    calls.getSession.mockRejectedValue(new EngineError('', status));
+    expect(await engine.checkSession()).toBe(false);
+    expect(engine.get()).toMatchObject({ authPhase, unreachable });
+  });
+
+  it.each([
+    [503, true],
+    [500, true],
+    [404, false],
+  ])('with %s at the start, nothing stored: unreachable %s', async (status, unreachable) => {
+    const { engine, calls } = makeEngine();
+    calls.getSession.mockRejectedValue(new EngineError('', status));
+    await engine.checkSession();
+    expect(engine.get()).toMatchObject({ authPhase: 'pairing', unreachable });
+  });
+});
+
+it.each([
+  ['anonymous', { kind: 'anonymous' }, 'pairing', false],
+  ['a service', { kind: 'loopback', scopes: [], trust: 'service' }, 'pairing', true],
+  ['this computer', { kind: 'loopback', scopes: [] }, 'connected', true],
+  ['a cloud account', { kind: 'cloud_account', id: 'c' }, 'cloud_cabinet', true],
+])('answers %s', async (_, answer, authPhase, hint) => {
+  const { engine, calls, device } = makeEngine();
+  device.write('tolva-session-hint-v83', '1');
+  calls.getSession.mockResolvedValue(answer as Session);
+  await engine.checkSession();
+  expect(engine.get().authPhase).toBe(authPhase);
+  expect(hasSessionHint(device)).toBe(hint);
+});
+
+it('opens offline what it saw last, and connects by itself', async () => {
+  const first = await connectedEngine();
+  first.engine.selectThread('b', 'b-2');
+  first.engine.stop();
+
+  const { engine, calls, page } = makeEngine(first);
+  calls.getSession.mockRejectedValue(new EngineError('', 0, undefined, true));
+  engine.start();
+  await settle();
+  expect(engine.get()).toMatchObject({
+    authPhase: 'offline',
+    livePhase: 'offline',
+    loading: false,
+    selection: { botId: 'b', threadId: 'b-2' },
+  });
+  expect(engine.get().selectedTask?.title).toBe('b-2');
+  expect(isOffline()).toBe(true);
+  expect(calls.getThread).not.toHaveBeenCalled();
+
+  page.isDeviceOffline = true;
+  vi.advanceTimersByTime(15_000);
+  expect(calls.getSession).toHaveBeenCalledTimes(1);
+  page.isDeviceOffline = false;
+  calls.getSession.mockResolvedValue(session);
+  vi.advanceTimersByTime(15_000);
+  await settle();
+  expect(engine.get().authPhase).toBe('connected');
+  expect(engine.get().selection?.threadId).toBe('b-2');
+  expect(isOffline()).toBe(false);
+  const checks = calls.getSession.mock.calls.length;
+  vi.advanceTimersByTime(60_000);
+  expect(calls.getSession).toHaveBeenCalledTimes(checks);
+});
+
+it('checks once after a burst of refused calls', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  page.now += 1200;
+  page.loseAuth('/api/bots');
+  page.loseAuth('/api/routines');
+  vi.advanceTimersByTime(3849);
+  expect(calls.getSession).toHaveBeenCalledTimes(1);
+  calls.getSession.mockResolvedValue({ kind: 'anonymous' });
+  vi.advanceTimersByTime(1);
+  await settle();
+  expect(calls.getSession).toHaveBeenCalledTimes(2);
+  expect(engine.get().authPhase).toBe('pairing');
+  expect(engine.get().notice).toMatch(/^Your session ended/);
+  expect(page.clearPendingInvite).toHaveBeenCalledTimes(1);
+  expect(page.stream).toBeNull();
+});
+
+describe('nothing of one person reaches the next', () => {
+  const reasons: unknown[] = [];
+  const note = (event: Event) => reasons.push((event as CustomEvent).detail.reason);
+  beforeEach(() => {
+    reasons.length = 0;
+    window.addEventListener('tolva:signed-out', note);
+  });
+  afterEach(() => window.removeEventListener('tolva:signed-out', note));
+
+  it('after signing out', async () => {
+    const test = await connectedEngine();
+    const { engine, calls, page, device, tab } = test;
+    calls.sendFollowUp579.mockRejectedValue(new EngineError('', 405));
+    page.tell(
+      runtime('turn.started'),
+      runtime('content.delta', { streamKind: 'reasoning', turnId: 't', delta: 'secret' }),
+    );
+    page.drawFrame();
+    await engine.queueMessage579('later', 's1');
+    vi.advanceTimersByTime(400);
+    expect(tab.read('tolva.seq65.reasoning')).toContain('secret');
+    expect(tab.read('tolva-follow-ups-v1')).toContain('later');
+
+    let answerLate = (_bots: typeof test.bots) => {};
+    calls.getBots.mockReturnValue(new Promise((resolve) => (answerLate = resolve)));
+    void engine.refreshBots();
+    calls.getSession.mockResolvedValue({ kind: 'anonymous' });
+    expect(await engine.logout()).toBe(true);
+    answerLate(test.bots);
+    await settle();
+    vi.advanceTimersByTime(400);
+
+    expect(engine.get()).toMatchObject({
+      authPhase: 'pairing',
+      allBots: [],
+      threadsSeq70: {},
+      reasoningStore: {},
+      localQueue: [],
+      selection: null,
+      notice: null,
+    });
+    expect(device.read(snapshotKey)).toBeNull();
+    expect(tab.read('tolva.seq65.reasoning')).toBe('{}');
+    expect(tab.read('tolva-follow-ups-v1')).toBeNull();
+    expect(reasons).toEqual(['signed-out']);
+  });
+
+  it('when another session answers, which is then read anew', async () => {
+    const { engine, calls, page, bots } = await connectedEngine();
+    page.tell(runtime('turn.started'));
+    calls.getSession.mockResolvedValue({ ...session, id: 's2' } as Session);
+    calls.getBots.mockResolvedValue(bots.slice(1));
+    const stored: string[] = [];
+    const end = engine.subscribe(() => stored.push(engine.get().authPhase));
+    await engine.checkSession();
+    await settle();
+    end();
+    expect(stored).toContain('loading');
+    expect(engine.get()).toMatchObject({ authPhase: 'connected', liveBusySeq70: {} });
+    expect(engine.get().bots.map((bot) => bot.id)).toEqual(['b']);
+    expect(page.streams).toBe(2);
+    expect(reasons).toEqual(['other-session']);
+  });
+
+  it('but a session that only ended keeps what was there', async () => {
+    const { engine, calls } = await connectedEngine();
+    calls.getSession.mockResolvedValueOnce({ kind: 'anonymous' });
+    await engine.checkSession();
+    expect(engine.get().bots).toHaveLength(2);
+    await engine.checkSession();
+    expect(engine.get()).toMatchObject({ authPhase: 'connected' });
+    expect(reasons).toEqual([]);
+  });
+});
+
+it('says why signing out failed and changes nothing', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  calls.logout.mockRejectedValue(new EngineError('', 500));
+  expect(await engine.logout()).toBe(false);
+  expect(engine.get().notice).toBeTruthy();
+  expect(engine.get().authPhase).toBe('connected');
+  page.cloudLogout.mockResolvedValue({ ok: false, status: 500 });
+  expect(await engine.cloudLogout()).toBe(false);
+  expect(engine.get().authPhase).toBe('connected');
+  page.cloudLogout.mockResolvedValue({ ok: false, status: 401 });
+  expect(await engine.cloudLogout()).toBe(true);
+  expect(engine.get().authPhase).toBe('pairing');
+});

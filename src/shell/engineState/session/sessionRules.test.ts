@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { isOfflineError, reconnectGuardDelay } from './sessionRules';
+
+it.each([
+  ['1.2 s after a check', 'connected', 1200, false, 3850],
+  ['one is planned', 'connected', 1200, true, null],
+  ['the guard has ended', 'connected', 6000, false, null],
+  ['not connected', 'cloud_cabinet', 1200, false, null],
+] as const)('plans the check after a refused call: %s', (_, phase, since, isPlanned, delay) => {
+  expect(reconnectGuardDelay(phase, 10_000, 10_000 + since, isPlanned)).toBe(delay);
+});
+
+it.each([
+  [new EngineError('', 0), true],
+  [new EngineError('', 503), true],
+  [new EngineError('', 500), false],
+  [new EngineError('', 500, undefined, true), true],
+  [new EngineError('', 404), false],
+  [new TypeError('Failed to fetch'), true],
+  [new DOMException('', 'TimeoutError'), true],
+  [new Error('a fault of our own'), false],
+])('isOfflineError %#: %s', (error, expected) => {
+  expect(isOfflineError(error, false)).toBe(expected);
+});

@@ -1,0 +1,53 @@
+import { EngineError } from '../../../engine/errors';
+import type { Session } from '../../../engine/records/types';
+import type { AuthPhase } from '../types';
+
+export const RECONNECT_GUARD_MS = 5000;
+
+export const isAuthPhaseUnsettled = (phase: AuthPhase) =>
+  phase === 'loading' || phase === 'pairing';
+
+export const isSignedIn = (phase: AuthPhase) => phase === 'connected' || phase === 'cloud_cabinet';
+
+export function isWithinReconnectGuard(phase: AuthPhase, lastConnectAt: number, now: number) {
+  return phase === 'connected' && lastConnectAt > 0 && now - lastConnectAt < RECONNECT_GUARD_MS;
+}
+
+/** How long to wait until a refused call may lead to a check; null when none is to be planned. */
+export function reconnectGuardDelay(
+  phase: AuthPhase,
+  lastConnectAt: number,
+  now: number,
+  isPlanned: boolean,
+): number | null {
+  if (isPlanned || !isWithinReconnectGuard(phase, lastConnectAt, now)) return null;
+  return lastConnectAt + RECONNECT_GUARD_MS - now + 50;
+}
+
+export const statusOf = (error: unknown): number | undefined =>
+  error instanceof EngineError ? error.status : undefined;
+
+export const isRefusedSession = (status: number | undefined) => status === 401 || status === 403;
+
+/** A workspace that is open stays open until the engine says that the session has ended. */
+export const keepsSessionOnError = (phase: AuthPhase, status: number | undefined) =>
+  phase === 'connected' && !isRefusedSession(status);
+
+export const isSessionRequest = (path: string) => path.split('?')[0] === '/api/auth/session';
+
+/** Whether a failure means that the engine was out of reach, so that a later attempt may succeed. */
+export function isOfflineError(error: unknown, isDeviceOffline = navigator.onLine === false) {
+  if (isDeviceOffline) return true;
+  if (error instanceof EngineError) {
+    return error.unavailable || [0, 502, 503, 504].includes(error.status);
+  }
+  const name = (error as { name?: unknown } | null)?.name;
+  return error instanceof TypeError || name === 'AbortError' || name === 'TimeoutError';
+}
+
+/** Tells one sign-in from another. */
+export function sessionIdentity(session: Session): string {
+  if (session.kind === 'session') return `session:${session.id}`;
+  if (session.kind === 'cloud_account') return `cloud:${session.id ?? session.accountId}`;
+  return session.kind;
+}

@@ -1,0 +1,33 @@
+import { engineErrorText } from '../../../engine/errorTexts';
+import { logout } from '../../../engine/signIn';
+import type { InnerContext } from '../context';
+import type { EngineActions } from '../types';
+
+/** `forget` empties the page of the person who leaves. */
+export function createSignOutActions(
+  { api, core, actions }: InnerContext,
+  cloudLogout: () => Promise<{ ok: boolean; status: number }>,
+  forget: () => void,
+): Pick<EngineActions, 'logout' | 'cloudLogout'> {
+  return {
+    async logout() {
+      try {
+        await logout(api);
+      } catch (error) {
+        core.set({ notice: engineErrorText(error) });
+        return false;
+      }
+      forget();
+      await actions.checkSession();
+      return true;
+    },
+
+    async cloudLogout() {
+      const { ok, status } = await cloudLogout();
+      if (!ok && status !== 401) return false;
+      forget();
+      core.set({ authPhase: 'pairing' });
+      return true;
+    },
+  };
+}

@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest';
+import { makeBot, makeMessage, makeThread } from '../testEngine';
+import {
+  busyThreadsOf,
+  chooseSelection,
+  nextVisibleBot,
+  replaceBot,
+  splitArchivedBots,
+} from './bots';
+
+const a = makeBot('a', { tasks: [makeThread('a-2')] });
+const main = makeBot('main', { isDefault: true, mainThreadId: 'main-first' });
+const gone = makeBot('gone', { hidden: true });
+const moved = makeBot('moved', { hidden: true, movedAway: true });
+
+it('parts archived bots from the others', () => {
+  expect(splitArchivedBots([a, gone, main, moved])).toEqual({
+    bots: [a, main],
+    archivedBots: [gone],
+  });
+});
+
+it.each([
+  ['the open thread stays', [a, main], { botId: 'a', threadId: 'a-2' }, 'a-2'],
+  ['a thread that is gone', [a, main], { botId: 'a', threadId: 'a-9' }, 'main-first'],
+  ['an archived bot', [a, gone], { botId: 'gone', threadId: 'gone-main' }, 'a-main'],
+  ['every bot is archived', [gone, moved], null, 'gone-main'],
+  ['no bot', [], { botId: 'a', threadId: 'a-2' }, undefined],
+])('opens a thread: %s', (_, bots, current, threadId) => {
+  expect(chooseSelection(bots, current)?.threadId).toBe(threadId);
+});
+
+it('leaves an archived bot for the default one', () => {
+  expect(nextVisibleBot([gone, a, main], 'gone')).toBe(main);
+  expect(nextVisibleBot([gone, a, main], 'main')).toBe(a);
+  expect(nextVisibleBot([gone], 'a')).toBeNull();
+});
+
+it('knows each thread that works', () => {
+  const working = makeBot('w', { busy: true, tasks: [makeThread('w-2', { busy: true })] });
+  const idleTask = makeBot('x', { busy: true, tasks: [makeThread('x-main')] });
+  expect(busyThreadsOf([a, working, idleTask])).toEqual({
+    'w-main': true,
+    'w-2': true,
+    'x-main': true,
+  });
+});
+
+it('takes in a changed bot and keeps what the stream leaves out', () => {
+  const messages = [makeMessage('m', 1)];
+  const old = makeBot('a', { messages, hasMore: true, tasks: [makeThread('1'), makeThread('2')] });
+  const told = makeBot('a', { name: 'New', tasks: [makeThread('1', { busy: true })] });
+  const [partly] = replaceBot([old, main], told, true);
+  expect(partly).toMatchObject({ name: 'New', messages, hasMore: true });
+  expect(partly?.tasks.map((task) => task.threadId)).toEqual(['2', '1']);
+  expect(replaceBot([old], told, false)[0]?.tasks).toHaveLength(1);
+  expect(replaceBot([main], told, true)).toEqual([main, told]);
+});

@@ -1,0 +1,71 @@
+import type { Bot } from '../../../engine/records/types';
+import { sameJson } from '../sameJson';
+import type { Selection } from '../types';
+
+export const isArchivedBot = (bot: Bot) => bot.hidden === true;
+
+/** Archived bots that moved to another workspace are in neither list. */
+export function splitArchivedBots(bots: Bot[]): { bots: Bot[]; archivedBots: Bot[] } {
+  return {
+    bots: bots.filter((bot) => !isArchivedBot(bot)),
+    archivedBots: bots.filter((bot) => isArchivedBot(bot) && !bot.movedAway),
+  };
+}
+
+const preferDefault = (bots: Bot[]) => bots.find((bot) => bot.isDefault) ?? bots[0] ?? null;
+
+/** Where to go when this bot leaves the list. */
+export const nextVisibleBot = (bots: Bot[], leavingId: string): Bot | null =>
+  preferDefault(bots.filter((bot) => bot.id !== leavingId && !isArchivedBot(bot)));
+
+export const mainThreadOf = (bot: Bot) => bot.mainThreadId ?? bot.threadId;
+
+export const isBotBusy = ({ busy, tasks }: Pick<Bot, 'busy' | 'tasks'>) =>
+  busy || tasks.some((task) => task.busy);
+
+export const hasThread = (bot: Bot, threadId: string) =>
+  bot.threadId === threadId ||
+  bot.mainThreadId === threadId ||
+  bot.tasks.some((task) => task.threadId === threadId);
+
+export const botOfThread = (bots: Bot[], threadId: string) =>
+  bots.find((bot) => hasThread(bot, threadId));
+
+export const isDefaultThread = (bots: Bot[], threadId: string) => {
+  const bot = bots.find((other) => other.isDefault);
+  return bot !== undefined && hasThread(bot, threadId);
+};
+
+export const mainSelectionOf = (bot: Bot): Selection => ({
+  botId: bot.id,
+  threadId: mainThreadOf(bot),
+});
+
+/** Keeps the open thread while it is there, else opens the default bot. */
+export function chooseSelection(bots: Bot[], current: Selection | null): Selection | null {
+  const selected = current && bots.find((bot) => bot.id === current.botId);
+  if (selected && !isArchivedBot(selected) && hasThread(selected, current.threadId)) return current;
+  const next = preferDefault(bots.filter((bot) => !isArchivedBot(bot))) ?? preferDefault(bots);
+  return next && mainSelectionOf(next);
+}
+
+export function busyThreadsOf(bots: Bot[]): Record<string, boolean> {
+  const busy: Record<string, boolean> = {};
+  for (const bot of bots) {
+    if (bot.busy) busy[bot.threadId] = true;
+    for (const task of bot.tasks) if (task.busy) busy[task.threadId] = true;
+  }
+  return busy;
+}
+
+/** Takes in a bot as the stream tells it. Its messages are kept elsewhere and not sent again. */
+export function replaceBot(bots: Bot[], bot: Bot, hasChangedTasksOnly: boolean): Bot[] {
+  const at = bots.findIndex((other) => other.id === bot.id);
+  const old = bots[at];
+  if (!old) return [...bots, bot];
+  const isTold = (threadId: string) => bot.tasks.some((task) => task.threadId === threadId);
+  const untold = hasChangedTasksOnly ? old.tasks.filter((task) => !isTold(task.threadId)) : [];
+  const { messages, hasMore } = old;
+  const next = { ...bot, tasks: [...untold, ...bot.tasks], messages, hasMore };
+  return sameJson(old, next) ? bots : bots.with(at, next);
+}

@@ -1,0 +1,17 @@
+import { createThread } from '../../../engine/endpoints/threads';
+import { useAction } from '../../kit/useAction';
+import type { EngineState } from '../types';
+
+/** Creates threads one at a time and opens each once the list of bots holds it. */
+export function useNewThread(engine: EngineState, onCreated: () => void) {
+  const { running, run, error, setError } = useAction();
+  const create = (botId: string, title: string) =>
+    run(botId, async () => {
+      const threadId = await createThread(engine.api, botId, title);
+      if (!threadId) throw new Error('The engine named no thread');
+      await engine.refreshAll();
+      engine.selectThread(botId, threadId);
+      onCreated();
+    });
+  return { create, isBusy: running !== null, error, clearError: () => setError(null) };
+}
