@@ -10,6 +10,7 @@ import type { Settings } from './settings';
 import type { Events } from './stream/events';
 import type { Mailbox } from './vendors/mailbox';
 import type { FileStore } from './workspace/fileStore';
+import type { Limits } from './workspace/limits';
 import type { Safe } from './workspace/safe';
 
 /** Everything that lives as long as the process. */
@@ -24,6 +25,8 @@ export interface Engine {
   backups: Backups;
   mailbox: Mailbox;
   localServers: LocalServers;
+  /** What each account had set when the engine started. */
+  limits: Map<string, Partial<Limits>>;
   /** In which language each account reads its pages. */
   languages: Map<string, Language>;
   close(): void;

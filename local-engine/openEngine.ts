@@ -14,6 +14,7 @@ import type { Settings } from './settings';
 import { Events } from './stream/events';
 import { Mailbox } from './vendors/mailbox';
 import { FileStore } from './workspace/fileStore';
+import { openLimits } from './workspace/limits';
 import { openSafe } from './workspace/safe';
 
 /** Opens the data folder and goes on where the last process stopped. */
@@ -34,6 +35,7 @@ export function openEngine(settings: Settings): Engine {
     backups: new Backups(join(settings.dataFolder, 'backups')),
     mailbox: new Mailbox(),
     localServers: new LocalServers(settings.localServers),
+    limits: openLimits(db),
     languages: new Map(),
     close() {
       turns.abandon();

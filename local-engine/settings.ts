@@ -1,5 +1,6 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { CAP_FIELDS, type SpendLimits, STOP_RULES, type StopRule } from './models/spendCaps';
 
 export interface Settings {
   port: number;
@@ -12,6 +13,8 @@ export interface Settings {
   isFast: boolean;
   /** Where model servers of this computer are looked for. */
   localServers: { id: string; name: string; url: string }[];
+  /** Spending caps that hold whatever is saved. */
+  pinnedCaps?: { stops?: StopRule; server: SpendLimits };
 }
 
 const usualServers = [
@@ -20,6 +23,23 @@ const usualServers = [
 ];
 
 const folder = dirname(fileURLToPath(import.meta.url));
+
+function readPinnedCaps(env: NodeJS.ProcessEnv): Settings['pinnedCaps'] {
+  const server: SpendLimits = {};
+  for (const field of CAP_FIELDS) {
+    const name = `TOLVA_CAP_${field.replace(/[A-Z]/, '_$&').toUpperCase()}`;
+    const text = env[name];
+    if (!text) continue;
+    if (!(Number(text) >= 0)) throw new Error(`${name} must be a number from 0 on, not "${text}".`);
+    server[field] = Number(text);
+  }
+  const rule = env.TOLVA_CAP_STOPS;
+  const stops = STOP_RULES.find((one) => one === rule);
+  if (rule && !stops) {
+    throw new Error(`TOLVA_CAP_STOPS must be one of ${STOP_RULES.join(', ')}, not "${rule}".`);
+  }
+  return { stops, server };
+}
 
 /** The built engine lies in `dist/engine`, the client beside it and the data beside `dist`. */
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
@@ -41,5 +61,6 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     isFast: isTest && env.TOLVA_PACE === 'fast',
     // A test sees only what it has set up itself.
     localServers: isTest ? [] : usualServers,
+    pinnedCaps: readPinnedCaps(env),
   };
 }

@@ -87,6 +87,8 @@ export interface MessageParts {
   turnTerminal?: boolean;
   turnCompletedAt?: number;
   turnSucceeded?: boolean;
+  /** The turn did not begin, because a spending cap is used up. */
+  stoppedByCap?: boolean;
   reactions?: { emoji: string; by: string; at: number }[];
   automation?: boolean;
   handoff?: HandoffRecord;

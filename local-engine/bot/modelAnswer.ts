@@ -167,11 +167,14 @@ class Conversation {
   }
 
   private async keepWithinWindow(): Promise<void> {
-    const { turn, model, option } = this;
+    const { turn, model, choice, option } = this;
     const told = countTokens(instructionsFor(turn)) + 1500;
     const room = Math.max(option.contextWindow * 0.7 - told, 1000);
-    const ask = async (prompt: string) =>
-      (await generateText({ model, prompt, abortSignal: turn.signal })).text;
+    const ask = async (prompt: string) => {
+      const { text, usage } = await generateText({ model, prompt, abortSignal: turn.signal });
+      noteUsage(turn, choice, usage);
+      return text;
+    };
     await keepWithin(turn.w, turn.threadId, { room, ask });
   }
 }

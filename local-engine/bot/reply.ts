@@ -5,16 +5,25 @@ import { continueAfter as practiceContinues } from './continue';
 import { modelAnswer } from './modelAnswer';
 import { practiceAnswer } from './practice';
 import { selectionOf } from './selection';
+import { needWithinCaps } from './spending';
 import type { Script } from './turn';
 
-/** Answers a message with the model that is chosen for its thread. */
+/** Answers a message with the model that is chosen for its thread. Nobody waits for the answer to an
+ * unattended one. */
 export const answerTo =
-  (text: string): Script =>
-  (turn) =>
-    isPractice(selectionOf(turn)) ? practiceAnswer(text)(turn) : modelAnswer(turn);
+  (text: string, { isUnattended = false } = {}): Script =>
+  async (turn) => {
+    if (isPractice(selectionOf(turn))) return practiceAnswer(text)(turn);
+    needWithinCaps(turn, isUnattended);
+    return modelAnswer(turn);
+  };
 
 /** Goes on once the user has decided. */
 export const continueAfter =
   (w: Workspace, request: Request): Script =>
-  (turn) =>
-    isPractice(selectionOf(turn)) ? practiceContinues(w, request)(turn) : modelAnswer(turn);
+  async (turn) => {
+    if (isPractice(selectionOf(turn))) return practiceContinues(w, request)(turn);
+    // What the user has allowed is done in any case.
+    if (request.kind !== 'permission') needWithinCaps(turn, false);
+    return modelAnswer(turn);
+  };

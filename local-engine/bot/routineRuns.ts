@@ -30,7 +30,8 @@ export function runRoutine(w: Workspace, routine: Routine, scheduledFor = w.cloc
       settings: { automation: true },
     });
     addMessage(w, threadId, { role: 'user', text: prompt, automation: true });
-    const turn = w.turns.begin(w, botId, threadId, answerTo(prompt));
+    const script = answerTo(prompt, { isUnattended: true });
+    const turn = w.turns.begin(w, botId, threadId, script);
     const running = { ...first, threadId, startedAt: w.clock.now() };
     saveRun(w, { ...running, status: 'running' });
     void turn.done.then((outcome) => saveRun(w, endOf(w, running, outcome)));

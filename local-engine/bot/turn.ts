@@ -42,6 +42,9 @@ export interface Outcome {
 /** Ends an answer that cannot go on. */
 export class BrokeOff extends Error {}
 
+/** Keeps an answer from beginning. Its reason says everything. */
+export class StoppedByCap extends BrokeOff {}
+
 const PIECE_EVERY = 22;
 const FAST = 10;
 const SAVE_EVERY = 1000;
@@ -102,7 +105,7 @@ export class Turn {
       if (this.stopper.signal.aborted) return;
       if (!(error instanceof BrokeOff)) console.error(error);
       const isMeant = error instanceof BrokeOff;
-      this.breakOff(isMeant ? error.message : 'Something failed inside the engine.');
+      this.breakOff(isMeant ? error : new BrokeOff('Something failed inside the engine.'));
     }
   }
 
@@ -191,6 +194,7 @@ export class Turn {
 
   waitForTeammates(isWaiting: boolean): void {
     this.isWaitingForTeammates = isWaiting;
+    this.w.turns.places.fill(this.w);
     publishBot(this.w, this.botId, this.threadId);
   }
 
@@ -246,10 +250,15 @@ export class Turn {
     });
   }
 
-  private breakOff(reason: string): void {
+  private breakOff(error: BrokeOff): void {
+    const reason = error.message;
+    const words =
+      error instanceof StoppedByCap
+        ? { text: reason, stoppedByCap: true }
+        : { text: brokeOffText(this.w, reason) };
     this.w.db.transaction(() => {
       this.endMessage();
-      this.post({ text: brokeOffText(this.w, reason), turnTerminal: true, turnSucceeded: false });
+      this.post({ ...words, turnTerminal: true, turnSucceeded: false });
       this.telling.tell({ type: 'runtime.error', terminal: true, status: 'error', detail: reason });
       this.leave('broken', reason);
     });

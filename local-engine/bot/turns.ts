@@ -2,6 +2,7 @@ import { type Engine, type Workspace, workspaceOf } from '../context';
 import type { Frame, MessageRecord } from '../wire';
 import { publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
+import { Places } from './places';
 import { answerTo } from './reply';
 import { type Answer, brokeOffText, type Script, Turn } from './turn';
 
@@ -18,6 +19,7 @@ const RESTARTED = 'The engine was started again while the bot was working.';
 
 /** The running turns: at most one in each thread. */
 export class Turns {
+  readonly places = new Places();
   private readonly running = new Map<string, Turn>();
   /** What the last stopped turn of a thread still had to write. */
   private readonly leftOver = new Map<string, Answer>();
@@ -44,12 +46,17 @@ export class Turns {
       const rest = turn.rest();
       if (rest) this.leftOver.set(threadId, rest);
       this.running.delete(threadId);
+      this.places.leave(turn);
       publishBot(w, botId, threadId);
       this.startNext(w, threadId);
     });
     this.running.set(threadId, turn);
     const takeUp = (added: MessageRecord[]) => answerTo(added.map(({ text }) => text).join('\n\n'));
-    w.db.afterCommit(() => void turn.play(script, takeUp));
+    const inPlace: Script = async () => {
+      await this.places.take(turn);
+      return script(turn);
+    };
+    w.db.afterCommit(() => void turn.play(inPlace, takeUp));
     return turn;
   }
 
@@ -71,6 +78,7 @@ export class Turns {
     for (const turn of this.ofAccount(accountId)) {
       turn.abandon();
       this.running.delete(turn.threadId);
+      this.places.leave(turn);
     }
   }
 

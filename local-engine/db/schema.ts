@@ -312,6 +312,19 @@ const versions = [
   -- The message that a turn answers; a stopped turn keeps what it had written.
   ALTER TABLE turns ADD COLUMN afterId TEXT;
   `,
+  `
+  ALTER TABLE usage ADD COLUMN turnId TEXT;
+  ALTER TABLE usage ADD COLUMN costUsd REAL;
+  ALTER TABLE usage ADD COLUMN isBilled INTEGER NOT NULL DEFAULT 0;
+  CREATE TABLE spendRules (
+    accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  CREATE TABLE limits (
+    accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

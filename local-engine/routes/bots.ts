@@ -5,6 +5,7 @@ import { Refusal } from '../http/refusal';
 import { defaultModel } from '../models/practice';
 import { needAvailableModel } from '../models/providers';
 import {
+  type Bot,
   type BotSettings,
   changeBot,
   createBot,
@@ -14,6 +15,7 @@ import {
   listBots,
   publishBot,
 } from '../workspace/bots';
+import { limitsOf, needRoomFor } from '../workspace/limits';
 import { describeQueues } from '../workspace/queue';
 import { listSecrets, shareSecret } from '../workspace/secrets';
 import {
@@ -23,8 +25,6 @@ import {
   readSent,
 } from '../workspace/settingsInput';
 import { changeThread, followBot } from '../workspace/threads';
-
-const MAX_BOTS = 500;
 
 const readSettings = (input: Input): Partial<BotSettings> =>
   readSent<BotSettings>(input, {
@@ -67,10 +67,17 @@ function needLocalAutoAcknowledged(input: Input, after: BotSettings): void {
   throw new Refusal(409, 'local_auto_not_acknowledged', text);
 }
 
+function needRoomForBot(w: Workspace): void {
+  const isCounted = ({ settings }: Bot) => !(settings.hidden && limitsOf(w).excludeArchivedBots);
+  needRoomFor(w, 'maxBots', listBots(w).filter(isCounted).length);
+}
+
 function patchBot(w: Workspace, id: string, input: Input): void {
   const bot = findBot(w, id);
   const change = readSettings(input);
   if (change.hidden) needProtectedStays(bot.settings);
+  const isBack = change.hidden === false && bot.settings.hidden;
+  if (isBack && limitsOf(w).excludeArchivedBots) needRoomForBot(w);
   if (change.modelSelection && input.optionalFlag('requireAvailableModel')) {
     needAvailableModel(w, change.modelSelection);
   }
@@ -105,8 +112,7 @@ export const bots = new Hono<ApiEnv>()
       name,
     };
     if (input.optionalFlag('requireAvailableModel')) needAvailableModel(w, settings.modelSelection);
-    if (listBots(w).length >= MAX_BOTS)
-      throw new Refusal(409, 'too_many_bots', 'No more bots fit.');
+    needRoomForBot(w);
     const bot = createBot(w, settings);
     publishBot(w, bot.id);
     return c.json({ id: bot.id, threadId: bot.threadId }, 201);
@@ -135,6 +141,7 @@ export const bots = new Hono<ApiEnv>()
   .post('/bots/:id/duplicate', (c) => {
     const w = c.var.workspace;
     const { settings } = findBot(w, c.req.param('id'));
+    needRoomForBot(w);
     const name = `${settings.name} copy`;
     const copy = { ...settings, name, defaultBot: undefined, chiefOfStaff: undefined };
     const bot = createBot(w, copy);

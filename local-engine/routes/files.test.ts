@@ -56,7 +56,7 @@ test('a picture has an address of its own, and nothing in it runs as a page', as
 
 test('a file over the limit, or one that vanishes on its way, leaves nothing behind', async () => {
   const large = await upload('/api/attachments', 'image/png', new Uint8Array(11 * 1024 * 1024));
-  expect(large).toMatchObject({ status: 413, body: { code: 'too_large' } });
+  expect(large).toMatchObject({ status: 413, body: { code: 'file_too_large' } });
   const broken = new ReadableStream({
     start(controller) {
       controller.enqueue(new Uint8Array(1000));

@@ -2,12 +2,17 @@ import { type Context, Hono } from 'hono';
 import type { ApiEnv } from '../context';
 import { readInput } from '../http/input';
 import { notFound, Refusal } from '../http/refusal';
-import { addFile, findFileByPath, type StoredFile, usedBytes } from '../workspace/files';
+import {
+  addFile,
+  findFileByPath,
+  type StoredFile,
+  storageSize,
+  usedBytes,
+} from '../workspace/files';
 import { findMessage } from '../workspace/messages';
 import { findThread } from '../workspace/threads';
 
 const MB = 1024 * 1024;
-const STORAGE = 10 * 1024 * MB;
 const IMAGE = /^image\/(png|jpeg|gif|webp)$/;
 
 function sendFile(
@@ -31,11 +36,10 @@ const typeOf = (c: Context): string =>
   /^[\w.+-]+\/[\w.+-]+/.exec(c.req.header('content-type') ?? '')?.[0].toLowerCase() ??
   'application/octet-stream';
 
-async function upload(c: Context<ApiEnv>, name: string, mime: string, maxBytes: number) {
+async function upload(c: Context<ApiEnv>, name: string, mime: string, maxBytes?: number) {
   const w = c.var.workspace;
   const content = c.req.raw.body;
   if (!content) throw new Refusal(400, 'empty_file', 'This file is empty.');
-  if (usedBytes(w) > STORAGE) throw new Refusal(507, 'storage_full', 'The file storage is full.');
   const uploadId = c.req.query('uploadId') ?? c.req.header('idempotency-key');
   return addFile(w, { name, mime, content, maxBytes, uploadId });
 }
@@ -50,7 +54,7 @@ export const files = new Hono<ApiEnv>()
   })
   .post('/files', async (c) => {
     const name = (c.req.query('name') ?? '').slice(0, 240) || 'file';
-    const { path, name: stored, mime } = await upload(c, name, typeOf(c), 100 * MB);
+    const { path, name: stored, mime } = await upload(c, name, typeOf(c));
     return c.json({ path, name: stored, mime }, 201);
   })
   .get('/attachments/:name', (c) => {
@@ -58,7 +62,7 @@ export const files = new Hono<ApiEnv>()
     return sendFile(c, findFileByPath(c.var.workspace, path), 'inline');
   })
   .get('/attachment-storage', (c) =>
-    c.json({ usedBytes: usedBytes(c.var.workspace), maxBytes: STORAGE }),
+    c.json({ usedBytes: usedBytes(c.var.workspace), maxBytes: storageSize(c.var.workspace) }),
   )
   .get('/threads/:threadId/messages/:messageId/file', (c) => {
     const w = c.var.workspace;

@@ -28,6 +28,7 @@ import { devices, session } from './session';
 import { shares } from './shares';
 import { skills } from './skills';
 import { threads } from './threads';
+import { usage } from './usage';
 import { vault } from './vault';
 
 const areas = [
@@ -55,6 +56,7 @@ const areas = [
   search,
   shares,
   backup,
+  usage,
 ];
 
 /** Paths that answer also without a valid session. */

@@ -93,9 +93,6 @@ export const providers = new Hono<ApiEnv>()
       return c.json({ ok: false, reason: error.message });
     }
   })
-  .get('/plan-usage', (c) =>
-    c.json({ providers: [], accounts: [], checkedAt: c.var.workspace.clock.now() }),
-  )
   .get('/config', (c) => c.json(readConfig(c.var.workspace)))
   .on(['PATCH', 'PUT'], '/config', async (c) => {
     changeConfig(c.var.workspace, (await readInput(c)).fields);

@@ -4,7 +4,8 @@ import { queryNumber, readInput } from '../http/input';
 import { notFound, Refusal } from '../http/refusal';
 import { newId } from '../ids';
 import { needAvailableModel } from '../models/providers';
-import { changeBot, findBot, publishBot } from '../workspace/bots';
+import { type Bot, changeBot, findBot, listBots, publishBot } from '../workspace/bots';
+import { needRoomFor } from '../workspace/limits';
 import { pageOfMessages } from '../workspace/messages';
 import { APPROVAL_MODES, readModelSelection, readSent, SURFACES } from '../workspace/settingsInput';
 import {
@@ -19,6 +20,7 @@ import {
 } from '../workspace/threads';
 
 const FOLDER_NAME = { max: 80 };
+const foldersOf = ({ settings }: Bot) => settings.projects ?? [];
 
 export const threads = new Hono<ApiEnv>()
   .get('/bots/:botId/threads', (c) => {
@@ -95,8 +97,8 @@ export const threads = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const bot = findBot(w, c.req.param('botId'));
     const input = await readInput(c);
-    const folders = bot.settings.projects ?? [];
-    if (folders.length >= 100) throw new Refusal(409, 'too_many_folders', 'No more folders fit.');
+    const folders = foldersOf(bot);
+    needRoomFor(w, 'maxSections', listBots(w).flatMap(foldersOf).length);
     const name = input.text('name', FOLDER_NAME).trim();
     const project = { id: newId(), name, emoji: input.optionalText('emoji', { max: 16 }) };
     const { settings } = changeBot(w, bot.id, { projects: [...folders, project] });

@@ -72,7 +72,8 @@ export function populate(w: Workspace, botCount: number, threadCount: number): v
       const thread = createThread(w, { botId: bot.id, title: numbered(titles, index) });
       fillThread(w, thread.id, 2);
       if (index % 50 === 7) ask(w, thread.id, index);
-      if (index % 200 === 3) keepBusy(w, bot, thread.id);
+      // Only so many work at once; whoever writes next must still find a place.
+      if (index < 1000 && index % 200 === 3) keepBusy(w, bot, thread.id);
     }
     for (const bot of bots) publishBot(w, bot.id);
   });

@@ -1,7 +1,7 @@
 import { createReadStream, createWriteStream, existsSync, mkdirSync } from 'node:fs';
 import { open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { Readable, Transform } from 'node:stream';
+import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { Refusal } from '../http/refusal';
 
@@ -18,16 +18,9 @@ export class FileStore {
 
   async writeTo(path: string, content: AsyncIterable<Uint8Array> | Uint8Array, max: number) {
     const draft = `${path}.part`;
-    let bytes = 0;
-    const count = new Transform({
-      transform(piece: Uint8Array, _, next) {
-        bytes += piece.length;
-        next(bytes > max ? tooLarge(max) : null, piece);
-      },
-    });
+    const bytes = { count: 0 };
     try {
-      const source = content instanceof Uint8Array ? Readable.from([content]) : content;
-      await pipeline(source, count, createWriteStream(draft, { mode: 0o600 }));
+      await pipeline(upTo(max, content, bytes), createWriteStream(draft, { mode: 0o600 }));
       const file = await open(draft, 'r+');
       await file.sync();
       await file.close();
@@ -36,7 +29,7 @@ export class FileStore {
       await rm(draft, { force: true });
       throw error;
     }
-    return bytes;
+    return bytes.count;
   }
 
   /** Undefined when the file is gone from the disk. */
@@ -60,5 +53,26 @@ export class FileStore {
   }
 }
 
+/** How much of a refused file is still taken in: a browser that may not finish sending reports a lost
+ * connection instead of the answer. */
+const DRAINED = 128 * 1024 * 1024;
+
+async function* upTo(
+  max: number,
+  content: AsyncIterable<Uint8Array> | Uint8Array,
+  bytes: { count: number },
+) {
+  for await (const piece of content instanceof Uint8Array ? [content] : content) {
+    bytes.count += piece.length;
+    if (bytes.count <= max) yield piece;
+    else if (bytes.count > max + DRAINED) break;
+  }
+  if (bytes.count > max) throw tooLarge(max);
+}
+
 const tooLarge = (max: number): Refusal =>
-  new Refusal(413, 'too_large', `This file is too large: at most ${max / 1024 / 1024} MB fit.`);
+  new Refusal(
+    413,
+    'file_too_large',
+    `This file is too large: at most ${Math.floor(max / 1024 / 1024)} MB fit.`,
+  );

@@ -1,6 +1,8 @@
 import type { Workspace } from '../context';
+import { Refusal } from '../http/refusal';
 import { newId } from '../ids';
 import type { AttachmentRecord } from '../wire';
+import { limitsOf } from './limits';
 
 export interface StoredFile {
   id: string;
@@ -17,7 +19,8 @@ export interface NewFile {
   name: string;
   mime: string;
   content: AsyncIterable<Uint8Array> | Uint8Array;
-  maxBytes: number;
+  /** For kinds of files that are held smaller than all others. */
+  maxBytes?: number;
   uploadId?: string;
   /** The bot that made the file. */
   botId?: string;
@@ -53,12 +56,27 @@ function pathOf(id: string, { name, mime }: NewFile): string {
   return `files/${id}/${name.replace(/[\\/\p{Cc}]/gu, '_')}`;
 }
 
+const MB = 1024 * 1024;
+
+export const storageSize = (w: Workspace): number => limitsOf(w).fileStorageGb * 1024 * MB;
+
+async function writeContent(w: Workspace, id: string, file: NewFile): Promise<number> {
+  const most = Math.min(file.maxBytes ?? Number.POSITIVE_INFINITY, limitsOf(w).maxFileSizeMb * MB);
+  const room = storageSize(w) - usedBytes(w);
+  try {
+    return await w.files.write(id, file.content, Math.min(most, room));
+  } catch (error) {
+    if (!(error instanceof Refusal) || room >= most) throw error;
+    throw new Refusal(507, 'storage_full', 'The file storage has no room for this file.');
+  }
+}
+
 /** Stores a file once for each upload id, also when it arrives twice at the same time. */
 export async function addFile(w: Workspace, file: NewFile): Promise<StoredFile> {
   const known = file.uploadId && findUpload(w, file.uploadId);
   if (known) return known;
   const id = newId();
-  const bytes = await w.files.write(id, file.content, file.maxBytes);
+  const bytes = await writeContent(w, id, file);
   const twin = file.uploadId && findUpload(w, file.uploadId);
   if (twin) {
     await w.files.remove(id);

@@ -49,6 +49,14 @@ it('uploads in turn, keeps for later what found no engine, and names what was re
   expect(complaint()).toMatch(/^Could not upload: refused\./);
 });
 
+it('says once why the engine has no room for files', async () => {
+  uploadAttachment.mockRejectedValue(new EngineError('full', 507, 'storage_full'));
+  await createAttachments(parts).attach(files('one', 'two'));
+  await settled();
+  expect(chips()).toEqual([]);
+  expect(complaint()).toMatch(/^Could not upload: one, two\..* The file storage is full\.[^.]*\.$/);
+});
+
 it('fills a message up to twenty files, and says that there were more', async () => {
   const { attach } = createAttachments(parts);
   outbox.offline = true;

@@ -1,4 +1,6 @@
 import { newId } from '../engine/client/headers';
+import { EngineError } from '../engine/errors';
+import { engineErrorText } from '../engine/errorTexts';
 import { translate } from '../i18n/translate';
 import { filesPerPick, filesPerThread, sortPickedFiles } from './attachmentRules';
 import { readClipboard } from './clipboard';
@@ -12,6 +14,10 @@ const tooLargeKey = 'Файл слишком большой: {value0}. Изоб�
 const tooManyKey =
   'Добавлены не все файлы: за один раз — до {value0}, в одном сообщении — до {value1}.';
 const notUploadedKey = 'Не удалось загрузить: {value0}. Успешно загруженные файлы сохранены.';
+
+/** The engine has no room for the file, which its user can change. */
+const isOverLimit = (error: unknown) =>
+  error instanceof EngineError && /^(storage_full|file_too_large)$/.test(error.code ?? '');
 
 export function createAttachments(parts: ComposerParts): Attachments {
   const { engine, outbox, composer } = parts;
@@ -32,6 +38,7 @@ export function createAttachments(parts: ComposerParts): Attachments {
   async function upload(threadId: string, chosen: PendingAttachment[]): Promise<void> {
     const lost: string[] = [];
     const refused: string[] = [];
+    const reasons = new Set<string>();
     runningPicks += 1;
     composer.set({ isUploading: true });
     for (const one of chosen) {
@@ -40,6 +47,7 @@ export function createAttachments(parts: ComposerParts): Attachments {
         if (!isLost && isUnreachable(parts, error)) return;
         remove(threadId, one.uploadId);
         (isLost ? lost : refused).push(one.file.name);
+        if (isOverLimit(error)) reasons.add(engineErrorText(error));
       });
     }
     runningPicks -= 1;
@@ -47,6 +55,7 @@ export function createAttachments(parts: ComposerParts): Attachments {
     if (lost.length > 0) complain(threadId, lostFileText(lost.join(', ')));
     if (refused.length > 0)
       complain(threadId, translate(notUploadedKey, { value0: refused.join(', ') }));
+    for (const reason of reasons) complain(threadId, reason);
   }
 
   async function attach(picked: Iterable<File>, threadId = engine.get().selection?.threadId) {

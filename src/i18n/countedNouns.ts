@@ -8,7 +8,7 @@ export function russianForm(count: number, [one, few, many]: Forms): string {
 }
 
 const english = new Set(
-  'apps bots chats days dialogs entries files keys libraries lines messages minutes notes paths rows schedules skills steps tasks threads tokens'.split(
+  'apps bots chats days dialogs entries files keys libraries lines messages minutes notes paths responses rows schedules skills steps tasks threads tokens'.split(
     ' ',
   ),
 );
@@ -20,6 +20,7 @@ const russian: Forms[] = [
   ['задача', 'задачи', 'задач'],
   ['заметка', 'заметки', 'заметок'],
   ['минута', 'минуты', 'минут'],
+  ['ответ', 'ответа', 'ответов'],
   ['путь', 'пути', 'путей'],
   ['сообщение', 'сообщения', 'сообщений'],
   ['строка', 'строки', 'строк'],

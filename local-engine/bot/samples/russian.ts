@@ -237,4 +237,16 @@ flowchart LR
     'Бот ходил по кругу со своими инструментами, поэтому я его остановил.',
   'The answer is longer than this model may write at once.':
     'Ответ длиннее, чем эта модель может написать за раз.',
+  'Others are at work ({count}). I begin as soon as one of them has finished.':
+    'Уже работают другие ({count}). Начну, как только кто-то из них закончит.',
+  'A deleted bot': 'Удалённый бот',
+  '{count} tokens': '{count} ток.',
+  'All of Tolva has used up its {limit} for today, so I have not begun. I can go on from {time}, or as soon as you raise the cap.':
+    'Лимит на сегодня для всего Tolva ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',
+  'All of Tolva has used up its {limit} for this month, so I have not begun. I can go on from {time}, or as soon as you raise the cap.':
+    'Лимит на этот месяц для всего Tolva ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',
+  'I have used up my {limit} for today, so I have not begun. I can go on from {time}, or as soon as you raise the cap.':
+    'Лимит этого бота на сегодня ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',
+  'I have used up my {limit} for this month, so I have not begun. I can go on from {time}, or as soon as you raise the cap.':
+    'Лимит этого бота на месяц ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',
 };

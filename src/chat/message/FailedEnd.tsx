@@ -3,13 +3,20 @@ import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import './FailedEnd.css';
 
-/** Says that an answer broke off, and asks its question again. */
-export function FailedEnd({ question }: { question?: Message }) {
+interface FailedEndProps {
+  question?: Message;
+  stoppedByCap?: boolean;
+}
+
+/** Says that an answer broke off, or never began, and asks its question again. */
+export function FailedEnd({ question, stoppedByCap = false }: FailedEndProps) {
   const { t } = useI18n();
   const { engine, feed } = useChat();
+  const { ways } = useWorkspace();
   const isBusy = useStore(engine, (state) => state.busy);
   const retry = (asked: Message) => {
     feed.pin();
@@ -18,7 +25,13 @@ export function FailedEnd({ question }: { question?: Message }) {
   return (
     <div className="message-failed">
       <CircleAlert aria-hidden />
-      <strong>{t('Ошибка')}</strong>
+      {stoppedByCap ? (
+        <Button variant="secondary" onClick={() => ways.onOpenSettings('usage')}>
+          {t('Расходы и лимиты')}
+        </Button>
+      ) : (
+        <strong>{t('Ошибка')}</strong>
+      )}
       {question && (
         <Button variant="secondary" disabled={isBusy} onClick={() => retry(question)}>
           {t('Повторить')}

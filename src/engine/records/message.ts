@@ -113,7 +113,7 @@ export function normalizeMessage(value: unknown, isDefaultBot = false): Message 
   takeIds(message, raw, ['sendId', 'itemId', 'turnId', 'replyToId']);
   const parentId = nonEmptyText(raw.parentId);
   if (parentId !== null || raw.parentId === null) message.parentId = parentId;
-  takeFlags(message, raw, ['helperIntro', 'turnTerminal']);
+  takeFlags(message, raw, ['helperIntro', 'turnTerminal', 'stoppedByCap']);
   takeNumbers(message, raw, ['turnCompletedAt']);
   const endsTurn = role === 'bot' && kind === 'text' && message.turnTerminal;
   if (endsTurn && raw.turnSucceeded === false) message.hasFailed = true;

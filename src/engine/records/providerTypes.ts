@@ -285,6 +285,8 @@ export interface UsageGroup {
   cachedInput: number;
   costUsd: number | null;
   billableUsd: number | null;
+  /** Charged through an API key, also where nobody knows how much. */
+  isBilled: boolean;
   barTokens: number;
 }
 

@@ -155,6 +155,8 @@ export interface Message {
   turnTerminal?: true;
   /** The answer broke off; the text says why. */
   hasFailed?: true;
+  /** It did not even begin, because a spending cap is used up. */
+  stoppedByCap?: true;
   turnCompletedAt?: number;
   digest?: TurnDigest;
   reactions?: Reaction[];

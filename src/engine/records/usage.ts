@@ -37,6 +37,7 @@ export function normalizeUsageGroup(value: unknown): UsageGroup {
   const input = asNumber(raw.input);
   const output = asNumber(raw.output);
   const cachedInput = asNumber(raw.cachedInput);
+  const billableUsd = numberOrNull(raw.billableUsd);
   return {
     key: asSentText(raw.key),
     label: asLabel(raw.label, 'Без названия'),
@@ -45,7 +46,8 @@ export function normalizeUsageGroup(value: unknown): UsageGroup {
     output,
     cachedInput,
     costUsd: numberOrNull(raw.costUsd),
-    billableUsd: numberOrNull(raw.billableUsd),
+    billableUsd,
+    isBilled: raw.billed === true || Boolean(billableUsd),
     barTokens: asNumber(raw.barTokens, Math.max(0, input - cachedInput) + output),
   };
 }

@@ -1,0 +1,92 @@
+/** Public list prices in dollars for a million tokens, as they stood in October 2026: sent, sent again
+ * and still known to the provider, and written. Where a price changes with the hour or is lowered for
+ * a while, the higher one stands here. A model that is missing costs an unknown amount, not nothing. */
+const prices: Record<string, [input: number, cachedInput: number, output: number]> = {
+  'gpt-6.1-sol': [2, 0.1, 10],
+  'gpt-6-astra': [10, 1, 50],
+  'gpt-6-sol': [2, 0.2, 10],
+  'gpt-6-luna': [0.1, 0.01, 0.5],
+  'gpt-5.6-sol': [4, 0.4, 20],
+  'gpt-5.6-terra': [2, 0.2, 12],
+  'gpt-5.6-luna': [0.2, 0.02, 1.2],
+  'gpt-5.5': [5, 0.5, 30],
+  'gpt-5.4': [2.5, 0.25, 15],
+  'gpt-5.4-mini': [0.75, 0.075, 4.5],
+  'gpt-5.4-nano': [0.2, 0.02, 1.25],
+  'gpt-5.2': [1.75, 0.175, 14],
+  'gpt-5.1': [1.25, 0.125, 10],
+  'gpt-5': [1.25, 0.125, 10],
+  'gpt-5-mini': [0.25, 0.025, 2],
+  'gpt-5-nano': [0.05, 0.005, 0.4],
+  'gpt-4.1': [2, 0.5, 8],
+  'gpt-4.1-mini': [0.4, 0.1, 1.6],
+  'gpt-4.1-nano': [0.1, 0.025, 0.4],
+  'gpt-4o': [2.5, 1.25, 10],
+  'gpt-4o-mini': [0.15, 0.075, 0.6],
+  o3: [2, 0.5, 8],
+  'o4-mini': [1.1, 0.275, 4.4],
+
+  'claude-fable-5-1': [10, 0.25, 50],
+  'claude-fable-5': [10, 1, 50],
+  'claude-opus-5-5': [4, 0.2, 20],
+  'claude-opus-5': [5, 0.5, 25],
+  'claude-opus-4-8': [5, 0.5, 25],
+  'claude-opus-4-7': [5, 0.5, 25],
+  'claude-opus-4-6': [5, 0.5, 25],
+  'claude-opus-4-5': [5, 0.5, 25],
+  'claude-sonnet-5-5': [2, 0.1, 10],
+  'claude-sonnet-5': [2, 0.2, 10],
+  'claude-sonnet-4-6': [3, 0.3, 15],
+  'claude-sonnet-4-5': [3, 0.3, 15],
+  'claude-haiku-5-5': [0.1, 0.01, 0.5],
+  'claude-haiku-4-5': [1, 0.1, 5],
+
+  'gemini-4-argon': [4, 0.2, 20],
+  'gemini-3.8-flash': [1.5, 0.15, 7.5],
+  'gemini-3.7-flash': [1.5, 0.15, 7.5],
+  'gemini-3.5-flash': [1.5, 0.15, 9],
+  'gemini-3.5-flash-lite': [0.3, 0.03, 2.5],
+  'gemini-3.1-pro-preview': [2, 0.2, 12],
+  'gemini-2.5-pro': [1.25, 0.125, 10],
+  'gemini-2.5-flash': [0.3, 0.03, 2.5],
+  'gemini-2.5-flash-lite': [0.1, 0.01, 0.4],
+
+  'grok-4.7': [2, 0.5, 6],
+  'grok-4.6': [2, 0.5, 6],
+  'grok-4.5': [2, 0.3, 6],
+  'grok-4.3': [1.25, 0.2, 2.5],
+  'grok-code-fast-1': [0.2, 0.02, 1.5],
+
+  'deepseek-v4-pro': [1.32, 0.044, 3.96],
+  'deepseek-v4-flash': [0.3, 0.006, 1.2],
+
+  'mistral-medium': [1.5, 0.15, 7.5],
+  'mistral-small': [0.1, 0.1, 0.3],
+  codestral: [0.3, 0.3, 0.9],
+
+  'llama-3.3-70b-versatile': [0.59, 0.59, 0.79],
+  'llama-3.1-8b-instant': [0.05, 0.05, 0.08],
+};
+
+export interface Tokens {
+  /** Everything that was sent, also what the provider knew already. */
+  input: number;
+  cachedInput: number;
+  output: number;
+}
+
+/** The name without its maker before it and the day of its release behind it. */
+const plainName = (model: string): string =>
+  model
+    .toLowerCase()
+    .replace(/^.*\//, '')
+    .replace(/-(latest|\d{4}-\d{2}-\d{2}|20\d{6})$/, '');
+
+/** What a request costs in dollars by the list; null when the list does not know the model. */
+export function costOf(model: string, { input, cachedInput, output }: Tokens): number | null {
+  const name = plainName(model);
+  const price = Object.hasOwn(prices, name) ? prices[name] : undefined;
+  if (!price) return null;
+  const [sent, sentAgain, written] = price;
+  return ((input - cachedInput) * sent + cachedInput * sentAgain + output * written) / 1_000_000;
+}

@@ -1,0 +1,92 @@
+import { Hono } from 'hono';
+import type { ApiEnv, Workspace } from '../context';
+import { type Input, readInput } from '../http/input';
+import { BadInput } from '../http/refusal';
+import {
+  CAP_FIELDS,
+  describeSpendRules,
+  type SpendLimits,
+  type SpendRules,
+  STOP_RULES,
+  saveSpendRules,
+} from '../models/spendCaps';
+import { reportUsage } from '../models/usage';
+import { listBots } from '../workspace/bots';
+import { parseDay, startOfDay } from '../workspace/days';
+import { type Limits, readSetLimits, setLimits } from '../workspace/limits';
+import { readSent } from '../workspace/settingsInput';
+
+function readDay(text: string | undefined, field: string): number {
+  const day = parseDay(text ?? '');
+  if (day === null) throw new BadInput(field, 'must be a day such as 2026-12-31');
+  return day;
+}
+
+function readSpendLimits(input: Input | undefined): SpendLimits {
+  const limits: SpendLimits = {};
+  if (!input) return limits;
+  for (const field of CAP_FIELDS) {
+    const limit = input.optionalNumber(field);
+    if (!limit) continue;
+    if (field.endsWith('Tokens') && !Number.isInteger(limit)) {
+      throw input.bad(field, 'must be a whole number');
+    }
+    limits[field] = limit;
+  }
+  return limits;
+}
+
+/** What was set for a bot that is gone by now is left out. */
+function readSpendRules(w: Workspace, input: Input): SpendRules {
+  const bots = input.record('bots');
+  const limited = listBots(w).flatMap(({ id }) => {
+    const limits = readSpendLimits(bots.optionalRecord(id));
+    return Object.keys(limits).length > 0 ? [[id, limits] as const] : [];
+  });
+  return {
+    stops: input.oneOf('stops', STOP_RULES),
+    server: readSpendLimits(input.record('server')),
+    bots: Object.fromEntries(limited),
+  };
+}
+
+const readLimits = (input: Input): Partial<Limits> => {
+  const count = (field: string): number => {
+    const value = input.number(field, 1);
+    if (!Number.isInteger(value)) throw input.bad(field, 'must be a whole number');
+    return value;
+  };
+  return readSent<Limits>(input, {
+    maxBots: count,
+    excludeArchivedBots: (field) => input.flag(field),
+    fileStorageGb: count,
+    maxFileSizeMb: count,
+    maxMcpServers: count,
+    maxSections: count,
+    maxRunningTurns: count,
+  });
+};
+
+export const usage = new Hono<ApiEnv>()
+  .get('/usage', (c) => {
+    const { from, to, groupBy } = c.req.query();
+    const start = readDay(from, 'from');
+    const end = startOfDay(readDay(to, 'to'), 1);
+    const grouping = groupBy === 'model' ? 'model' : 'bot';
+    const report = reportUsage(c.var.workspace, { start, end }, grouping);
+    return c.json({ from, to, groupBy: grouping, ...report, billing: { currency: 'USD' } });
+  })
+  .get('/usage/caps', (c) => c.json(describeSpendRules(c.var.workspace)))
+  .put('/usage/caps', async (c) => {
+    const w = c.var.workspace;
+    saveSpendRules(w, readSpendRules(w, await readInput(c)));
+    return c.json(describeSpendRules(w));
+  })
+  // Only accounts of a subscription have windows, and none can be connected here.
+  .get('/plan-usage', (c) => c.json({ accounts: [], checkedAt: c.var.workspace.clock.now() }))
+  .get('/tolva-limits', (c) => c.json({ limits: readSetLimits(c.var.workspace) }))
+  .patch('/tolva-limits', async (c) => {
+    const w = c.var.workspace;
+    setLimits(w, readLimits(await readInput(c)));
+    return c.json({ limits: readSetLimits(w) });
+  });

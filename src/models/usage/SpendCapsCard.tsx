@@ -1,0 +1,183 @@
+import { type FormEvent, useEffect, useState } from 'react';
+import type { UsageCaps } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Field } from '../../shell/kit/Field';
+import { Pill } from '../../shell/kit/Pill';
+import { Spinner } from '../../shell/kit/Spinner';
+import { UnavailableState } from '../../shell/kit/UnavailableState';
+import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { SpendLimitFields } from './SpendLimitFields';
+import {
+  isSpendLimitFormValid,
+  type SpendLimitForm,
+  serverLimitsInForce,
+  spendCapsBody,
+  spendLimitsToForm,
+  type TypedLimits,
+} from './spendLimits';
+
+type StopRule = UsageCaps['stops'];
+
+/** Sets how much all of Tolva, and each bot, may spend. */
+export function SpendCapsCard() {
+  const { t } = useI18n();
+  const { settingsStore } = useWorkspace();
+  const caps = useStore(settingsStore, (state) => state.caps);
+  const error = useStore(settingsStore, (state) => state.capsError);
+  useEffect(() => void settingsStore.loadCaps(), [settingsStore]);
+  return (
+    <section className="settings-card">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Лимиты движка')}</span>
+        <h3>{t('Лимиты для подписок API и CLI')}</h3>
+        <Pill>{t('0 = без лимита')}</Pill>
+      </header>
+      <p>
+        {t(
+          'Доллары ограничивают оценку расходов. Токены работают и для подписок, где денежная стоимость условна или равна нулю.',
+        )}
+      </p>
+      {error && (
+        <UnavailableState
+          title={t('Лимиты недоступны')}
+          description={error}
+          onRetry={settingsStore.loadCaps}
+        />
+      )}
+      {!error && !caps && <Spinner label={t('Загружаем лимиты')} />}
+      {caps && <SpendCapsForm caps={caps} isHidden={error !== null} />}
+    </section>
+  );
+}
+
+/** Keeps what is typed while it is hidden. */
+function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean }) {
+  const { t } = useI18n();
+  const { engine, settingsStore } = useWorkspace();
+  const bots = useStore(engine, (state) => state.bots);
+  const [chosenStops, setChosenStops] = useState<StopRule | null>(null);
+  const [typed, setTyped] = useState<TypedLimits>({ bots: {} });
+  const [chosenBot, setChosenBot] = useState('');
+  const [isSaved, setSaved] = useState(false);
+  const { running, run, error, setError } = useAction();
+  const { env } = caps;
+  const stops = env.stops ? caps.stops : (chosenStops ?? caps.stops);
+  const botId = bots.some(({ id }) => id === chosenBot) ? chosenBot : (bots[0]?.id ?? '');
+  const botForm = typed.bots[botId] ?? spendLimitsToForm(caps.bots[botId]);
+
+  const edit = (change: Partial<TypedLimits>) => {
+    setTyped((all) => ({ ...all, ...change }));
+    setSaved(false);
+    setError(null);
+  };
+  const editBot = (form: SpendLimitForm) => edit({ bots: { ...typed.bots, [botId]: form } });
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    setSaved(false);
+    const wrongBot = Object.keys(typed.bots).find(
+      (id) => typed.bots[id] && !isSpendLimitFormValid(typed.bots[id]),
+    );
+    if (wrongBot !== undefined || (typed.server && !isSpendLimitFormValid(typed.server))) {
+      if (wrongBot !== undefined) setChosenBot(wrongBot);
+      setError(
+        t(
+          'Проверьте лимиты: нужны неотрицательные числа, для токенов — целые. Пустое поле или 0 — без лимита.',
+        ),
+      );
+      return;
+    }
+    const isDone = await run('save', () =>
+      settingsStore.saveCaps(spendCapsBody(caps, stops, typed)),
+    );
+    if (!isDone) return;
+    // What was typed meanwhile stays.
+    setTyped((now) => ({
+      server: now.server === typed.server ? undefined : now.server,
+      bots: Object.fromEntries(
+        Object.entries(now.bots).filter(([id, form]) => form !== typed.bots[id]),
+      ),
+    }));
+    setChosenStops(null);
+    setSaved(true);
+  };
+
+  return (
+    <form className="spend-caps" noValidate hidden={isHidden} onSubmit={save}>
+      <Field
+        label={t('Что останавливать при достижении лимита')}
+        hint={env.stops && t('Значение закреплено окружением сервера.')}
+      >
+        {(control) => (
+          <select
+            {...control}
+            className="text-input"
+            disabled={env.stops}
+            value={stops}
+            onChange={({ target }) => {
+              setChosenStops(target.value as StopRule);
+              setSaved(false);
+            }}
+          >
+            <option value="unattended">{t('Только автоматические задачи')}</option>
+            <option value="everything">{t('Все новые запросы, включая личные')}</option>
+          </select>
+        )}
+      </Field>
+      <fieldset>
+        <legend>{t('Весь Tolva')}</legend>
+        <SpendLimitFields
+          form={typed.server ?? spendLimitsToForm(serverLimitsInForce(caps))}
+          placeholder={t('Без лимита')}
+          pinned={env.server}
+          onChange={(server) => edit({ server })}
+        />
+      </fieldset>
+      <fieldset>
+        <legend>{t('Отдельный бот')}</legend>
+        {bots.length === 0 ? (
+          <p>{t('Боты появятся после загрузки движка.')}</p>
+        ) : (
+          <>
+            <Field label={t('Ассистент')}>
+              {(control) => (
+                <select
+                  {...control}
+                  className="text-input"
+                  value={botId}
+                  onChange={({ target }) => {
+                    setChosenBot(target.value);
+                    setSaved(false);
+                  }}
+                >
+                  {bots.map(({ id, name }) => (
+                    <option key={id} value={id}>
+                      {name}
+                    </option>
+                  ))}
+                </select>
+              )}
+            </Field>
+            <SpendLimitFields
+              key={botId}
+              form={botForm}
+              placeholder={t('Как у всего Tolva')}
+              onChange={editBot}
+            />
+          </>
+        )}
+      </fieldset>
+      {error && <p role="alert">{error}</p>}
+      {isSaved && <p role="status">{t('Лимиты сохранены движком.')}</p>}
+      <div className="settings-card__actions">
+        <Button type="submit" variant="primary" size="sm" disabled={running !== null}>
+          {running && <Spinner />}
+          {t('Сохранить лимиты')}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,65 @@
+import { useId } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { SPEND_LIMIT_FIELDS, type SpendLimitForm } from './spendLimits';
+
+interface SpendLimitFieldsProps {
+  form: SpendLimitForm;
+  /** What an empty field means. */
+  placeholder: string;
+  /** Fields whose value the environment of the server sets. */
+  pinned?: string[];
+  onChange: (form: SpendLimitForm) => void;
+}
+
+/** Stands for something typed that is no number: the browser does not tell its text. */
+const unreadable = 'NaN';
+
+/** The limits for a day and a month, in dollars and in tokens. */
+export function SpendLimitFields({
+  form,
+  placeholder,
+  pinned = [],
+  onChange,
+}: SpendLimitFieldsProps) {
+  const { t } = useI18n();
+  const id = useId();
+  return (
+    <div className="spend-fields">
+      {SPEND_LIMIT_FIELDS.map((field) => {
+        const isPinned = pinned.includes(field.id);
+        const value = form[field.id];
+        return (
+          <div key={field.id} className="field">
+            <label className="field__label" htmlFor={`${id}-${field.id}`}>
+              {t(field.label)}
+            </label>
+            <span className="spend-fields__control">
+              <input
+                id={`${id}-${field.id}`}
+                type="number"
+                className="text-input"
+                min={0}
+                step={field.unit === 'usd' ? 0.01 : 1}
+                placeholder={placeholder}
+                disabled={isPinned}
+                aria-invalid={value === unreadable || undefined}
+                aria-describedby={isPinned ? `${id}-${field.id}-pinned` : undefined}
+                value={value === unreadable ? '' : value}
+                onChange={({ target }) => {
+                  const typed = target.validity.badInput ? unreadable : target.value;
+                  onChange({ ...form, [field.id]: typed });
+                }}
+              />
+              <span className="spend-fields__unit">{field.unit === 'usd' ? '$' : t('ток.')}</span>
+            </span>
+            {isPinned && (
+              <small id={`${id}-${field.id}-pinned`} className="field__hint">
+                {t('Закреплено окружением')}
+              </small>
+            )}
+          </div>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,48 @@
+import type { ReactNode } from 'react';
+import type { UsageReport } from '../../engine/records/providerTypes';
+import { nounAfter } from '../../i18n/countedNouns';
+import { useI18n } from '../../i18n/I18nProvider';
+import { formatSpendUsd, formatTokenCount } from './usageFormats';
+
+interface TileProps {
+  label: string;
+  value: string;
+  children: ReactNode;
+}
+
+const Tile = ({ label, value, children }: TileProps) => (
+  <div>
+    <dt>{label}</dt>
+    <dd>
+      <strong>{value}</strong>
+      <small>{children}</small>
+    </dd>
+  </div>
+);
+
+/** The sums of a report. */
+export function UsageTiles({ report: { groups, total, notBilled } }: { report: UsageReport }) {
+  const { t } = useI18n();
+  const free = groups
+    .filter(({ isBilled }) => !isBilled)
+    .reduce((sum, { barTokens }) => sum + barTokens, 0);
+  const tokens = formatTokenCount(free);
+  return (
+    <dl className="usage-tiles">
+      <Tile label={t('Токены без кэша')} value={formatTokenCount(total.barTokens)}>
+        {total.turns} {nounAfter(total.turns, t('ответов'))}
+      </Tile>
+      <Tile label={t('Оценка стоимости')} value={formatSpendUsd(total.costUsd)}>
+        {t('Если движок знает цены')}
+      </Tile>
+      <Tile label={t('К оплате')} value={formatSpendUsd(total.billableUsd)}>
+        {notBilled.turns === 0
+          ? t('По данным движка')
+          : t('Подписка (оценка): {value0} ответов', { value0: notBilled.turns })}
+      </Tile>
+      <Tile label={t('Подписка')} value={tokens}>
+        {t('не тарифицируется ·')} {tokens} {nounAfter(tokens, t('токенов'))}
+      </Tile>
+    </dl>
+  );
+}

@@ -1,0 +1,88 @@
+import type { PlanUsage, PlanUsageAccount, UsageWindow } from '../../engine/records/providerTypes';
+import { familyLabel, providerFamilyOf } from './providerFamilies';
+
+/** The model whose windows are wanted. */
+export interface ActiveModelRef {
+  instanceId: string;
+  driverKind: string | null;
+  displayName: string | null;
+}
+
+interface UsedWindow {
+  account: PlanUsageAccount;
+  usedPercent: number;
+  /** The same between 0 and 100, for bars. */
+  clamped: number;
+  resetsAt: number | null;
+}
+
+type PickedWindow = UsedWindow & { window: 'weekly' | 'fiveHour' };
+
+export type PlanWindowPick = { family: string; label: string } & (
+  | { kind: 'unreported'; account: PlanUsageAccount | null }
+  | ({ kind: 'window' } & PickedWindow)
+);
+
+export const clampPercent = (percent: number): number => Math.min(100, Math.max(0, percent));
+
+export function windowUsedPercent(window: UsageWindow | null): number | null {
+  if (!window?.available) return null;
+  const { usedPercent, remainingPercent } = window;
+  const used = usedPercent ?? (remainingPercent === null ? null : 100 - remainingPercent);
+  return Number.isFinite(used) ? used : null;
+}
+
+const familyOfInstance = ({ driverKind, instanceId, displayName }: ActiveModelRef) =>
+  providerFamilyOf(driverKind, instanceId, displayName);
+
+function accountMatchesInstance(
+  { id, driver, name }: PlanUsageAccount,
+  instance: ActiveModelRef,
+): boolean {
+  if (id === instance.instanceId) return true;
+  const family = providerFamilyOf(driver, id, name);
+  return family !== null && family === familyOfInstance(instance);
+}
+
+function usedWindow(account: PlanUsageAccount, name: 'weekly' | 'fiveHour'): PickedWindow | null {
+  const window = account[name];
+  const usedPercent = windowUsedPercent(window);
+  if (usedPercent === null) return null;
+  const resetsAt = window?.resetsAt ?? null;
+  return { account, window: name, usedPercent, clamped: clampPercent(usedPercent), resetsAt };
+}
+
+/** A week says more than five hours, and of the same windows the fuller one does. */
+const saysMore = (next: PickedWindow, picked: PickedWindow): boolean =>
+  next.window === picked.window ? next.usedPercent > picked.usedPercent : next.window === 'weekly';
+
+/** The window that stands for a model: that of its own account, else of one of its family. */
+export function pickPlanWindow(
+  usage: PlanUsage | null,
+  active: ActiveModelRef,
+): PlanWindowPick | null {
+  if (!usage) return null;
+  const { instanceId, displayName } = active;
+  const family = familyOfInstance(active) ?? instanceId;
+  const own = usage.accounts.filter(({ id }) => id === instanceId);
+  const accounts =
+    own.length > 0 ? own : usage.accounts.filter((one) => accountMatchesInstance(one, active));
+  const label = familyLabel(family) ?? accounts[0]?.name ?? displayName ?? instanceId;
+  const [first, ...others] = accounts.flatMap(
+    (account) => usedWindow(account, 'weekly') ?? usedWindow(account, 'fiveHour') ?? [],
+  );
+  if (!first) return { kind: 'unreported', family, label, account: accounts[0] ?? null };
+  const picked = others.reduce((best, next) => (saysMore(next, best) ? next : best), first);
+  return { kind: 'window', family, ...picked, label: picked.account.name || label };
+}
+
+/** The fullest week of all accounts, and how many of them report one. */
+export function highestWeeklyUsage(
+  usage: PlanUsage | null,
+): (UsedWindow & { accounts: number }) | null {
+  const weeks = usage?.accounts.flatMap((account) => usedWindow(account, 'weekly') ?? []) ?? [];
+  const [first, ...others] = weeks;
+  if (!first) return null;
+  const highest = others.reduce((best, next) => (saysMore(next, best) ? next : best), first);
+  return { ...highest, accounts: weeks.length };
+}

@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest';
+import type { UsageCaps } from '../../engine/records/providerTypes';
+import {
+  isSpendLimitFormValid,
+  type SpendLimitForm,
+  spendCapsBody,
+  spendLimitsToForm,
+} from './spendLimits';
+
+const form = (typed: Partial<SpendLimitForm>) => ({ ...spendLimitsToForm(), ...typed });
+
+it.each([
+  [{}, true],
+  [{ dailyUsd: '0', monthlyUsd: ' 1.5 ', dailyTokens: '20' }, true],
+  [{ dailyTokens: '1.5' }, false],
+  [{ dailyUsd: '-1' }, false],
+  [{ monthlyUsd: '5 euros' }, false],
+])('judges what is typed: %o', (typed, isValid) => {
+  expect(isSpendLimitFormValid(form(typed))).toBe(isValid);
+});
+
+const caps: UsageCaps = {
+  stops: 'unattended',
+  savedStops: 'everything',
+  server: { dailyUsd: 3, monthlyUsd: 40 },
+  bots: { a: { dailyUsd: 1, dailyTokens: 0 }, b: { monthlyUsd: 2 } },
+  env: { stops: false, server: [], values: { server: {} } },
+  caps: [],
+};
+
+it('saves every form that was typed in, and all else as it was', () => {
+  const typed = { bots: { b: form({}), c: form({ dailyTokens: '500' }) } };
+  expect(spendCapsBody(caps, 'everything', typed)).toEqual({
+    stops: 'everything',
+    server: { dailyUsd: 3, monthlyUsd: 40 },
+    bots: { a: { dailyUsd: 1 }, b: {}, c: { dailyTokens: 500 } },
+  });
+});
+
+it('never stores what only the environment of the server says', () => {
+  const values = { stops: 'unattended', server: { dailyUsd: 9, dailyTokens: 7 } } as const;
+  const pinned = { ...caps, env: { stops: true, server: ['dailyUsd', 'dailyTokens'], values } };
+  const server = form({ dailyUsd: '9', dailyTokens: '7', monthlyUsd: '50' });
+  expect(spendCapsBody(pinned, 'unattended', { server, bots: {} })).toMatchObject({
+    stops: 'everything',
+    server: { dailyUsd: 3, monthlyUsd: 50 },
+  });
+});

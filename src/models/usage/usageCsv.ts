@@ -1,0 +1,37 @@
+import { saveBlob } from '../../content/saveFile';
+import type { UsageReport } from '../../engine/records/providerTypes';
+import { translate } from '../../i18n/translate';
+
+type Cell = string | number | null;
+
+/** A table programme would run a name that begins like a formula. */
+const asPlainText = (cell: Cell): Cell =>
+  typeof cell === 'string' && /^[=+\-@\t\r\n]/.test(cell) ? `'${cell}` : cell;
+
+const quote = (cell: Cell): string => `"${String(asPlainText(cell) ?? '').replaceAll('"', '""')}"`;
+
+export function usageCsv({ from, to, groups }: UsageReport): string {
+  const head = [
+    translate('Период'),
+    translate('Группа'),
+    translate('Токены'),
+    translate('Ответы'),
+    translate('Стоимость USD'),
+    translate('Тарификация'),
+  ];
+  const rows = groups.map(({ label, barTokens, turns, costUsd, isBilled }) => [
+    `${from} — ${to}`,
+    label,
+    barTokens,
+    turns,
+    costUsd,
+    isBilled ? 'API' : translate('Подписка / не тарифицируется'),
+  ]);
+  return `\ufeff${[head, ...rows].map((row) => row.map(quote).join(';')).join('\r\n')}`;
+}
+
+export function exportUsageCsv(report: UsageReport | null): void {
+  if (!report) return;
+  const blob = new Blob([usageCsv(report)], { type: 'text/csv;charset=utf-8' });
+  saveBlob(blob, `tolva-usage-${report.from}-${report.to}.csv`);
+}
