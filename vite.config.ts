@@ -25,7 +25,7 @@ export default defineConfig({
     port: 5173,
     proxy: {
       // The engine answers only its own pages, so requests go on under its own host and origin.
-      '/api': {
+      '^/(?:api|__tolva-staging)/': {
         target: engine,
         changeOrigin: true,
         ws: true,

@@ -1,13 +1,21 @@
 import { defineConfig } from 'vite';
 
-/** The local engine as one file for Node; its libraries stay in node_modules. */
+/** The local engine and the programs that it starts, as files for Node; their libraries stay in
+ * node_modules. */
 export default defineConfig({
   publicDir: false,
   build: {
-    ssr: 'local-engine/main.ts',
+    ssr: true,
     outDir: 'dist/engine',
     emptyOutDir: true,
     target: 'node20',
-    rollupOptions: { output: { entryFileNames: 'main.js' } },
+    rollupOptions: {
+      input: {
+        'main.js': 'local-engine/main.ts',
+        // Servers that people have connected start it by this name, also after an update.
+        'tolva-openapi-mcp-runner.mjs': 'local-engine/mint/runner.ts',
+      },
+      output: { entryFileNames: '[name]', chunkFileNames: '[name]-[hash].js' },
+    },
   },
 });

@@ -1,11 +1,12 @@
 import type { Server } from 'node:http';
 import { serve } from '@hono/node-server';
-import { Hono } from 'hono';
+import { Hono, type MiddlewareHandler } from 'hono';
 import { identify } from './accounts/sessions';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
 import { isFromForeignPage, siteOf } from './http/guard';
 import { clientPages } from './http/pages';
 import { Refusal } from './http/refusal';
+import { stagingMint } from './routes/connectorMint';
 import { control } from './routes/control';
 import { api, openApi } from './routes/index';
 import { sandbox } from './routes/sandbox';
@@ -15,25 +16,26 @@ import { TestRules } from './testRules';
 /** The whole server as one function from request to answer. */
 export function createServer(engine: Engine): Hono<ApiEnv> {
   const rules = new TestRules();
+  const needCaller: MiddlewareHandler<ApiEnv> = async (c, next) => {
+    const caller = identify(engine, c.req.header('cookie'));
+    if (!caller) throw new Refusal(401, 'signed_out', 'Sign in to go on.');
+    c.set('caller', caller);
+    const workspace = workspaceOf(engine, caller.accountId);
+    c.set('workspace', workspace);
+    // The page names one language. What the browser asks for itself, such as pictures, lists its own.
+    const spoken = c.req.header('accept-language') ?? '';
+    if (c.req.method !== 'GET' || /^(en|ru)$/.test(spoken)) {
+      hearLanguage(workspace, spoken.startsWith('ru') ? 'ru' : 'en');
+    }
+    await next();
+  };
   const calls = new Hono<ApiEnv>()
     .use(async (c, next) => {
       c.set('workspace', workspaceOf(engine, ''));
       await next();
     })
     .route('/', openApi)
-    .use(async (c, next) => {
-      const caller = identify(engine, c.req.header('cookie'));
-      if (!caller) throw new Refusal(401, 'signed_out', 'Sign in to go on.');
-      c.set('caller', caller);
-      const workspace = workspaceOf(engine, caller.accountId);
-      c.set('workspace', workspace);
-      // The page names one language. What the browser asks for itself, such as pictures, lists its own.
-      const spoken = c.req.header('accept-language') ?? '';
-      if (c.req.method !== 'GET' || /^(en|ru)$/.test(spoken)) {
-        hearLanguage(workspace, spoken.startsWith('ru') ? 'ru' : 'en');
-      }
-      await next();
-    })
+    .use(needCaller)
     .route('/', api);
 
   const app = new Hono<ApiEnv>();
@@ -47,6 +49,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     app.route('/__control', control(engine, rules));
   }
   app.route('/api', calls);
+  app.use('/__tolva-staging/*', needCaller).route('/__tolva-staging', stagingMint);
   app.all('/api/*', (c) => {
     throw new Refusal(404, 'no_such_call', `The engine has no call ${c.req.method} ${c.req.path}.`);
   });

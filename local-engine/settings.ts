@@ -6,6 +6,8 @@ export interface Settings {
   port: number;
   dataFolder: string;
   clientFolder: string;
+  /** The program that reads from services without an MCP server of their own. */
+  runnerPath: string;
   /** Further names under which the app may be asked for, besides 127.0.0.1 and localhost. */
   hosts: string[];
   needsSignIn: boolean;
@@ -52,6 +54,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     port,
     dataFolder: env.TOLVA_DATA || join(folder, '..', '..', 'data'),
     clientFolder: env.TOLVA_CLIENT || join(folder, '..', 'client'),
+    runnerPath: join(folder, 'tolva-openapi-mcp-runner.mjs'),
     hosts: (env.TOLVA_HOSTS ?? '')
       .split(',')
       .map((name) => name.trim().toLowerCase())

@@ -38,6 +38,7 @@ export class TestEngine {
     const engine = openEngine({
       port: 0,
       clientFolder: folder,
+      runnerPath: join(folder, 'runner.mjs'),
       hosts: [],
       needsSignIn: false,
       isTest: true,

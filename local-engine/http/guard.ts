@@ -1,3 +1,6 @@
+import type { Context } from 'hono';
+import { Refusal } from './refusal';
+
 export type Site = 'app' | 'sandbox';
 
 /** Browsers lead every name below localhost to this machine, and give it cookies of its own. */
@@ -30,4 +33,10 @@ export function isFromForeignPage({ method, host, origin, fetchSite, fetchMode }
   }
   if (fetchSite === undefined || fetchSite === 'same-origin' || fetchSite === 'none') return false;
   return !(isReading && fetchMode === 'navigate');
+}
+
+/** A header that no form of another page can send. */
+export function needMarker(c: Context): void {
+  if (c.req.header('x-tolva-csrf') === '1') return;
+  throw new Refusal(403, 'csrf_missing', 'This call must come from the app.');
 }

@@ -11,6 +11,7 @@ import { branches } from './branches';
 import { cards } from './cards';
 import { computers } from './computers';
 import { connections } from './connections';
+import { connectorMint } from './connectorMint';
 import { conversationTools } from './conversationTools';
 import { email } from './email';
 import { events } from './events';
@@ -52,6 +53,7 @@ const areas = [
   email,
   github,
   connections,
+  connectorMint,
   overview,
   search,
   shares,

@@ -13,16 +13,12 @@ import {
   trustSession,
 } from '../accounts/sessions';
 import { type ApiEnv, workspaceOf } from '../context';
+import { needMarker } from '../http/guard';
 import { readInput } from '../http/input';
 import { Refusal } from '../http/refusal';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 const agentOf = (c: Context): string => (c.req.header('user-agent') ?? '').slice(0, 300);
-
-function needMarker(c: Context): void {
-  if (c.req.header('x-tolva-csrf') === '1') return;
-  throw new Refusal(403, 'csrf_missing', 'This call must come from the app.');
-}
 
 /** Ends the caller's session, if there is one, and takes its cookie back. */
 function signOut(c: Context<ApiEnv>): void {

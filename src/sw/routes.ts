@@ -3,6 +3,8 @@ export type Strategy = 'navigation' | 'cache-first' | 'revalidate' | null;
 
 const staticFile =
   /\.(?:js|mjs|css|png|svg|ico|webp|jpg|jpeg|gif|woff|woff2|ttf|otf|webmanifest|json)$/i;
+/** Published anew at any time: a stored copy would tell of yesterday. */
+const current = /^\/(?:updates|connector-hub)\//;
 const download = /\.(?:dmg|pkg|zip|exe|apk|sh|mjs)$/i;
 
 export interface Place {
@@ -37,8 +39,7 @@ function isHtmlShell(request: ShellRequest, url: URL, place: Place): boolean {
 export function chooseStrategy(request: ShellRequest, place: Place): Strategy {
   const url = new URL(request.url);
   if (request.method !== 'GET' || url.origin !== new URL(place.scope).origin) return null;
-  if (isApi(url) || url.pathname.startsWith('/updates/') || download.test(url.pathname))
-    return null;
+  if (isApi(url) || current.test(url.pathname) || download.test(url.pathname)) return null;
   if ((request.headers.get('accept') ?? '').includes('text/event-stream')) return null;
   if (isHtmlShell(request, url, place)) return 'navigation';
   if (url.pathname.includes('/assets/')) return 'cache-first';

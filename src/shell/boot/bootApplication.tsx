@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { preloadMarkdown } from '../../content/markdown/loaders';
+import { setConnectorNamesLoad } from '../../engine/endpoints/connectorNames';
 import { beginFirstScreen, whenFirstScreenStands } from '../../engine/loading/firstScreen';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { loadAllTexts } from '../../i18n/loadTexts';
@@ -25,11 +26,17 @@ function drawRoot(entry: Entry): ReactNode {
   }
 }
 
+async function loadConnectorNames(): Promise<void> {
+  const { ensureAggregatorsLoaded } = await import('../../connectors/catalog/aggregators');
+  await ensureAggregatorsLoaded();
+}
+
 /** Starts the page. Runs once. */
 export function bootApplication(container: HTMLElement): void {
   const entry = readEntry(window);
   if (entry.root === 'app') beginFirstScreen();
   preloadMarkdown();
+  setConnectorNamesLoad(loadConnectorNames);
   createRoot(container).render(<I18nProvider>{drawRoot(entry)}</I18nProvider>);
   if (entry.linkCode) neighbours.mountLinkCompleteSeq73?.(entry.linkCode);
   // A page under development is served without a worker.

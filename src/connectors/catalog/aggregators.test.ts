@@ -1,0 +1,175 @@
+// @vitest-environment jsdom
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+
+const entry = {
+  card_id: 'hub',
+  health_id: 'hub-health',
+  name: 'Hub',
+  subtitle_ru: 'Всё сразу',
+  subtitle_en: 'Everything',
+  notice_ru: 'Читает.',
+  notice_en: 'Reads.',
+  mcp_url: 'https://Hub.Example',
+};
+const answer = (body: unknown, init: { type?: string; status?: number } = {}) => {
+  const text = typeof body === 'string' ? body : JSON.stringify(body);
+  const headers = { 'content-type': init.type ?? 'application/json; charset=utf-8' };
+  return vi.fn(async () => new Response(text, { status: init.status ?? 200, headers }));
+};
+
+let aggregators: typeof import('./aggregators');
+let health: typeof import('./health');
+let names: typeof import('../../i18n/botText');
+
+/** Both files are asked for once in the life of a page. */
+beforeEach(async () => {
+  vi.resetModules();
+  aggregators = await import('./aggregators');
+  health = await import('./health');
+  names = await import('../../i18n/botText');
+});
+
+const read = (...list: unknown[]) => aggregators.parseAggregatorCatalog({ aggregators: list });
+
+describe('the published catalogue', () => {
+  it('gives whole entries, with what is usual where nothing is said', () => {
+    expect(read({ ...entry, icon: 'Skull', order_after: 'a b' })).toEqual([
+      {
+        healthId: 'hub-health',
+        domain: 'hub.example',
+        orderAfter: 'zapier',
+        spec: {
+          id: 'hub',
+          name: 'Hub',
+          subtitle: 'Всё сразу',
+          group: 'aggregators',
+          release: 'wave3a',
+          category: 'Автоматизация и агрегаторы',
+          icon: 'Boxes',
+          authMode: 'oauth_dcr',
+          enabled: false,
+          permissionsOnProviderScreen: true,
+          url: 'https://hub.example/',
+          notice: 'Читает.',
+          en: { subtitle: 'Everything', category: 'Automation & aggregators', notice: 'Reads.' },
+          acceptanceStep: expect.stringContaining('OAuth 2.1'),
+        },
+      },
+    ]);
+  });
+
+  it.each([
+    ['switched off', { enabled: false }],
+    ['without a name', { name: ' \n ' }],
+    ['without English', { notice_en: 7 }],
+    ['with a bad id', { card_id: '1hub' }],
+    ['with an id of one letter', { health_id: 'h' }],
+    ['without encryption', { mcp_url: 'http://hub.example/' }],
+    ['with a query', { mcp_url: 'https://hub.example/?key=1' }],
+    ['with a fragment', { mcp_url: 'https://hub.example/#a' }],
+    ['with a login', { mcp_url: 'https://me:pw@hub.example/' }],
+    ['on this computer', { mcp_url: 'https://localhost/mcp' }],
+    ['at a bare number', { mcp_url: 'https://10.0.0.1/mcp' }],
+    ['of another domain', { domain: 'other.example' }],
+  ])('leaves out an entry %s', (_, change) => {
+    expect(read({ ...entry, ...change }, entry)).toHaveLength(1);
+    expect(read({ ...entry, ...change })).toHaveLength(0);
+  });
+
+  it('cuts long ids and takes the first good entry of each', () => {
+    const long = 'h'.repeat(70);
+    const found = read(null, { ...entry, card_id: long, enabled: 'no' }, entry, {
+      ...entry,
+      name: 'B',
+    });
+    expect(found.map(({ spec }) => [spec.id, spec.name])).toEqual([
+      ['h'.repeat(64), 'Hub'],
+      ['hub', 'Hub'],
+    ]);
+  });
+});
+
+describe('loading the catalogue', () => {
+  it('asks once and shows the names of its entries unchanged', async () => {
+    const send = answer({
+      aggregators: [{ ...entry, card_id: 'composio-hub', name: 'Composio Hub' }],
+    });
+    const seen = vi.fn();
+    aggregators.onAggregatorChange(() => {
+      throw new Error('a broken listener');
+    });
+    aggregators.onAggregatorChange(seen);
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    expect(await aggregators.loadAggregatorCatalog(send)).toHaveLength(1);
+    await aggregators.loadAggregatorCatalog(send);
+    expect(send).toHaveBeenCalledExactlyOnceWith(
+      '/connector-hub/aggregator-catalog.json',
+      expect.objectContaining({ cache: 'no-store', credentials: 'omit' }),
+    );
+    expect(seen).toHaveBeenCalledOnce();
+    expect(names.connectorDisplayName('composio-hub')).toBe('composio-hub');
+    aggregators.setAggregatorEntries([]);
+    expect(names.isVendorConnectorName('composio-hub')).toBe(true);
+  });
+
+  const list = { aggregators: [entry] };
+  const padded = (length: number) => JSON.stringify(list).padEnd(length);
+  it.each([
+    ['a short text', answer(padded(65536)), 1],
+    ['a long text', answer(padded(65537)), 0],
+    ['another type', answer(list, { type: 'text/plain' }), 0],
+    ['nothing there', answer(list, { status: 404 }), 0],
+    ['broken JSON', answer('{'), 0],
+    ['no connection', vi.fn(async () => Promise.reject(new TypeError('gone'))), 0],
+  ])('with %s', async (_, send, found) => {
+    expect(await aggregators.loadAggregatorCatalog(send)).toHaveLength(found);
+  });
+
+  it('gives up after a while', async () => {
+    vi.useFakeTimers();
+    const hanging = vi.fn(
+      (_: unknown, init?: RequestInit) =>
+        new Promise<Response>((_resolve, reject) => {
+          init?.signal?.addEventListener('abort', () => reject(init.signal?.reason));
+        }),
+    );
+    const loading = aggregators.loadAggregatorCatalog(hanging as typeof fetch);
+    await vi.advanceTimersByTimeAsync(3500);
+    expect(await loading).toEqual([]);
+    vi.useRealTimers();
+  });
+});
+
+describe('the health of aggregators', () => {
+  it('counts for ids that the catalogue makes known later', async () => {
+    const report = {
+      hub: { status: 'degraded' },
+      'hub-health': { status: ' Degraded ' },
+      make: { status: 'down' },
+    };
+    await health.loadAggregatorHealth(answer({ aggregators: report }));
+    expect(health.isProviderDegraded('hub')).toBe(false);
+    const changed = vi.fn();
+    health.onHealthChange(changed);
+    aggregators.setAggregatorEntries(read(entry));
+    expect(changed).toHaveBeenCalledOnce();
+    expect(['hub', 'make', 'notion'].map((id) => health.isProviderDegraded(id))).toEqual([
+      true,
+      false,
+      false,
+    ]);
+  });
+
+  it('lets an entry of the file report a built-in service under its own id', async () => {
+    aggregators.setAggregatorEntries(read({ ...entry, card_id: 'zapier' }));
+    await health.loadAggregatorHealth(
+      answer({ aggregators: { 'hub-health': { status: 'degraded' } } }),
+    );
+    expect(health.isProviderDegraded('zapier')).toBe(true);
+  });
+
+  it('believes the engine’s own report first', () => {
+    expect(health.isProviderDegraded('notion', { healthStatus: ' DEGRADED' })).toBe(true);
+    expect(health.isProviderDegraded('notion', { healthStatus: 'ok' })).toBe(false);
+  });
+});

@@ -1,0 +1,36 @@
+import { craftAnythingPage } from '../addresses';
+import type { Entry } from './entry';
+
+const licences = '/third_party/craft-anything';
+
+export const craftAnything: Entry = {
+  id: 'craft-anything-mcp',
+  name: 'Craft Anything (Clean Room)',
+  subtitle: 'изучить и проверить UI/API',
+  group: 'dcr_bonus',
+  release: 'local658',
+  category: 'Инструменты разработчика · локально',
+  icon: 'Wrench',
+  authMode: 'local_stdio',
+  local: {
+    command: 'node',
+    args: ['<wrapperPath>', '--project', '<boundAbsProjectPath>'],
+    wrapper: 'craft_anything_v1',
+    availability: 'desktop_macos',
+    installDocsUrl: craftAnythingPage && `${craftAnythingPage}releases`,
+    license: 'MIT / Apache-2.0',
+    licenseHref: `${licences}/NOTICE.txt`,
+    licenseFiles: [
+      { label: 'MIT', href: `${licences}/LICENSE-MIT.txt` },
+      { label: 'Apache-2.0', href: `${licences}/LICENSE-APACHE.txt` },
+    ],
+  },
+  notice:
+    'Работает локально на вашем компьютере (Tolva Desktop или локальный стенд): изучает сайты и приложения и сверяет вашу версию с оригиналом. Режим Clean Room — внутренности чужих продуктов не читаются. Бесплатно, ключи не нужны.',
+  en: {
+    subtitle: 'study and check UI/API',
+    category: 'Developer tools · local',
+    notice:
+      'Runs locally on your computer (Tolva Desktop or a local stand): studies websites and apps and checks your version against the original. Clean room mode — nothing inside other products is read. Free, no keys needed.',
+  },
+};

@@ -1,0 +1,26 @@
+// Every check of what people type on a service's card. All are pure: no call, no storage, no clock.
+export { validatePublicHttpsDomain } from './domains';
+export { setupConsoleUrl, trustedInstallDocsUrl } from './links';
+export { isLocalOrPrivateHost } from './localHosts';
+export {
+  buildOAuthAppConfig,
+  oauthRedirectUriFor,
+  resolveOAuthClientSecret,
+  validateOAuthClientId,
+} from './oauthApp';
+export {
+  isPosixAbsPath,
+  isWindowsAbsPath,
+  validateCraftProjectPath,
+  validateWrapperPath,
+} from './paths';
+export { isReadOnlyScopeSet } from './scopes';
+export {
+  bindApiKeyHeader,
+  guessVaultItem,
+  isVaultRefError,
+  parseVaultRef,
+  VAULT_ITEM_ID_RE,
+  type VaultItem,
+  vaultLabelFor,
+} from './vaultRefs';
