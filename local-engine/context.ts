@@ -4,6 +4,7 @@ import type { Backups } from './backup/backups';
 import type { Language } from './bot/language';
 import type { Turns } from './bot/turns';
 import type { Clock } from './clock';
+import type { Connections } from './connectors/connections';
 import type { Database } from './db/database';
 import type { LocalServers } from './models/localServers';
 import type { Settings } from './settings';
@@ -27,6 +28,7 @@ export interface Engine {
   localServers: LocalServers;
   /** What each account had set when the engine started. */
   limits: Map<string, Partial<Limits>>;
+  connections: Connections;
   /** In which language each account reads its pages. */
   languages: Map<string, Language>;
   close(): void;

@@ -6,6 +6,7 @@ import { startNext } from './bot/conversation';
 import { startRoutines } from './bot/routineRuns';
 import { Turns } from './bot/turns';
 import { Clock } from './clock';
+import { Connections } from './connectors/connections';
 import type { Engine } from './context';
 import { Database } from './db/database';
 import { migrate } from './db/schema';
@@ -24,6 +25,7 @@ export function openEngine(settings: Settings): Engine {
   migrate(db);
   const events = new Events(db);
   const turns = new Turns(startNext);
+  const connections = new Connections();
   const engine: Engine = {
     settings,
     db,
@@ -36,9 +38,11 @@ export function openEngine(settings: Settings): Engine {
     mailbox: new Mailbox(),
     localServers: new LocalServers(settings.localServers),
     limits: openLimits(db),
+    connections,
     languages: new Map(),
     close() {
       turns.abandon();
+      connections.closeAll();
       events.stop();
       clearInterval(routines);
       db.close();

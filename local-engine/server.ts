@@ -78,10 +78,15 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
 
 /** Opens the server to this machine alone. Fails when the port is taken. */
 export function listen(engine: Engine): Promise<Server> {
-  const { port } = engine.settings;
+  const { settings } = engine;
   return new Promise((resolve, reject) => {
+    const { port } = settings;
     const options = { fetch: createServer(engine).fetch, port, hostname: '127.0.0.1' };
-    const server = serve(options, () => resolve(server)) as Server;
+    const server = serve(options, (address) => {
+      // Port 0 is any free one.
+      settings.port = address.port;
+      resolve(server);
+    }) as Server;
     // Longer than browsers keep a connection, so that none is closed under a request.
     server.keepAliveTimeout = 90_000;
     server.on('error', reject);

@@ -116,6 +116,7 @@ export class Backups {
     const before = idsOfFiles(w);
     restoreSnapshot(w, opened);
     w.turns.forget(w.accountId);
+    w.connections.close(w.accountId);
     w.events.startAnew(w.accountId);
     const kept = new Set(idsOfFiles(w));
     for (const gone of before) if (!kept.has(gone)) await w.files.remove(gone);

@@ -3,9 +3,7 @@ import type { MessageRecord } from '../wire';
 import { withoutTags } from '../workspace/attachments';
 import { changeThread, findThread } from '../workspace/threads';
 import { readBranch, shorten } from './history';
-
-/** A careful guess: other scripts than Latin take more of a model's window. */
-export const countTokens = (text: string): number => Math.ceil(Buffer.byteLength(text) / 3.2);
+import { countTokens } from './tokens';
 
 const wordsOf = ({ role, text, tool, card }: MessageRecord): string => {
   const speaker = role === 'user' ? 'User' : 'You';

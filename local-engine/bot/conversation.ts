@@ -151,6 +151,7 @@ export function startNext(w: Workspace, threadId: string): void {
   if (!next || w.turns.of(threadId)) return;
   w.db.transaction(() => {
     const turn = w.turns.begin(w, next.botId, threadId, scriptFor(w, next));
+    w.db.run('UPDATE turns SET requestId = ? WHERE id = ?', next.requestId, turn.id);
     if (next.requestId) void turn.done.then((outcome) => finishWaitingRun(w, threadId, outcome));
   });
 }

@@ -6,6 +6,7 @@ import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { findFileByPath } from '../workspace/files';
 import { findMessage } from '../workspace/messages';
 import { findThread } from '../workspace/threads';
+import { keepResultsWithin } from './withinRoom';
 
 /** How much of a tool's result and of an attached text a model is shown. */
 const MAX_TEXT = 30_000;
@@ -72,8 +73,22 @@ const callWithResult = ({ id, name, input }: ToolCall, result: string): ModelMes
   },
 ];
 
+/** The pictures that a tool has brought: no result can hold them. */
+function readPictures(w: Workspace, attachments: AttachmentRecord[] = []): ModelMessage[] {
+  const pictures = attachments.filter(({ kind }) => kind === 'image');
+  if (pictures.length === 0) return [];
+  const content = pictures.flatMap((picture): Part[] => [
+    { type: 'text', text: `[The picture ${picture.name} that came from the tool]` },
+    readAttachment(w, picture),
+  ]);
+  return [{ role: 'user', content }];
+}
+
 /** What the user said to a card, as far as it is not a message of its own. */
 function outcomeOf({ card, widget, secret, signIn }: MessageRecord): string | null {
+  if (card?.serviceCall && card.answered === 'Allow') {
+    return 'The user said yes, but this has not been done yet. Call it again.';
+  }
   if (card?.answered === 'Deny') {
     const why = card.denyReason ? ` They say: ${String(card.denyReason)}` : '';
     return `The user said no.${why} Do not try this again unless they ask for it.`;
@@ -85,6 +100,25 @@ function outcomeOf({ card, widget, secret, signIn }: MessageRecord): string | nu
   return card || widget || secret || signIn ? 'The user has not answered this.' : null;
 }
 
+/** The cards whose call the user has allowed: those that were done since, as a step below them
+ * tells, and those that still wait for it. */
+export function findAllowed(branch: MessageRecord[]) {
+  const done = new Set<MessageRecord>();
+  // Some servers use the same few ids again and again, so the order counts.
+  const waiting = new Map<string, MessageRecord>();
+  for (const message of branch) {
+    const { call, card, kind } = message;
+    if (!call) continue;
+    const allowed = waiting.get(call.id);
+    if (card?.serviceCall && card.answered === 'Allow') waiting.set(call.id, message);
+    else if (kind === 'activity' && allowed) {
+      done.add(allowed);
+      waiting.delete(call.id);
+    }
+  }
+  return { done, waiting: [...waiting.values()] };
+}
+
 interface PartialTurn {
   afterId: string;
   partialText: string;
@@ -94,7 +128,7 @@ interface PartialTurn {
 export function readHistory(
   w: Workspace,
   threadId: string,
-  { withFiles = true } = {},
+  { withFiles = true, room = Number.POSITIVE_INFINITY } = {},
 ): ModelMessage[] {
   const branch = readBranch(w, threadId);
   const stopped = new Map(
@@ -106,11 +140,10 @@ export function readHistory(
       )
       .map(({ afterId, partialText }) => [afterId, partialText]),
   );
-  const answered = new Set(
-    branch.flatMap(({ kind, call }) => (call && kind === 'activity' ? [call.id] : [])),
-  );
+  const { done } = findAllowed(branch);
   const lastQuestion = branch.findLast(({ role }) => role === 'user');
-  const messages = branch.flatMap((message): ModelMessage[] => {
+  const lastAsked = lastQuestion ? branch.indexOf(lastQuestion) : 0;
+  const messages = branch.flatMap((message, index): ModelMessage[] => {
     const { id, role, kind, text, call, tool, turnSucceeded } = message;
     const told: ModelMessage[] = [];
     if (role === 'user') {
@@ -122,8 +155,9 @@ export function readHistory(
       const isNotice = message.turnTerminal && turnSucceeded === false;
       if (text.trim() && !isNotice) told.push({ role: 'assistant', content: text });
       const outcome = outcomeOf(message);
-      if (call && !answered.has(call.id)) told.push(...callWithResult(call, outcome ?? 'Done.'));
+      if (call && !done.has(message)) told.push(...callWithResult(call, outcome ?? 'Done.'));
       else if (outcome && !call) told.push({ role: 'user', content: `[${outcome}]` });
+      if (withFiles && index > lastAsked) told.push(...readPictures(w, message.attachments));
     }
     const unfinished = stopped.get(id);
     if (unfinished) {
@@ -134,7 +168,7 @@ export function readHistory(
     }
     return told;
   });
-  return joinTurns(messages);
+  return joinTurns(keepResultsWithin(messages, room));
 }
 
 const asParts = (content: AssistantContent | UserContent) =>

@@ -7,15 +7,14 @@ export type Language = 'en' | 'ru';
 export const languageOf = ({ languages, accountId }: Workspace): Language =>
   languages.get(accountId) ?? 'en';
 
+export type TextValues = Record<string, string | number>;
+
+export const fill = (text: string, values: TextValues): string =>
+  text.replace(/\{(\w+)\}/g, (place, name: string) => String(values[name] ?? place));
+
 /** A text of the practice bot in the language in which the page is read. */
-export function phrase(
-  w: Workspace,
-  text: string,
-  values: Record<string, string | number> = {},
-): string {
-  const own = (languageOf(w) === 'ru' && russian[text]) || text;
-  return own.replace(/\{(\w+)\}/g, (place, name: string) => String(values[name] ?? place));
-}
+export const phrase = (w: Workspace, text: string, values: TextValues = {}): string =>
+  fill((languageOf(w) === 'ru' && russian[text]) || text, values);
 
 /** Only these hold words; others are names and kinds that the client knows. */
 const worded = /^(text|title|subtitle|label|description|placeholder|reason|site|options)$/;

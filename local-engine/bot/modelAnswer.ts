@@ -6,12 +6,13 @@ import { accessTo, findModel } from '../models/providers';
 import { noteUsage } from '../models/usage';
 import type { ModelSelection, ToolCall } from '../wire';
 import { findBot } from '../workspace/bots';
-import { countTokens, keepWithin } from './compact';
+import { keepWithin } from './compact';
 import { readHistory } from './history';
 import { instructionsFor } from './instructions';
 import { phrase } from './language';
 import { selectionOf } from './selection';
-import { findTool, toolSet } from './tools';
+import { countTokens } from './tokens';
+import { Toolbox } from './toolbox';
 import { type Answer, BrokeOff, type Script, type Turn } from './turn';
 
 /** More calls than this in one answer are a bot that runs in circles. */
@@ -39,7 +40,9 @@ export const modelAnswer: Script = async (turn) => {
       const { provider, option } = found;
       const model = openModel(accessTo(w, provider), option.id);
       const contextWindow = await readWindow(provider.url, option);
-      return await new Conversation(turn, model, choice, { ...option, contextWindow }).answer();
+      const tools = await Toolbox.open(turn, contextWindow);
+      const known = { ...option, contextWindow };
+      return await new Conversation(turn, model, choice, known, tools).answer();
     } catch (error) {
       turn.signal.throwIfAborted();
       const { message, values } = explainFailure(error);
@@ -64,6 +67,7 @@ class Conversation {
     private readonly model: LanguageModel,
     private readonly choice: ModelSelection,
     private readonly option: ModelOption & { contextWindow: number },
+    private readonly tools: Toolbox,
   ) {}
 
   async answer(): Promise<Answer> {
@@ -102,13 +106,13 @@ class Conversation {
   private async request(notes: string[]): Promise<Spoken> {
     const { turn, model, choice } = this;
     const { w, threadId } = turn;
-    const messages = readHistory(w, threadId, { withFiles: this.takesFiles });
+    const messages = readHistory(w, threadId, { withFiles: this.takesFiles, room: this.room });
     if (notes.length > 0) messages.push({ role: 'user', content: notes.join('\n') });
     const { fullStream } = streamText({
       model,
       messages,
-      system: instructionsFor(turn),
-      tools: this.takesTools ? toolSet : undefined,
+      system: [instructionsFor(turn), this.tools.note].filter(Boolean).join('\n\n'),
+      tools: this.takesTools ? this.tools.describe() : undefined,
       abortSignal: turn.signal,
       maxRetries: 0,
       // Each failure comes through the stream as well.
@@ -120,7 +124,7 @@ class Conversation {
       turn.signal.throwIfAborted();
       if (part.type === 'text-delta') turn.speak(part.text);
       else if (part.type === 'reasoning-delta') turn.thinkAloud(part.text);
-      else if (part.type === 'tool-call') takeCall(part, spoken);
+      else if (part.type === 'tool-call') takeCall(part, spoken, this.tools);
       else if (part.type === 'error') throw part.error;
       else if (part.type === 'finish-step') {
         end = part.rawFinishReason;
@@ -148,7 +152,7 @@ class Conversation {
   /** Gives an answer when the call ends the turn. */
   private async run(call: ToolCall): Promise<Answer | null> {
     const { turn } = this;
-    const tool = findTool(call.name);
+    const tool = this.tools.find(call.name);
     if (!tool) return null;
     const detail = tool.detail(call.input);
     try {
@@ -166,10 +170,14 @@ class Conversation {
     return null;
   }
 
+  /** How many tokens the conversation may take. */
+  private get room(): number {
+    const told = countTokens(instructionsFor(this.turn)) + 1500 + this.tools.size;
+    return Math.max(this.option.contextWindow * 0.7 - told, 1000);
+  }
+
   private async keepWithinWindow(): Promise<void> {
-    const { turn, model, choice, option } = this;
-    const told = countTokens(instructionsFor(turn)) + 1500;
-    const room = Math.max(option.contextWindow * 0.7 - told, 1000);
+    const { turn, model, choice, room } = this;
     const ask = async (prompt: string) => {
       const { text, usage } = await generateText({ model, prompt, abortSignal: turn.signal });
       noteUsage(turn, choice, usage);
@@ -186,8 +194,12 @@ interface Called {
   invalid?: boolean | undefined;
 }
 
-function takeCall({ toolCallId: id, toolName: name, input, invalid }: Called, to: Spoken): void {
-  if (!findTool(name)) to.faults.push(`[There is no tool "${name}". Use only those you have.]`);
+function takeCall(
+  { toolCallId: id, toolName: name, input, invalid }: Called,
+  to: Spoken,
+  tools: Toolbox,
+): void {
+  if (!tools.find(name)) to.faults.push(`[There is no tool "${name}". Use only those you have.]`);
   else if (invalid || !isRecord(input)) {
     to.faults.push(`[Your call of "${name}" was not run: its arguments are no JSON object.]`);
   } else to.calls.push({ id, name, input });

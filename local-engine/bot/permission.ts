@@ -7,7 +7,7 @@ import { findThread } from '../workspace/threads';
 import type { Answer, Turn } from './turn';
 
 type Proposal = CardRecord & { tool: string; allowKey: string };
-type Source = 'allowlist' | 'mode' | 'rule';
+export type Source = 'allowlist' | 'mode' | 'rule';
 
 /** Puts an action before the user, who decides. */
 export function askFor(turn: Turn, text: string, card: Proposal): Answer {

@@ -1,6 +1,7 @@
 import type { Workspace } from '../context';
 import { isPractice } from '../models/providers';
 import type { Request } from '../workspace/requests';
+import { runAllowed } from './allowedCall';
 import { continueAfter as practiceContinues } from './continue';
 import { modelAnswer } from './modelAnswer';
 import { practiceAnswer } from './practice';
@@ -22,6 +23,7 @@ export const answerTo =
 export const continueAfter =
   (w: Workspace, request: Request): Script =>
   async (turn) => {
+    await runAllowed(turn, request);
     if (isPractice(selectionOf(turn))) return practiceContinues(w, request)(turn);
     // What the user has allowed is done in any case.
     if (request.kind !== 'permission') needWithinCaps(turn, false);

@@ -6,20 +6,23 @@ import { changeNote, findNote } from '../workspace/memory';
 import { defaultZone, parseCron } from '../workspace/schedule';
 import { search } from '../workspace/search';
 import { askFor, doAtOnce, whoAllows } from './permission';
-import type { Answer, Turn } from './turn';
+import type { Answer, StepResult, Turn } from './turn';
 
 type Fields = Record<string, unknown>;
 
-interface BotTool {
-  /** A name that the client knows how to word. */
+/** What a model is told of a tool. */
+export interface ToolWords {
   name: string;
   description: string;
-  fields: Record<string, JSONSchema7>;
-  needed: string[];
+  /** What it is called with. */
+  schema: JSONSchema7;
+}
+
+export interface BotTool extends ToolWords {
   /** What the user reads beside the step. */
   detail: (input: Fields) => string;
   /** Work inside the workspace that needs no yes. */
-  work?: (turn: Turn, input: Fields) => string | Promise<string>;
+  work?: (turn: Turn, input: Fields) => string | Promise<string | StepResult>;
   /** Something for the user to decide: the turn ends with it, the next one goes on from there. */
   ask?: (turn: Turn, input: Fields, call: ToolCall) => Answer;
 }
@@ -30,7 +33,12 @@ const textOf = (input: Fields, field: string): string =>
 
 const MB = 1024 * 1024;
 
-const tools: BotTool[] = [
+interface OwnTool extends Omit<BotTool, 'schema'> {
+  fields: Record<string, JSONSchema7>;
+  needed: string[];
+}
+
+const tools: OwnTool[] = [
   {
     name: 'session_search',
     description: 'Searches all earlier conversations and notes of this workspace for words.',
@@ -125,21 +133,17 @@ const tools: BotTool[] = [
   },
 ];
 
-export const findTool = (name: string): BotTool | undefined =>
-  tools.find((one) => one.name === name);
+/** What every bot can do, wherever it works. */
+export const ownTools: BotTool[] = tools.map(({ fields, needed, ...rest }) => ({
+  ...rest,
+  schema: { type: 'object', properties: fields, required: needed, additionalProperties: false },
+}));
 
 /** The tools as a model is told of them; the work itself is done here. */
-export const toolSet: ToolSet = Object.fromEntries(
-  tools.map(({ name, description, fields, needed }) => [
-    name,
-    tool({
-      description,
-      inputSchema: jsonSchema<Fields>({
-        type: 'object',
-        properties: fields,
-        required: needed,
-        additionalProperties: false,
-      }),
-    }),
-  ]),
-);
+export const describeTools = (tools: ToolWords[]): ToolSet =>
+  Object.fromEntries(
+    tools.map(({ name, description, schema }) => [
+      name,
+      tool({ description, inputSchema: jsonSchema<Fields>(schema) }),
+    ]),
+  );

@@ -2,10 +2,11 @@ import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Workspace } from '../context';
 import { newId } from '../ids';
-import type { Frame, MessageParts, MessageRecord, ToolCall } from '../wire';
+import type { AttachmentRecord, Frame, MessageParts, MessageRecord, ToolCall } from '../wire';
 import { publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
 import { findThread } from '../workspace/threads';
+import { cutOff, type Underway } from './cutOff';
 import { phrase } from './language';
 import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
 import { Telling, type Writing } from './telling';
@@ -31,7 +32,13 @@ export interface Tool {
   /** The call of a model that this work answers. */
   call?: ToolCall;
   /** Does the work and gives the result in words. */
-  work: () => string | Promise<string>;
+  work: () => string | StepResult | Promise<string | StepResult>;
+}
+
+export interface StepResult {
+  text: string;
+  /** Files that came with it, for the user. */
+  attachments: AttachmentRecord[];
 }
 
 export interface Outcome {
@@ -60,6 +67,7 @@ export class Turn {
   private readonly telling: Telling;
   private writing: Writing = { itemId: newId(), text: '' };
   private answer: Answer | null = null;
+  private underway: Underway | null = null;
   private reasoning = '';
   private savedAt = 0;
   private resolveDone: (outcome: Outcome) => void = () => {};
@@ -150,20 +158,27 @@ export class Turn {
     const step = this.telling.startStep(label, detail);
     const end = (ok: boolean, output: string) => {
       this.telling.endStep(step, ok ? 'success' : 'error', ok ? detail : output);
-      this.post({
-        kind: 'activity',
-        text: '',
-        tool: { name, label, ok, output },
-        turnSucceeded: ok,
-        ...(call && { call }),
+      this.w.db.transaction(() => {
+        this.post({
+          kind: 'activity',
+          text: '',
+          tool: { name, label, ok, output },
+          turnSucceeded: ok,
+          ...(call && { call }),
+        });
+        this.noteUnderway(null);
       });
     };
     try {
       await this.pause(takes);
-      const output = await work();
+      if (call) this.noteUnderway({ name, label, call });
+      const result = await work();
       this.stopper.signal.throwIfAborted();
-      end(true, output);
-      return output;
+      const { text, attachments } =
+        typeof result === 'string' ? { text: result, attachments: [] } : result;
+      end(true, text);
+      if (attachments.length > 0) this.post({ text: '', attachments });
+      return text;
     } catch (error) {
       if (!this.stopper.signal.aborted) end(false, String(error));
       throw error;
@@ -203,6 +218,7 @@ export class Turn {
     if (this.stopper.signal.aborted) return;
     this.w.db.transaction(() => {
       const endedAt = this.w.clock.now();
+      if (this.underway) this.post(cutOff(this.underway));
       this.telling.tell({ type: 'turn.completed', status: 'cancelled', endedAt });
       this.leave('stopped');
     });
@@ -276,6 +292,14 @@ export class Turn {
     this.reasoning = '';
     this.writing = { itemId: newId(), text: '' };
     return message;
+  }
+
+  /** Remembered on the disk as well: the process may end at any moment. */
+  private noteUnderway(step: Underway | null): void {
+    if (step === this.underway) return;
+    this.underway = step;
+    const call = step && JSON.stringify(step);
+    this.w.db.run('UPDATE turns SET call = ? WHERE id = ?', call, this.id);
   }
 
   private savePartial(): void {

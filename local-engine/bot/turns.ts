@@ -2,6 +2,9 @@ import { type Engine, type Workspace, workspaceOf } from '../context';
 import type { Frame, MessageRecord } from '../wire';
 import { publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
+import { enqueue } from '../workspace/queue';
+import { cutOff } from './cutOff';
+import { findAllowed, readBranch } from './history';
 import { Places } from './places';
 import { answerTo } from './reply';
 import { type Answer, brokeOffText, type Script, Turn } from './turn';
@@ -13,6 +16,8 @@ interface BrokenRow {
   threadId: string;
   itemId: string | null;
   partialText: string | null;
+  call: string | null;
+  requestId: string | null;
 }
 
 const RESTARTED = 'The engine was started again while the bot was working.';
@@ -85,20 +90,31 @@ export class Turns {
   /** Ends the turns that ran when the last process died, and goes on with what was waiting. */
   recover(engine: Engine): void {
     this.broken = engine.db.all<BrokenRow>("SELECT * FROM turns WHERE state = 'running'");
-    for (const { id: turnId, accountId, botId, threadId, itemId, partialText } of this.broken) {
+    for (const row of this.broken) {
+      const { id: turnId, accountId, botId, threadId, itemId, partialText, call, requestId } = row;
       const w = workspaceOf(engine, accountId);
       engine.db.transaction(() => {
         const parts = { role: 'bot', turnId } as const;
         if (partialText?.trim() && itemId) {
           addMessage(w, threadId, { ...parts, itemId, text: partialText.trimEnd() });
         }
-        addMessage(w, threadId, {
-          ...parts,
-          text: brokeOffText(w, RESTARTED),
-          turnTerminal: true,
-          turnSucceeded: false,
-        });
-        engine.db.run("UPDATE turns SET state = 'broken', partialText = NULL WHERE id = ?", turnId);
+        if (call) addMessage(w, threadId, { ...parts, ...cutOff(JSON.parse(call)) });
+        // The user has said yes, and the process ended before anything was done.
+        const isAllowed = ({ card }: MessageRecord) => card?.requestId === requestId;
+        if (requestId && findAllowed(readBranch(w, threadId)).waiting.some(isAllowed)) {
+          enqueue(w, { botId, threadId, requestId, text: '' });
+        } else {
+          addMessage(w, threadId, {
+            ...parts,
+            text: brokeOffText(w, RESTARTED),
+            turnTerminal: true,
+            turnSucceeded: false,
+          });
+        }
+        engine.db.run(
+          "UPDATE turns SET state = 'broken', partialText = NULL, call = NULL WHERE id = ?",
+          turnId,
+        );
         publishBot(w, botId, threadId);
       });
     }

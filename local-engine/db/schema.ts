@@ -325,6 +325,18 @@ const versions = [
     record TEXT NOT NULL
   );
   `,
+  `
+  CREATE TABLE mcpServers (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    record TEXT NOT NULL,
+    PRIMARY KEY (accountId, name)
+  );
+  -- The tool call under way: if the turn breaks off here, nobody knows whether it has happened.
+  ALTER TABLE turns ADD COLUMN call TEXT;
+  -- The decision of the user on which a turn acts.
+  ALTER TABLE turns ADD COLUMN requestId TEXT;
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

@@ -19,6 +19,7 @@ import { files } from './files';
 import { github } from './github';
 import { inbox } from './inbox';
 import { library } from './library';
+import { mcp, mcpReturn } from './mcp';
 import { memory } from './memory';
 import { messages } from './messages';
 import { overview } from './overview';
@@ -54,6 +55,7 @@ const areas = [
   github,
   connections,
   connectorMint,
+  mcp,
   overview,
   search,
   shares,
@@ -62,7 +64,7 @@ const areas = [
 ];
 
 /** Paths that answer also without a valid session. */
-export const openApi = session;
+export const openApi = new Hono<ApiEnv>().route('/', session).route('/', mcpReturn);
 
 export const api = new Hono<ApiEnv>();
 for (const area of areas) api.route('/', area);

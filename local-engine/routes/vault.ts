@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { serversWithItem } from '../connectors/servers';
 import type { ApiEnv, Workspace } from '../context';
 import { type Input, readInput } from '../http/input';
 import { Refusal } from '../http/refusal';
@@ -72,8 +73,12 @@ export const vault = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .delete('/vault/secrets/:id', (c) => {
-    deleteSecret(c.var.workspace, 'secret', c.req.param('id'));
-    return c.json({ keysOff: [] });
+    const w = c.var.workspace;
+    const id = c.req.param('id');
+    const keysOff = serversWithItem(w, id);
+    deleteSecret(w, 'secret', id);
+    for (const name of keysOff) w.connections.close(w.accountId, name);
+    return c.json({ keysOff });
   })
   .post('/logins', async (c) => {
     const w = c.var.workspace;

@@ -18,7 +18,7 @@ export interface StoredSecret extends SecretFacts {
   updatedAt: number;
 }
 
-export type SecretKind = 'secret' | 'login' | 'config' | 'provider';
+export type SecretKind = 'secret' | 'login' | 'config' | 'provider' | 'mcp';
 
 interface SecretRow {
   id: string;

@@ -249,4 +249,22 @@ flowchart LR
     'Лимит этого бота на сегодня ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',
   'I have used up my {limit} for this month, so I have not begun. I can go on from {time}, or as soon as you raise the cap.':
     'Лимит этого бота на месяц ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',
+
+  'Thank you. The step above says how it went.': 'Спасибо. Шаг выше показывает, чем это кончилось.',
+  'Allow “{tool}” in {service}?': 'Разрешить «{tool}» в {service}?',
+  'Sign in to this service first.': 'Сначала войдите в этот сервис.',
+  'The service does not accept the key.': 'Сервис не принимает ключ.',
+  'The account may not do this there.': 'У аккаунта нет на это прав в сервисе.',
+  'The service has a problem of its own.': 'У сервиса сбой.',
+  'The service refused the request ({status}).': 'Сервис отклонил запрос ({status}).',
+  'The service did not answer in time.': 'Сервис не ответил вовремя.',
+  'The service closed the connection.': 'Сервис закрыл соединение.',
+  'The service says: {reason}': 'Сервис сообщает: {reason}',
+  'Nothing answers at the address of this service.': 'По адресу сервиса никто не отвечает.',
+  'The service answered in a form that Tolva does not know.':
+    'Сервис ответил в форме, которую Tolva не знает.',
+  'There is no program “{command}” on this computer.':
+    'На этом компьютере нет программы «{command}».',
+  'The program ended: {reason}': 'Программа завершилась: {reason}',
+  'The program ended before it answered.': 'Программа завершилась, не успев ответить.',
 };

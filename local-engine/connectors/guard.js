@@ -1,0 +1,36 @@
+// Stands between the engine and a program that it has started. The program gets a group of its own,
+// and all of that group ends with it, or as soon as the engine is gone: this input ends then, even
+// when the engine had no time to say so.
+import { spawn } from 'node:child_process';
+
+const [command = '', ...args] = process.argv.slice(1);
+const program = spawn(command, args, { detached: true, stdio: ['pipe', 'inherit', 'inherit'] });
+
+function signalGroup(signal) {
+  try {
+    process.kill(-program.pid, signal);
+  } catch {
+    // Nobody is left in it.
+  }
+}
+
+let isEnding = false;
+function end() {
+  if (isEnding) return;
+  isEnding = true;
+  program.stdin.end();
+  setTimeout(signalGroup, 700, 'SIGTERM');
+  setTimeout(signalGroup, 1400, 'SIGKILL');
+}
+
+program.on('error', (error) => {
+  console.error(error.message);
+  process.exit(127);
+});
+program.on('exit', (code) => {
+  signalGroup('SIGKILL');
+  process.exit(code ?? 1);
+});
+program.stdin.on('error', () => {});
+process.stdin.on('close', end).on('error', end).pipe(program.stdin);
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, end);

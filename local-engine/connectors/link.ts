@@ -1,0 +1,13 @@
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import type { ServerFailure } from './failure';
+
+/** The way to one server, as long as it is open. */
+export interface Link {
+  transport: Transport;
+  /** What must not be repeated from anything that the server says. */
+  secrets: () => string[];
+  /** Whether the user has given a key for it. */
+  hasKey: boolean;
+  /** Why a program has ended. */
+  whyEnded?: () => ServerFailure;
+}

@@ -1,0 +1,62 @@
+// A service that keeps notes, made with the same protocol library as real ones.
+import { Server } from '@modelcontextprotocol/sdk/server/index.js';
+import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
+
+const text = (value) => ({ content: [{ type: 'text', text: value }] });
+const schema = (properties = {}) => ({ type: 'object', properties });
+const reading = { readOnlyHint: true };
+
+/** One red dot. */
+const picture =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
+
+const tools = {
+  read_notes: [reading, schema(), (notes) => text(notes.join('\n') || 'No notes.')],
+  add_note: [
+    {},
+    schema({ text: { type: 'string' } }),
+    async (notes, input) => {
+      await notes.isSlow;
+      notes.push(input.text);
+      return text(`Note ${notes.length} is kept.`);
+    },
+  ],
+  draw: [
+    reading,
+    schema(),
+    () => ({ content: [{ type: 'image', data: picture, mimeType: 'image/png' }] }),
+  ],
+  count: [
+    reading,
+    schema(),
+    (notes) => ({ content: [], structuredContent: { notes: notes.length } }),
+  ],
+  everything: [reading, schema(), () => text('All of it. '.repeat(500_000))],
+  settings: [reading, schema(), () => text(JSON.stringify(process.env))],
+  fail: [reading, schema(), () => ({ ...text('The notebook is closed.'), isError: true })],
+};
+
+/** A server over the given notes; `more` further tools do nothing but fill the list. */
+export function notesServer(notes, more = 0) {
+  const server = new Server({ name: 'notes', version: '1' }, { capabilities: { tools: {} } });
+  server.setRequestHandler(ListToolsRequestSchema, () => ({
+    tools: [
+      ...Object.entries(tools).map(([name, [annotations, inputSchema]]) => ({
+        name,
+        description: `Notes: ${name.replace('_', ' ')}.`,
+        inputSchema,
+        annotations,
+      })),
+      ...Array.from({ length: more }, (_, index) => ({
+        name: `filler_${index}`,
+        description: 'Says something long about nothing. '.repeat(20),
+        inputSchema: schema(),
+      })),
+    ],
+  }));
+  server.setRequestHandler(CallToolRequestSchema, ({ params }) => {
+    const [, , run] = tools[params.name];
+    return run(notes, params.arguments);
+  });
+  return server;
+}

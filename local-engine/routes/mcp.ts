@@ -1,0 +1,85 @@
+import { Hono } from 'hono';
+import { checkServer } from '../connectors/ask';
+import {
+  addServer,
+  changeSetup,
+  changeState,
+  describeServer,
+  findServer,
+  listServers,
+  type Server,
+} from '../connectors/servers';
+import { readSetup } from '../connectors/setupInput';
+import { finishSignIn, RETURN_PATH, startSignIn } from '../connectors/signIn';
+import type { ApiEnv } from '../context';
+import { readInput } from '../http/input';
+import { findBot } from '../workspace/bots';
+import { needRoomFor } from '../workspace/limits';
+
+const NAME = /^[a-z][a-z0-9_-]{0,63}$/;
+
+const saved = (server: Server) => ({
+  ok: true,
+  name: server.name,
+  enabled: server.enabled,
+  server: describeServer(server),
+});
+
+/** The browser comes back from a service, perhaps another one than the one that has the session. */
+export const mcpReturn = new Hono<ApiEnv>().get(RETURN_PATH.replace('/api', ''), async (c) =>
+  c.redirect(await finishSignIn(c.var.workspace, c.req.query())),
+);
+
+export const mcp = new Hono<ApiEnv>()
+  .get('/mcp/servers', (c) => {
+    const servers = listServers(c.var.workspace);
+    const isLocked = servers.some(({ setup }) => setup === null);
+    return c.json({
+      servers: servers.map(describeServer),
+      ...(isLocked && { signInsLocked: 'keys' }),
+    });
+  })
+  .post('/mcp/servers', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const name = input.text('name');
+    if (!NAME.test(name)) {
+      throw input.bad('name', 'must be lower-case letters, digits, “-” or “_”, a letter first');
+    }
+    needRoomFor(w, 'maxMcpServers', listServers(w).length);
+    return c.json(saved(addServer(w, name, readSetup(w, input))), 201);
+  })
+  .put('/mcp/servers/:name', async (c) => {
+    const w = c.var.workspace;
+    const { name, setup } = findServer(w, c.req.param('name'));
+    const input = await readInput(c);
+    const isEnabled = input.flag('enabled');
+    const server = changeSetup(w, name, readSetup(w, input, setup), isEnabled);
+    w.connections.close(w.accountId, name);
+    return c.json(saved(server));
+  })
+  .patch('/mcp/servers/:name', async (c) => {
+    const w = c.var.workspace;
+    const { name } = findServer(w, c.req.param('name'));
+    const enabled = (await readInput(c)).flag('enabled');
+    changeState(w, name, { enabled });
+    if (!enabled) w.connections.close(w.accountId, name);
+    return c.json({ ok: true, enabled });
+  })
+  .post('/mcp/servers/:name/test', async (c) =>
+    c.json(await checkServer(c.var.workspace, c.req.param('name'))),
+  )
+  .post('/mcp/servers/:name/sign-in', async (c) => {
+    const origin = c.req.header('origin') ?? `http://${c.req.header('host')}`;
+    const auth = await startSignIn(c.var.workspace, c.req.param('name'), origin);
+    return c.json({ ok: true, auth });
+  })
+  .get('/bots/:id/mcp-servers', (c) => {
+    const w = c.var.workspace;
+    const { mcpServers } = findBot(w, c.req.param('id')).settings;
+    const servers = listServers(w).map(({ name, enabled }) => ({
+      name,
+      on: enabled && (mcpServers?.includes(name) ?? true),
+    }));
+    return c.json({ servers });
+  });
