@@ -2,6 +2,7 @@ import { findBot } from '../workspace/bots';
 import { findNote } from '../workspace/memory';
 import { defaultZone } from '../workspace/schedule';
 import { findThread } from '../workspace/threads';
+import { tellOfSkills } from './skills';
 import type { Turn } from './turn';
 
 const rules = `You work in Tolva, the personal workspace of one person, who reads your answers in a chat.
@@ -13,7 +14,8 @@ const rules = `You work in Tolva, the personal workspace of one person, who read
 - Never ask for passwords or keys in the chat.`;
 
 /** Who the bot is, what it knows and what holds for all bots. */
-export function instructionsFor({ w, botId, threadId }: Turn): string {
+export function instructionsFor(turn: Turn): string {
+  const { w, botId, threadId } = turn;
   const { name, title, description } = findBot(w, botId).settings;
   const timeZone = defaultZone();
   const now = new Date(w.clock.now()).toLocaleString('en-GB', {
@@ -28,6 +30,7 @@ export function instructionsFor({ w, botId, threadId }: Turn): string {
     rules,
     `It is ${now} (${timeZone}).`,
     memory && `What you have noted about the user:\n${memory.slice(0, 24_000)}`,
+    tellOfSkills(turn),
     contextSummary && `What was said before in this conversation:\n${contextSummary}`,
   ]
     .filter(Boolean)

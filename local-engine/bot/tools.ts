@@ -6,6 +6,7 @@ import { changeNote, findNote } from '../workspace/memory';
 import { defaultZone, parseCron } from '../workspace/schedule';
 import { search } from '../workspace/search';
 import { askFor, doAtOnce, whoAllows } from './permission';
+import { readSkill } from './skills';
 import type { Answer, StepResult, Turn } from './turn';
 
 type Fields = Record<string, unknown>;
@@ -72,6 +73,15 @@ const tools: OwnTool[] = [
       changeNote(w, botId, { path, text: next, actor: 'bot', threadId });
       return 'Noted.';
     },
+  },
+  {
+    name: 'skill',
+    description:
+      'Reads one of your skills by its name. With any other word it finds the skills that speak of it.',
+    fields: { name: text },
+    needed: ['name'],
+    detail: (input) => textOf(input, 'name'),
+    work: ({ w, botId }, input) => readSkill(w, botId, textOf(input, 'name')),
   },
   {
     name: 'write_file',

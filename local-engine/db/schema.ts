@@ -337,6 +337,19 @@ const versions = [
   -- The decision of the user on which a turn acts.
   ALTER TABLE turns ADD COLUMN requestId TEXT;
   `,
+  `
+  -- The shared skills themselves come with the engine.
+  CREATE TABLE librarySkillsOff (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    PRIMARY KEY (accountId, name)
+  );
+  CREATE TABLE givenSkills (
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    PRIMARY KEY (botId, name)
+  );
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

@@ -3,11 +3,30 @@ import type { ApiEnv } from '../context';
 import { readInput } from '../http/input';
 import { fetchSkill } from '../vendors/skillSource';
 import { addSkill, findSkill, listSkills, switchSkill } from '../workspace/skills';
+import {
+  findLibrarySkill,
+  giveSkills,
+  type LibrarySkill,
+  listGiven,
+  listLibrary,
+  openLibrary,
+  switchLibrarySkill,
+} from '../workspace/skillsLibrary';
 
-const MAX_TEXT = 200_000;
+const MAX_TEXT = 256 * 1024;
+
+const withoutText = ({ text: _, ...skill }: LibrarySkill) => skill;
 
 export const skills = new Hono<ApiEnv>()
-  .get('/bots/:botId/skills', (c) => c.json(listSkills(c.var.workspace, c.req.param('botId'))))
+  .get('/bots/:botId/skills', (c) => {
+    const w = c.var.workspace;
+    const { botId } = c.req.param();
+    return c.json({
+      ...listSkills(w, botId),
+      library: listLibrary(w).map(withoutText),
+      assignedSkills: listGiven(w, botId),
+    });
+  })
   .post('/bots/:botId/skills', async (c) => {
     const input = await readInput(c);
     const source = input.optionalText('source', { max: 2000 })?.trim();
@@ -28,5 +47,32 @@ export const skills = new Hono<ApiEnv>()
     const { botId, name } = c.req.param();
     const enabled = (await readInput(c)).flag('enabled');
     switchSkill(c.var.workspace, botId, name, enabled);
+    return c.json({ ok: true, enabled });
+  })
+  .post('/bots/:botId/skill-template', async (c) => {
+    const input = await readInput(c);
+    // The text describes itself, so the description that comes along is not needed.
+    const skill = {
+      name: input.text('name', { max: 120 }).trim(),
+      text: input.text('text', { max: MAX_TEXT }),
+      source: input.optionalText('source'),
+      isEnabled: input.optionalFlag('enabled'),
+    };
+    addSkill(c.var.workspace, c.req.param('botId'), skill);
+    return c.json({ installed: true, name: skill.name }, 201);
+  })
+  .put('/bots/:botId/skills-library', async (c) => {
+    const names = (await readInput(c)).texts('skills');
+    const given = giveSkills(c.var.workspace, c.req.param('botId'), names);
+    return c.json({ ok: true, assignedSkills: given });
+  })
+  .get('/skills-library', (c) => c.json({ skills: openLibrary(c.var.workspace).map(withoutText) }))
+  .get('/skills-library/:name', (c) => {
+    const { name, text } = findLibrarySkill(c.var.workspace, c.req.param('name'));
+    return c.json({ name, text });
+  })
+  .patch('/skills-library/:name', async (c) => {
+    const enabled = (await readInput(c)).flag('enabled');
+    switchLibrarySkill(c.var.workspace, c.req.param('name'), enabled);
     return c.json({ ok: true, enabled });
   });

@@ -38,7 +38,7 @@ it('keeps values that never come out again, neither through a call nor on the di
   expect(openValue('secret', id)).toBe('sk-otter-2');
 
   const vault = await listed();
-  expect(vault.secrets).toMatchObject([{ id, name: 'Weather', bots: [bot] }]);
+  expect(vault.secrets).toMatchObject([{ id, name: 'Weather', label: 'Weather', bots: [bot] }]);
   const files = ['tolva.db', 'tolva.db-wal'].map((name) => readFileSync(join(engine.folder, name)));
   const all = JSON.stringify(vault) + Buffer.concat(files).toString('latin1');
   expect(all).not.toMatch(/walrus|otter/);

@@ -43,7 +43,8 @@ export const vault = new Hono<ApiEnv>()
   .get('/vault', (c) => {
     const w = c.var.workspace;
     return c.json({
-      secrets: listSecrets(w, 'secret'),
+      // Screens that only pick one read its name as a label.
+      secrets: listSecrets(w, 'secret').map((secret) => ({ ...secret, label: secret.name })),
       logins: listSecrets(w, 'login'),
       onePassword: { connected: false },
       bitwarden: { connected: false },

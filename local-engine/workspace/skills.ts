@@ -1,6 +1,9 @@
 import type { Workspace } from '../context';
 import { notFound, Refusal } from '../http/refusal';
 import { findBot } from './bots';
+import { hasFeature } from './config';
+import { listGiven, listLibrary } from './skillsLibrary';
+import { describeSkill } from './skillText';
 
 interface SkillRow {
   name: string;
@@ -15,28 +18,25 @@ export interface NewSkill {
   text: string;
   /** Where it came from, when nobody typed it. */
   source?: string;
+  /** Unless it says otherwise, a skill works from the start. */
+  isEnabled?: boolean;
   /** It waits until somebody has looked through it. */
   isStaged?: boolean;
 }
 
-/** The line that introduces a skill: the one its head names, else the first sentence. */
-function describeSkill(text: string): string {
-  const named = /^description:\s*(.+)$/im.exec(text)?.[1];
-  const body = text.replace(/^---\n[\s\S]*?\n---\n/, '');
-  const first = body.split('\n').find((line) => line.trim() !== '' && !line.startsWith('#'));
-  return (named ?? first ?? '').trim().slice(0, 240);
-}
-
 const columns = 'name, text, source, isEnabled, isStaged';
 
-export function listSkills(w: Workspace, botId: string) {
-  const rows = w.db.all<SkillRow>(
+const readSkills = (w: Workspace, botId: string): SkillRow[] =>
+  w.db.all<SkillRow>(
     `SELECT ${columns} FROM skills WHERE botId = ? ORDER BY name`,
     findBot(w, botId).id,
   );
+
+export function listSkills(w: Workspace, botId: string) {
+  const rows = readSkills(w, botId);
   const describe = ({ name, text, source, isEnabled, isStaged }: SkillRow) => ({
     name,
-    description: describeSkill(text),
+    description: describeSkill(name, text),
     enabled: isEnabled === 1,
     ...(source && { source }),
     ...(isStaged === 1 && { warnings: ['Nobody has looked through this skill yet.'] }),
@@ -62,12 +62,12 @@ export function addSkill(w: Workspace, botId: string, skill: NewSkill): void {
     skill.name,
     skill.text,
     skill.source ?? null,
-    Number(!skill.isStaged),
+    Number(!skill.isStaged && skill.isEnabled !== false),
     Number(skill.isStaged === true),
   );
   if (added === 0) {
     const text = `The bot has a skill named "${skill.name}" already.`;
-    throw new Refusal(400, 'skill_exists', text, skill.source ? 'source' : 'name');
+    throw new Refusal(400, 'skill_exists', text, skill.isStaged ? 'source' : 'name');
   }
 }
 
@@ -79,6 +79,27 @@ export function switchSkill(w: Workspace, botId: string, name: string, isEnabled
   w.db.run(sql, Number(isEnabled), botId, name);
 }
 
+export interface UsableSkill {
+  name: string;
+  description: string;
+  text: string;
+}
+
+/** What a bot has learned and may use now: skills of its own, then those of the shared library. */
+export function listUsableSkills(w: Workspace, botId: string): UsableSkill[] {
+  if (!hasFeature(w, 'skillBurger')) return [];
+  const own = readSkills(w, botId)
+    .filter(({ isEnabled }) => isEnabled)
+    .map(({ name, text }) => ({ name, text, description: describeSkill(name, text) }));
+  const ownNames = new Set(own.map(({ name }) => name));
+  const given = new Set(listGiven(w, botId));
+  const shared = listLibrary(w).filter(
+    ({ name, enabled, everyBot }) =>
+      enabled && (everyBot || given.has(name)) && !ownNames.has(name),
+  );
+  return [...own, ...shared];
+}
+
 /** All skills of the workspace, each with the bot that has it. */
 export const listAllSkills = (w: Workspace) =>
   w.db
@@ -87,10 +108,10 @@ export const listAllSkills = (w: Workspace) =>
         WHERE botId IN (SELECT id FROM bots WHERE accountId = ?) AND isStaged = 0 ORDER BY name`,
       w.accountId,
     )
-    .map(({ botId, name, text, source }) => ({
+    .map(({ botId, name, text }) => ({
       botId,
       name,
-      summary: describeSkill(text),
-      // What came from elsewhere is replaced there, and not changed here.
-      canChange: source === null,
+      summary: describeSkill(name, text),
+      // An edit becomes a version of its own, so even what came from elsewhere can be changed.
+      canChange: true,
     }));

@@ -79,6 +79,15 @@ describe('a saved form', () => {
     expect(buildMcpServerBody(form, false, 'create', saved).headers).toEqual({ 'X-New': ' v' });
   });
 
+  it.each([
+    ['as it was shown', '', ['--path=C:\\Program Files\\x', '-v']],
+    ['with more behind it', '  -q ', ['--path=C:\\Program Files\\x', '-v', '-q']],
+  ])('sends arguments %s without dividing the known ones', (_, typed, args) => {
+    const form = formOf({ command: 'x', args: ['--path=C:\\Program Files\\x', '-v'] });
+    form.args += typed;
+    expect(buildMcpServerBody(form, true, 'update').args).toEqual(args);
+  });
+
   it('creates a command with its words and vault references, switched off', async () => {
     const sent = stubFetch({ body: { server: { name: 'a' } } });
     const form = formOf({ command: 'composio', args: ['-a', '/x'] });

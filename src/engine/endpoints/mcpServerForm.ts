@@ -32,15 +32,28 @@ export interface McpServerForm {
   url: string;
   env: McpFormRow[];
   headers: McpFormRow[];
-  /** The address with which the editing began; its secrets are hidden, so it is not sent back. */
-  shownUrl?: string;
+  /** With what the editing began. What stays as it was shown changes nothing in the engine. */
+  saved?: { url?: string; args: string[] };
 }
+
+export const EMPTY_MCP_SERVER_FORM: McpServerForm = {
+  name: '',
+  type: 'http',
+  command: '',
+  args: '',
+  url: '',
+  env: [],
+  headers: [],
+};
 
 const hidden = '•••';
 
 const secretWord = /key|token|secret|pass|auth|sig/i;
 
-const vaultReference = /^vault:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}|linked-[0-9a-f]{32})$/;
+/** Stands before the id of a vault item, in the place of the value itself. */
+export const VAULT_PREFIX = 'vault:';
+
+export const VAULT_REF_RE = /^(?:[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}|linked-[0-9a-f]{32})$/;
 
 /** An address as it may be shown: without sign-in data and without the values of secrets. */
 export function maskUrlSecrets(address: string): string {
@@ -84,26 +97,29 @@ export function normalizeMcpServer(value: unknown): McpServerSettings | null {
   };
 }
 
+const shownArgs = (args: readonly string[]) => args.join(' ');
+
 export function mcpServerToForm(server: McpServerSettings): McpServerForm {
   const emptyRow = (key: string): McpFormRow => ({ key, value: '' });
   return {
     name: server.name,
     type: server.type,
     command: server.command ?? '',
-    args: server.args.join(' '),
+    args: shownArgs(server.args),
     url: server.url ?? '',
     env: server.envKeys.map(emptyRow),
     headers: server.headerKeys.map(emptyRow),
-    shownUrl: server.url,
+    saved: { url: server.url, args: server.args },
   };
 }
 
 /** The vault items that the form's values refer to. */
 export function vaultKeysOf({ env, headers }: McpServerForm): string[] {
-  const ids = [...env, ...headers].flatMap(
-    ({ value }) => vaultReference.exec(value.trim())?.[1] ?? [],
-  );
-  return [...new Set(ids)];
+  const ids = [...env, ...headers]
+    .map(({ value }) => value.trim())
+    .filter((value) => value.startsWith(VAULT_PREFIX))
+    .map((value) => value.slice(VAULT_PREFIX.length));
+  return [...new Set(ids.filter((id) => VAULT_REF_RE.test(id)))];
 }
 
 /** Key to value, or to true where the engine shall keep what it has stored. */
@@ -116,6 +132,34 @@ function valuesOf(
     .filter(([key, value]) => key !== '' && (value !== true || keptKeys.includes(key)));
   return entries.length > 0 ? Object.fromEntries(entries) : undefined;
 }
+
+/** Shown in one line, an argument with a blank looks like two: only new text is divided. */
+function argsOf({ args: text, saved }: McpServerForm): string[] {
+  const known = saved?.args ?? [];
+  if (text === shownArgs(known)) return known;
+  const args: string[] = [];
+  for (let rest = text.trim(); rest !== '' && args.length < 64; ) {
+    const whole = known.find((arg) => /\s/.test(arg) && `${rest} `.startsWith(`${arg} `));
+    const next = whole ?? rest.replace(/\s.*/s, '');
+    args.push(next);
+    rest = rest.slice(next.length).trim();
+  }
+  return args;
+}
+
+/** The address as it is to be stored; none where the engine has it, with the secrets in it. */
+export function newUrlOf({ url, saved }: McpServerForm): string | undefined {
+  const typed = url.trim();
+  return typed === saved?.url ? undefined : typed;
+}
+
+const originOf = (address = '') => (URL.canParse(address) ? new URL(address).origin : address);
+
+/** What was saved for one server goes to no other: its values have to be typed again. */
+export const leadsElsewhere = (form: McpServerForm): boolean =>
+  form.type !== 'stdio' &&
+  form.saved?.url !== undefined &&
+  originOf(newUrlOf(form) ?? form.saved.url) !== originOf(form.saved.url);
 
 /** The request that saves the form. Members that are undefined are not sent. */
 export function buildMcpServerBody(
@@ -135,17 +179,15 @@ export function buildMcpServerBody(
     return {
       name,
       command: form.command.trim(),
-      args: form.args.split(/\s+/).filter(Boolean).slice(0, 64),
+      args: argsOf(form),
       env: valuesOf(form.env, keptKeys),
       ...shared,
     };
   }
-  const url = form.url.trim();
-  const isUnchanged = mode === 'update' && url === form.shownUrl;
   return {
     name,
     type: form.type,
-    url: isUnchanged ? undefined : url,
+    url: newUrlOf(form),
     headers: valuesOf(form.headers, keptKeys),
     ...shared,
   };

@@ -26,7 +26,7 @@ import {
   topicPathFromName,
   writeMemoryFile,
 } from './memory';
-import { getBotSkills, getSkillsLibrary, setBotLibrarySkills } from './skills';
+import { getBotSkills, getSkillsLibrary, setBotLibrarySkills } from './skillsLibrary';
 import { getTeamMemory, patchTeamMemory } from './teamMemory';
 
 const api = new EngineClient();

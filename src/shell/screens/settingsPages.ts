@@ -17,6 +17,7 @@ export const settingsPages: Record<string, Page | undefined> = {
   node: async () => (await import('../../settings/tabs/NodeSettings')).NodeSettings,
   vault: async () => (await import('../../settings/vault/VaultSettings')).VaultSettings,
   ai: async () => (await import('../../models/providers/AiModelsSettings')).AiModelsSettings,
+  skills: async () => (await import('../../connectors/SkillsMcpSettings')).SkillsMcpSettings,
   usage: async () => (await import('../../models/usage/SpendLimitsSettings')).SpendLimitsSettings,
   limits: async () => (await import('../../models/usage/ServerLimitsForm')).ServerLimitsForm,
   import: async () => (await import('../../settings/backup/BackupSettings')).BackupSettings,

@@ -1,0 +1,192 @@
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { afterEach, expect, it } from 'vitest';
+import { failureResult } from '../engine/callApi';
+import { normalizeMcpServer } from '../engine/endpoints/mcpServerForm';
+import { makeBot } from '../shell/engineState/testEngine';
+import type { EngineState } from '../shell/engineState/types';
+import { inWorkspace } from '../shell/screens/testing/inWorkspace';
+import { fakeClient, fakeEngine, pending } from '../shell/stores/testing/fakes';
+import { SkillsMcpSettings } from './SkillsMcpSettings';
+
+afterEach(cleanup);
+
+const ok = <Value,>(value: Value) => ({ ok: true, value });
+const skill = (name: string, enabled = true) => ({ name, description: '', enabled });
+const vaultId = '01234567-89ab-cdef-0123-456789abcdef';
+
+interface Lists {
+  hasBot?: boolean;
+  skills?: object[];
+  library?: object;
+  servers?: object[];
+  signInsLocked?: 'read' | null;
+}
+
+async function show({
+  hasBot = true,
+  skills = [],
+  library = ok([]),
+  servers = [],
+  signInsLocked = null,
+}: Lists = {}) {
+  const { api, method } = fakeClient();
+  method('getBotSkills').mockImplementation(async () =>
+    ok({ skills, library: [], assigned: ['old'] }),
+  );
+  method('getSkillsLibrary').mockResolvedValue(library);
+  method('getMcpServerList').mockResolvedValue(
+    ok({ servers: servers.map(normalizeMcpServer), signInsLocked }),
+  );
+  method('getVaultSecretsMetadata').mockResolvedValue([
+    { id: vaultId, label: 'Weather key' },
+    { id: 'other', label: 'No item' },
+  ]);
+  const selectedBot = hasBot ? makeBot('Scout') : undefined;
+  const engine = { ...fakeEngine({ selectedBot }).state, api } as unknown as EngineState;
+  await act(async () => void render(inWorkspace(<SkillsMcpSettings />, { engine })));
+  return method;
+}
+
+const press = (name: string | RegExp) =>
+  act(async () => {
+    const button = screen.getByRole('button', { name });
+    button.focus();
+    fireEvent.click(button);
+  });
+const type = (name: string | RegExp, value: string) =>
+  fireEvent.change(screen.getByLabelText(name), { target: { value } });
+const notice = () => document.querySelector('[data-skills-r12-notice]')?.textContent;
+
+it('shows what can be read when something cannot', async () => {
+  await show({ skills: [skill('plan')], library: failureResult(404, {}), signInsLocked: 'read' });
+  expect(screen.getByText('plan')).toBeTruthy();
+  expect(screen.getByText('The shared skills library is off in this engine.')).toBeTruthy();
+  expect(screen.getByRole('alert').textContent).toMatch(/^Saved sign-ins can't be read/);
+  expect(screen.getByText('No custom MCP servers yet.')).toBeTruthy();
+});
+
+it('gives library skills to the selected bot, and only with one', async () => {
+  const library = ok([skill('new'), skill('old'), { ...skill('all'), everyBot: true }]);
+  const method = await show({ library });
+  method('setBotLibrarySkills').mockImplementation(async () => ok({}));
+  expect(screen.queryByRole('button', { name: 'Connect: all' })).toBeNull();
+  await press('Connect: new');
+  expect(notice()).toBe('Added to this bot');
+  await press('Hide on this bot: old');
+  expect(method('setBotLibrarySkills').mock.calls.map(([, names]) => names)).toEqual([
+    ['old', 'new'],
+    [],
+  ]);
+  cleanup();
+  await show({ library, hasBot: false });
+  expect(screen.getByText('Pick a bot in the list on the left.')).toBeTruthy();
+  expect(screen.queryByRole('button', { name: /^(Connect|Hide)/ })).toBeNull();
+});
+
+it('does one thing at a time, and leaves the list alone when it fails', async () => {
+  const method = await show({ skills: [skill('plan'), skill('trip', false)] });
+  const switching = pending<object>();
+  method('setBotSkillEnabled').mockReturnValue(switching.promise);
+  await press('Disable: plan');
+  expect(screen.getAllByRole<HTMLButtonElement>('button').every((one) => one.disabled)).toBe(true);
+  await act(async () => switching.resolve(failureResult(500, { error: 'down' })));
+  expect(notice()).toBe('Failed 500: down');
+  expect(method('getBotSkills')).toHaveBeenCalledTimes(1);
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Disable: plan' }));
+});
+
+it('saves each edit of a file as the version after the one before', async () => {
+  const skills = [skill('plan')];
+  const method = await show({ skills });
+  method('getBotSkillText').mockImplementation(async (_, name) => ok(`I am ${name}.`));
+  method('copySkillAsNewVersion').mockImplementation(async (_bot, { name }) => {
+    const copy = name === 'plan' ? 'plan-v2' : 'plan-v3';
+    skills.push(skill(copy));
+    return ok({ name: copy, oldStillOn: name !== 'plan' || undefined });
+  });
+  await press('Open: plan');
+  for (const edited of ['First edit', 'Second edit']) {
+    await press('Edit');
+    const save = screen.getByRole<HTMLButtonElement>('button', { name: 'Save as new version' });
+    expect(save.disabled).toBe(true);
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: edited } });
+    await press('Save as new version');
+  }
+  expect(screen.getByText('I am plan-v3.')).toBeTruthy();
+  expect(notice()).toBe('New version saved, but the old one is still on');
+  const calls = method('copySkillAsNewVersion').mock.calls;
+  expect(calls.map(([, { name }, text, names]) => [name, text, names])).toEqual([
+    ['plan', 'First edit', ['plan']],
+    ['plan-v2', 'Second edit', ['plan', 'plan-v2']],
+  ]);
+  await press('Close');
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Open: plan-v3' }));
+});
+
+it('does not call a file empty that could not be read', async () => {
+  const method = await show({ skills: [skill('plan')] });
+  method('getBotSkillText').mockResolvedValue(failureResult(0, {}));
+  await press('Open: plan');
+  expect(notice()).toBe('No connection to Tolva.');
+  expect(screen.queryByText('The file is empty.')).toBeNull();
+});
+
+it('adds a server switched off, with a key from the vault', async () => {
+  const method = await show();
+  method('createMcpServerEntry').mockResolvedValue(ok(null));
+  await press('Add server');
+  const problem = () => document.querySelector('[data-mcp-r12-invalid]');
+  expect(problem()).toBeNull();
+  type('Name', 'My');
+  expect(problem()?.getAttribute('data-mcp-r12-invalid')).toBe('url');
+  type('URL', 'https://a.example/mcp');
+  await press('Add row');
+  type('Headers · 1', 'Authorization');
+  const choice = screen.getByLabelText('Authorization · Take from Vault');
+  expect(within(choice).getAllByRole('option')).toHaveLength(2);
+  fireEvent.change(choice, { target: { value: `vault:${vaultId}` } });
+  expect(screen.getByText('From Vault: Weather key')).toBeTruthy();
+  await press('Add (turned off)');
+  expect(method('createMcpServerEntry')).toHaveBeenCalledWith(
+    expect.objectContaining({
+      name: 'my',
+      headers: [{ key: 'Authorization', value: `vault:${vaultId}` }],
+    }),
+  );
+  expect(notice()).toMatch(/^Server added turned off/);
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Add server' }));
+});
+
+it('edits a server without its secrets, and asks for them again at another address', async () => {
+  const url = 'https://a.example/mcp?key=•••';
+  const method = await show({
+    servers: [{ name: 'mail', url, headerKeys: ['Authorization'], enabled: false }],
+  });
+  method('updateMcpServerEntry').mockResolvedValue(failureResult(400, { error: 'No' }));
+  await press('Edit: mail');
+  expect(screen.getByLabelText<HTMLInputElement>('Name').disabled).toBe(true);
+  const value = screen.getByLabelText<HTMLInputElement>('Authorization · value');
+  expect([value.value, value.placeholder]).toEqual(['', 'saved · leave empty']);
+  await press('Save');
+  const [name, form, isEnabled, savedKeys] = method('updateMcpServerEntry').mock.calls[0] ?? [];
+  expect([name, form.url, isEnabled, savedKeys]).toEqual(['mail', url, false, ['Authorization']]);
+  expect(notice()).toBe('Failed 400: No');
+  type('URL', 'https://b.example/mcp');
+  expect(value.placeholder).toBe('value');
+});
+
+it.each([
+  [ok({ ok: true, tools: 3 }), 'Connected · tools: 3'],
+  [ok({ ok: false, signIn: true, message: 'x' }), 'Service sign-in required'],
+  [ok({ ok: false, signIn: false, message: 'Refused' }), 'Refused'],
+  [ok({ ok: false, signIn: false, message: '' }), 'Not responding'],
+  [failureResult(500, { error: 'down' }), 'Failed 500: down'],
+])('says of the test %j: %s', async (answer, text) => {
+  const method = await show({ servers: [{ name: 'mail', command: 'npx' }] });
+  method('testMcpServerEntry').mockResolvedValue(answer);
+  await press('Check: mail');
+  const result = screen.getByText(text);
+  const isGood = text.startsWith('Connected');
+  expect(result.getAttribute('data-mcp-r12-test-result')).toBe(isGood ? 'ok' : 'fail');
+  expect(method('getMcpServerList')).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,53 @@
+import { useI18n } from '../i18n/I18nProvider';
+import { Button } from '../shell/kit/Button';
+import { PageTitle } from '../shell/kit/PageTitle';
+import { Spinner } from '../shell/kit/Spinner';
+import { McpServers } from './mcp/McpServers';
+import { BotSkills } from './skills/BotSkills';
+import { SharedLibrary } from './skills/SharedLibrary';
+import { useSkillFile } from './skills/useSkillFile';
+import { useSkillsMcp } from './useSkillsMcp';
+import './SkillsMcpSettings.css';
+
+/** What a bot has learned, what all bots may learn, and the tools of other services. */
+export function SkillsMcpSettings() {
+  const { t } = useI18n();
+  const page = useSkillsMcp();
+  const file = useSkillFile(page);
+  const { notice, busy } = page;
+  return (
+    <div
+      ref={page.root}
+      role="tabpanel"
+      aria-label={t('Навыки и MCP')}
+      className="settings-panel"
+      data-skills-mcp-r12=""
+    >
+      <PageTitle
+        isSection
+        title={t('Навыки и MCP')}
+        description={t(
+          'Навыки ботов, общая библиотека и ваши MCP-серверы. Ничего не удаляется — только выключается или скрывается.',
+        )}
+        action={
+          <Button size="sm" disabled={busy !== null} onClick={page.reload}>
+            {busy === 'update' && <Spinner />}
+            {t('Обновить')}
+          </Button>
+        }
+      />
+      {notice && (
+        <p
+          role={notice.tone === 'error' ? 'alert' : 'status'}
+          className="skills-mcp__notice"
+          data-skills-r12-notice={notice.tone}
+        >
+          {notice.text}
+        </p>
+      )}
+      <BotSkills page={page} file={file} />
+      <SharedLibrary page={page} file={file} />
+      <McpServers page={page} />
+    </div>
+  );
+}

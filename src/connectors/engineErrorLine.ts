@@ -1,0 +1,9 @@
+import { cutText } from '../engine/records/coerce';
+import { translate } from '../i18n/translate';
+
+/** Why a call failed, with its status for whoever looks into it. */
+export function engineErrorLine(status: number, message: string): string {
+  if (status === 0) return translate('Нет связи с Tolva.');
+  if (status === 404) return translate('Недоступно в этой версии движка (404).');
+  return `${translate('Ошибка')} ${status}: ${cutText(message, 200)}`;
+}

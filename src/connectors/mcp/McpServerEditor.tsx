@@ -1,0 +1,147 @@
+import { type ChangeEvent, type FormEvent, useLayoutEffect, useRef, useState } from 'react';
+import {
+  leadsElsewhere,
+  type McpServerForm,
+  type McpTransport,
+} from '../../engine/endpoints/mcpServerForm';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Field } from '../../shell/kit/Field';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
+import type { VaultOption } from '../useSkillsMcp';
+import { SecretRows } from './SecretRows';
+import { MCP_FORM_ERRORS, validateMcpServerForm } from './validateMcpServerForm';
+import './McpServerEditor.css';
+
+const transports: Record<McpTransport, string | null> = { http: 'HTTP', sse: 'SSE', stdio: null };
+
+interface McpServerEditorProps {
+  initial: McpServerForm;
+  savedKeys: string[];
+  busy: boolean;
+  vaultOptions: VaultOption[];
+  onSubmit: (form: McpServerForm) => void;
+  onCancel: () => void;
+}
+
+/** Adds a server, or changes one without ever showing its secrets. */
+export function McpServerEditor({
+  initial,
+  savedKeys,
+  busy,
+  vaultOptions,
+  onSubmit,
+  onCancel,
+}: McpServerEditorProps) {
+  const { t } = useI18n();
+  const element = useRef<HTMLFormElement>(null);
+  const [form, setForm] = useState(initial);
+  const isEdit = savedKeys.length > 0 || initial.name !== '';
+  const isProgram = form.type === 'stdio';
+  const problem = validateMcpServerForm(form);
+  const isTouched = [form.name, form.url, form.command].some((text) => text !== '');
+
+  useLayoutEffect(() => {
+    element.current?.querySelector<HTMLElement>('input:enabled, select')?.focus();
+    element.current?.scrollIntoView?.({ block: 'nearest' });
+  }, []);
+
+  const fill = (field: 'command' | 'args' | 'url') => (event: ChangeEvent<HTMLInputElement>) =>
+    setForm({ ...form, [field]: event.target.value });
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!busy && !problem) onSubmit(form);
+  };
+
+  return (
+    <form
+      ref={element}
+      className="mcp-editor"
+      data-mcp-r12-form={isEdit ? 'edit' : 'new'}
+      onSubmit={submit}
+    >
+      <div className="mcp-editor__pair">
+        <TextField
+          label={t('Название')}
+          placeholder="my-tools"
+          autoComplete="off"
+          spellCheck={false}
+          maxLength={32}
+          disabled={isEdit}
+          value={form.name}
+          onChange={(event) => setForm({ ...form, name: event.target.value.toLowerCase() })}
+        />
+        <Field label={t('Тип')}>
+          {(control) => (
+            <select
+              {...control}
+              className="text-input"
+              value={form.type}
+              onChange={(event) => setForm({ ...form, type: event.target.value as McpTransport })}
+            >
+              {Object.entries(transports).map(([type, label]) => (
+                <option key={type} value={type}>
+                  {label ?? t('Команда (stdio)')}
+                </option>
+              ))}
+            </select>
+          )}
+        </Field>
+      </div>
+      {isProgram ? (
+        <div className="mcp-editor__pair">
+          <TextField
+            label={t('Команда')}
+            placeholder="npx"
+            autoComplete="off"
+            spellCheck={false}
+            value={form.command}
+            onChange={fill('command')}
+          />
+          <TextField
+            label={t('Аргументы')}
+            placeholder="-y @example/mcp-server"
+            autoComplete="off"
+            spellCheck={false}
+            value={form.args}
+            onChange={fill('args')}
+          />
+        </div>
+      ) : (
+        <TextField
+          label="URL"
+          inputMode="url"
+          placeholder="https://example.com/mcp"
+          autoComplete="off"
+          spellCheck={false}
+          value={form.url}
+          onChange={fill('url')}
+        />
+      )}
+      <SecretRows
+        key={isProgram ? 'env' : 'headers'}
+        title={isProgram ? t('Переменные окружения') : t('Заголовки')}
+        keyExample={isProgram ? 'API_TOKEN' : 'Authorization'}
+        rows={isProgram ? form.env : form.headers}
+        savedKeys={leadsElsewhere(form) ? [] : savedKeys}
+        vaultOptions={vaultOptions}
+        onChange={(rows) => setForm({ ...form, [isProgram ? 'env' : 'headers']: rows })}
+      />
+      {problem && isTouched && (
+        <p className="form-error" data-mcp-r12-invalid={problem}>
+          {t(MCP_FORM_ERRORS[problem])}
+        </p>
+      )}
+      <div className="settings-card__actions">
+        <Button type="submit" variant="primary" disabled={busy || problem !== null}>
+          {busy && <Spinner />}
+          {isEdit ? t('Сохранить') : t('Добавить (выключенным)')}
+        </Button>
+        <Button disabled={busy} onClick={onCancel}>
+          {t('Отмена')}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,150 @@
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
+import {
+  createMcpServerEntry,
+  testMcpServerEntry,
+  toggleMcpServerEntry,
+  updateMcpServerEntry,
+} from '../../engine/endpoints/mcp';
+import {
+  EMPTY_MCP_SERVER_FORM,
+  type McpServerForm,
+  type McpServerSettings,
+  mcpServerToForm,
+} from '../../engine/endpoints/mcpServerForm';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { engineErrorLine } from '../engineErrorLine';
+import { ListSection } from '../ListSection';
+import type { SkillsMcp } from '../useSkillsMcp';
+import { McpServerEditor } from './McpServerEditor';
+import { McpServerRow, type TestResult } from './McpServerRow';
+
+const signInsLocked = {
+  keys: 'Вход в MCP заблокирован: приложение не смогло прочитать сохранённые ключи при этом запуске. Перезапустите Tolva. Если это повторяется, сбросьте сохранённые ключи в настройках Tolva Desktop и войдите снова.',
+  read: 'Сохранённые входы сейчас не читаются, поэтому новый вход не сохранится. Перезапустите Tolva и попробуйте снова.',
+};
+
+const savedKeysOf = (server: McpServerSettings | null) =>
+  server ? [...server.envKeys, ...server.headerKeys] : [];
+
+/** The user's own MCP servers: added switched off, tested, changed, and switched on. */
+export function McpServers({ page }: { page: SkillsMcp }) {
+  const { t } = useI18n();
+  const { api, act, run, busy } = page;
+  /** The server that is being edited, or none for a new one. */
+  const [form, setForm] = useState<{ server: McpServerSettings | null } | null>(null);
+  const [results, setResults] = useState<Record<string, TestResult>>({});
+  const locked = page.servers?.ok ? page.servers.value.signInsLocked : null;
+
+  const close = () => {
+    const name = form?.server?.name;
+    setForm(null);
+    page.focusNext(name ? `[data-mcp-r12-row=${JSON.stringify(name)}] button` : '[data-mcp-add]');
+  };
+  const save = async (values: McpServerForm) => {
+    const server = form?.server;
+    const saved = await act(
+      'mcp-save',
+      async () => {
+        const result = server
+          ? await updateMcpServerEntry(
+              api,
+              server.name,
+              values,
+              server.enabled,
+              savedKeysOf(server),
+            )
+          : await createMcpServerEntry(api, values);
+        return result.ok ? { ok: true, value: true } : result;
+      },
+      server
+        ? t('Сервер обновлён')
+        : t('Сервер добавлен выключенным — проверьте подключение и включите его.'),
+    );
+    if (!saved) return;
+    // The last test was of the server as it was before.
+    if (server) setResults(({ [server.name]: _, ...others }) => others);
+    close();
+  };
+
+  const read = async (name: string): Promise<TestResult> => {
+    const result = await offlineAsFailure(testMcpServerEntry(api, name));
+    if (!result.ok) return { ok: false, text: engineErrorLine(result.status, result.error) };
+    const { ok, tools, signIn, message } = result.value;
+    if (ok) return { ok, text: t('Подключено · инструментов: {value0}', { value0: tools }) };
+    return { ok, text: signIn ? t('Нужен вход в сервис') : message || t('Не отвечает') };
+  };
+  const test = (name: string) =>
+    run(`test:${name}`, async () => {
+      const result = await read(name);
+      setResults((known) => ({ ...known, [name]: result }));
+    });
+  const toggle = ({ name, enabled }: McpServerSettings) =>
+    act(
+      `mcp:${name}`,
+      () => toggleMcpServerEntry(api, name, !enabled),
+      enabled ? t('Сервер выключен') : t('Сервер включён'),
+    );
+
+  return (
+    <ListSection
+      title={t('Свои MCP-серверы')}
+      action={
+        !form && (
+          <Button
+            size="sm"
+            data-mcp-add=""
+            disabled={busy !== null}
+            onClick={() => setForm({ server: null })}
+          >
+            <Plus size={14} aria-hidden="true" />
+            {t('Добавить сервер')}
+          </Button>
+        )
+      }
+      tools={
+        <>
+          {form && (
+            <McpServerEditor
+              key={form.server?.name ?? ''}
+              initial={form.server ? mcpServerToForm(form.server) : EMPTY_MCP_SERVER_FORM}
+              savedKeys={savedKeysOf(form.server)}
+              busy={busy === 'mcp-save'}
+              vaultOptions={page.vaultOptions}
+              onSubmit={save}
+              onCancel={close}
+            />
+          )}
+          {locked && (
+            <p role="alert" data-mcp-r19j-signins-locked={locked}>
+              {t(signInsLocked[locked])}
+            </p>
+          )}
+        </>
+      }
+      result={page.servers}
+    >
+      {({ servers }) =>
+        servers.length === 0 ? (
+          <p>{t('Своих MCP-серверов пока нет.')}</p>
+        ) : (
+          <ul className="rows rows--plain">
+            {servers.map((server) => (
+              <McpServerRow
+                key={server.name}
+                page={page}
+                server={server}
+                result={results[server.name]}
+                onTest={() => test(server.name)}
+                onEdit={() => setForm({ server })}
+                onSwitch={() => toggle(server)}
+              />
+            ))}
+          </ul>
+        )
+      }
+    </ListSection>
+  );
+}

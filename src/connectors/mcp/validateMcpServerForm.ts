@@ -1,0 +1,28 @@
+import { type McpServerForm, newUrlOf } from '../../engine/endpoints/mcpServerForm';
+
+const MCP_NAME_RE = /^[a-z][a-z0-9_-]{0,31}$/;
+
+export const MCP_FORM_ERRORS = {
+  name: 'Имя: 1–32 символа, латиница в нижнем регистре, цифры, «-» или «_», начинается с буквы.',
+  command: 'Укажите команду для запуска (stdio).',
+  url: 'Нужен адрес https:// (http:// — только localhost).',
+  'url-credentials': 'Не вставляйте логин и пароль в адрес — используйте заголовки.',
+};
+
+export type McpFormError = keyof typeof MCP_FORM_ERRORS;
+
+function checkUrl(text: string): McpFormError | null {
+  if (!URL.canParse(text)) return 'url';
+  const { username, password, protocol, hostname } = new URL(text);
+  if (username || password) return 'url-credentials';
+  const isLocal = hostname === '127.0.0.1' || hostname === 'localhost';
+  return protocol === 'https:' || (protocol === 'http:' && isLocal) ? null : 'url';
+}
+
+/** The first thing that is wrong with the form. What the engine has stored already is right. */
+export function validateMcpServerForm(form: McpServerForm): McpFormError | null {
+  if (!form.saved && !MCP_NAME_RE.test(form.name.trim())) return 'name';
+  if (form.type === 'stdio') return form.command.trim() === '' ? 'command' : null;
+  const url = newUrlOf(form);
+  return url === undefined ? null : checkUrl(url);
+}

@@ -1,0 +1,88 @@
+import {
+  type LibrarySkill,
+  setBotLibrarySkills,
+  setLibrarySkillEnabled,
+} from '../../engine/endpoints/skillsLibrary';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Pill } from '../../shell/kit/Pill';
+import { ActionButton } from '../ActionButton';
+import { ListSection } from '../ListSection';
+import type { SkillsMcp } from '../useSkillsMcp';
+import { SkillRow } from './SkillRow';
+import type { SkillFile } from './useSkillFile';
+
+/** The skills that all bots can be given. */
+export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile }) {
+  const { t } = useI18n();
+  const { api, bot, act } = page;
+  const assigned = page.skills?.ok ? page.skills.value.assigned : null;
+
+  const toggle = ({ name, enabled }: LibrarySkill) =>
+    act(
+      `lib:${name}`,
+      () => setLibrarySkillEnabled(api, name, !enabled),
+      enabled ? t('Навык библиотеки выключен') : t('Навык библиотеки включён'),
+    );
+
+  const drawBadge = ({ name, everyBot }: LibrarySkill) => {
+    if (everyBot) return <Pill tone="brass">{t('Для всех ботов')}</Pill>;
+    return assigned?.includes(name) ? (
+      <Pill tone="success">{t('У этого бота')}</Pill>
+    ) : (
+      <Pill tone="muted">{t('Не подключено')}</Pill>
+    );
+  };
+  const drawAssignment = ({ name, everyBot }: LibrarySkill) => {
+    if (!bot || !assigned || everyBot) return null;
+    const isAssigned = assigned.includes(name);
+    const names = isAssigned ? assigned.filter((one) => one !== name) : [...assigned, name];
+    const action = `lib-bot:${name}`;
+    return (
+      <ActionButton
+        page={page}
+        verb={isAssigned ? t('Скрыть у этого бота') : t('Подключить')}
+        name={name}
+        action={action}
+        onClick={() =>
+          act(
+            action,
+            () => setBotLibrarySkills(api, bot.id, names),
+            isAssigned ? t('Скрыто у этого бота') : t('Добавлено этому боту'),
+          )
+        }
+      />
+    );
+  };
+
+  return (
+    <ListSection
+      title={t('Общая библиотека')}
+      result={page.library}
+      explain={(status) =>
+        status === 404 ? t('Общая библиотека навыков выключена в этом движке.') : null
+      }
+    >
+      {(library) =>
+        library.length === 0 ? (
+          <p>{t('Библиотека пока пуста.')}</p>
+        ) : (
+          <ul className="rows rows--plain">
+            {library.map((skill) => (
+              <SkillRow
+                key={skill.name}
+                page={page}
+                file={file}
+                botId={null}
+                skill={skill}
+                badge={drawBadge(skill)}
+                actions={drawAssignment(skill)}
+                switching={`lib:${skill.name}`}
+                onSwitch={() => toggle(skill)}
+              />
+            ))}
+          </ul>
+        )
+      }
+    </ListSection>
+  );
+}

@@ -1,0 +1,85 @@
+import { X } from 'lucide-react';
+import { useId, useLayoutEffect, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Spinner } from '../../shell/kit/Spinner';
+import './SkillFileViewer.css';
+
+interface SkillFileViewerProps {
+  title: string;
+  /** Null while it loads. */
+  text: string | null;
+  busy?: boolean;
+  /** Absent where the file can only be read. */
+  onSave?: (text: string) => void;
+  onClose: () => void;
+}
+
+/** One SKILL.md. An edit is saved beside it, as a new version. */
+export function SkillFileViewer({ title, text, busy, onSave, onClose }: SkillFileViewerProps) {
+  const { t } = useI18n();
+  const id = useId();
+  const viewer = useRef<HTMLElement>(null);
+  /** Null while the file is only read. */
+  const [draft, setDraft] = useState<string | null>(null);
+  const isEditing = draft !== null;
+
+  useLayoutEffect(() => viewer.current?.focus(), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it grows when its text arrives
+  useLayoutEffect(() => {
+    viewer.current?.scrollIntoView?.({ block: 'nearest' });
+  }, [text, isEditing]);
+
+  const canSave = isEditing && draft.trim() !== '' && draft !== text;
+  return (
+    <section ref={viewer} className="skill-file" tabIndex={-1} aria-labelledby={id}>
+      <header className="skill-file__head">
+        <h4 id={id}>{`${title}/SKILL.md`}</h4>
+        {onSave && text !== null && !isEditing && (
+          <Button size="sm" onClick={() => setDraft(text)}>
+            {t('Изменить')}
+          </Button>
+        )}
+        <IconButton label={t('Закрыть')} onClick={onClose}>
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      {text === null ? (
+        <Spinner label={t('Загружаем…')} />
+      ) : isEditing ? (
+        <>
+          <textarea
+            className="text-input skill-file__draft"
+            // biome-ignore lint/a11y/noAutofocus: the user has just asked to write here
+            autoFocus
+            spellCheck={false}
+            aria-labelledby={id}
+            aria-describedby={`${id}-hint`}
+            value={draft}
+            onChange={(event) => setDraft(event.target.value)}
+          />
+          <p id={`${id}-hint`}>
+            {t(
+              'Движок не перезаписывает SKILL.md: правка сохранится как новая версия, старая выключится, но останется на диске.',
+            )}
+          </p>
+          <div className="settings-card__actions">
+            <Button variant="primary" disabled={busy || !canSave} onClick={() => onSave?.(draft)}>
+              {busy && <Spinner />}
+              {t('Сохранить как новую версию')}
+            </Button>
+            <Button disabled={busy} onClick={() => setDraft(null)}>
+              {t('Отмена')}
+            </Button>
+          </div>
+        </>
+      ) : text === '' ? (
+        <p>{t('Файл пуст.')}</p>
+      ) : (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls a long file
+        <pre tabIndex={0}>{text}</pre>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,45 @@
+import { useRef, useState } from 'react';
+import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
+import { getBotSkillText, getLibrarySkillText } from '../../engine/endpoints/skillsLibrary';
+import { failureNotice, type SkillsMcp } from '../useSkillsMcp';
+
+interface OpenFile {
+  /** The bot whose skill it is; null for the library. */
+  botId: string | null;
+  name: string;
+  /** Null while it loads. */
+  text: string | null;
+}
+
+/** The one SKILL.md that is open. */
+export function useSkillFile({ api, setNotice }: SkillsMcp) {
+  const [file, setFile] = useState<OpenFile | null>(null);
+  const latest = useRef<OpenFile | null>(null);
+
+  const show = (next: OpenFile | null) => {
+    latest.current = next;
+    setFile(next);
+  };
+
+  async function open(botId: string | null, name: string): Promise<void> {
+    const opened = { botId, name, text: null };
+    show(opened);
+    const reading = botId ? getBotSkillText(api, botId, name) : getLibrarySkillText(api, name);
+    const result = await offlineAsFailure(reading);
+    if (latest.current !== opened) return;
+    if (result.ok) return show({ ...opened, text: result.value });
+    // An empty page would say that the skill is empty, and offer to save it so.
+    show(null);
+    setNotice(failureNotice(result));
+  }
+
+  return {
+    open,
+    close: () => show(null),
+    /** The file, if it is the open one. */
+    find: (botId: string | null, name: string) =>
+      file?.botId === botId && file.name === name ? file : null,
+  };
+}
+
+export type SkillFile = ReturnType<typeof useSkillFile>;

@@ -1,0 +1,116 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { ApiResult } from '../engine/callApi';
+import { offlineAsFailure } from '../engine/endpoints/callFeatureApi';
+import { getMcpServerList, type McpServerList } from '../engine/endpoints/mcp';
+import { VAULT_REF_RE } from '../engine/endpoints/mcpServerForm';
+import {
+  getBotSkills,
+  getSkillsLibrary,
+  type LibrarySkill,
+  type SkillListing,
+} from '../engine/endpoints/skillsLibrary';
+import { getVaultSecretsMetadata } from '../engine/endpoints/vault';
+import { useAction } from '../shell/kit/useAction';
+import { useStore } from '../shell/kit/useStore';
+import { useWorkspace } from '../shell/screens/useWorkspace';
+import { engineErrorLine } from './engineErrorLine';
+import { useNextFocus } from './useNextFocus';
+
+export interface Notice {
+  tone: 'success' | 'error';
+  text: string;
+}
+
+export interface VaultOption {
+  id: string;
+  label: string;
+}
+
+interface Loaded {
+  botId: string | undefined;
+  /** Null without a bot. */
+  skills: ApiResult<SkillListing> | null;
+  library: ApiResult<LibrarySkill[]>;
+  servers: ApiResult<McpServerList>;
+}
+
+/** What the three lists show, and what can be done with them: one thing at a time. */
+export function useSkillsMcp() {
+  const { engine } = useWorkspace();
+  const { api } = engine;
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const threadId = useStore(engine, (state) => state.selection?.threadId);
+  const [loaded, setLoaded] = useState<Loaded | null>(null);
+  const [vaultOptions, setVaultOptions] = useState<VaultOption[]>([]);
+  const [notice, setNotice] = useState<Notice | null>(null);
+  const { running, run, error } = useAction();
+  const latest = useRef(0);
+  const { root, focusNext } = useNextFocus(running !== null);
+
+  const load = useCallback(async () => {
+    latest.current += 1;
+    const own = latest.current;
+    const { selectedBot, selection } = engine.get();
+    const botId = selectedBot?.id;
+    void getVaultSecretsMetadata(api).then(
+      (secrets) => setVaultOptions(secrets.filter(({ id }) => VAULT_REF_RE.test(id))),
+      () => setVaultOptions([]),
+    );
+    const [skills, library, servers] = await Promise.all([
+      botId ? offlineAsFailure(getBotSkills(api, botId, selection?.threadId)) : null,
+      offlineAsFailure(getSkillsLibrary(api)),
+      offlineAsFailure(getMcpServerList(api)),
+    ]);
+    if (own === latest.current) setLoaded({ botId, skills, library, servers });
+  }, [api, engine]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each bot and thread has its own lists
+  useEffect(() => void load(), [load, bot?.id, threadId]);
+
+  /** Says what came of it and reads the lists again; gives the answer, or null after a failure. */
+  async function act<Value>(
+    key: string,
+    work: () => Promise<ApiResult<Value>>,
+    done: string | ((value: Value) => string),
+  ): Promise<Value | null> {
+    let answer: Value | null = null;
+    await run(key, async () => {
+      setNotice(null);
+      const result = await offlineAsFailure(work());
+      if (!result.ok) return setNotice(failureNotice(result));
+      answer = result.value;
+      setNotice({ tone: 'success', text: typeof done === 'string' ? done : done(result.value) });
+      await load();
+    });
+    return answer;
+  }
+
+  return {
+    root,
+    focusNext,
+    api,
+    bot,
+    skills: loaded?.botId === bot?.id ? loaded?.skills : null,
+    library: loaded?.library,
+    servers: loaded?.servers,
+    vaultOptions,
+    notice: error ? ({ tone: 'error', text: error } satisfies Notice) : notice,
+    setNotice,
+    /** The key of the action under way. */
+    busy: running,
+    run,
+    act,
+    reload: () =>
+      run('update', async () => {
+        setNotice(null);
+        await load();
+      }),
+  };
+}
+
+export type SkillsMcp = ReturnType<typeof useSkillsMcp>;
+
+export const failureNotice = ({ status, error }: { status: number; error: string }): Notice => ({
+  tone: 'error',
+  text: engineErrorLine(status, error),
+});
