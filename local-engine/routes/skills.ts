@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import type { ApiEnv } from '../context';
 import { readInput } from '../http/input';
-import { fetchSkill } from '../vendors/skillSource';
+import { fetchSkill } from '../workspace/skillSource';
 import { addSkill, findSkill, listSkills, switchSkill } from '../workspace/skills';
 import {
   findLibrarySkill,
@@ -31,7 +31,7 @@ export const skills = new Hono<ApiEnv>()
     const input = await readInput(c);
     const source = input.optionalText('source', { max: 2000 })?.trim();
     const skill = source
-      ? fetchSkill(source)
+      ? await fetchSkill(c.var.workspace, source)
       : {
           name: input.text('name', { max: 120 }).trim(),
           text: input.text('text', { max: MAX_TEXT }),

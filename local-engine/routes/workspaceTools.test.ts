@@ -34,11 +34,10 @@ test('the library lists what messages carry, each bot for itself', async () => {
   expect(all.body.files).toEqual(own);
 });
 
-test('a typed skill can be switched, one from elsewhere waits for a look', async () => {
+test('a typed skill can be switched', async () => {
   const skills = `${bot}/skills`;
   const text = '---\nname: mail\ndescription: Writes short letters\n---\n# Mail\nBe brief.';
   await tolva.call('POST', skills, { name: 'Short mail', text });
-  await tolva.call('POST', skills, { source: 'https://example.org/skills/trips/SKILL.md' });
   expect((await tolva.call('POST', skills, { name: 'Short mail', text })).body).toMatchObject({
     code: 'skill_exists',
     field: 'name',
@@ -49,10 +48,8 @@ test('a typed skill can be switched, one from elsewhere waits for a look', async
   });
 
   await tolva.call('PATCH', `${skills}/Short%20mail`, { enabled: false });
-  expect((await tolva.call('PATCH', `${skills}/trips`, { enabled: true })).status).toBe(409);
   expect((await tolva.call('GET', skills)).body).toMatchObject({
     skills: [{ name: 'Short mail', description: 'Writes short letters', enabled: false }],
-    staged: [{ name: 'trips', enabled: false, warnings: [expect.any(String)] }],
   });
 });
 

@@ -8,11 +8,17 @@ function readValue(line: string, below: string[]): string {
   return (end < 0 ? below : below.slice(0, end)).map((next) => next.trim()).join(' ');
 }
 
+/** What the head of a skill says about one thing; empty when it says nothing. */
+export function readHead(text: string, field: 'name' | 'description'): string {
+  const lines = text.split(/\r?\n/);
+  const at = lines.findIndex((line) => line.toLowerCase().startsWith(`${field}:`));
+  return readValue(lines[at] ?? '', lines.slice(at + 1)).trim();
+}
+
 /** The line that introduces a skill: the one its head gives, else the first sentence. */
 export function describeSkill(name: string, text: string): string {
   const lines = text.split(/\r?\n/);
-  const at = lines.findIndex((line) => /^description:/i.test(line));
-  const given = readValue(lines[at] ?? '', lines.slice(at + 1)).trim();
+  const given = readHead(text, 'description');
   const end =
     lines[0] === '---' ? lines.findIndex((line, row) => row > 0 && /^---/.test(line)) : -1;
   const first = lines.slice(end + 1).find((line) => line.trim() !== '' && !line.startsWith('#'));

@@ -10,7 +10,6 @@ interface SkillRow {
   text: string;
   source: string | null;
   isEnabled: number;
-  isStaged: number;
 }
 
 export interface NewSkill {
@@ -20,11 +19,9 @@ export interface NewSkill {
   source?: string;
   /** Unless it says otherwise, a skill works from the start. */
   isEnabled?: boolean;
-  /** It waits until somebody has looked through it. */
-  isStaged?: boolean;
 }
 
-const columns = 'name, text, source, isEnabled, isStaged';
+const columns = 'name, text, source, isEnabled';
 
 const readSkills = (w: Workspace, botId: string): SkillRow[] =>
   w.db.all<SkillRow>(
@@ -33,18 +30,13 @@ const readSkills = (w: Workspace, botId: string): SkillRow[] =>
   );
 
 export function listSkills(w: Workspace, botId: string) {
-  const rows = readSkills(w, botId);
-  const describe = ({ name, text, source, isEnabled, isStaged }: SkillRow) => ({
+  const describe = ({ name, text, source, isEnabled }: SkillRow) => ({
     name,
     description: describeSkill(name, text),
     enabled: isEnabled === 1,
     ...(source && { source }),
-    ...(isStaged === 1 && { warnings: ['Nobody has looked through this skill yet.'] }),
   });
-  return {
-    skills: rows.filter((row) => !row.isStaged).map(describe),
-    staged: rows.filter((row) => row.isStaged).map(describe),
-  };
+  return { skills: readSkills(w, botId).map(describe) };
 }
 
 export function findSkill(w: Workspace, botId: string, name: string): SkillRow {
@@ -57,24 +49,21 @@ export function findSkill(w: Workspace, botId: string, name: string): SkillRow {
 export function addSkill(w: Workspace, botId: string, skill: NewSkill): void {
   const added = w.db.run(
     `INSERT INTO skills (botId, name, text, source, isEnabled, isStaged)
-      VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`,
+      VALUES (?, ?, ?, ?, ?, 0) ON CONFLICT DO NOTHING`,
     findBot(w, botId).id,
     skill.name,
     skill.text,
     skill.source ?? null,
-    Number(!skill.isStaged && skill.isEnabled !== false),
-    Number(skill.isStaged === true),
+    Number(skill.isEnabled !== false),
   );
   if (added === 0) {
     const text = `The bot has a skill named "${skill.name}" already.`;
-    throw new Refusal(400, 'skill_exists', text, skill.isStaged ? 'source' : 'name');
+    throw new Refusal(400, 'skill_exists', text, skill.source ? 'source' : 'name');
   }
 }
 
 export function switchSkill(w: Workspace, botId: string, name: string, isEnabled: boolean): void {
-  if (findSkill(w, botId, name).isStaged) {
-    throw new Refusal(409, 'skill_staged', 'This skill must be looked through first.');
-  }
+  findSkill(w, botId, name);
   const sql = 'UPDATE skills SET isEnabled = ? WHERE botId = ? AND name = ?';
   w.db.run(sql, Number(isEnabled), botId, name);
 }
@@ -105,7 +94,7 @@ export const listAllSkills = (w: Workspace) =>
   w.db
     .all<SkillRow & { botId: string }>(
       `SELECT botId, ${columns} FROM skills
-        WHERE botId IN (SELECT id FROM bots WHERE accountId = ?) AND isStaged = 0 ORDER BY name`,
+        WHERE botId IN (SELECT id FROM bots WHERE accountId = ?) ORDER BY name`,
       w.accountId,
     )
     .map(({ botId, name, text }) => ({
