@@ -9,6 +9,7 @@ import type { Database } from './db/database';
 import type { LocalServers } from './models/localServers';
 import type { Settings } from './settings';
 import type { Events } from './stream/events';
+import type { Agents } from './vendors/agents';
 import type { Mailbox } from './vendors/mailbox';
 import type { FileStore } from './workspace/fileStore';
 import type { Limits } from './workspace/limits';
@@ -25,6 +26,7 @@ export interface Engine {
   safe: Safe;
   backups: Backups;
   mailbox: Mailbox;
+  agents: Agents;
   localServers: LocalServers;
   /** What each account had set when the engine started. */
   limits: Map<string, Partial<Limits>>;

@@ -13,6 +13,7 @@ import { migrate } from './db/schema';
 import { LocalServers } from './models/localServers';
 import type { Settings } from './settings';
 import { Events } from './stream/events';
+import { Agents } from './vendors/agents';
 import { Mailbox } from './vendors/mailbox';
 import { FileStore } from './workspace/fileStore';
 import { openLimits } from './workspace/limits';
@@ -36,6 +37,7 @@ export function openEngine(settings: Settings): Engine {
     safe: openSafe(settings.dataFolder),
     backups: new Backups(join(settings.dataFolder, 'backups')),
     mailbox: new Mailbox(),
+    agents: new Agents(),
     localServers: new LocalServers(settings.localServers),
     limits: openLimits(db),
     connections,

@@ -15,6 +15,8 @@ export interface Settings {
   isFast: boolean;
   /** Where model servers of this computer are looked for. */
   localServers: { id: string; name: string; url: string }[];
+  /** Where the makers of models are asked instead of at their own addresses. */
+  makersUrl?: string | undefined;
   /** Spending caps that hold whatever is saved. */
   pinnedCaps?: { stops?: StopRule; server: SpendLimits };
 }
@@ -23,6 +25,9 @@ const usualServers = [
   { id: 'ollama', name: 'Ollama', url: 'http://127.0.0.1:11434/v1' },
   { id: 'lmstudio', name: 'LM Studio', url: 'http://127.0.0.1:1234/v1' },
 ];
+
+/** Refuses every connection. */
+const NOWHERE = 'http://127.0.0.1:9';
 
 const folder = dirname(fileURLToPath(import.meta.url));
 
@@ -64,6 +69,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     isFast: isTest && env.TOLVA_PACE === 'fast',
     // A test sees only what it has set up itself.
     localServers: isTest ? [] : usualServers,
+    makersUrl: isTest ? env.TOLVA_MAKERS || NOWHERE : undefined,
     pinnedCaps: readPinnedCaps(env),
   };
 }

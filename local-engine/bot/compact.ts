@@ -1,8 +1,17 @@
+import { generateText } from 'ai';
 import type { Workspace } from '../context';
+import { Refusal } from '../http/refusal';
+import { newId } from '../ids';
+import { explainFailure, ModelFailure } from '../models/failures';
+import { isPractice } from '../models/providers';
+import { noteUsage } from '../models/usage';
 import type { MessageRecord } from '../wire';
 import { withoutTags } from '../workspace/attachments';
 import { changeThread, findThread } from '../workspace/threads';
+import { openChosen } from './chosenModel';
 import { readBranch, shorten } from './history';
+import { phrase } from './language';
+import { selectionOf } from './selection';
 import { countTokens } from './tokens';
 
 const wordsOf = ({ role, text, tool, card }: MessageRecord): string => {
@@ -32,6 +41,25 @@ export function countOld(sizes: number[], room: number): number {
   return Math.min(newest + 1, sizes.length - 1);
 }
 
+/** Sums up the oldest messages in pieces that the model can read, and lets the bot forget them. */
+async function sumUp(
+  w: Workspace,
+  threadId: string,
+  { old, room, ask }: Window & { old: MessageRecord[] },
+): Promise<void> {
+  const texts = old.map((message) => shorten(wordsOf(message), room));
+  let summary = findThread(w, threadId).settings.contextSummary ?? '';
+  for (let next = 0; next < texts.length; ) {
+    let piece = '';
+    do {
+      piece += texts[next] ?? '';
+      next += 1;
+    } while (next < texts.length && countTokens(piece + texts[next]) < room * 0.8);
+    summary = await ask(`${task}\n\n${summary && `Earlier: ${summary}\n\n`}${piece}`);
+  }
+  changeThread(w, threadId, { contextFrom: old.at(-1)?.id, contextSummary: summary });
+}
+
 /** Puts a summary in the place of the oldest messages when a conversation outgrows its model. */
 export async function keepWithin(
   w: Workspace,
@@ -39,22 +67,36 @@ export async function keepWithin(
   { room, ask }: Window,
 ): Promise<boolean> {
   const branch = readBranch(w, threadId);
-  const texts = branch.map(wordsOf);
-  const sizes = texts.map(countTokens);
+  const sizes = branch.map((message) => countTokens(wordsOf(message)));
   if (sizes.reduce((sum, size) => sum + size, 0) <= room) return false;
   const lastQuestion = branch.findLastIndex(({ role }) => role === 'user');
-  const old = Math.min(countOld(sizes, room), lastQuestion);
-  if (old <= 0) return false;
-  let summary = findThread(w, threadId).settings.contextSummary ?? '';
-  for (let next = 0; next < old; ) {
-    let piece = '';
-    do {
-      piece += shorten(texts[next] ?? '', room);
-      next += 1;
-    } while (next < old && countTokens(piece) + (sizes[next] ?? 0) < room * 0.8);
-    summary = await ask(`${task}\n\n${summary && `Earlier: ${summary}\n\n`}${piece}`);
-  }
-  const contextFrom = branch[old - 1]?.id;
-  changeThread(w, threadId, { contextFrom, contextSummary: summary });
+  const count = Math.min(countOld(sizes, room), lastQuestion);
+  if (count <= 0) return false;
+  await sumUp(w, threadId, { old: branch.slice(0, count), room, ask });
   return true;
+}
+
+/** Sums up the whole conversation because the user wants it. */
+export async function compactThread(w: Workspace, threadId: string): Promise<void> {
+  const { botId, leafId } = findThread(w, threadId);
+  const choice = selectionOf({ w, botId, threadId });
+  if (isPractice(w, choice)) {
+    changeThread(w, threadId, { contextFrom: leafId ?? undefined });
+    return;
+  }
+  const old = readBranch(w, threadId);
+  if (old.length === 0) return;
+  try {
+    const { model, contextWindow } = await openChosen(w, choice);
+    const ask = async (prompt: string) => {
+      const { text, usage } = await generateText({ model, prompt, maxRetries: 0 });
+      noteUsage({ id: newId(), w, botId, threadId }, choice, usage);
+      if (!text.trim()) throw new ModelFailure('The model stopped in the middle of its answer.');
+      return text;
+    };
+    await sumUp(w, threadId, { old, room: contextWindow * 0.7, ask });
+  } catch (error) {
+    const { message, values } = explainFailure(error);
+    throw new Refusal(409, 'model_failed', phrase(w, message, values));
+  }
 }

@@ -66,7 +66,7 @@ export function receive(w: Workspace, sending: Sending): Sent {
 function findAnswered(w: Workspace, threadId: string, text: string): Request | undefined {
   const { leafId, botId } = findThread(w, threadId);
   const asksAnew = wordsIn(text).length > 0 || asksForHelp(text);
-  if (asksAnew && isPractice(selectionOf({ w, botId, threadId }))) return undefined;
+  if (asksAnew && isPractice(w, selectionOf({ w, botId, threadId }))) return undefined;
   return openRequests(w, threadId).find(
     ({ kind, messageId }) => kind === 'question' && messageId === leafId,
   );

@@ -102,11 +102,39 @@ test.each<[Reply, RegExp]>([
   [{ status: 500 }, /a problem of its own/],
   [{ status: 400, error: 'maximum context length is 8000 tokens' }, /too long/],
   [{ text: 'The first half', isCut: true }, /in the middle/],
+  [{ text: 'The first page', finish: 'length' }, /longer than this model may write/],
 ])('ends in a sentence when the model answers %o', async (reply, reason) => {
   model.replies = [reply, reply, reply];
   const last = await tolva.ask('Anything');
   expect(last).toMatchObject({ turnSucceeded: false, text: expect.stringMatching(reason) });
   if (reply.text) expect((await tolva.messages()).at(-2)?.text).toBe(reply.text);
+});
+
+test('a thought that ends without a beginning is no part of the answer', async () => {
+  model.replies = [
+    { text: 'They greet me, so I greet them.</think>\n\nHello! A `</think>` ends it.' },
+  ];
+  expect(await tolva.ask('Good morning')).toMatchObject({
+    text: 'Hello! A `</think>` ends it.',
+    reasoning: 'They greet me, so I greet them.',
+  });
+});
+
+test('a conversation is summed up when its user wants it, and stays whole when that fails', async () => {
+  const compact = () => tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
+  model.replies = [{ text: 'A red one.' }, { status: 500 }, { text: 'Sure.' }];
+  await tolva.ask('Which lighthouse do I like?');
+  expect(await compact()).toMatchObject({ status: 409, body: { code: 'model_failed' } });
+  await tolva.ask('Are you sure?');
+  expect(told()).toContain('A red one.');
+
+  model.replies = [{ text: 'The user likes red lighthouses.' }, { text: 'Yes.' }];
+  expect((await compact()).status).toBe(200);
+  expect(told()).toContain('A red one.');
+  await tolva.ask('Do you still know it?');
+  expect(told()).toContain('The user likes red lighthouses.');
+  expect(told()).not.toContain('A red one.');
+  expect((await tolva.messages()).some(({ text }) => text === 'A red one.')).toBe(true);
 });
 
 test('a backup goes on where the chosen model failed', async () => {

@@ -1,11 +1,13 @@
 import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
 import { isRecord } from '../http/input';
 import { explainFailure, ModelFailure } from '../models/failures';
-import { type ModelOption, openModel, readWindow } from '../models/modelServer';
-import { accessTo, findModel } from '../models/providers';
+import type { ModelOption } from '../models/modelServer';
+import { findModel } from '../models/providers';
+import { UNMARKED_THOUGHT } from '../models/unmarkedThought';
 import { noteUsage } from '../models/usage';
 import type { ModelSelection, ToolCall } from '../wire';
 import { findBot } from '../workspace/bots';
+import { openChosen } from './chosenModel';
 import { keepWithin } from './compact';
 import { readHistory } from './history';
 import { instructionsFor } from './instructions';
@@ -26,27 +28,22 @@ export const modelAnswer: Script = async (turn) => {
   const choices = [selectionOf(turn), ...(findBot(w, botId).settings.fallback ?? [])];
   let reason = '';
   for (const choice of choices) {
-    const found = findModel(w, choice);
-    if (!found) {
-      reason ||= phrase(w, 'Its model is not connected any more. Choose another one.');
-      continue;
-    }
-    if (reason) {
-      turn.endMessage();
-      const text = '*{reason} {name} goes on.*\n\n';
-      turn.speak(phrase(w, text, { reason, name: found.option.label }));
-    }
     try {
-      const { provider, option } = found;
-      const model = openModel(accessTo(w, provider), option.id);
-      const contextWindow = await readWindow(provider.url, option);
+      const { model, option, contextWindow } = await openChosen(w, choice);
+      if (reason) {
+        turn.endMessage();
+        const text = '*{reason} {name} goes on.*\n\n';
+        turn.speak(phrase(w, text, { reason, name: option.label }));
+      }
       const tools = await Toolbox.open(turn, contextWindow);
       const known = { ...option, contextWindow };
       return await new Conversation(turn, model, choice, known, tools).answer();
     } catch (error) {
       turn.signal.throwIfAborted();
+      if (error instanceof BrokeOff) throw error;
       const { message, values } = explainFailure(error);
-      reason = phrase(w, message, values);
+      // Of a backup that is gone too nobody needs to hear.
+      if (!reason || findModel(w, choice)) reason = phrase(w, message, values);
     }
   }
   throw new BrokeOff(reason);
@@ -120,14 +117,20 @@ class Conversation {
     });
     const spoken: Spoken = { calls: [], faults: [] };
     let end: string | undefined;
+    let length = 0;
     for await (const part of fullStream) {
       turn.signal.throwIfAborted();
-      if (part.type === 'text-delta') turn.speak(part.text);
-      else if (part.type === 'reasoning-delta') turn.thinkAloud(part.text);
+      if (part.type === 'text-delta') {
+        turn.speak(part.text);
+        length += part.text.length;
+      } else if (part.type === 'reasoning-start' && part.id === UNMARKED_THOUGHT) {
+        turn.takeBack(length);
+        length = 0;
+      } else if (part.type === 'reasoning-delta') turn.thinkAloud(part.text);
       else if (part.type === 'tool-call') takeCall(part, spoken, this.tools);
       else if (part.type === 'error') throw part.error;
       else if (part.type === 'finish-step') {
-        end = part.rawFinishReason;
+        end = part.rawFinishReason && part.finishReason;
         noteUsage(turn, choice, part.usage);
       }
     }

@@ -14,7 +14,7 @@ import type { Script } from './turn';
 export const answerTo =
   (text: string, { isUnattended = false } = {}): Script =>
   async (turn) => {
-    if (isPractice(selectionOf(turn))) return practiceAnswer(text)(turn);
+    if (isPractice(turn.w, selectionOf(turn))) return practiceAnswer(text)(turn);
     needWithinCaps(turn, isUnattended);
     return modelAnswer(turn);
   };
@@ -24,7 +24,7 @@ export const continueAfter =
   (w: Workspace, request: Request): Script =>
   async (turn) => {
     await runAllowed(turn, request);
-    if (isPractice(selectionOf(turn))) return practiceContinues(w, request)(turn);
+    if (isPractice(turn.w, selectionOf(turn))) return practiceContinues(w, request)(turn);
     // What the user has allowed is done in any case.
     if (request.kind !== 'permission') needWithinCaps(turn, false);
     return modelAnswer(turn);

@@ -148,6 +148,16 @@ export class Turn {
     this.telling.tell({ type: 'content.delta', streamKind: 'reasoning_text', delta });
   }
 
+  /** The last of what was spoken turns out to be a thought. */
+  takeBack(length: number): void {
+    const { itemId, text } = this.writing;
+    const kept = text.slice(0, text.length - length);
+    this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text: '' });
+    this.writing = { itemId: newId(), text: '' };
+    this.thinkAloud(text.slice(kept.length));
+    if (kept) this.speak(kept);
+  }
+
   /** Makes a message of what was spoken so far, so that something else may follow it. */
   endMessage(): void {
     if (this.writing.text.trim()) this.keep({ text: '' });

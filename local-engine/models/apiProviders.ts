@@ -1,17 +1,94 @@
-/** Makers whose models answer to a key, each under the group of the configuration that holds it. */
-export const apiProviders = [
-  { id: 'claudeApi', group: 'anthropic', name: 'Claude API', url: 'https://api.anthropic.com/v1' },
-  { id: 'openai', group: 'openai', name: 'OpenAI', url: 'https://api.openai.com/v1' },
+import type { Protocol } from './protocols';
+
+export interface ApiProvider {
+  id: string;
+  /** The group of the configuration that holds the key. */
+  group: string;
+  name: string;
+  url: string;
+  protocol?: Protocol;
+  /** Its usual model; of several that fit, the newest. */
+  favourite: RegExp;
+  /** The least that its present models read, where its list does not say it. */
+  contextWindow?: number;
+  /** Where a key is tried, if the list of models is open to everybody. */
+  keyPath?: string;
+  /** Its models, if it keeps no list. */
+  models?: string[];
+}
+
+/** Makers whose models answer to a key. */
+export const apiProviders: ApiProvider[] = [
+  {
+    id: 'claudeApi',
+    group: 'anthropic',
+    name: 'Claude API',
+    url: 'https://api.anthropic.com/v1',
+    protocol: 'anthropic',
+    favourite: /sonnet/,
+    contextWindow: 200_000,
+  },
+  {
+    id: 'openai',
+    group: 'openai',
+    name: 'OpenAI',
+    url: 'https://api.openai.com/v1',
+    favourite: /^gpt-\d+(\.\d+)?$/,
+    contextWindow: 128_000,
+  },
   {
     id: 'openrouter',
     group: 'openrouter',
     name: 'OpenRouter',
     url: 'https://openrouter.ai/api/v1',
+    favourite: /^openrouter\/auto$/,
+    keyPath: '/key',
   },
-  { id: 'xaiApi', group: 'xai', name: 'xAI', url: 'https://api.x.ai/v1' },
-  { id: 'deepseek', group: 'deepseek', name: 'DeepSeek', url: 'https://api.deepseek.com/v1' },
-  { id: 'mistral', group: 'mistral', name: 'Mistral', url: 'https://api.mistral.ai/v1' },
-  { id: 'groq', group: 'groq', name: 'Groq', url: 'https://api.groq.com/openai/v1' },
-  { id: 'cerebras', group: 'cerebras', name: 'Cerebras', url: 'https://api.cerebras.ai/v1' },
-  { id: 'minimax', group: 'minimax', name: 'MiniMax', url: 'https://api.minimax.io/v1' },
-] as const;
+  {
+    id: 'xaiApi',
+    group: 'xai',
+    name: 'xAI',
+    url: 'https://api.x.ai/v1',
+    favourite: /^grok-[\d.]+(-\d+)?$/,
+    contextWindow: 128_000,
+  },
+  {
+    id: 'deepseek',
+    group: 'deepseek',
+    name: 'DeepSeek',
+    url: 'https://api.deepseek.com/v1',
+    favourite: /^deepseek-chat$/,
+    contextWindow: 64_000,
+  },
+  {
+    id: 'mistral',
+    group: 'mistral',
+    name: 'Mistral',
+    url: 'https://api.mistral.ai/v1',
+    favourite: /^mistral-(medium|large)-latest$/,
+  },
+  {
+    id: 'groq',
+    group: 'groq',
+    name: 'Groq',
+    url: 'https://api.groq.com/openai/v1',
+    favourite: /gpt-oss-120b|versatile/,
+  },
+  {
+    id: 'cerebras',
+    group: 'cerebras',
+    name: 'Cerebras',
+    url: 'https://api.cerebras.ai/v1',
+    favourite: /gpt-oss-120b/,
+    contextWindow: 64_000,
+  },
+  {
+    id: 'minimax',
+    group: 'minimax',
+    name: 'MiniMax',
+    url: 'https://api.minimax.io/v1',
+    favourite: /^MiniMax-M/,
+    contextWindow: 128_000,
+    models: ['MiniMax-M2'],
+  },
+];

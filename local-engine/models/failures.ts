@@ -1,4 +1,5 @@
 import { APICallError } from 'ai';
+import { isRecord } from '../http/input';
 
 /** Why a model gave no answer, in words for its user. */
 export class ModelFailure extends Error {
@@ -11,7 +12,9 @@ export class ModelFailure extends Error {
 }
 
 const tooLong =
-  /context.{0,20}(length|window)|too many tokens|maximum.{0,20}tokens|prompt is too long/i;
+  /context.{0,20}(length|size|window)|too many tokens|maximum.{0,20}tokens|prompt is too long/i;
+const wrongKey =
+  /(incorrect|invalid|not valid).{0,20}api.?key|api.?key.{0,20}(incorrect|invalid|not valid)/i;
 
 function secondsToWait({ responseHeaders = {} }: APICallError): number | null {
   const after = responseHeaders['retry-after'];
@@ -21,14 +24,25 @@ function secondsToWait({ responseHeaders = {} }: APICallError): number | null {
   return wait > 0 ? Math.ceil(wait) : null;
 }
 
+const explainText = (text: string) =>
+  new ModelFailure(
+    tooLong.test(text)
+      ? 'The conversation is too long for this model.'
+      : 'The provider has a problem of its own. Try again soon.',
+  );
+
 export function explainFailure(error: unknown): ModelFailure {
   if (error instanceof ModelFailure) return error;
+  // What a server says in the middle of its stream.
+  if (isRecord(error) && typeof error.message === 'string' && !(error instanceof Error)) {
+    return explainText(error.message);
+  }
   if (!APICallError.isInstance(error) || !error.statusCode) {
     return new ModelFailure('The model cannot be reached. Is its server running?');
   }
   const { statusCode: status, responseBody = '' } = error;
   if (status < 400) return new ModelFailure('The model stopped in the middle of its answer.');
-  if (status === 401 || status === 403) {
+  if (status === 401 || status === 403 || (status === 400 && wrongKey.test(responseBody))) {
     return new ModelFailure('The provider does not accept the key. Check it under “AI & Models”.');
   }
   if (status === 402) return new ModelFailure('The account at the provider has no credit left.');

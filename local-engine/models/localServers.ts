@@ -1,3 +1,4 @@
+import { findSoftware, type Software } from './localWindow';
 import { listModels, type ModelOption } from './modelServer';
 
 export interface LocalServer {
@@ -5,6 +6,7 @@ export interface LocalServer {
   name: string;
   url: string;
   models: ModelOption[];
+  software: Software | undefined;
 }
 
 const LOOK_AGAIN_AFTER = 10_000;
@@ -16,7 +18,7 @@ export class LocalServers {
   private lookedAt = 0;
   private looking: Promise<void> | null = null;
 
-  constructor(private readonly places: Omit<LocalServer, 'models'>[]) {}
+  constructor(private readonly places: Omit<LocalServer, 'models' | 'software'>[]) {}
 
   look(isFresh = false): Promise<void> {
     const isKnown = Date.now() - this.lookedAt < LOOK_AGAIN_AFTER;
@@ -31,7 +33,8 @@ export class LocalServers {
     const answers = await Promise.all(
       this.places.map(async (place) => {
         const models = await listModels(place, ANSWER_WITHIN).catch(() => []);
-        return models.length > 0 ? [{ ...place, models }] : [];
+        if (models.length === 0) return [];
+        return [{ ...place, models, software: await findSoftware(place) }];
       }),
     );
     this.found = answers.flat();

@@ -1,16 +1,13 @@
+import { phrase } from '../bot/language';
 import type { Workspace } from '../context';
 import { notFound, Refusal } from '../http/refusal';
 import type { ModelSelection } from '../wire';
-import {
-  deleteSecret,
-  keepSecret,
-  listSecrets,
-  openSecret,
-  type SecretKind,
-} from '../workspace/secrets';
+import { listSecrets, openSecret, type SecretKind } from '../workspace/secrets';
 import { apiProviders } from './apiProviders';
+import { findSoftware, type Software } from './localWindow';
 import { type Access, listModels, type ModelOption } from './modelServer';
 import { practiceInstance } from './practice';
+import type { Protocol } from './protocols';
 
 export interface Header {
   name: string;
@@ -27,8 +24,11 @@ interface Stored {
   /** The only models that the user wants to see, in this order. */
   chosen?: string[];
   headers?: { enabled: boolean; rows: Header[] };
+  software?: Software;
   /** What kept it from answering when it was last asked. */
   problem?: string;
+  /** The user does not want a server that was found on this computer. */
+  isHidden?: true;
 }
 
 export interface Provider extends Stored {
@@ -38,16 +38,18 @@ export interface Provider extends Stored {
   kind: 'own' | 'local' | 'maker';
   hasKey: boolean;
   models: ModelOption[];
+  protocol?: Protocol;
+  favourite?: RegExp;
 }
 
 /** Where the safe keeps a key: that of a maker belongs to the configuration. */
-const keyPlace = (id: string) => {
+export const keyPlace = (id: string) => {
   const maker = apiProviders.find((one) => one.id === id);
   return maker
     ? { kind: 'config' as const, name: `${maker.group}.key` }
     : { kind: 'provider' as const, name: `${id}.key` };
 };
-const headerName = (id: string, header: string) => `${id}.header.${header.toLowerCase()}`;
+export const headerName = (id: string, header: string) => `${id}.header.${header.toLowerCase()}`;
 
 function readStored(w: Workspace): Map<string, Stored> {
   const rows = w.db.all<{ id: string; record: string }>(
@@ -57,7 +59,7 @@ function readStored(w: Workspace): Map<string, Stored> {
   return new Map(rows.map(({ id, record }) => [id, JSON.parse(record)]));
 }
 
-function store(w: Workspace, id: string, change: Stored): void {
+export function store(w: Workspace, id: string, change: Stored): void {
   const record = JSON.stringify({ ...readStored(w).get(id), ...change });
   w.db.run(
     `INSERT INTO providers (accountId, id, record) VALUES (?, ?, ?)
@@ -79,17 +81,20 @@ export function listProviders(w: Workspace): Provider[] {
     return [{ ...one, id, name, url, models, kind: 'own', hasKey: hasKey(id) }];
   });
   const local = w.localServers.found
-    .filter(({ url }) => !own.some((one) => one.url === url))
+    .filter(({ id, url }) => !stored.get(id)?.isHidden && !own.some((one) => one.url === url))
     .map((one): Provider => ({ ...one, kind: 'local', hasKey: false }));
-  const makers = apiProviders.map(
-    (maker): Provider => ({
-      models: [],
-      ...stored.get(maker.id),
+  const makers = apiProviders.map(({ models: known = [], contextWindow, ...maker }): Provider => {
+    const { models = [], problem } = stored.get(maker.id) ?? {};
+    const listed = models.length > 0 ? models : known.map((id) => ({ id, label: id }));
+    return {
       ...maker,
+      ...(problem && { problem }),
+      url: w.settings.makersUrl ?? maker.url,
+      models: listed.map((model) => ({ ...(contextWindow && { contextWindow }), ...model })),
       kind: 'maker',
       hasKey: hasKey(maker.id),
-    }),
-  );
+    };
+  });
   return [...own, ...local, ...makers];
 }
 
@@ -99,139 +104,81 @@ export function findProvider(w: Workspace, id: string): Provider {
   return provider;
 }
 
-function openKept(w: Workspace, kind: SecretKind, name: string): string | undefined {
+export function openKept(w: Workspace, kind: SecretKind, name: string): string | undefined {
   const secret = listSecrets(w, kind).find((one) => one.name === name);
   return secret && openSecret(w, kind, secret.id);
 }
 
 /** The address with the key and the headers, for the one call that needs them. */
-export function accessTo(w: Workspace, { id, url, headers }: Provider): Access {
+export function accessTo(w: Workspace, provider: Provider): Access {
+  const { id, url, headers, protocol, software } = provider;
   const key = keyPlace(id);
   const sent = headers?.enabled ? headers.rows : [];
   const readValue = ({ name, value }: Header) =>
     value ?? openKept(w, 'provider', headerName(id, name)) ?? '';
   return {
     url,
+    protocol,
+    software,
     key: openKept(w, key.kind, key.name),
     headers: Object.fromEntries(sent.map((header) => [header.name, readValue(header)])),
   };
 }
 
-const isUsable = ({ kind, hasKey, problem }: Provider) =>
-  (kind !== 'maker' || hasKey) && problem === undefined;
+const isConnected = ({ kind, hasKey }: Provider) => kind !== 'maker' || hasKey;
 
 const modelsOf = ({ models, chosen }: Provider): ModelOption[] =>
   chosen?.map((id) => models.find((one) => one.id === id) ?? { id, label: id }) ?? models;
 
+/** What a server of the user's own says of itself. */
+export async function askOwnServer(access: Access, within?: number) {
+  const models = await listModels(access, within);
+  return { models, software: await findSoftware(access) };
+}
+
 /** Asks a server again for its models and remembers what it said. */
-export async function refreshProvider(w: Workspace, id: string): Promise<void> {
+export async function refreshProvider(w: Workspace, id: string, within?: number): Promise<void> {
+  if (id === practiceInstance.instanceId) return;
   const provider = findProvider(w, id);
   if (provider.kind === 'local') return w.localServers.look(true);
+  const access = accessTo(w, provider);
   try {
-    const models = await listModels(accessTo(w, provider));
-    store(w, id, { models, problem: undefined });
+    const answer =
+      provider.kind === 'own'
+        ? await askOwnServer(access, within)
+        : { models: await listModels(access, within) };
+    // It may have been removed meanwhile.
+    if (findProvider(w, id).url === provider.url) store(w, id, { ...answer, problem: undefined });
   } catch (error) {
     if (error instanceof Refusal) store(w, id, { problem: error.message });
     throw error;
   }
 }
 
-function keep(w: Workspace, { kind, name }: { kind: SecretKind; name: string }, value: string) {
-  keepSecret(w, { kind, name, value, facts: { bots: 'all' } });
+const HASTE = 3000;
+
+/** Asks again whatever may have changed since: the user's own servers, and those that failed. */
+export async function refreshAll(w: Workspace): Promise<void> {
+  const asked = listProviders(w).filter(
+    ({ kind, hasKey, problem }) => kind === 'own' || (hasKey && problem !== undefined),
+  );
+  await Promise.all([
+    w.localServers.look(true),
+    ...asked.map(({ id }) => refreshProvider(w, id, HASTE).catch(() => {})),
+  ]);
 }
 
-function forget(w: Workspace, kind: SecretKind, start: string): void {
-  for (const { id, name } of listSecrets(w, kind)) {
-    if (name.startsWith(start)) deleteSecret(w, kind, id);
-  }
-}
-
-const idFor = (w: Workspace, name: string): string => {
-  const word =
-    name
-      .toLowerCase()
-      .replace(/[^a-z0-9]+/g, '-')
-      .replace(/^-|-$/g, '') || 'server';
-  const taken = new Set(listProviders(w).map(({ id }) => id));
-  for (let number = 1; ; number += 1) {
-    const id = number === 1 ? `own-${word}` : `own-${word}-${number}`;
-    if (!taken.has(id)) return id;
-  }
-};
-
-/** Adds a server of the user's own, once it has answered. */
-export async function addServer(
-  w: Workspace,
-  { name, url, key }: { name: string; url: string; key?: string | undefined },
-): Promise<string> {
-  const models = await listModels({ url, key });
-  return w.db.transaction(() => {
-    const id = idFor(w, name);
-    store(w, id, { name, url, models });
-    if (key) keep(w, keyPlace(id), key);
-    return id;
-  });
-}
-
-export interface ProviderChange {
-  url?: string;
-  key?: string;
-  models?: string[];
-  headers?: { enabled: boolean; rows: (Header & { keepExisting?: boolean })[] } | null;
-}
-
-export function changeProvider(w: Workspace, id: string, change: ProviderChange): void {
-  const provider = findProvider(w, id);
-  if (provider.kind !== 'own') throw new Refusal(409, 'read_only', 'This entry cannot be changed.');
-  const { url, key, models, headers } = change;
-  w.db.transaction(() => {
-    if (models) {
-      needDefaultStays(provider, models);
-      store(w, id, { chosen: models });
-    }
-    if (url) store(w, id, { url, problem: undefined });
-    if (key) keep(w, keyPlace(id), key);
-    if (headers === null) {
-      store(w, id, { headers: undefined });
-      forget(w, 'provider', `${id}.header.`);
-    } else if (headers) storeHeaders(w, id, headers);
-  });
-}
-
-function storeHeaders(
-  w: Workspace,
-  id: string,
-  { enabled, rows }: NonNullable<ProviderChange['headers']>,
-) {
-  const kept = rows.map(({ name, value, secret, keepExisting }): Header => {
-    if (!secret) return { name, value: value ?? '', secret };
-    if (!keepExisting) keep(w, { kind: 'provider', name: headerName(id, name) }, value ?? '');
-    return { name, secret };
-  });
-  store(w, id, { headers: { enabled, rows: kept } });
-}
-
-/** A model that a bot uses cannot vanish under it. */
-function needDefaultStays(provider: Provider, models: string[]): void {
-  const [first] = modelsOf(provider);
-  if (!first || models.includes(first.id)) return;
-  throw new Refusal(409, 'default_model', 'The default model cannot be removed.', 'models');
-}
-
-/** Forgets a server with its key; of a maker only the key. */
-export function removeProvider(w: Workspace, id: string): void {
-  findProvider(w, id);
-  w.db.transaction(() => {
-    forget(w, keyPlace(id).kind, keyPlace(id).name);
-    forget(w, 'provider', `${id}.`);
-    w.db.run('DELETE FROM providers WHERE accountId = ? AND id = ?', w.accountId, id);
-  });
-}
-
-export function describeProvider(provider: Provider) {
-  const { id, name, url, kind, hasKey, headers, problem } = provider;
+/** The model that a bot gets when it is moved there. */
+export function defaultModelOf(provider: Provider): string {
   const options = modelsOf(provider);
+  const favourite = options.find(({ id }) => provider.favourite?.test(id));
+  return (favourite ?? options[0])?.id ?? '';
+}
+
+function describeProvider(w: Workspace, provider: Provider) {
+  const { id, name, url, kind, hasKey, headers, problem } = provider;
   const isOwn = kind !== 'maker';
+  const reason = isOwn || hasKey ? problem : 'It answers as soon as it has your API key.';
   return {
     instanceId: id,
     displayName: name,
@@ -251,26 +198,30 @@ export function describeProvider(provider: Provider) {
       },
     }),
     snapshot: {
-      state: isUsable(provider) ? 'available' : 'unavailable',
+      state: isConnected(provider) && !problem ? 'available' : 'unavailable',
       authenticated: isOwn || hasKey,
-      ...(problem && { reason: problem }),
+      ...(reason && { reason: phrase(w, reason) }),
     },
     authentication: null,
-    models: { default: options[0]?.id ?? '', options },
+    models: { default: defaultModelOf(provider), options: modelsOf(provider) },
   };
 }
 
 export const listInstances = (w: Workspace) => [
   practiceInstance,
-  ...listProviders(w).map(describeProvider),
+  ...w.agents.describe(),
+  ...listProviders(w).map((provider) => describeProvider(w, provider)),
 ];
 
-export const isPractice = ({ instanceId }: ModelSelection) =>
-  instanceId === practiceInstance.instanceId;
+export const isPractice = (w: Workspace, { instanceId }: ModelSelection) =>
+  instanceId === practiceInstance.instanceId || w.agents.isReady(instanceId);
 
-/** The model that a selection names, with the place that has it; nothing when it cannot answer. */
+/**
+ * The model that a selection names, with the place that has it; nothing when it is not connected.
+ * A place that failed before may answer by now.
+ */
 export function findModel(w: Workspace, { instanceId, model }: ModelSelection) {
-  const provider = listProviders(w).find((one) => one.id === instanceId && isUsable(one));
+  const provider = listProviders(w).find((one) => one.id === instanceId && isConnected(one));
   if (!provider) return undefined;
   const options = modelsOf(provider);
   // A server without a list of its models knows them all the same.
@@ -279,9 +230,10 @@ export function findModel(w: Workspace, { instanceId, model }: ModelSelection) {
 }
 
 export function needAvailableModel(w: Workspace, selection: ModelSelection): void {
-  const isThere = isPractice(selection)
+  const found = findModel(w, selection);
+  const isThere = isPractice(w, selection)
     ? practiceInstance.models.options.some(({ id }) => id === selection.model)
-    : findModel(w, selection) !== undefined;
+    : found !== undefined && !found.provider.problem;
   if (isThere) return;
   throw new Refusal(409, 'model_unavailable', 'This model is not available right now.');
 }

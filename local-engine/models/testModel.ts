@@ -15,6 +15,8 @@ export interface Reply {
   status?: number;
   headers?: Record<string, string>;
   error?: string;
+  /** Why it ends, if not by itself. */
+  finish?: string;
   /** The line breaks off after the text. */
   isCut?: true;
   /** Waits before the answer, as a slow model does. */
@@ -60,6 +62,10 @@ export class TestModel {
       response.end(JSON.stringify({ object: 'list', data }));
       return;
     }
+    if (!request.url?.endsWith('/chat/completions')) {
+      response.writeHead(404).end();
+      return;
+    }
     let body = '';
     for await (const piece of request) body += piece;
     const asked: Asked & { stream?: boolean } = JSON.parse(body);
@@ -81,7 +87,10 @@ function answer(response: ServerResponse, { text = '' }: Reply): void {
   response.end(JSON.stringify({ choices: [{ index: 0, message, finish_reason: 'stop' }] }));
 }
 
-function stream(response: ServerResponse, { text = '', thought, calls = [], isCut }: Reply): void {
+function stream(
+  response: ServerResponse,
+  { text = '', thought, calls = [], finish, isCut }: Reply,
+): void {
   const send = (delta: object, finish: string | null = null) => {
     const choices = [{ index: 0, delta, finish_reason: finish }];
     response.write(`data: ${JSON.stringify({ id: 'one', model: 'small', choices })}\n\n`);
@@ -98,7 +107,7 @@ function stream(response: ServerResponse, { text = '', thought, calls = [], isCu
     send({ tool_calls: [{ ...call, function: { name, arguments: '' } }] });
     send({ tool_calls: [{ index, function: { arguments: text } }] });
   });
-  send({}, calls.length > 0 ? 'tool_calls' : 'stop');
+  send({}, finish ?? (calls.length > 0 ? 'tool_calls' : 'stop'));
   const usage = { prompt_tokens: 100, completion_tokens: 20, total_tokens: 120 };
   response.write(`data: ${JSON.stringify({ choices: [], usage })}\n\n`);
   response.end('data: [DONE]\n\n');

@@ -68,6 +68,7 @@ const actions: Record<string, Action> = {
   fill,
   populate: (w, input) =>
     populate(w, input.number('bots', 1, 400), input.number('threads', 0, 20_000)),
+  agents: (w, input) => w.agents.offer(input.optionalOneOf('signIn', ['in-app', 'terminal'])),
   mail: (w) => ({ letters: w.mailbox.letters }),
 };
 

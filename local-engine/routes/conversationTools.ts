@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { compactThread } from '../bot/compact';
 import { words, wordsIn } from '../bot/words';
 import type { ApiEnv, Workspace } from '../context';
 import { queryNumber, readInput } from '../http/input';
@@ -8,7 +9,7 @@ import { hasFeature } from '../workspace/config';
 import { exportMarkdown } from '../workspace/exportMarkdown';
 import { type JobNode, listJobNodes } from '../workspace/jobs';
 import { pageOfMessages } from '../workspace/messages';
-import { changeThread, findThread, findThreadOfBot } from '../workspace/threads';
+import { findThread, findThreadOfBot } from '../workspace/threads';
 
 const LOOK_EVERY = 250;
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -44,13 +45,13 @@ export const conversationTools = new Hono<ApiEnv>()
     }
     return c.json(job);
   })
-  .post('/threads/:threadId/compact', (c) => {
+  .post('/threads/:threadId/compact', async (c) => {
     const w = c.var.workspace;
-    const { id, leafId } = findThread(w, c.req.param('threadId'));
+    const { id } = findThread(w, c.req.param('threadId'));
     if (w.turns.of(id)) {
       throw new Refusal(409, 'thread_busy', 'Wait for the reply to finish and try again.');
     }
-    changeThread(w, id, { contextFrom: leafId ?? undefined });
+    await compactThread(w, id);
     return c.json({ ok: true });
   })
   .post('/suggested-reply', async (c) => {

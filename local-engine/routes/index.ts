@@ -5,6 +5,7 @@
 // at the end of `db/schema.ts`. Stand-ins for outside services live in `vendors/`.
 import { Hono } from 'hono';
 import type { ApiEnv } from '../context';
+import { agents } from './agents';
 import { backup } from './backup';
 import { bots } from './bots';
 import { branches } from './branches';
@@ -44,6 +45,7 @@ const areas = [
   conversationTools,
   files,
   routines,
+  agents,
   providers,
   computers,
   inbox,

@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { phrase } from '../bot/language';
 import type { ApiEnv } from '../context';
 import { type Input, readInput } from '../http/input';
 import { notFound, Refusal } from '../http/refusal';
@@ -7,12 +8,13 @@ import { listModels } from '../models/modelServer';
 import {
   addServer,
   changeProvider,
-  type Header,
-  listInstances,
+  checkMakerKeys,
+  type HeaderChange,
   type ProviderChange,
-  refreshProvider,
   removeProvider,
-} from '../models/providers';
+  tryMakerKey,
+} from '../models/providerChanges';
+import { listInstances, refreshAll, refreshProvider } from '../models/providers';
 import { changeConfig, readConfig } from '../workspace/config';
 
 const KEY = { max: 20_000 };
@@ -25,10 +27,15 @@ function readUrl(input: Input, field = 'url'): string {
   return text;
 }
 
+/** The connection itself sets these. */
+const ownHeaders =
+  /^(connection|content-length|content-type|expect|host|keep-alive|te|trailer|transfer-encoding|upgrade)$/i;
+
 function readHeaders(input: Input): ProviderChange['headers'] {
-  const rows = input.records('headers', 40).map((row): Header & { keepExisting?: boolean } => {
+  const rows = input.records('headers', 40).map((row): HeaderChange => {
     const name = row.text('name', { max: 128 });
     if (!/^[\w!#$%&'*+.^`|~-]+$/.test(name)) throw row.bad('name', 'is no name of a header');
+    if (ownHeaders.test(name)) throw row.bad('name', 'is set by the connection itself');
     const value = row.optionalText('value', { ...KEY, mayBeBlank: true });
     if (/[\r\n]/.test(value ?? '')) throw row.bad('value', 'must be one line');
     return {
@@ -44,8 +51,9 @@ function readHeaders(input: Input): ProviderChange['headers'] {
 export const providers = new Hono<ApiEnv>()
   .get('/instances', async (c) => {
     const w = c.var.workspace;
-    await w.localServers.look(c.req.query('fresh') === '1');
-    return c.json({ instances: listInstances(w), claudeSignIn: 'in-app' });
+    if (c.req.query('fresh') === '1') await refreshAll(w);
+    else await w.localServers.look();
+    return c.json({ instances: listInstances(w), claudeSignIn: w.agents.signIn });
   })
   .post('/instances/openai-compat', async (c) => {
     const w = c.var.workspace;
@@ -61,7 +69,8 @@ export const providers = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const input = await readInput(c);
     const headers = input.optionalRecord('customHeaders');
-    changeProvider(w, c.req.param('id'), {
+    await changeProvider(w, c.req.param('id'), {
+      ...(input.has('displayName') && { name: input.text('displayName', { max: 80 }).trim() }),
       ...(input.has('url') && { url: readUrl(input) }),
       ...(input.has('apiKey') && { key: input.text('apiKey', KEY) }),
       ...(input.has('models') && { models: input.texts('models') }),
@@ -78,23 +87,29 @@ export const providers = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .post('/keys/test', async (c) => {
+    const w = c.var.workspace;
     const input = await readInput(c);
     const group = input.text('provider');
+    const key = input.text('key', KEY).trim();
     const maker = apiProviders.find((one) => one.group === group);
     if (!maker && group !== 'openaiCompat') throw notFound('provider');
     try {
-      const models = await listModels({
-        url: maker?.url ?? readUrl(input),
-        key: input.text('key', KEY),
-      });
-      return c.json({ ok: true, models: models.length });
+      if (maker) await tryMakerKey(w, maker, key);
+      else await listModels({ url: readUrl(input), key });
+      return c.json({ ok: true });
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error;
-      return c.json({ ok: false, reason: error.message });
+      if (!(error instanceof Refusal) || error.code === 'bad_request') throw error;
+      return c.json({ ok: false, reason: phrase(w, error.message) });
     }
   })
   .get('/config', (c) => c.json(readConfig(c.var.workspace)))
   .on(['PATCH', 'PUT'], '/config', async (c) => {
-    changeConfig(c.var.workspace, (await readInput(c)).fields);
-    return c.json(readConfig(c.var.workspace));
+    const w = c.var.workspace;
+    const { fields } = await readInput(c);
+    const storeAnswers = await checkMakerKeys(w, fields);
+    w.db.transaction(() => {
+      changeConfig(w, fields);
+      storeAnswers();
+    });
+    return c.json(readConfig(w));
   });

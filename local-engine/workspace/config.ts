@@ -51,8 +51,12 @@ export function readConfig(w: Workspace): Groups {
   const config: Groups = { ...stored, membership: { authority: 'local', pairingCodes: true } };
   for (const name of Object.keys(defaults)) config[name] = groupOf(stored, name);
   for (const { name } of listSecrets(w, 'config')) {
-    const [group = ''] = name.split('.');
-    config[group] = { ...groupOf(config, group), configured: true };
+    const [group = '', field = '', entry] = name.split('.');
+    const known = groupOf(config, group);
+    // Of several keys in one field it gives the names.
+    const names = Array.isArray(known[field]) ? known[field] : [];
+    const told = entry ? { [field]: [...names, entry] } : { configured: true };
+    config[group] = { ...known, ...told };
     const listed = listedKeys[name];
     if (listed) savedKeys[listed] = { configured: true };
   }
@@ -90,16 +94,28 @@ export function changeConfig(w: Workspace, change: Groups): void {
   });
 }
 
+/** The secrets of a group by their names. A field may hold several, each under a name of its own. */
+function secretsIn(fields: Group): [name: string, value: unknown][] {
+  return Object.entries(fields).flatMap(([field, value]): [string, unknown][] => {
+    if (typeof value === 'string') return SECRET_FIELD.test(field) ? [[field, value]] : [];
+    if (!isRecord(value) || !/keys$/i.test(field)) return [];
+    return Object.entries(value).map(([name, key]) => {
+      if (!/^\w{1,64}$/.test(name)) throw new BadInput(field, 'must name each key in one word');
+      return [`${field}.${name}`, key];
+    });
+  });
+}
+
 /** The fields of a group that are no secrets; the others are locked away. */
 function open(w: Workspace, group: string, fields: Group): Group {
-  const isSecret = ([name, value]: [string, unknown]) =>
-    typeof value === 'string' && SECRET_FIELD.test(name);
-  for (const [field, value] of Object.entries(fields).filter(isSecret)) {
+  const secrets = secretsIn(fields);
+  for (const [field, value] of secrets) {
     const name = `${group}.${field}`;
     const known = listSecrets(w, 'config').find((secret) => secret.name === name);
     if (value)
       keepSecret(w, { kind: 'config', name, value: String(value), facts: { bots: 'all' } });
     else if (known) deleteSecret(w, 'config', known.id);
   }
-  return Object.fromEntries(Object.entries(fields).filter((entry) => !isSecret(entry)));
+  const locked = new Set(secrets.map(([name]) => name.split('.')[0]));
+  return Object.fromEntries(Object.entries(fields).filter(([field]) => !locked.has(field)));
 }

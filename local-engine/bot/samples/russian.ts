@@ -213,6 +213,11 @@ flowchart LR
     'Лучше всего старый сад.\n\n1. **Старый сад**: тень, стол, и гитара никому не мешает.\n2. **Луг у мельницы**: самый красивый вид, но возьмите плед.\n3. **Ступени у озера**: чудесно вечером, людно в полдень.',
   'I looked through our conversations first: {known}.':
     'Сначала я просмотрел наши диалоги. Сообщений об этом: {known}.',
+  'It answers as soon as it has your API key.': 'Ответит, как только получит ваш API-ключ.',
+  'Nothing answers at this address. Is the server running?':
+    'По этому адресу никто не отвечает. Запущен ли сервер?',
+  'The server does not accept this key.': 'Сервер не принимает этот ключ.',
+  'The server answers, but has a problem of its own.': 'Сервер отвечает, но у него сбой.',
   'The model cannot be reached. Is its server running?':
     'Модель не отвечает. Запущен ли её сервер?',
   'The model stopped in the middle of its answer.': 'Модель остановилась посреди ответа.',

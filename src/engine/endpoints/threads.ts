@@ -79,9 +79,16 @@ export function newThreadIdOf(answer: Record<string, unknown>): string | null {
   return nonEmptyText(task.threadId) ?? nonEmptyText(task.id) ?? nonEmptyText(answer.threadId);
 }
 
-export function compactContext(client: RequestCore, threadId: string): Promise<unknown> {
-  return client.request(`/api/threads/${segment(threadId)}/compact`, emptyPost);
-}
+/** A model of one's own machine may need minutes to sum up a long thread. */
+const COMPACT_TIMEOUT = 600_000;
+
+export const compactContext = (client: RequestCore, threadId: string): Promise<unknown> =>
+  client.request(
+    `/api/threads/${segment(threadId)}/compact`,
+    emptyPost,
+    undefined,
+    COMPACT_TIMEOUT,
+  );
 
 export function exportThreadMarkdown(
   client: RequestCore,

@@ -1,10 +1,10 @@
-import { Check } from 'lucide-react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { instanceModelOptions, isInstanceReady } from '../instances';
+import { ProviderMark } from './ProviderMark';
 import { readinessText } from './readinessText';
 
 interface ProviderListProps {
@@ -32,14 +32,15 @@ export function ProviderList({ instances, onOpen }: ProviderListProps) {
             as="li"
             key={instance.instanceId}
             className="provider-row"
-            mark={
-              <span className={isReady ? 'provider-mark is-ready' : 'provider-mark'}>
-                {isReady ? <Check aria-hidden="true" /> : name.charAt(0).toUpperCase()}
-              </span>
-            }
+            mark={<ProviderMark instance={instance} />}
             title={<strong>{name}</strong>}
             note={describe(instance)}
-            end={<Pill tone={isReady ? 'success' : 'warning'}>{t(readinessText(instance))}</Pill>}
+            end={
+              <Pill tone={isReady ? 'success' : 'warning'}>
+                <i className="provider-dot" />
+                {t(readinessText(instance))}
+              </Pill>
+            }
             actions={
               <Button
                 size="sm"

@@ -1,33 +1,58 @@
 import { EngineError } from '../../engine/errors';
+import type { ProviderInstance } from '../../engine/records/providerTypes';
+import type { Bot } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
+import { leasesCheck } from '../../sharing/leasesCheck';
+import { sharedBotOf } from '../../sharing/sharedBots';
 import type { EngineState } from '../../shell/engineState/types';
 import { instanceModelOptions, isInstanceReady } from '../instances';
 
+/** Whether a bot's own model is known to be out of reach, so that it may be moved. */
+function needsModel(bot: Bot, instances: ProviderInstance[]): boolean {
+  const { modelSelection: chosen } = bot;
+  // A bot without a choice of its own follows the engine's.
+  if (!chosen || sharedBotOf(bot)) return false;
+  const own = instances.find(({ instanceId }) => instanceId === chosen.instanceId);
+  // Until it is known what others share, an unknown account may be one of theirs.
+  if (!own) return leasesCheck.get().state === 'ok';
+  return !isInstanceReady(own);
+}
+
 /**
  * Confirms a new connection, and moves the open and the default bot to it when their own model
- * cannot answer.
+ * cannot answer. Resolves to whether a bot was moved.
  */
 export async function applyConnectedProvider(
   engine: EngineState,
   instanceId: string,
   label: string,
-): Promise<void> {
+): Promise<boolean> {
   const instances = await engine.refreshInstances();
   if (!instances) {
     throw new EngineError('Readiness unknown', 0, 'provider_unconfirmed');
   }
+  const say = (notice: string) => {
+    engine.setNotice(notice);
+    return false;
+  };
   const instance = instances.find((one) => one.instanceId === instanceId);
   if (!instance || !isInstanceReady(instance)) {
-    const text =
-      '{value0}: вход завершён, но движок ещё не подтвердил готовность. Нажмите «Проверить».';
-    return engine.setNotice(translate(text, { value0: label }));
+    return say(
+      translate(
+        '{value0}: вход завершён, но движок ещё не подтвердил готовность. Нажмите «Проверить».',
+        { value0: label },
+      ),
+    );
   }
   const name = instance.displayName;
   const model = (instance.models.default || instanceModelOptions(instance)[0]?.id || '').trim();
   if (!model) {
-    const text =
-      '{value0} подключён · выберите модель вручную: у провайдера нет модели по умолчанию';
-    return engine.setNotice(translate(text, { value0: name }));
+    return say(
+      translate(
+        '{value0} подключён · выберите модель вручную: у провайдера нет модели по умолчанию',
+        { value0: name },
+      ),
+    );
   }
   const { bots, selection } = engine.get();
   const candidates = new Set([
@@ -36,14 +61,13 @@ export async function applyConnectedProvider(
   ]);
   let [attempts, switched] = [0, 0];
   for (const bot of candidates) {
-    const own = instances.find((one) => one.instanceId === bot?.modelSelection?.instanceId);
     const threadId = bot?.mainThreadId ?? bot?.threadId;
-    // A bot without a choice of its own follows the engine's.
-    if (!bot?.modelSelection || !threadId || (own && isInstanceReady(own))) continue;
+    if (!bot || !threadId || !needsModel(bot, instances)) continue;
     attempts += 1;
     if (await engine.saveModel(bot.id, threadId, { instanceId, model })) switched += 1;
   }
   engine.setNotice(describe(name, model, attempts, switched));
+  return switched > 0;
 }
 
 function describe(name: string, model: string, attempts: number, switched: number): string {

@@ -20,6 +20,7 @@ export function mainProviders(sorted: ProviderInstance[]): ProviderInstance[] {
   return known.length > 0 ? known : sorted.slice(0, 6);
 }
 
+/** The one that somebody without any model is led to. */
 export const pickProviderToConnect = (sorted: ProviderInstance[]): ProviderInstance | undefined =>
   sorted.find((one) => !one.readOnly && /claude|codex|chatgpt/i.test(nameOf(one))) ??
   sorted.find((one) => !one.readOnly) ??

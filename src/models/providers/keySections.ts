@@ -1,4 +1,4 @@
-import type { ProviderInstance } from '../../engine/records/providerTypes';
+import type { EngineConfig, ProviderInstance } from '../../engine/records/providerTypes';
 
 /** The groups of the configuration that hold a maker's key, with the names they are shown by. */
 export const API_KEY_SECTIONS = [
@@ -43,6 +43,15 @@ export const keySectionOfInstance = ({ access, instanceId }: ProviderInstance): 
 export const instanceIdOfKeySection = (section: string): string =>
   Object.keys(ownSections).find((id) => ownSections[id] === section) ?? section;
 
+/** Whether the engine holds a key of this group already. */
+export function hasSavedKey(config: EngineConfig | null, section: string | null): boolean {
+  if (!config || !section) return false;
+  if (section === 'openaiCompat') return config.parity656.openaiCompat.configured;
+  return config.keys[section as keyof EngineConfig['keys']]?.configured ?? false;
+}
+
+export const isWebAddress = (text: string): boolean => /^https?:\/\//i.test(text.trim());
+
 interface NewKey {
   section: string;
   key: string;
@@ -57,5 +66,5 @@ export function providerKeyPayload({ section, key, url, isReplacing }: NewKey): 
     return { anthropic: isReplacing ? { key } : { key, everyClaudeBot: false } };
   }
   if (section === 'opencodeGo') return { opencodeGo: { apiKey: key } };
-  return { [section]: url ? { key, url } : { key } };
+  return { [section]: section === 'openaiCompat' && url ? { key, url } : { key } };
 }

@@ -28,7 +28,7 @@ interface ShellGlobals {
   TolvaPlatformAdapters?: { surface?: unknown };
 }
 
-function isDesktopShell(page: Window & ShellGlobals): boolean {
+export function isDesktopShell(page: Window & ShellGlobals = window as Window): boolean {
   return Boolean(
     hasDesktopBridge(page) ||
       page.electron ||

@@ -1,4 +1,3 @@
-import { X } from 'lucide-react';
 import {
   type KeyboardEventHandler,
   type ReactNode,
@@ -8,7 +7,7 @@ import {
   useRef,
 } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { IconButton } from './IconButton';
+import { ModalFrame } from './ModalFrame';
 import { restoreFocus } from './restoreFocus';
 import './AppModal.css';
 
@@ -75,23 +74,16 @@ export function AppModal({
       onClose={close}
       onKeyDown={onKeyDown}
     >
-      <div className="app-modal__frame">
-        <header className="app-modal__head">
-          <div className="app-modal__title">
-            {eyebrow && <span className="eyebrow">{eyebrow}</span>}
-            <h2 id={titleId} tabIndex={-1}>
-              {title}
-            </h2>
-          </div>
-          <div className="app-modal__head-actions">
-            {headerAction}
-            <IconButton className="modal-close" label={t('Закрыть окно')} onClick={() => onClose()}>
-              <X aria-hidden="true" />
-            </IconButton>
-          </div>
-        </header>
-        <div className="app-modal__body">{children}</div>
-      </div>
+      <ModalFrame
+        titleId={titleId}
+        title={title}
+        eyebrow={eyebrow}
+        headerAction={headerAction}
+        closeLabel={t('Закрыть окно')}
+        onClose={onClose}
+      >
+        {children}
+      </ModalFrame>
     </dialog>
   );
 }

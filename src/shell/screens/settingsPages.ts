@@ -17,6 +17,8 @@ export const settingsPages: Record<string, Page | undefined> = {
   node: async () => (await import('../../settings/tabs/NodeSettings')).NodeSettings,
   vault: async () => (await import('../../settings/vault/VaultSettings')).VaultSettings,
   ai: async () => (await import('../../models/providers/AiModelsSettings')).AiModelsSettings,
+  servers: async () =>
+    (await import('../../models/providers/AiModelsSettings')).ModelServersSettings,
   skills: async () => (await import('../../connectors/SkillsMcpSettings')).SkillsMcpSettings,
   usage: async () => (await import('../../models/usage/SpendLimitsSettings')).SpendLimitsSettings,
   limits: async () => (await import('../../models/usage/ServerLimitsForm')).ServerLimitsForm,

@@ -1,13 +1,16 @@
 import { type FormEvent, useState } from 'react';
-import { addOpenAICompatible } from '../../engine/endpoints/providers';
-import { useI18n } from '../../i18n/I18nProvider';
-import { AppModal } from '../../shell/kit/AppModal';
-import { Button } from '../../shell/kit/Button';
-import { Spinner } from '../../shell/kit/Spinner';
-import { TextField } from '../../shell/kit/TextField';
-import { useAction } from '../../shell/kit/useAction';
-import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { applyConnectedProvider } from './applyConnectedProvider';
+import { addOpenAICompatible } from '../../../engine/endpoints/providers';
+import { asRecord, nonEmptyText } from '../../../engine/records/coerce';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Field } from '../../../shell/kit/Field';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { TextField } from '../../../shell/kit/TextField';
+import { useAction } from '../../../shell/kit/useAction';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { applyConnectedProvider } from '../applyConnectedProvider';
+import { isWebAddress } from '../keySections';
+import { ProviderModal } from './ProviderModal';
 
 const kinds = {
   ollama: {
@@ -43,8 +46,7 @@ export function AddServerDialog({ onClose }: { onClose: () => void }) {
   const { running, error, run, setError } = useAction();
   const isBusy = running !== null;
   const { sent } = kinds[kind];
-  const isReady =
-    name.trim() !== '' && /^https?:\/\//i.test(url.trim()) && (sent !== null || key.trim() !== '');
+  const isReady = name.trim() && isWebAddress(url) && (sent || key.trim());
 
   const choose = (next: Kind) => {
     setKind(next);
@@ -58,19 +60,25 @@ export function AddServerDialog({ onClose }: { onClose: () => void }) {
     const displayName = name.trim();
     const isAdded = await run('add', async () => {
       const body = { displayName, url: url.trim(), ...(sent ?? { key: key.trim() }) };
-      const answer = (await addOpenAICompatible(engine.api, body)) as { instanceId?: string };
-      if (answer.instanceId) await applyConnectedProvider(engine, answer.instanceId, displayName);
-      else await engine.refreshInstances();
+      const answer = asRecord(await addOpenAICompatible(engine.api, body));
+      const instanceId = nonEmptyText(answer.instanceId);
+      // The server is there, also when no bot can be moved to it.
+      const hasMoved =
+        instanceId !== null &&
+        (await applyConnectedProvider(engine, instanceId, displayName).catch(() => false));
+      if (!hasMoved) {
+        engine.setNotice(t('Сервер добавлен. Проверьте его модели в списке провайдеров.'));
+      }
     });
     setKey('');
     if (isAdded) onClose();
   };
 
   return (
-    <AppModal
+    <ProviderModal
       eyebrow={t('Ваши серверы моделей')}
       title={t('Добавить настоящий адрес')}
-      className="provider-dialog"
+      isBusy={isBusy}
       onClose={onClose}
     >
       <form className="provider-form" onSubmit={add}>
@@ -82,21 +90,23 @@ export function AddServerDialog({ onClose }: { onClose: () => void }) {
             'Для Google AI Studio уже указан проверенный OpenAI-совместимый адрес, нужен только ваш ключ.',
           )}
         </p>
-        <label className="field">
-          <span className="field__label">{t('Тип сервера')}</span>
-          <select
-            className="text-input"
-            value={kind}
-            disabled={isBusy}
-            onChange={(event) => choose(event.target.value as Kind)}
-          >
-            {Object.entries(kinds).map(([id, { option }]) => (
-              <option key={id} value={id}>
-                {option}
-              </option>
-            ))}
-          </select>
-        </label>
+        <Field label={t('Тип сервера')}>
+          {(control) => (
+            <select
+              {...control}
+              className="text-input"
+              value={kind}
+              disabled={isBusy}
+              onChange={(event) => choose(event.target.value as Kind)}
+            >
+              {Object.entries(kinds).map(([id, { option }]) => (
+                <option key={id} value={id}>
+                  {option}
+                </option>
+              ))}
+            </select>
+          )}
+        </Field>
         <TextField
           label={t('Название')}
           value={name}
@@ -130,6 +140,6 @@ export function AddServerDialog({ onClose }: { onClose: () => void }) {
           </Button>
         </footer>
       </form>
-    </AppModal>
+    </ProviderModal>
   );
 }

@@ -1,0 +1,195 @@
+import type { Locator, Page } from '@playwright/test';
+import { TestModel } from '../local-engine/models/testModel';
+import { expectAccessible } from './axe';
+import { test as base, expect, type TestEngine } from './engine';
+
+/** A model server, which every maker of models is asked at, too. */
+const test = base.extend<{ model: TestModel }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names from a pattern
+  model: async ({}, use) => {
+    const model = await TestModel.start();
+    await use(model);
+    await model.stop();
+  },
+  engineEnv: async ({ model }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: model.url }),
+});
+
+async function openPage(page: Page, { isAdvanced = false } = {}) {
+  await page.getByRole('button', { name: 'Open settings' }).click();
+  const settings = page.getByRole('dialog', { name: 'Settings' });
+  if (isAdvanced) {
+    await settings.getByRole('button', { name: 'All settings' }).click();
+    await settings.getByRole('switch', { name: 'Advanced mode' }).click();
+  }
+  await settings.getByRole('button', { name: 'AI & Models' }).click();
+  return settings;
+}
+
+async function callEngine(engine: TestEngine, method: string, path: string, body: object) {
+  const headers = { 'content-type': 'application/json' };
+  const init = { method, headers, body: JSON.stringify(body) };
+  const answer = await fetch(engine.url + path, init);
+  expect(answer.ok, `${method} ${path}`).toBe(true);
+  return answer.json();
+}
+
+/** Opens the page of the provider in a tab of its own, and reads what stands there. */
+async function visitMaker(page: Page, dialog: Locator): Promise<string> {
+  const opening = page.context().waitForEvent('page');
+  await dialog.getByRole('link', { name: 'Open sign-in page' }).click();
+  const maker = await opening;
+  const text = await maker.locator('body').innerText();
+  await maker.close();
+  return text;
+}
+
+test('a key connects a provider, and a bot without a model answers with it', async ({
+  page,
+  engine,
+  model,
+}) => {
+  await page.goto(engine.url);
+  await page.locator('[data-r18-sb-row]', { hasText: 'Mira' }).click();
+  await expect(page.getByLabel(/^Message for Mira/)).toBeEnabled();
+  const server = { displayName: 'Old server', url: model.url };
+  const { instanceId } = await callEngine(engine, 'POST', '/api/instances/openai-compat', server);
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const modelSelection = { instanceId, model: 'small' };
+  await callEngine(engine, 'PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
+  await callEngine(engine, 'POST', `/api/instances/${instanceId}/auth/sign-out`, {});
+
+  const settings = await openPage(page);
+  await settings.getByRole('button', { name: 'Connect: OpenAI' }).click();
+  const dialog = page.getByRole('dialog', { name: 'OpenAI' });
+  const key = dialog.getByLabel('API key');
+  await expect(key).toBeFocused();
+  await expectAccessible(page, '.provider-dialog');
+  await page.keyboard.type('sesame-4711');
+  await dialog.getByRole('button', { name: 'Test key' }).click();
+  await expect(dialog.getByText('The provider accepted the key.')).toBeVisible();
+  await dialog.getByRole('button', { name: 'Save and connect' }).click();
+  await expect(dialog).toHaveCount(0);
+  await expect(page.getByText('OpenAI connected · bot switched to small')).toBeVisible();
+  await expect(settings.getByRole('button', { name: 'Manage: OpenAI' })).toBeVisible();
+  expect(await page.content()).not.toContain('sesame-4711');
+
+  await page.keyboard.press('Escape');
+  await page.locator('[data-r18-sb-row]', { hasText: 'Tolva' }).click();
+  model.replies = [{ text: 'Good morning from the new model.' }];
+  const field = page.locator('#tolva-composer');
+  await field.fill('Good morning');
+  await field.press('Enter');
+  await expect(page.locator('.message--assistant').last()).toContainText('from the new model');
+  expect(model.keys.at(-1)).toBe('Bearer sesame-4711');
+});
+
+test('a subscription connects by the long code, not by the short one of the letter', async ({
+  page,
+  engine,
+}) => {
+  await engine.control({ do: 'agents' });
+  await page.goto(engine.url);
+  const settings = await openPage(page);
+  await settings.getByRole('button', { name: 'Connect: Claude', exact: true }).click();
+  const dialog = page.getByRole('dialog', { name: 'Claude' });
+  await dialog.getByRole('button', { name: 'Start sign-in' }).click();
+  const code = await visitMaker(page, dialog);
+  const field = dialog.getByLabel('Confirmation code');
+  const confirm = dialog.getByRole('button', { name: 'Confirm sign-in' });
+  await field.fill('482913');
+  await expect(dialog.getByText('This looks like the emailed code')).toBeVisible();
+  await expect(confirm).toBeDisabled();
+  await field.fill('a-wrong-code#state');
+  await confirm.click();
+  await expect(dialog.getByRole('alert')).toContainText('does not know this code');
+  await expect(field).toHaveValue('');
+  await field.fill(code);
+  await confirm.click();
+  await expect(dialog.getByText('Connection confirmed')).toBeVisible();
+  await expect(dialog.getByText('Ready to work')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(dialog).toHaveCount(0);
+  await expect(settings.getByRole('button', { name: 'Manage: Claude' })).toBeVisible();
+});
+
+test('every other way to sign in leads to a connected account', async ({ page, engine }) => {
+  await engine.control({ do: 'agents', signIn: 'terminal' });
+  await page.goto(engine.url);
+  const settings = await openPage(page, { isAdvanced: true });
+  const open = async (name: string) => {
+    await settings.getByRole('button', { name: `Connect: ${name}`, exact: true }).click();
+    return page.getByRole('dialog', { name });
+  };
+  const leave = async (dialog: Locator) => {
+    await expect(dialog.getByText('Ready to work')).toBeVisible();
+    await dialog.getByRole('button', { name: 'Close' }).click();
+  };
+
+  const byCode = await open('ChatGPT / Codex');
+  await byCode.getByRole('button', { name: 'Start sign-in' }).click();
+  await expect(byCode.getByText('Code for the provider page')).toBeVisible();
+  await visitMaker(page, byCode);
+  await leave(byCode);
+
+  const byTerminal = await open('Claude');
+  await byTerminal.getByRole('button', { name: 'Open Terminal to sign in' }).click();
+  await leave(byTerminal);
+
+  const byAddress = await open('Antigravity');
+  await byAddress.getByRole('button', { name: 'Install Antigravity' }).click();
+  await expect(byAddress.getByText(/Downloaded \d+ of 90 MB/)).toBeVisible();
+  await byAddress.getByRole('button', { name: 'Start sign-in' }).click();
+  const address = await visitMaker(page, byAddress);
+  await byAddress.getByLabel('Return address after sign-in').fill(address);
+  await byAddress.getByRole('button', { name: 'Confirm sign-in' }).click();
+  await leave(byAddress);
+
+  await settings.getByRole('button', { name: 'Add account' }).click();
+  const adding = page.getByRole('dialog', { name: 'Add account' });
+  await adding.getByLabel('Provider').selectOption('ChatGPT / Codex');
+  await adding.getByRole('button', { name: 'Create and sign in' }).click();
+  await expect(page.getByRole('dialog', { name: 'ChatGPT #2' })).toBeVisible();
+});
+
+test('a server of one’s own is added, named, given headers, and removed', async ({
+  page,
+  engine,
+  model,
+}) => {
+  await page.goto(engine.url);
+  const settings = await openPage(page);
+  await settings.getByRole('button', { name: 'Add server / API' }).click();
+  const adding = page.getByRole('dialog', { name: 'Add a real endpoint' });
+  await adding.getByLabel('Server type').selectOption('OpenAI-compatible');
+  await adding.getByLabel('API address').fill(model.url);
+  await adding.getByLabel('API key').fill('sesame-4712');
+  await adding.getByRole('button', { name: 'Add server' }).click();
+  await expect(page.getByText('Server added.')).toBeVisible();
+
+  await page.evaluate(() => {
+    const detail = { tab: 'servers' };
+    window.dispatchEvent(new CustomEvent('tolva:open-settings', { detail }));
+  });
+  const servers = page.getByRole('tabpanel', { name: 'Your servers' });
+  const card = servers.locator('[data-r19j-server]');
+  await card.getByText('My server').click();
+  await card.getByLabel('Name', { exact: true }).fill('Cellar');
+  await card.getByRole('button', { name: 'Save name' }).click();
+  await expect(card.getByText('Name saved.')).toBeVisible();
+  await card.getByLabel('Send my own headers').check();
+  await card.getByRole('button', { name: 'Add header' }).click();
+  await card.getByLabel('Header name').fill('X-Team');
+  await card.getByLabel('Secret').check();
+  await card.getByLabel('Value').fill('blue-4713');
+  await card.getByRole('button', { name: 'Save headers' }).click();
+  await expect(card.getByText('Headers saved.')).toBeVisible();
+  await expectAccessible(page, '[data-r19j-servers]');
+  await card.getByLabel('Models (one per line)').fill('large');
+  await card.getByRole('button', { name: 'Save models' }).click();
+  await expect(card.getByRole('alert')).toContainText('the default model');
+  expect(JSON.stringify(await engine.read('/api/instances'))).not.toMatch(/4712|4713/);
+
+  await card.getByRole('button', { name: 'Disconnect' }).click();
+  await card.getByRole('button', { name: 'Yes, disconnect' }).click();
+  await expect(card).toHaveCount(0);
+});

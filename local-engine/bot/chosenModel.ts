@@ -1,0 +1,17 @@
+import type { Workspace } from '../context';
+import { ModelFailure } from '../models/failures';
+import { openModel, readWindow } from '../models/modelServer';
+import { accessTo, findModel } from '../models/providers';
+import type { ModelSelection } from '../wire';
+
+/** The model that a choice names, ready to be asked, and how much it reads at once. */
+export async function openChosen(w: Workspace, choice: ModelSelection) {
+  const found = findModel(w, choice);
+  if (!found) {
+    throw new ModelFailure('Its model is not connected any more. Choose another one.');
+  }
+  const { provider, option } = found;
+  const access = accessTo(w, provider);
+  const contextWindow = await readWindow(access, option);
+  return { model: openModel(access, option.id, contextWindow), option, contextWindow };
+}

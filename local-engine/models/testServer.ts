@@ -1,0 +1,47 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+export interface Asked {
+  path: string;
+  headers: Record<string, unknown>;
+  /** The parsed JSON body, if there was one. */
+  body: Record<string, unknown>;
+}
+
+/** Text is sent as it is, an object as JSON, a number as a status. An address leads elsewhere. */
+type Reply = string | object | number | URL | undefined;
+
+/** A server of which a test decides each answer. What gets none is not there. */
+export class TestServer {
+  readonly asked: Asked[] = [];
+
+  private constructor(private readonly server: Server) {}
+
+  static async start(answer: (asked: Asked) => Reply): Promise<TestServer> {
+    const server = createServer(async (request, response) => {
+      let text = '';
+      for await (const piece of request) text += piece;
+      const { url = '', headers } = request;
+      const asked = { path: url, headers, body: text ? JSON.parse(text) : {} };
+      test.asked.push(asked);
+      const reply = answer(asked) ?? 404;
+      if (reply instanceof URL) return response.writeHead(307, { location: reply.href }).end();
+      response.statusCode = typeof reply === 'number' ? reply : 200;
+      if (typeof reply === 'string') return response.end(reply);
+      response.setHeader('content-type', 'application/json');
+      response.end(typeof reply === 'number' ? '{}' : JSON.stringify(reply));
+    });
+    const test = new TestServer(server);
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    return test;
+  }
+
+  get url(): string {
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  async stop(): Promise<void> {
+    this.server.closeAllConnections();
+    await new Promise((resolve) => this.server.close(resolve));
+  }
+}

@@ -1,0 +1,96 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../engine/client/EngineClient';
+import type { ProviderInstance } from '../../engine/records/providerTypes';
+import { createStore } from '../../engine/store';
+import type { EngineState } from '../../shell/engineState/types';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import type { SettingsStore } from '../../shell/stores/types';
+import { makeInstance } from '../testing/makeInstance';
+import { AiModelsSettings } from './AiModelsSettings';
+
+afterEach(() => {
+  cleanup();
+  window.history.replaceState(null, '', '/');
+});
+
+type Props = Parameters<typeof AiModelsSettings>[0];
+
+function open(instances: ProviderInstance[], props: Partial<Props> = {}, values: object = {}) {
+  const state = { instances, bots: [], selection: null, sectionErrors: {}, ...values };
+  const refreshInstances = vi.fn(async () => instances);
+  const engine = { ...createStore(state), api: new EngineClient(), refreshInstances };
+  const load = vi.fn(async () => null);
+  const settings = {
+    ...createStore({ config: null, configError: null }),
+    loadConfig: load,
+    loadVoices: load,
+    loadMediaModels: load,
+  };
+  render(
+    inWorkspace(<AiModelsSettings advanced={false} {...props} />, {
+      engine: engine as unknown as EngineState,
+      settingsStore: settings as unknown as SettingsStore,
+    }),
+  );
+  return { refreshInstances };
+}
+
+const off = { available: false };
+const names = () =>
+  [...document.querySelectorAll('.provider-row strong')].map(({ textContent }) => textContent);
+const press = (name: string | RegExp) =>
+  act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+
+it('shows what answers first, then the well-known, and tells how many there are', () => {
+  const known = Array.from({ length: 9 }, (_, i) =>
+    makeInstance(`claude-${i}`, `Claude ${i}`, off),
+  );
+  open([...known, makeInstance('cellar', 'Cellar'), makeInstance('other', 'Other', off)]);
+  expect(names()).toEqual(['Cellar', ...known.slice(0, 7).map((one) => one.displayName)]);
+  expect(screen.getByText(/All 11 providers are available/)).toBeTruthy();
+});
+
+it('leads somebody without any model to a provider, until they say later', async () => {
+  const free = makeInstance('free', 'Free', { freeFallback: true });
+  open([free, makeInstance('a', 'Agent', off), makeInstance('codex', 'Codex', off)]);
+  const status = screen.getByText('Connect your own subscription (BYO)').closest('section');
+  fireEvent.click(status?.querySelector('button') as Element);
+  expect(screen.getByRole('dialog', { name: 'Codex' })).toBeTruthy();
+  await press('Close');
+  await press('Later');
+  expect(screen.queryByText('Connect AI to start a conversation')).toBeNull();
+});
+
+it('promises no subscription where the engine has none, and no account to add', () => {
+  open([makeInstance('openai', 'OpenAI', { ...off, access: 'api' })]);
+  expect(screen.queryByText(/\(BYO\)/)).toBeNull();
+  expect(screen.queryByRole('button', { name: 'Add account' })).toBeNull();
+  expect(screen.getByText('Connect AI to start a conversation')).toBeTruthy();
+});
+
+it('keeps agents of the desktop app out of the list, except there', () => {
+  const droid = makeInstance('x', 'Factory Droid', off);
+  open([droid, makeInstance('claude', 'Claude', off)], { advanced: true });
+  expect(names()).toEqual(['Claude']);
+  expect(document.querySelector('[data-desktop-only-r18d-item="x"]')).not.toBeNull();
+  cleanup();
+  window.history.replaceState(null, '', '/?surface=desktop');
+  open([droid], { advanced: true });
+  expect(names()).toEqual(['Factory Droid']);
+});
+
+it('reads the list anew when a key dialog closes, whatever became of it', async () => {
+  const key = makeInstance('xaiApi', 'xAI', { ...off, access: 'api' });
+  const { refreshInstances } = open([key], { advanced: true });
+  await press('Add: xAI');
+  await press('Cancel');
+  expect(refreshInstances).toHaveBeenCalledOnce();
+});
+
+it('says why there is no list, and asks again', async () => {
+  const { refreshInstances } = open([], {}, { sectionErrors: { instances: 'No engine.' } });
+  expect(screen.getByText('No engine.')).toBeTruthy();
+  await press('Retry');
+  expect(refreshInstances).toHaveBeenCalledOnce();
+});

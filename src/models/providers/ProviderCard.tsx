@@ -1,0 +1,97 @@
+import { Plus } from 'lucide-react';
+import type { ProviderInstance } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { Spinner } from '../../shell/kit/Spinner';
+import { UnavailableState } from '../../shell/kit/UnavailableState';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { isInstanceReady, isOwnReadyInstance } from '../instances';
+import { mainProviders, sortProviders } from './chooseProviders';
+import { DesktopOnlyList } from './DesktopOnlyList';
+import { ProviderList } from './ProviderList';
+import { isCloudSurface, isUnsupportedAgent } from './surface';
+
+interface ProviderCardProps {
+  advanced: boolean;
+  isChecking: boolean;
+  onCheck: () => void;
+  onOpen: (instance: ProviderInstance) => void;
+  onAddServer: () => void;
+  onAddAccount: () => void;
+}
+
+/** What the bots can think with, and the ways to add more. */
+export function ProviderCard(props: ProviderCardProps) {
+  const { advanced, isChecking, onCheck, onOpen, onAddServer, onAddAccount } = props;
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const instances = useStore(engine, (state) => state.instances);
+  const isLoading = useStore(engine, (state) => state.loading);
+  const loadError = useStore(engine, (state) => state.sectionErrors.instances);
+  const sorted = sortProviders(instances);
+  const isForDesktop = (one: ProviderInstance) =>
+    isCloudSurface() && isUnsupportedAgent(one) && !isInstanceReady(one);
+  const base = advanced ? sorted : mainProviders(sorted);
+  const shown = base.filter((one) => !isForDesktop(one));
+  const forDesktop = sorted.filter(isForDesktop);
+  const takesAccounts = instances.some(({ access }) => access === 'subscription');
+
+  const body = () => {
+    if (loadError) {
+      return <UnavailableState description={loadError} onRetry={onCheck} busy={isChecking} />;
+    }
+    if (shown.length > 0) return <ProviderList instances={shown} onOpen={onOpen} />;
+    if (isLoading) return <Spinner label={t('Загружаем настоящие подключения')} />;
+    return (
+      <EmptyState
+        compact
+        title={t('Провайдеров не найдено')}
+        description={t('Движок не вернул записей. Выдуманных подключений здесь нет.')}
+      />
+    );
+  };
+  return (
+    <section className="surface-card settings-card provider-card">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Провайдеры')}</span>
+        <h3>{t('Подписки и модели')}</h3>
+      </header>
+      <p>
+        {t(
+          '«Готово» — только после подтверждённого входа. Модель выбирается прямо в заголовке чата или в карточке бота.',
+        )}
+      </p>
+      <div className="settings-card__actions">
+        <Button variant="primary" data-add-server="" onClick={onAddServer}>
+          <Plus aria-hidden="true" />
+          {t('Добавить сервер / API')}
+        </Button>
+        {takesAccounts && (
+          <Button data-add-account="" onClick={onAddAccount}>
+            {t('Добавить аккаунт')}
+          </Button>
+        )}
+        <Button disabled={isChecking} onClick={onCheck}>
+          {isChecking && <Spinner />}
+          {t('Проверить снова')}
+        </Button>
+      </div>
+      {body()}
+      {forDesktop.length > 0 && <DesktopOnlyList instances={forDesktop} />}
+      {!advanced && sorted.length > base.length && (
+        <p>
+          {t('Простой режим показывает основные записи. Все')} {sorted.length}{' '}
+          {t('провайдеров доступны в продвинутом режиме.')}
+        </p>
+      )}
+      {advanced && (
+        <p>
+          {t('Всего настоящих записей:')} {sorted.length} · {t('Подключено:')}{' '}
+          {sorted.filter(isOwnReadyInstance).length}
+        </p>
+      )}
+    </section>
+  );
+}

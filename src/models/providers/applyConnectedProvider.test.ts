@@ -1,0 +1,75 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { ProviderInstance } from '../../engine/records/providerTypes';
+import type { Bot } from '../../engine/records/types';
+import { leasesCheck } from '../../sharing/leasesCheck';
+import { makeBot } from '../../shell/engineState/testEngine';
+import type { EngineState } from '../../shell/engineState/types';
+import { makeInstance } from '../testing/makeInstance';
+import { applyConnectedProvider } from './applyConnectedProvider';
+
+beforeEach(() => leasesCheck.set({ state: 'ok' }));
+
+const on = (instanceId: string) => ({ modelSelection: { instanceId, model: 'm' } });
+const ready = makeInstance('new', 'New');
+const broken = makeInstance('old', 'Old', { available: false });
+
+/** Connects "New" while the first of these bots is open. */
+async function connect(bots: Bot[], instances: ProviderInstance[] = [ready, broken], saves = true) {
+  const saveModel = vi.fn(async () => saves);
+  const setNotice = vi.fn();
+  const engine = {
+    get: () => ({ bots, selection: { botId: bots[0]?.id } }),
+    refreshInstances: async () => instances,
+    saveModel,
+    setNotice,
+  } as unknown as EngineState;
+  await applyConnectedProvider(engine, 'new', 'Label');
+  return {
+    moved: saveModel.mock.calls.map(([id]: unknown[]) => id),
+    said: setNotice.mock.lastCall?.[0],
+  };
+}
+
+it('moves the open and the default bot, each once', async () => {
+  const bots = [
+    makeBot('a', on('old')),
+    makeBot('b', on('old')),
+    makeBot('c', { ...on('gone'), isDefault: true }),
+  ];
+  expect(await connect(bots)).toEqual({
+    moved: ['a', 'c'],
+    said: 'New connected · bots switched to sonnet',
+  });
+  const one = makeBot('a', { ...on('old'), isDefault: true });
+  expect(await connect([one])).toEqual({
+    moved: ['a'],
+    said: 'New connected · bot switched to sonnet',
+  });
+});
+
+it.each([
+  ['whose model works', makeBot('a', on('new'))],
+  ['that follows the engine', makeBot('a')],
+  ['that belongs to somebody else', makeBot('a', { ...on('old'), shared: { sponsor: 'x' } })],
+])('leaves a bot alone %s', async (_, bot) => {
+  expect(await connect([bot])).toEqual({ moved: [], said: 'New connected' });
+});
+
+it('does not take an unknown account from a bot before it is known who shares what', async () => {
+  leasesCheck.set({ state: 'unknown' });
+  expect((await connect([makeBot('a', on('sponsor:1')), makeBot('b')])).moved).toEqual([]);
+  expect((await connect([makeBot('a', on('old'))])).moved).toEqual(['a']);
+});
+
+it.each([
+  [[broken], true, /^Label: sign-in finished, but the engine has not confirmed/],
+  [
+    [makeInstance('new', 'New', { models: { default: ' ', options: [] } })],
+    true,
+    /no default model/,
+  ],
+  [[ready, broken], false, /the model was not switched/],
+])('says how it ended', async (instances, saves, text) => {
+  expect((await connect([makeBot('a', on('old'))], instances, saves)).said).toMatch(text);
+});

@@ -1,0 +1,18 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { DownloadLink } from '../DownloadLink';
+
+/** Takes the place of the program's path where no program can be started. */
+export function DesktopNotice() {
+  const { t } = useI18n();
+  return (
+    <section className="desktop-only-r18d desktop-only-r18d--dialog" data-provider-desktop-r18d="">
+      <h3>{t('Доступно в Tolva Desktop')}</h3>
+      <p>
+        {t(
+          'Этот CLI работает на вашем компьютере. Установите Tolva Desktop и подключите его там в один клик.',
+        )}
+      </p>
+      <DownloadLink />
+    </section>
+  );
+}

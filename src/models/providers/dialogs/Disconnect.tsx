@@ -1,0 +1,47 @@
+import { useState } from 'react';
+import { signOutProvider } from '../../../engine/endpoints/providerSignIn';
+import type { ProviderInstance } from '../../../engine/records/providerTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import type { Action } from './ways';
+
+interface DisconnectProps {
+  instance: ProviderInstance;
+  action: Action;
+  onDone?: () => void;
+}
+
+/** Signs a provider out, or forgets a server, after a second look. */
+export function Disconnect({ instance, action, onDone }: DisconnectProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const [isAsking, setAsking] = useState(false);
+  const isBusy = action.running !== null;
+  const disconnect = async () => {
+    const isDone = await action.run('leave', async () => {
+      await signOutProvider(engine.api, instance.instanceId);
+      await engine.refreshInstances();
+      engine.setNotice(t('{value0} отключён', { value0: instance.displayName }));
+    });
+    if (isDone) onDone?.();
+  };
+  if (!isAsking) {
+    return (
+      <Button variant="ghost" disabled={isBusy} onClick={() => setAsking(true)}>
+        {t('Отключить')}
+      </Button>
+    );
+  }
+  return (
+    <div className="provider-leave">
+      <span>{t('Отключить этого провайдера?')}</span>
+      <Button variant="danger" disabled={isBusy} onClick={disconnect}>
+        {t('Да, отключить')}
+      </Button>
+      <Button disabled={isBusy} onClick={() => setAsking(false)}>
+        {t('r20a.keep')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+import type { ProviderInstallProgress } from '../../../engine/endpoints/providers';
+import type { ProviderInstall } from '../../../engine/records/providerTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { CopyCommand } from './CopyCommand';
+import { useInstall } from './useInstall';
+import type { WayProps } from './ways';
+
+/** The command for this computer; without one of its own the first there is. */
+function installCommand({ command = {} }: ProviderInstall): string | undefined {
+  const system = navigator.userAgent.includes('Mac') ? 'darwin' : 'linux';
+  return command[system] ?? Object.values(command)[0];
+}
+
+const megabytes = (bytes: number) => Math.round(bytes / 1_000_000);
+
+function useProgressText(step: ProviderInstallProgress['step']): string | null {
+  const { t } = useI18n();
+  if (!step) return null;
+  if (step.phase === 'checking') return t('Проверяем установленные файлы…');
+  const value0 = megabytes(step.bytes);
+  return step.total === null
+    ? t('Загружено {value0} МБ', { value0 })
+    : t('Загружено {value0} из {value1} МБ', { value0, value1: megabytes(step.total) });
+}
+
+interface InstallSectionProps extends Omit<WayProps, 'onClose'> {
+  install: ProviderInstall;
+}
+
+export function InstallSection({ instance, install, action, apply }: InstallSectionProps) {
+  const { t } = useI18n();
+  const { isInstalling, step, install: begin } = useInstall({ instance, action, apply });
+  const progress = useProgressText(step);
+  const command = installCommand(install);
+  return (
+    <section className="provider-part" data-provider-install="">
+      <h3>{install.managed?.label ?? t('Установка провайдера')}</h3>
+      <p>
+        {install.server
+          ? t('Tolva может установить поддерживаемый CLI на компьютер, где работает движок.')
+          : t('Установите официальный CLI, затем вернитесь сюда и проверьте его.')}
+      </p>
+      {install.server && (
+        <Button disabled={action.running !== null || isInstalling} onClick={begin}>
+          {isInstalling && <Spinner />}
+          {isInstalling
+            ? t('Устанавливается…')
+            : t('Установить {value0}', { value0: instance.displayName })}
+        </Button>
+      )}
+      {progress && <p role="status">{progress}</p>}
+      {command && (
+        <CopyCommand
+          command={command}
+          label={t('Скопировать команду установки')}
+          onError={action.setError}
+        />
+      )}
+      {install.docsUrl && (
+        <a href={install.docsUrl} target="_blank" rel="noopener noreferrer">
+          {t('Официальная инструкция по установке')}
+        </a>
+      )}
+    </section>
+  );
+}

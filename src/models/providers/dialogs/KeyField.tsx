@@ -1,0 +1,30 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { TextField } from '../../../shell/kit/TextField';
+
+interface KeyFieldProps {
+  label: string;
+  value: string;
+  onChange: (value: string) => void;
+  /** The engine holds a key already. */
+  isReplacing?: boolean;
+}
+
+/** Takes a key, which the browser neither offers nor remembers. */
+export function KeyField({ label, value, onChange, isReplacing = false }: KeyFieldProps) {
+  const { t } = useI18n();
+  return (
+    <TextField
+      label={label}
+      type="password"
+      autoComplete="new-password"
+      data-autofocus=""
+      placeholder={t('Вставьте ключ провайдера')}
+      hint={
+        isReplacing &&
+        t('Ключ уже сохранён. Новое значение заменит его только после успешного ответа движка.')
+      }
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+    />
+  );
+}

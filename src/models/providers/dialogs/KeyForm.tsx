@@ -1,0 +1,107 @@
+import { type FormEvent, useState } from 'react';
+import { patchInstance, testProviderKey } from '../../../engine/endpoints/providers';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { TextField } from '../../../shell/kit/TextField';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import {
+  hasSavedKey,
+  isKeyTestable,
+  isWebAddress,
+  keySectionOfInstance,
+  providerKeyPayload,
+} from '../keySections';
+import { KeyField } from './KeyField';
+import type { WayProps } from './ways';
+
+/** Connects by a key, and a server of the user's own by its address too. */
+export function KeyForm({ instance, action, apply, onClose }: WayProps) {
+  const { t } = useI18n();
+  const { engine, settingsStore } = useWorkspace();
+  const { instanceId } = instance;
+  const section = keySectionOfInstance(instance);
+  const isReplacing = useStore(settingsStore, ({ config }) => hasSavedKey(config, section));
+  const [typedKey, setKey] = useState('');
+  const [typedUrl, setUrl] = useState(instance.url ?? '');
+  const [verdict, setVerdict] = useState<string | null>(null);
+  const [key, url] = [typedKey.trim(), typedUrl.trim()];
+  const { running, run, setError } = action;
+  const isBusy = running !== null;
+  const needsUrl = instance.access === 'custom' || section === 'openaiCompat';
+
+  const test = () =>
+    run('keyTest', async () => {
+      setVerdict(null);
+      const fields = { provider: section, key, ...(url && { url }) };
+      const { ok, check, reason } = await testProviderKey(engine.api, fields);
+      if (ok) return setVerdict(check || t('Провайдер принял ключ. Теперь сохраните его.'));
+      const why = reason || t('провайдер отклонил ключ');
+      setError(t('Ключ не прошёл проверку: {value0}', { value0: why }));
+    });
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    const isSaved = await run('keySave', async () => {
+      if (section) {
+        const payload = providerKeyPayload({ section, key, url, isReplacing });
+        await settingsStore.saveProviderConfig(payload);
+      } else await patchInstance(engine.api, instanceId, { url, apiKey: key });
+      void settingsStore.loadVoices();
+      void settingsStore.loadMediaModels();
+      await apply();
+    });
+    setKey('');
+    if (isSaved) onClose();
+  };
+
+  return (
+    <form className="provider-part" data-provider-api={instanceId} onSubmit={save}>
+      <h3>{t('Подключить по API-ключу')}</h3>
+      <p>{t('Ключ уходит прямо в движок и не попадает в журнал интерфейса.')}</p>
+      {needsUrl && (
+        <TextField
+          label={t('Адрес API, совместимого с OpenAI')}
+          type="url"
+          placeholder="https://…/v1"
+          value={typedUrl}
+          onChange={(event) => {
+            setUrl(event.target.value);
+            setVerdict(null);
+          }}
+        />
+      )}
+      <KeyField
+        label={t('API-ключ')}
+        value={typedKey}
+        isReplacing={isReplacing}
+        onChange={(next) => {
+          setKey(next);
+          setVerdict(null);
+        }}
+      />
+      {verdict && (
+        <p className="provider-good" role="status">
+          {verdict}
+        </p>
+      )}
+      <div className="provider-actions">
+        {section && isKeyTestable(section) && (
+          <Button disabled={isBusy || !key || (needsUrl && !url)} onClick={test}>
+            {running === 'keyTest' && <Spinner />}
+            {t('Проверить ключ')}
+          </Button>
+        )}
+        <Button
+          variant="primary"
+          type="submit"
+          disabled={isBusy || !key || (needsUrl && !isWebAddress(url))}
+        >
+          {running === 'keySave' && <Spinner />}
+          {t('Сохранить и подключить')}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,88 @@
+import { type FormEvent, useState } from 'react';
+import { engineErrorText } from '../../../engine/errorTexts';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useAction } from '../../../shell/kit/useAction';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { applyConnectedProvider } from '../applyConnectedProvider';
+import { hasSavedKey, instanceIdOfKeySection, providerKeyPayload } from '../keySections';
+import { KeyField } from './KeyField';
+import { ProviderModal } from './ProviderModal';
+
+interface ProviderKeyDialogProps {
+  section: string;
+  label: string;
+  onClose: () => void;
+}
+
+/** Saves the key of one group of the configuration. */
+export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialogProps) {
+  const { t } = useI18n();
+  const { engine, settingsStore } = useWorkspace();
+  const isReplacing = useStore(settingsStore, ({ config }) => hasSavedKey(config, section));
+  const [typedKey, setKey] = useState('');
+  const { running, run, error } = useAction();
+  const isBusy = running !== null;
+  const key = typedKey.trim();
+
+  /** The key is saved by now, whatever the provider says. */
+  const confirm = async () => {
+    const wanted = instanceIdOfKeySection(section);
+    const { instances } = engine.get();
+    const known =
+      instances.find(({ instanceId }) => instanceId === wanted) ??
+      instances.find(({ instanceId }) => instanceId.toLowerCase() === section.toLowerCase());
+    if (!known) {
+      await engine.refreshInstances();
+      return engine.setNotice(t('{value0}: ключ сохранён', { value0: label }));
+    }
+    try {
+      await applyConnectedProvider(engine, known.instanceId, label);
+    } catch (failure) {
+      const values = { value0: label, value1: engineErrorText(failure) };
+      engine.setNotice(t('{value0}: ключ сохранён. {value1}', values));
+    }
+  };
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    const isSaved = await run('save', async () => {
+      await settingsStore.saveProviderConfig(providerKeyPayload({ section, key, isReplacing }));
+      setKey('');
+      void settingsStore.loadVoices();
+      void settingsStore.loadMediaModels();
+      await confirm();
+    });
+    setKey('');
+    if (isSaved) onClose();
+  };
+
+  return (
+    <ProviderModal eyebrow={t('API-ключ')} title={label} isBusy={isBusy} onClose={onClose}>
+      <form className="provider-form" onSubmit={save}>
+        <p>
+          {t(
+            'Ключ уходит прямо в ваш движок. Он не возвращается в браузер, а после сохранения виден только статус «Ключ сохранён».',
+          )}
+        </p>
+        <KeyField
+          label={t('Новый API-ключ')}
+          value={typedKey}
+          isReplacing={isReplacing}
+          onChange={setKey}
+        />
+        {error && <p role="alert">{error}</p>}
+        <footer className="dialog-actions">
+          <Button disabled={isBusy} onClick={onClose}>
+            {t('Отмена')}
+          </Button>
+          <Button variant="primary" type="submit" disabled={isBusy || !key}>
+            {isBusy && <Spinner />}
+            {t('Сохранить ключ')}
+          </Button>
+        </footer>
+      </form>
+    </ProviderModal>
+  );
+}

@@ -1,0 +1,106 @@
+import { useState } from 'react';
+import { checkInstance } from '../../../engine/endpoints/providers';
+import type { ProviderInstance } from '../../../engine/records/providerTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { TextArea } from '../../../shell/kit/TextArea';
+import { TextField } from '../../../shell/kit/TextField';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { Disconnect } from '../dialogs/Disconnect';
+import { isCloudSurface } from '../surface';
+import { HeadersForm } from './HeadersForm';
+import { SaveButton } from './SaveButton';
+import { isLocalModelUrl, readModelLines } from './serverRules';
+import { useServerAction } from './useServerAction';
+
+/** The details of one model server. What is typed here stays until it is saved. */
+export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { instanceId, displayName, url } = instance;
+  const server = useServerAction(instanceId);
+  const [typedName, setName] = useState(displayName);
+  const [models, setModels] = useState(instance.models.options.map(({ id }) => id).join('\n'));
+  const name = typedName.trim();
+  // An engine on this very computer reaches what runs beside it.
+  const isOutOfReach = isLocalModelUrl(url) && isCloudSurface() && !engine.loopbackEngine;
+
+  return (
+    <details className="parity-server-656" data-r19j-server={instanceId}>
+      <summary>
+        <strong>{displayName}</strong>
+        {url && ` · ${url}`}
+      </summary>
+      <div className="provider-form">
+        {isOutOfReach && (
+          <p role="note" data-r19j-loopback-note="">
+            {t(
+              'Этот адрес указывает на ваш компьютер. Облачный Tolva до него не дотянется — запустите Tolva Desktop на том компьютере или откройте сервер по публичному адресу.',
+            )}
+          </p>
+        )}
+        <div className="provider-actions">
+          <SaveButton
+            kind="check"
+            server={server}
+            data-r19j-server-check=""
+            onClick={() =>
+              server.act(
+                'check',
+                () => checkInstance(engine.api, instanceId),
+                t('Подключение проверено.'),
+              )
+            }
+          >
+            {t('Проверить подключение')}
+          </SaveButton>
+          <Disconnect instance={instance} action={server.action} />
+        </div>
+        <div className="provider-line">
+          <TextField
+            label={t('Название')}
+            maxLength={80}
+            value={typedName}
+            onChange={(event) => setName(event.target.value)}
+          />
+          <SaveButton
+            kind="name"
+            server={server}
+            disabled={!name || name === displayName}
+            onClick={() => server.save('name', { displayName: name }, t('Название сохранено.'))}
+          >
+            {t('Сохранить название')}
+          </SaveButton>
+        </div>
+        <HeadersForm stored={instance.customHeaders656} server={server} />
+        <TextArea
+          label={t('Модели (по одной в строке)')}
+          className="parity-models-656"
+          data-r19j-server-models=""
+          rows={4}
+          spellCheck={false}
+          value={models}
+          onChange={(event) => setModels(event.target.value)}
+        />
+        <div className="provider-actions">
+          <SaveButton
+            kind="models"
+            server={server}
+            disabled={!models.trim()}
+            data-r19j-models-save=""
+            onClick={() =>
+              server.save('models', { models: readModelLines(models) }, t('Модели сохранены.'))
+            }
+          >
+            {t('Сохранить модели')}
+          </SaveButton>
+        </div>
+        {server.action.error && <p role="alert">{server.action.error}</p>}
+        {server.done && (
+          <p className="provider-good" role="status">
+            {server.done}
+          </p>
+        )}
+      </div>
+    </details>
+  );
+}

@@ -1,0 +1,20 @@
+import { Button, type ButtonProps } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import type { ServerAction } from './useServerAction';
+
+interface SaveButtonProps extends ButtonProps {
+  kind: string;
+  server: ServerAction;
+  [mark: `data-${string}`]: string;
+}
+
+/** Turns while its own action runs, and waits for the others. */
+export function SaveButton({ kind, server, disabled, children, ...rest }: SaveButtonProps) {
+  const { running } = server.action;
+  return (
+    <Button size="sm" {...rest} disabled={disabled || running !== null}>
+      {running === kind && <Spinner />}
+      {children}
+    </Button>
+  );
+}

@@ -1,0 +1,31 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Pill } from '../../../shell/kit/Pill';
+
+const localServers = ['Ollama · 127.0.0.1:11434', 'LM Studio · 127.0.0.1:1234'];
+
+/** Says which servers can be added, and adds one. */
+export function ServersSection({ onAdd }: { onAdd: () => void }) {
+  const { t } = useI18n();
+  return (
+    <section className="surface-card settings-card">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Локально или онлайн')}</span>
+        <h3>{t('Ваши серверы моделей')}</h3>
+      </header>
+      <p>
+        {t(
+          'Ollama, LM Studio и OpenAI-совместимые адреса добавляются через настоящий маршрут движка. После сохранения их модели появятся в общем списке.',
+        )}
+      </p>
+      <div className="settings-card__actions">
+        {[...localServers, t('Ваш OpenAI-совместимый API')].map((server) => (
+          <Pill key={server}>{server}</Pill>
+        ))}
+      </div>
+      <div className="settings-card__actions">
+        <Button onClick={onAdd}>{t('Добавить сервер')}</Button>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest';
+import {
+  customHeadersPayload,
+  isLocalModelUrl,
+  needsCloudKeyPrefixWarning,
+  normalizeOpenCodeKeyName,
+  readModelLines,
+} from './serverRules';
+
+it('keeps the value of a saved secret header that is left empty, and drops nameless rows', () => {
+  const row = { name: ' X-Key ', value: '', secret: true, configured: true };
+  const rows = [row, { ...row, value: 'new' }, { ...row, name: ' ' }, { ...row, secret: false }];
+  expect(customHeadersPayload(true, rows)).toEqual({
+    enabled: true,
+    headers: [
+      { name: 'X-Key', keepExisting: true, required: true, secret: true },
+      { name: 'X-Key', value: 'new', required: true, secret: true },
+      { name: 'X-Key', value: '', required: true, secret: false },
+    ],
+  });
+});
+
+it.each([
+  ['http://localhost:11434/v1', true],
+  ['HTTPS://[::1]:1234', true],
+  ['http://127.0.0.1', true],
+  ['http://localhost:8080/v1', false],
+  ['http://localhost.example.com/v1', false],
+  [undefined, false],
+])('takes %s for a server beside the page: %s', (url, isLocal) => {
+  expect(isLocalModelUrl(url)).toBe(isLocal);
+});
+
+it.each([
+  [' open-router  key', 'OPEN_ROUTER_KEY'],
+  ['1KEY', null],
+  ['K', null],
+  ['K'.repeat(65), null],
+  ['КЛЮЧ', null],
+])('names the variable "%s": %s', (text, name) => {
+  expect(normalizeOpenCodeKeyName(text)).toBe(name);
+});
+
+it('reads each model once, in the order of the lines', () => {
+  expect(readModelLines('a\n\nb\r\na\n  c ')).toEqual(['a', 'b', 'c']);
+});
+
+it('warns of a key of another service, not of an empty field', () => {
+  expect(['', 'boat_1', ' box_1', 'sk-1'].map(needsCloudKeyPrefixWarning)).toEqual([
+    false,
+    false,
+    false,
+    true,
+  ]);
+});

@@ -1,0 +1,61 @@
+import type { CustomHeader, ProviderInstance } from '../../../engine/records/providerTypes';
+
+/** Whether an instance is a server of the user's own, whose details can be changed here. */
+export const isCustomServer = ({ driver656, customHeaders656, access, url }: ProviderInstance) =>
+  driver656 === 'openai-compat' ||
+  customHeaders656 !== undefined ||
+  (access === 'custom' && Boolean(url));
+
+/** Whether an address is that of a model server on the computer that opens it. */
+export const isLocalModelUrl = (url = ''): boolean =>
+  /^https?:\/\/(?:127\.0\.0\.1|localhost|\[::1\])(?::(?:11434|1234))?(?:\/|$)/i.test(url);
+
+export type HeaderRow = Pick<CustomHeader, 'name' | 'value' | 'secret' | 'configured'>;
+
+/** A secret header that is left empty keeps the value that the engine has. */
+export const customHeadersPayload = (enabled: boolean, rows: HeaderRow[]) => ({
+  enabled,
+  headers: rows
+    .map((row) => ({ ...row, name: row.name.trim() }))
+    .filter(({ name }) => name !== '')
+    .map(({ name, value, secret, configured }) =>
+      secret && configured && value === ''
+        ? { name, keepExisting: true, required: true, secret }
+        : { name, value, required: true, secret },
+    ),
+});
+
+/** The models of a text, one a line, each once. */
+export const readModelLines = (text: string): string[] => [
+  ...new Set(
+    text
+      .split('\n')
+      .map((line) => line.trim())
+      .filter(Boolean),
+  ),
+];
+
+const OPENCODE_KEY_NAME_RE = /^[A-Z][A-Z0-9_]{1,63}$/;
+
+/** The name of a variable as the gateway writes it; none when it cannot be one. */
+export function normalizeOpenCodeKeyName(text: string): string | null {
+  const name = text
+    .trim()
+    .toUpperCase()
+    .replace(/[\s-]+/g, '_');
+  return OPENCODE_KEY_NAME_RE.test(name) ? name : null;
+}
+
+/** An empty value removes the key. */
+export const openCodeKeyPayload = (name: string, value: string) => ({
+  opencodeGo: { providerKeys: { [name]: value } },
+});
+
+/** How the cloud-computer service begins its keys. */
+export const CLOUD_KEY_PREFIX = 'boat_';
+const cloudKeyPrefixes = [CLOUD_KEY_PREFIX, 'box_'];
+
+export const needsCloudKeyPrefixWarning = (text: string): boolean => {
+  const key = text.trim();
+  return key !== '' && !cloudKeyPrefixes.some((prefix) => key.startsWith(prefix));
+};

@@ -1,0 +1,118 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import type { ReactElement } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../../engine/client/EngineClient';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { EngineError } from '../../../engine/errors';
+import { normalizeConfig } from '../../../engine/records/config';
+import { createStore } from '../../../engine/store';
+import type { EngineState } from '../../../shell/engineState/types';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import type { SettingsStore } from '../../../shell/stores/types';
+import { makeInstance } from '../../testing/makeInstance';
+import { CloudComputerKeyCard } from './CloudComputerKeyCard';
+import { CustomServerCard } from './CustomServerCard';
+import { OpenCodeGoKeysCard } from './OpenCodeGoKeysCard';
+
+afterEach(cleanup);
+
+/** Draws a card of an engine that keeps what is saved; the last argument is what it has. */
+function show(card: ReactElement, { loopbackEngine = true, patchInstance = vi.fn(), config = {} }) {
+  const engine = {
+    ...createStore({ instances: [makeInstance('opencodeGo')] }),
+    api: answerCalls(new EngineClient(), { patchInstance }),
+    refreshInstances: vi.fn(async () => null),
+    loopbackEngine,
+  };
+  const settings = createStore({ config: normalizeConfig(config) });
+  const save = vi.fn(async (_: object) => ({}));
+  const settingsStore = { ...settings, saveProviderConfig: save, loadMediaModels: vi.fn() };
+  render(
+    inWorkspace(card, {
+      engine: engine as unknown as EngineState,
+      settingsStore: settingsStore as unknown as SettingsStore,
+    }),
+  );
+  return { save, patchInstance };
+}
+
+const type = (name: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(name), { target: { value } });
+const press = (name: string) =>
+  act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+const typedIn = (name: string) => screen.getByLabelText<HTMLInputElement>(name).value;
+
+const server = makeInstance('own', 'Own', {
+  access: 'custom',
+  url: 'http://localhost:11434/v1',
+  models: { default: 'a', options: [{ id: 'a', label: 'A' }] },
+});
+
+it('says why a default model stays, and that a saved header needs no retyping', async () => {
+  const patchInstance = vi.fn(async () => ({}));
+  patchInstance.mockRejectedValueOnce(new EngineError('', 409));
+  const header = { name: 'X-Key', value: '', secret: true, configured: true, required: true };
+  const own = { ...server, customHeaders656: { enabled: true, headers: [header] } };
+  show(<CustomServerCard instance={own} />, { patchInstance });
+  type('Models (one per line)', 'b');
+  await press('Save models');
+  expect(screen.getByRole('alert').textContent).toMatch(/can't remove the default model/);
+  await press('Save headers');
+  expect(screen.queryByRole('alert')).toBeNull();
+  expect(patchInstance).toHaveBeenLastCalledWith('own', {
+    customHeaders: {
+      enabled: true,
+      headers: [{ name: 'X-Key', keepExisting: true, required: true, secret: true }],
+    },
+  });
+  fireEvent.click(screen.getByLabelText('Send my own headers'));
+  type('Header name', ' ');
+  await press('Save headers');
+  expect(patchInstance).toHaveBeenLastCalledWith('own', { customHeaders: null });
+});
+
+it('warns of an address beside the user only when the engine is elsewhere', () => {
+  const warning = /points at your own computer/;
+  show(<CustomServerCard instance={server} />, {});
+  expect(screen.queryByText(warning)).toBeNull();
+  cleanup();
+  show(<CustomServerCard instance={server} />, { loopbackEngine: false });
+  expect(screen.getByText(warning)).toBeTruthy();
+});
+
+it('saves a key of the gateway under its variable, and removes one by its name', async () => {
+  const config = { opencodeGo: { providerKeys: ['OLD_KEY'] } };
+  const { save } = show(<OpenCodeGoKeysCard />, { config });
+  type('Variable name', 'open-router key');
+  type('Key', ' k ');
+  await press('Add key');
+  expect(save.mock.lastCall?.[0]).toEqual({
+    opencodeGo: { providerKeys: { OPEN_ROUTER_KEY: 'k' } },
+  });
+  expect([typedIn('Variable name'), typedIn('Key')]).toEqual(['', '']);
+  type('Variable name', 'half');
+  await press('Delete: OLD_KEY');
+  expect(save.mock.lastCall?.[0]).toEqual({ opencodeGo: { providerKeys: { OLD_KEY: '' } } });
+  expect(typedIn('Variable name')).toBe('HALF');
+});
+
+it('takes a key for cloud computers only where the engine has them, and forgets what was typed', async () => {
+  show(<CloudComputerKeyCard />, {});
+  expect(screen.queryByText('Cloud computer')).toBeNull();
+  cleanup();
+  const config = { box: { configured: true, last4: 'ab12' } };
+  const { save } = show(<CloudComputerKeyCard />, { config });
+  expect(screen.getByText('Boat key saved (…ab12).')).toBeTruthy();
+  type('Boat key', 'other-1');
+  expect(screen.getByText(/usually begins with boat_/)).toBeTruthy();
+  save.mockRejectedValueOnce(new EngineError('', 500));
+  await press('Save key');
+  expect([save.mock.lastCall?.[0], typedIn('Boat key')]).toEqual([
+    { box: { token: 'other-1' } },
+    '',
+  ]);
+  expect(screen.getByRole('alert')).toBeTruthy();
+  await press('Delete');
+  expect(save.mock.lastCall?.[0]).toEqual({ box: { token: '' } });
+  expect(screen.getByText('Saved')).toBeTruthy();
+});

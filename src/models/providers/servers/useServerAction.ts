@@ -1,0 +1,37 @@
+import { useState } from 'react';
+import { patchInstance } from '../../../engine/endpoints/providers';
+import { EngineError } from '../../../engine/errors';
+import { engineErrorText } from '../../../engine/errorTexts';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { useAction } from '../../../shell/kit/useAction';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+
+/** The engine keeps the model that others rely on. */
+const isAboutDefault = (error: unknown) =>
+  error instanceof EngineError && (error.status === 409 || /default/i.test(error.message));
+
+/** Changes one server, one thing at a time, and says what came of the last of it. */
+export function useServerAction(instanceId: string) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const action = useAction();
+  const [done, setDone] = useState<string | null>(null);
+
+  const act = (kind: string, work: () => Promise<unknown>, success: string) =>
+    action.run(kind, async () => {
+      setDone(null);
+      try {
+        await work();
+      } catch (error) {
+        const reason = t('Нельзя убрать модель по умолчанию. Сначала смените модель по умолчанию.');
+        return action.setError(isAboutDefault(error) ? reason : engineErrorText(error));
+      }
+      await engine.refreshInstances();
+      setDone(success);
+    });
+  const save = (kind: string, fields: object, success: string) =>
+    act(kind, () => patchInstance(engine.api, instanceId, fields), success);
+  return { action, done, act, save };
+}
+
+export type ServerAction = ReturnType<typeof useServerAction>;

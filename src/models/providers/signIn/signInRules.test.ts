@@ -1,0 +1,88 @@
+import { expect, it } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import type { ProviderAuthFlow, ProviderInstance } from '../../../engine/records/providerTypes';
+import { makeInstance } from '../../testing/makeInstance';
+import {
+  claudeSignInCommand,
+  completionErrorText,
+  isPasteCodeFlow,
+  isUnconfirmedCompletionError,
+  looksLikeEmailCode,
+  takeOverState,
+  wantsAnswer,
+} from './signInRules';
+
+const flow = (values: Partial<ProviderAuthFlow> = {}): ProviderAuthFlow => ({
+  phase: 'waiting',
+  flowId: 'f',
+  authorizationUrl: 'https://a.test/',
+  expiresAt: null,
+  ...values,
+});
+
+it.each([
+  ['', false],
+  ['1234567', true],
+  [' abc-12 ', true],
+  ['12345678', true],
+  ['123456789', false],
+  ['abcdefgh', false],
+  ['long-code#state', false],
+])('takes "%s" for the code of a letter: %s', (answer, isShort) => {
+  expect(looksLikeEmailCode(answer)).toBe(isShort);
+});
+
+it.each([
+  [{ kind: 'paste-code' }, true],
+  [{ kind: 'device-code' }, false],
+  [{}, true],
+  [{ authorizationUrl: null }, false],
+  [{ kind: 'callback-url', phase: 'expired' }, false],
+  [{ kind: 'callback-url', flowId: null }, false],
+] as const)('asks with %j for an answer: %s', (values, isWanted) => {
+  expect(wantsAnswer(flow(values))).toBe(isWanted);
+});
+
+it('knows a pasted code by the flow, and without its word by the provider', () => {
+  const pastes = makeInstance('a', 'A', {
+    authentication: { method: 'paste-code', signOut: true },
+  });
+  expect(isPasteCodeFlow(flow(), pastes)).toBe(true);
+  expect(isPasteCodeFlow(flow({ kind: 'browser' }), pastes)).toBe(false);
+  expect(isPasteCodeFlow(flow({ kind: 'pasted-code' }), makeInstance('b'))).toBe(true);
+});
+
+it('takes over from a pasted-code sign-in only its bad end and its news', () => {
+  const stored = flow({ output: ['one'] });
+  const look = (values: Partial<ProviderAuthFlow>) => takeOverState(stored, flow(values));
+  expect(look({ phase: 'succeeded', output: ['one'] })).toBe(stored);
+  expect(look({ flowId: 'other', phase: 'failed' })).toBe(stored);
+  expect(look({ phase: 'expired' })).toEqual({ ...stored, phase: 'expired' });
+  expect(look({ phase: 'verifying', message: 'Wait', output: ['one', 'two'] })).toEqual({
+    ...stored,
+    message: 'Wait',
+    output: ['one', 'two'],
+  });
+  const ended = flow({ phase: 'cancelled' });
+  expect(takeOverState(ended, flow({ phase: 'failed' }))).toBe(ended);
+});
+
+it.each<[Partial<ProviderInstance>, string | null]>([
+  [{}, 'claude auth login'],
+  [{ install: { signInCommand: 'run in' } }, 'run in'],
+  [{ install: { signInCommand: 'run in', appCopy: true } }, 'run in'],
+  [{ install: { appCopy: true } }, null],
+  [{ claudeAccount: { signInCommand: 'own' }, install: { signInCommand: 'run in' } }, 'own'],
+  [{ claudeAccount: { configDir: '/two' }, install: { signInCommand: 'run in' } }, null],
+  [{ claudeAccount: { configDir: '/two', isDefault: true } }, 'claude auth login'],
+])('signs %j in with: %s', (values, command) => {
+  expect(claudeSignInCommand(makeInstance('claude', 'Claude', values))).toBe(command);
+});
+
+it('tells a refused code from one whose answer got lost', () => {
+  const refused = new EngineError('This code is too old.', 400);
+  const lost = [new EngineError('', 0), new DOMException('', 'AbortError')];
+  expect([refused, ...lost].map(isUnconfirmedCompletionError)).toEqual([false, true, true]);
+  expect(completionErrorText(refused)).toBe('This code is too old.');
+  expect(completionErrorText(new EngineError('HTTP 400', 400))).toMatch(/Check/);
+});
