@@ -152,11 +152,12 @@ test('a bot is found, asked and set up by keyboard alone', async ({ page, engine
   await page.keyboard.type('table');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('cell', { name: 'Monday' })).toBeVisible();
-  await tabTo(page, /^Model: Practice/);
+  await tabTo(page, /^Model: Practice$/);
   await page.keyboard.press('Enter');
   await expect(page.getByRole('dialog')).toBeVisible();
   await page.keyboard.press('Escape');
-  await expect(page.getByRole('button', { name: 'Model: Practice' })).toBeFocused();
+  const model = page.getByRole('button', { name: 'Model: Practice', exact: true });
+  await expect(model).toBeFocused();
 
   await tabTo(page, /^Open settings/);
   await page.keyboard.press('Enter');

@@ -76,7 +76,7 @@ test('a bot without a model says why it cannot answer, and how it can', async ({
   await engine.control({ do: 'reset' });
   await page.reload();
   await page.getByRole('button', { name: 'New thread' }).click();
-  await expect(page.getByRole('button', { name: 'Model: Practice' })).toBeVisible();
+  await expect(page.locator('[data-r20b-model-pill]')).toHaveText('Practice');
   await expect(field(page)).toHaveValue('Plan a picnic');
   await field(page).press('Enter');
   await expect(page.locator('.message--user')).toHaveText(/Plan a picnic/);
@@ -92,12 +92,13 @@ test('a model that is gone is replaced, and another one can be chosen', async ({
   });
   await page.goto(engine.url);
   await expect(page.getByText('Working model selected: Practice · Practice')).toBeVisible();
-  await page.getByRole('button', { name: 'Model: Practice' }).click();
-  const sheet = page.getByRole('dialog', { name: /Tolva/ });
-  await sheet.getByLabel('Main model').selectOption('Practice · Practice Quick');
-  await sheet.getByRole('button', { name: 'Save' }).click();
-  await page.keyboard.press('Escape');
-  await expect(page.getByRole('button', { name: 'Model: Practice Quick' })).toBeVisible();
+  const model = page.locator('[data-r20b-model-pill]');
+  await model.click();
+  const sheet = page.getByRole('dialog', { name: 'Model' });
+  await sheet.getByRole('button', { name: /^Model/ }).click();
+  await sheet.getByRole('radio', { name: 'Practice Quick' }).click();
+  await sheet.getByRole('button', { name: 'Done' }).click();
+  await expect(model).toHaveText('Practice Quick');
 });
 
 test.describe('on a phone', () => {

@@ -1,5 +1,6 @@
 import type { Workspace } from '../context';
 import { ModelFailure } from '../models/failures';
+import { readWishes } from '../models/levels';
 import { openModel, readWindow } from '../models/modelServer';
 import { accessTo, findModel } from '../models/providers';
 import type { ModelSelection } from '../wire';
@@ -13,5 +14,9 @@ export async function openChosen(w: Workspace, choice: ModelSelection) {
   const { provider, option } = found;
   const access = accessTo(w, provider);
   const contextWindow = await readWindow(access, option);
-  return { model: openModel(access, option.id, contextWindow), option, contextWindow };
+  return {
+    model: openModel(access, readWishes(option, choice).name, contextWindow),
+    option,
+    contextWindow,
+  };
 }

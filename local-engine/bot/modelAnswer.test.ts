@@ -144,6 +144,20 @@ test('a backup goes on where the chosen model failed', async () => {
   expect(model.asked.map(({ model: name }) => name)).toEqual(['small', 'large']);
 });
 
+test('a model is told how hard to think, unless it does not know that', async () => {
+  model.models = [{ id: 'small' }, { id: 'gpt-oss:20b' }];
+  await tolva.call('POST', `/api/instances/${instanceId}/refresh-models`, {});
+  const efforts = () => model.asked.map((asked) => asked.reasoning_effort);
+  await choose({ instanceId, model: 'gpt-oss:20b', effort: 'high' });
+  model.replies = [{ text: 'One.' }, { status: 400, error: 'Unknown: reasoning_effort' }];
+  await tolva.ask('First');
+  await tolva.ask('Second');
+  expect(efforts()).toEqual(['high', 'high', undefined]);
+  await choose({ instanceId, model: 'small', effort: 'high' });
+  await tolva.ask('Third');
+  expect(efforts().at(-1)).toBeUndefined();
+});
+
 test('a model that calls tools wrongly is told so, a few times at most', async () => {
   const wrong = (text: string, name = 'session_search') => ({ calls: [{ name, arguments: text }] });
   model.replies = [wrong('[1]'), wrong('{}', 'no_such_tool'), { text: 'Sorry. Hello!' }];

@@ -1,6 +1,7 @@
 import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
 import { isRecord } from '../http/input';
 import { explainFailure, ModelFailure } from '../models/failures';
+import { readWishes } from '../models/levels';
 import type { ModelOption } from '../models/modelServer';
 import { findModel } from '../models/providers';
 import { UNMARKED_THOUGHT } from '../models/unmarkedThought';
@@ -56,6 +57,7 @@ interface Spoken {
 }
 
 class Conversation {
+  private takesEffort = true;
   private takesTools = true;
   private takesFiles = true;
 
@@ -101,8 +103,9 @@ class Conversation {
   }
 
   private async request(notes: string[]): Promise<Spoken> {
-    const { turn, model, choice } = this;
+    const { turn, model, choice, option } = this;
     const { w, threadId } = turn;
+    const { effort } = readWishes(option, choice);
     const messages = readHistory(w, threadId, { withFiles: this.takesFiles, room: this.room });
     if (notes.length > 0) messages.push({ role: 'user', content: notes.join('\n') });
     const { fullStream } = streamText({
@@ -110,6 +113,8 @@ class Conversation {
       messages,
       system: [instructionsFor(turn), this.tools.note].filter(Boolean).join('\n\n'),
       tools: this.takesTools ? this.tools.describe() : undefined,
+      providerOptions:
+        effort && this.takesEffort ? { openaiCompatible: { reasoningEffort: effort } } : undefined,
       abortSignal: turn.signal,
       maxRetries: 0,
       // Each failure comes through the stream as well.
@@ -141,11 +146,12 @@ class Conversation {
     return spoken;
   }
 
-  /** Some models take no tools or no pictures, and say so only when they are asked. */
+  /** Some models take no effort, tools or pictures, and say so only when they are asked. */
   private canDoWithLess(error: unknown): boolean {
     if (!APICallError.isInstance(error) || (error.statusCode ?? 500) >= 500) return false;
     const reason = `${error.message} ${error.responseBody}`;
-    if (this.takesTools && /\btools?\b|function.?call/i.test(reason)) this.takesTools = false;
+    if (this.takesEffort && /reasoning.?effort/i.test(reason)) this.takesEffort = false;
+    else if (this.takesTools && /\btools?\b|function.?call/i.test(reason)) this.takesTools = false;
     else if (this.takesFiles && /image|vision|multimodal|content.?part/i.test(reason)) {
       this.takesFiles = false;
     } else return false;

@@ -350,6 +350,14 @@ const versions = [
     PRIMARY KEY (botId, name)
   );
   `,
+  `
+  CREATE TABLE modelGroups (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    id TEXT NOT NULL,
+    record TEXT NOT NULL,
+    PRIMARY KEY (accountId, id)
+  );
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

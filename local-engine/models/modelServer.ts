@@ -1,6 +1,7 @@
 import { extractReasoningMiddleware, type LanguageModel, wrapLanguageModel } from 'ai';
 import { isRecord } from '../http/input';
 import { Refusal } from '../http/refusal';
+import { readEfforts } from './levels';
 import { localWindow, type Software } from './localWindow';
 import { askOllama } from './ollama';
 import { type Protocol, protocolOf, protocols } from './protocols';
@@ -10,6 +11,8 @@ export interface ModelOption {
   id: string;
   label: string;
   contextWindow?: number;
+  efforts?: string[];
+  variants?: { id: string; label: string }[];
 }
 
 /** How a server is reached. It exists only for the length of one call. */
@@ -58,11 +61,13 @@ function readModel(value: unknown): ModelOption[] {
   const contextWindow = sizes
     .map((size) => value[size])
     .find((size) => typeof size === 'number' && size > 0);
+  const efforts = readEfforts(value.supported_parameters);
   return [
     {
       id,
       label: typeof label === 'string' ? label : id,
       ...(typeof contextWindow === 'number' && { contextWindow }),
+      ...(efforts && { efforts }),
     },
   ];
 }

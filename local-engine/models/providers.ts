@@ -4,6 +4,7 @@ import { notFound, Refusal } from '../http/refusal';
 import type { ModelSelection } from '../wire';
 import { listSecrets, openSecret, type SecretKind } from '../workspace/secrets';
 import { apiProviders } from './apiProviders';
+import { withLevels } from './levels';
 import { findSoftware, type Software } from './localWindow';
 import { type Access, listModels, type ModelOption } from './modelServer';
 import { practiceInstance } from './practice';
@@ -127,8 +128,10 @@ export function accessTo(w: Workspace, provider: Provider): Access {
 
 const isConnected = ({ kind, hasKey }: Provider) => kind !== 'maker' || hasKey;
 
-const modelsOf = ({ models, chosen }: Provider): ModelOption[] =>
-  chosen?.map((id) => models.find((one) => one.id === id) ?? { id, label: id }) ?? models;
+const modelsOf = ({ url, models, chosen }: Provider): ModelOption[] =>
+  (chosen?.map((id) => models.find((one) => one.id === id) ?? { id, label: id }) ?? models).map(
+    (option) => withLevels(url, option),
+  );
 
 /** What a server of the user's own says of itself. */
 export async function askOwnServer(access: Access, within?: number) {

@@ -27,6 +27,7 @@ export interface Asked {
   model: string;
   messages: { role: string; content: unknown; tool_calls?: unknown[] }[];
   tools?: { function: { name: string } }[];
+  reasoning_effort?: string;
 }
 
 /** A server that speaks the chat protocol and says what a test has written for it. */
@@ -34,6 +35,7 @@ export class TestModel {
   readonly asked: Asked[] = [];
   readonly keys: (string | undefined)[] = [];
   replies: Reply[] = [];
+  models: object[] = [{ id: 'small', context_length: 8000 }, { id: 'large' }, { id: 'text-embed' }];
 
   private constructor(private readonly server: Server) {}
 
@@ -57,9 +59,8 @@ export class TestModel {
   private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     this.keys.push(request.headers.authorization);
     if (request.url?.endsWith('/models')) {
-      const data = [{ id: 'small', context_length: 8000 }, { id: 'large' }, { id: 'text-embed' }];
       response.setHeader('content-type', 'application/json');
-      response.end(JSON.stringify({ object: 'list', data }));
+      response.end(JSON.stringify({ object: 'list', data: this.models }));
       return;
     }
     if (!request.url?.endsWith('/chat/completions')) {

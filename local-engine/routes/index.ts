@@ -23,6 +23,7 @@ import { library } from './library';
 import { mcp, mcpReturn } from './mcp';
 import { memory } from './memory';
 import { messages } from './messages';
+import { modelGroups } from './modelGroups';
 import { overview } from './overview';
 import { providers } from './providers';
 import { routines } from './routines';
@@ -47,6 +48,7 @@ const areas = [
   routines,
   agents,
   providers,
+  modelGroups,
   computers,
   inbox,
   vault,

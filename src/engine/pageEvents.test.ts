@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
-import { hear, hearAll, tell } from './pageEvents';
+import { hearAll, tell } from './pageEvents';
 
 it('speaks with code outside the client in both directions, until it is stopped', () => {
   const outside = vi.fn();
@@ -23,11 +23,4 @@ it('speaks with code outside the client in both directions, until it is stopped'
   expect(fresh).toHaveBeenCalledOnce();
   expect(outside.mock.calls.map(([, detail]) => detail)).toEqual([{ tab: 'ai' }, 7, null]);
   window.removeEventListener('tolva:open-settings', listener);
-});
-
-it('says whether somebody takes care of what is asked', () => {
-  expect(tell('tolva:open-bot-models', { botId: 'a' })).toBe(true);
-  const stop = hear('tolva:open-bot-models', (_, event) => event.preventDefault());
-  expect(tell('tolva:open-bot-models', { botId: 'a' })).toBe(false);
-  stop();
 });

@@ -9,7 +9,6 @@ export interface PageEvents {
   'tolva:open-activity-590': undefined;
   'tolva:open-apps-589': undefined;
   'tolva:open-automations-590': undefined;
-  'tolva:open-bot-models': { botId: string | undefined };
   'tolva:open-bots-home-r18': undefined;
   'tolva:open-computer-590': undefined;
   'tolva:open-computer-setup': { autoConnect?: boolean };
@@ -78,9 +77,9 @@ type Detail<Name extends PageEventName> = undefined extends PageEvents[Name]
 /** Anybody may have sent the event: its detail is checked like every foreign value. */
 type Listener = (detail: unknown, event: CustomEvent) => unknown;
 
-/** False when a listener has cancelled the event, by which it says that it takes care of it. */
-export const tell = <Name extends PageEventName>(name: Name, ...[detail]: Detail<Name>): boolean =>
-  window.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }));
+export function tell<Name extends PageEventName>(name: Name, ...[detail]: Detail<Name>): void {
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+}
 
 /** Hears several events, until the returned function is called. */
 export function hearAll(listeners: { [Name in PageEventName]?: Listener }): () => void {

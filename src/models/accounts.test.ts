@@ -53,6 +53,7 @@ it('numbers accounts only where their names do not tell them apart', () => {
     'Server',
     'Server',
   ]);
+  expect(providerAccountLabel(account('c4', 'Codex'), shown)).toBe('Codex #3');
 });
 
 it.each([

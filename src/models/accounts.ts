@@ -69,7 +69,7 @@ function customAccountName({ displayName, instanceId }: ProviderInstance): strin
   );
 }
 
-/** Names an account so that it differs from the others in `shown`, the list in which it stands. */
+/** Names an account so that it differs from the others that are `shown` with it. */
 export function providerAccountLabel(
   instance: ProviderInstance,
   shown: ProviderInstance[],
@@ -84,9 +84,11 @@ export function providerAccountLabel(
       (instanceFamily(one) === family &&
         labelOf(one).toLocaleLowerCase() === label.toLocaleLowerCase()),
   );
-  if (namesakes.length < 2) return label;
   const place = namesakes.findIndex((one) => one.instanceId === instance.instanceId);
-  return translate('account88p1.number', { value0: label, value1: place + 1 });
+  // One that is not in the list itself comes after the others.
+  const number = place === -1 ? namesakes.length + 1 : place + 1;
+  if (Math.max(namesakes.length, number) < 2) return label;
+  return translate('account88p1.number', { value0: label, value1: number });
 }
 
 /** The account of a choice, where the user has several of its family to tell apart. */
@@ -100,8 +102,7 @@ export function accountLabelFor(
   if (!instance || family === 'other') return null;
   const others = ready.filter((one) => one !== instance);
   if (!others.some((one) => instanceFamily(one) === family)) return null;
-  const shown = ready.includes(instance) ? ready : [...ready, instance];
-  return providerAccountLabel(instance, shown);
+  return providerAccountLabel(instance, ready);
 }
 
 const vendors = /google|antigravity|anthropic|openai|claude|chatgpt|codex|gemini/i;

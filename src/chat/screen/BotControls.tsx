@@ -5,7 +5,6 @@ import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { openModelDialog } from './modelDialog';
@@ -26,7 +25,7 @@ export function BotControls() {
     <>
       <IconButton
         className="compact-model-icon-463"
-        data-fold="5"
+        data-fold="3"
         label={t('Модель')}
         title={modelLabel}
         onClick={() => openModelDialog(chat)}
@@ -53,24 +52,22 @@ export function BotControls() {
           {t('Модель не подключена')}
         </Button>
       ) : (
-        hasScreen('ModelPill') && (
+        <span className="chat-model">
           <Screen
             name="ModelPill"
             as="background"
             props={{ botId, threadId, onConnect: onConnectAI }}
           />
-        )
+        </span>
       )}
-      {hasScreen('ModelFailoverModal') && (
-        <IconButton
-          className="model-failover-open"
-          data-fold="5"
-          label={t('Основная и резервные модели')}
-          onClick={() => openModelDialog(chat)}
-        >
-          <Layers aria-hidden="true" />
-        </IconButton>
-      )}
+      <IconButton
+        className="model-failover-open"
+        data-fold="5"
+        label={t('Основная и резервные модели')}
+        onClick={() => openModelDialog(chat)}
+      >
+        <Layers aria-hidden="true" />
+      </IconButton>
     </>
   );
 }

@@ -60,7 +60,7 @@ function Models() {
   const sheet = useStore(view, (state) => state.modelSheet);
   const isFailoverOpen = useStore(view, (state) => state.isFailoverOpen);
   if (!bot) return null;
-  const { onConnectAI, onOpenSettings } = ways;
+  const { onConnectAI, onOpenBot } = ways;
   const closeAll = () => {
     view.set({ modelSheet: null, isFailoverOpen: false });
     readiness.requestOwnModel(false);
@@ -80,7 +80,7 @@ function Models() {
             bot,
             onClose: closeAll,
             onConnectAI: onConnectAI && closeThen(onConnectAI),
-            onOpenBotSettings: closeThen(() => onOpenSettings('ai')),
+            onOpenBotSettings: onOpenBot && closeThen(onOpenBot),
           }}
         />
       )}

@@ -13,6 +13,7 @@ interface LayerProps {
   scrimClass: string;
   windowClass: string;
   marks?: Marks;
+  scrimMarks?: Marks;
   windowMarks?: Marks;
   /** The name of the area beside the window, which closes it. */
   closeLabel?: string;
@@ -31,6 +32,7 @@ export function Layer({
   scrimClass,
   windowClass,
   marks,
+  scrimMarks,
   windowMarks,
   closeLabel,
   findFirst = findButton,
@@ -46,6 +48,7 @@ export function Layer({
         aria-label={closeLabel ?? t('Закрыть')}
         tabIndex={-1}
         onClick={() => onClose()}
+        {...scrimMarks}
       />
       <div
         ref={element}

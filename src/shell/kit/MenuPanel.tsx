@@ -6,6 +6,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
+import { findShown } from './findShown';
 import { answerMenuKey, listMenuEntries } from './menuKeys';
 import { placeMenu } from './placeMenu';
 import { restoreFocus } from './restoreFocus';
@@ -27,11 +28,6 @@ interface MenuPanelProps {
 }
 
 const CloseMenu = createContext(() => {});
-
-/** Some buttons are hidden on a phone and pressed from elsewhere. */
-function findShown(element: HTMLElement | null): HTMLElement | null {
-  return !element || element.offsetWidth > 0 ? element : findShown(element.parentElement);
-}
 
 /** The open list of a menu, above everything else and inside the window. */
 export function MenuPanel({

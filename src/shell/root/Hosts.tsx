@@ -5,7 +5,7 @@ import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
 
 const drawerEvents = ['tolva:open-mobile-drawer566'] as const;
-const homeEvents = [...drawerEvents, 'tolva:open-bots-home-r18', 'tolva:open-bot-models'] as const;
+const homeEvents = [...drawerEvents, 'tolva:open-bots-home-r18'] as const;
 const background = { as: 'background' } as const;
 
 /** Neighbours that are always there and decide themselves when they show something. */

@@ -17,6 +17,7 @@ export const settingsPages: Record<string, Page | undefined> = {
   node: async () => (await import('../../settings/tabs/NodeSettings')).NodeSettings,
   vault: async () => (await import('../../settings/vault/VaultSettings')).VaultSettings,
   ai: async () => (await import('../../models/providers/AiModelsSettings')).AiModelsSettings,
+  groups: async () => (await import('../../models/groups/ModelGroupsSettings')).ModelGroupsSettings,
   servers: async () =>
     (await import('../../models/providers/AiModelsSettings')).ModelServersSettings,
   skills: async () => (await import('../../connectors/SkillsMcpSettings')).SkillsMcpSettings,

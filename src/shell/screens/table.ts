@@ -44,8 +44,8 @@ export const screens = {
   PairIntentModal: null,
   LiveScreenModal: null,
   ComputerSetupWizard: null,
-  ModelFailoverModal: null,
-  MobileModelSheet: null,
+  ModelFailoverModal: () => import('../../models/failover/ModelFailoverModal'),
+  MobileModelSheet: () => import('../../models/pill/MobileModelSheet'),
 
   // Always there; each decides itself when it shows something.
   MobileDrawer: () => import('../nav/classic/MobileDrawer'),
@@ -105,13 +105,15 @@ export const screens = {
   SharedLimitMeter: null,
   BridgeHeaderChip: null,
   SurfacePicker: null,
-  ModelPill: null,
+  ModelPill: () => import('../../models/pill/ModelPill'),
+  BotModelPicker: () => import('../../models/pill/BotModelPicker'),
   NewDeviceCardSlot: null,
   OfflineUpgradeBanner: null,
   ChiefQuickActions: null,
   StarterTipCard: null,
   StarterPill: null,
   StarterChoiceCard: null,
+  StarterOperatorPanel: null,
   RentedBotDock: null,
 };
 

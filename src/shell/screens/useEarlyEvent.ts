@@ -18,10 +18,8 @@ export function useEarlyEvent(
       return repeat();
     }
     const stops = names.map((name) =>
-      hear(name, (detail, event) => {
-        // Tells the sender that somebody answers.
-        event.preventDefault();
-        early.current = () => void tell(name, detail as never);
+      hear(name, (detail) => {
+        early.current = () => tell(name, detail as never);
         onEarly();
       }),
     );

@@ -1,10 +1,12 @@
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { useStore } from '../../../shell/kit/useStore';
+import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { BotAvatar } from '../../avatar/BotAvatar';
 import { BotLookEditor } from './BotLookEditor';
@@ -19,7 +21,7 @@ interface BotSettingsSheetProps {
 /** Who a bot is, and the way to its face. */
 export function BotSettingsSheet({ onClose }: BotSettingsSheetProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, ways } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot ?? state.bots[0]);
   const [isEditing, setEditing] = useState(false);
   if (!bot) return null;
@@ -28,7 +30,7 @@ export function BotSettingsSheet({ onClose }: BotSettingsSheetProps) {
     <>
       <SheetLayer
         label={title}
-        className="r18-botsettings-layer"
+        className="r18-botsettings-layer r18-layer--filled"
         testId="bot-settings-r18"
         onClose={onClose}
       >
@@ -42,6 +44,14 @@ export function BotSettingsSheet({ onClose }: BotSettingsSheetProps) {
             {t('Изменить облик')}
           </Button>
         </div>
+        <section className="r18-bot-model">
+          <h3>{t('Модель в основном чате')}</h3>
+          <Screen
+            name="BotModelPicker"
+            as="background"
+            props={{ botId: bot.id, threadId: mainThreadOf(bot), onConnect: ways.onConnectAI }}
+          />
+        </section>
       </SheetLayer>
       {isEditing && (
         <BotLookEditor

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { hearAll } from '../../../engine/pageEvents';
 import { HomeSheet } from './HomeSheet';
-import { BotModelsHost } from './models/BotModelsHost';
 
 export const OPEN_BOTS_HOME_EVENT = 'tolva:open-bots-home-r18';
 
@@ -13,10 +12,5 @@ export function BotsHomeSheet() {
     return hearAll({ [OPEN_BOTS_HOME_EVENT]: open, 'tolva:open-mobile-drawer566': open });
   }, []);
   const close = useCallback(() => setOpening(0), []);
-  return (
-    <>
-      {opening > 0 && <HomeSheet key={opening} onClose={close} />}
-      <BotModelsHost />
-    </>
-  );
+  return opening > 0 && <HomeSheet key={opening} onClose={close} />;
 }

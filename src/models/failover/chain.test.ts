@@ -1,16 +1,12 @@
-// @vitest-environment jsdom
-import { beforeEach, expect, it } from 'vitest';
-import type { ProviderInstance } from '../../../../engine/records/providerTypes';
-import type { ModelSelection } from '../../../../engine/records/types';
-import { sharedBotsKey } from '../../../../engine/sharedBots';
-import { makeInstance as account } from '../../../../models/testing/makeInstance';
-import { makeBot } from '../../../engineState/testEngine';
-import { addBackup, groupModelOptions, isSponsored, setBackup, suggestTwin } from './modelChoices';
+import { expect, it } from 'vitest';
+import type { ProviderInstance } from '../../engine/records/providerTypes';
+import type { ModelSelection } from '../../engine/records/types';
+import { makeInstance as account } from '../testing/makeInstance';
+import { addBackup, setBackup, suggestTwin } from './chain';
+import { groupModelOptions } from './modelChoices';
 
 const choice = (instanceId: string, model = 'sonnet'): ModelSelection => ({ instanceId, model });
 const names = (chain: ModelSelection[]) => chain.map((one) => one.instanceId).join(' ');
-
-beforeEach(() => localStorage.clear());
 
 it('groups models by family in a fixed order, each once', () => {
   const options = [
@@ -49,15 +45,4 @@ it('suggests another account of the same family that has the main model', () => 
   expect(suggested([one, account('g', 'Gemini')])).toBeUndefined();
   expect(suggested([{ ...one, available: false }, two])).toBeUndefined();
   expect(suggestTwin([one, two], undefined, [])).toBeNull();
-});
-
-it('leaves the models of a sponsored bot to its sponsor, until it runs on the user’s own', () => {
-  const bot = makeBot('a', { modelSelection: choice('mine') });
-  expect(isSponsored(bot, [])).toBe(false);
-  localStorage.setItem(sharedBotsKey, '{"a":{"ownInstanceId":"mine"}}');
-  expect(isSponsored(bot, [account('mine')])).toBe(false);
-  expect(isSponsored(bot, [])).toBe(true);
-  expect(isSponsored({ ...bot, modelSelection: choice('sponsor:x') }, [account('mine')])).toBe(
-    true,
-  );
 });

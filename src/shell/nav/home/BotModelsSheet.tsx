@@ -1,33 +1,30 @@
-import { Check, Settings, Share, X } from 'lucide-react';
-import { tell } from '../../../../engine/pageEvents';
-import type { ProviderInstance } from '../../../../engine/records/providerTypes';
-import type { Bot } from '../../../../engine/records/types';
-import { useI18n } from '../../../../i18n/I18nProvider';
+import { Settings, Share, X } from 'lucide-react';
+import { tell } from '../../../engine/pageEvents';
+import type { ProviderInstance } from '../../../engine/records/providerTypes';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
 import {
   instanceFamily,
   providerAccountLabel,
   shareableInstances,
   shortModelLabel,
-} from '../../../../models/accounts';
-import { instanceModelOptions } from '../../../../models/instances';
-import { Button } from '../../../kit/Button';
-import { IconButton } from '../../../kit/IconButton';
-import { Row } from '../../../kit/Row';
-import { Spinner } from '../../../kit/Spinner';
-import { useStore } from '../../../kit/useStore';
-import { hasScreen } from '../../../screens/table';
-import { useWorkspace } from '../../../screens/useWorkspace';
-import { BotHead, BottomSheet } from '../BottomSheet';
-import { ModelSelect } from './ModelSelect';
-import {
-  addBackup,
-  agentFamilyNames,
-  groupModelOptions,
-  isSponsored,
-  setBackup,
-  suggestTwin,
-} from './modelChoices';
-import { useBotModels } from './useBotModels';
+} from '../../../models/accounts';
+import { SponsorNote } from '../../../models/chooser/SponsorNote';
+import { addBackup, setBackup, suggestTwin } from '../../../models/failover/chain';
+import { ModelSelect } from '../../../models/failover/ModelSelect';
+import { agentFamilyNames } from '../../../models/failover/modelChoices';
+import { SaveOutcome } from '../../../models/failover/SaveOutcome';
+import { useBotModels } from '../../../models/failover/useBotModels';
+import { instanceModelOptions } from '../../../models/instances';
+import { useSharedBotFor } from '../../../sharing/useSharedBotFor';
+import { Button } from '../../kit/Button';
+import { IconButton } from '../../kit/IconButton';
+import { Row } from '../../kit/Row';
+import { Spinner } from '../../kit/Spinner';
+import { useStore } from '../../kit/useStore';
+import { hasScreen } from '../../screens/table';
+import { useWorkspace } from '../../screens/useWorkspace';
+import { BotHead, BottomSheet } from './BottomSheet';
 import './BotModelsSheet.css';
 
 interface BotModelsSheetProps {
@@ -85,7 +82,6 @@ function ModelForm({ bot, onClose, onConnectAI }: BotModelsSheetProps) {
   const instances = useStore(engine, (state) => state.instances);
   const models = useBotModels(engine, bot);
   const { main, chain } = models;
-  const groups = groupModelOptions(instances);
   const twin = suggestTwin(instances, main, chain);
   return (
     <>
@@ -93,8 +89,8 @@ function ModelForm({ bot, onClose, onConnectAI }: BotModelsSheetProps) {
         id={`mv4-${bot.id}-main`}
         label={t('mv4.main_model')}
         value={main ?? null}
-        groups={groups}
-        allowNone={false}
+        instances={instances}
+        none={t('mv4.not_selected')}
         onChange={models.chooseMain}
         accent
       />
@@ -118,24 +114,14 @@ function ModelForm({ bot, onClose, onConnectAI }: BotModelsSheetProps) {
           id={`mv4-${bot.id}-reserve-${place + 1}`}
           label={t('mv4.reserve', { value0: place + 1 })}
           value={chain[place] ?? null}
-          groups={groups}
-          allowNone
+          instances={instances}
+          none={t('mv4.none')}
           onChange={(selection) => models.chooseBackups(setBackup(chain, place, selection))}
         />
       ))}
-      {groups.length === 0 && <p className="mv4-hint">{t('mv4.no_subs')}</p>}
+      {shareableInstances(instances).length === 0 && <p className="mv4-hint">{t('mv4.no_subs')}</p>}
       <Subscriptions instances={instances} />
-      {models.error && (
-        <p className="form-error" role="alert">
-          {models.error}
-        </p>
-      )}
-      {models.isSaved && (
-        <p className="save-success" role="status">
-          <Check aria-hidden="true" />
-          {t('mv4.saved')}
-        </p>
-      )}
+      <SaveOutcome error={models.error} saved={models.isSaved ? t('mv4.saved') : null} />
       <Button
         variant="primary"
         className="mv4-primary"
@@ -168,7 +154,8 @@ export function BotModelsSheet(props: BotModelsSheetProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { bot, onClose, onOpenBotSettings } = props;
-  const isLocked = useStore(engine, (state) => isSponsored(bot, state.instances));
+  const instances = useStore(engine, (state) => state.instances);
+  const shared = useSharedBotFor(bot, instances, bot.modelSelection?.instanceId);
 
   const share = () => {
     onClose();
@@ -206,13 +193,7 @@ export function BotModelsSheet(props: BotModelsSheetProps) {
           </Button>
         )}
       </div>
-      {isLocked ? (
-        <p className="mv4-note" data-mv4-sponsor-locked="">
-          {t('mv4.shared_locked')}
-        </p>
-      ) : (
-        <ModelForm {...props} />
-      )}
+      {shared ? <SponsorNote /> : <ModelForm {...props} />}
     </BottomSheet>
   );
 }

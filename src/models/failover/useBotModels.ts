@@ -1,11 +1,11 @@
 import { useState } from 'react';
-import { setFallback } from '../../../../engine/endpoints/bots';
-import { EngineError } from '../../../../engine/errors';
-import type { Bot, ModelSelection } from '../../../../engine/records/types';
-import { translate } from '../../../../i18n/translate';
-import { mainThreadOf } from '../../../engineState/threads/bots';
-import type { EngineState } from '../../../engineState/types';
-import { useAction } from '../../../kit/useAction';
+import { setFallback } from '../../engine/endpoints/bots';
+import { EngineError } from '../../engine/errors';
+import type { Bot, ModelSelection } from '../../engine/records/types';
+import { translate } from '../../i18n/translate';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import type { EngineState } from '../../shell/engineState/types';
+import { useAction } from '../../shell/kit/useAction';
 
 /** The choice of a bot's models until it is saved. */
 export function useBotModels(engine: EngineState, bot: Bot) {

@@ -1,0 +1,159 @@
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ModelSelection } from '../../engine/records/types';
+import { sharedBotsKey } from '../../engine/sharedBots';
+import { makeBot, settle } from '../../shell/engineState/testEngine';
+import { useStore } from '../../shell/kit/useStore';
+import { screens } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { makeInstance } from '../testing/makeInstance';
+import { option, showModels } from '../testing/showModels';
+import { ModelChooser } from './ModelChooser';
+
+const many = Array.from({ length: 9 }, (_, at) => option(`model-${at}`));
+const accounts = [
+  makeInstance('few', 'Few', {
+    models: {
+      default: '',
+      options: [option('thinker', { efforts: ['low', 'high'] }), option('plain')],
+    },
+  }),
+  makeInstance('many', 'Many', { models: { default: '', options: many } }),
+  makeInstance('off', 'Off', { available: false }),
+];
+
+const onSaved = vi.fn();
+function Chooser() {
+  const { engine } = useWorkspace();
+  const bot = useStore(engine, (state) => state.bots[0]);
+  return (
+    bot && (
+      <ModelChooser bot={bot} threadId="a-main" current={bot.modelSelection} onSaved={onSaved} />
+    )
+  );
+}
+const free = { instanceId: 'tolva-starter', model: 'free' };
+function FreePanel({ onChoose }: { onChoose: (selection: ModelSelection, name: string) => void }) {
+  return (
+    <button type="button" onClick={() => onChoose(free, 'model:free')}>
+      Take it
+    </button>
+  );
+}
+const show = (modelSelection?: ModelSelection, instances = accounts) =>
+  showModels(<Chooser />, [makeBot('a', { modelSelection })], instances);
+
+const radio = (name: string) => screen.getByRole<HTMLButtonElement>('radio', { name });
+const press = (name: string) =>
+  act(async () => {
+    fireEvent.click(radio(name));
+    await settle();
+  });
+const names = (group: string) =>
+  [...screen.getByRole('radiogroup', { name: group }).children].map((one) => one.textContent);
+const chosen = () => screen.getAllByRole('radio', { checked: true }).map((one) => one.textContent);
+
+beforeEach(() => {
+  localStorage.clear();
+  onSaved.mockClear();
+});
+afterEach(cleanup);
+
+it('saves each choice at once and keeps the level where the next model has it', async () => {
+  const { saved } = show({ instanceId: 'few', model: 'thinker', effort: 'high' });
+  expect(names('Operator')).toEqual(['Few', 'Many']);
+  expect(chosen()).toEqual(['Few', 'thinker', 'High']);
+  await press('High');
+  expect(saved).toEqual([]);
+  await press('Default');
+  await press('plain');
+  expect(saved).toEqual([
+    { instanceId: 'few', model: 'thinker' },
+    { instanceId: 'few', model: 'plain' },
+  ]);
+  expect(onSaved.mock.calls.map(([, hasLevels]) => hasLevels)).toEqual([true, false]);
+  expect(screen.getByText('This model has no effort levels')).toBeTruthy();
+});
+
+it('shows the models of another account without choosing one', async () => {
+  const { saved } = show({ instanceId: 'few', model: 'plain' });
+  expect(screen.queryByRole('searchbox')).toBeNull();
+  await press('Many');
+  expect([saved, chosen()]).toEqual([[], ['Many']]);
+  const filter = screen.getByRole('searchbox', { name: 'Filter models' });
+  fireEvent.change(filter, { target: { value: ' MODEL-3 ' } });
+  expect(names('Model')).toEqual(['model-3']);
+  fireEvent.change(filter, { target: { value: 'nothing' } });
+  expect(screen.getByText('No models match')).toBeTruthy();
+  await press('Few');
+  await press('Many');
+  expect(names('Model')).toHaveLength(9);
+});
+
+it('takes one choice at a time, and says when the engine refuses it', async () => {
+  const { accept, saved } = show({ instanceId: 'few', model: 'plain' });
+  let refuse: (isSaved: boolean) => void = () => {};
+  accept.mockImplementationOnce(() => new Promise((resolve) => (refuse = resolve)));
+  radio('thinker').focus();
+  await press('thinker');
+  expect(radio('plain').disabled).toBe(true);
+  await act(async () => refuse(false));
+  expect(screen.getByRole('alert').textContent).toBe(
+    'The server did not save the model. Try again.',
+  );
+  expect([saved, chosen()]).toEqual([[], ['Few', 'plain']]);
+  expect(document.activeElement).toBe(radio('thinker'));
+  expect(onSaved).not.toHaveBeenCalled();
+});
+
+it('moves the focus with the keys, over both ends, without choosing', () => {
+  const { saved } = show({ instanceId: 'few', model: 'plain' });
+  const key = (name: string) => {
+    fireEvent.keyDown(document.activeElement as Element, { key: name });
+    return document.activeElement?.textContent;
+  };
+  radio('plain').focus();
+  expect(['ArrowDown', 'ArrowUp', 'Home', 'End', 'a'].map(key)).toEqual([
+    'thinker',
+    'plain',
+    'thinker',
+    'plain',
+    'plain',
+  ]);
+  expect(saved).toEqual([]);
+  expect([radio('plain').tabIndex, radio('thinker').tabIndex]).toEqual([0, -1]);
+});
+
+it('opens on the first account when the chosen one is gone, or says that there is none', () => {
+  const { unmount } = show({ instanceId: 'gone', model: 'old' });
+  expect(chosen()).toEqual(['Few']);
+  expect(radio('thinker').tabIndex).toBe(0);
+  unmount();
+  show({ instanceId: 'gone', model: 'old' }, []);
+  expect(screen.getByText('No connected providers')).toBeTruthy();
+});
+
+it('offers the free allowance first, where there is one', async () => {
+  const { StarterOperatorPanel } = screens;
+  Object.assign(screens, {
+    StarterOperatorPanel: async () => ({ StarterOperatorPanel: FreePanel }),
+  });
+  const { saved } = show(undefined, [...accounts, makeInstance('tolva-starter')]);
+  expect(names('Operator')).toEqual(['Tolva', 'Few', 'Many']);
+  expect(chosen()).toEqual(['Few']);
+  await press('Tolva');
+  fireEvent.click(await screen.findByRole('button', { name: 'Take it' }));
+  await act(settle);
+  expect([saved, chosen()]).toEqual([[free], ['Tolva']]);
+  Object.assign(screens, { StarterOperatorPanel });
+});
+
+it('leaves the models of a shared bot to its sponsor, until it runs on an account of one’s own', () => {
+  localStorage.setItem(sharedBotsKey, '{"a":{"ownInstanceId":"few"}}');
+  const { unmount } = show({ instanceId: 'sponsor:x', model: 'theirs' });
+  expect(screen.queryByRole('radio')).toBeNull();
+  expect(screen.getByText('The sponsor sets the models of this bot.')).toBeTruthy();
+  unmount();
+  show({ instanceId: 'few', model: 'plain' });
+  expect(chosen()).toEqual(['Few', 'plain']);
+});

@@ -1,0 +1,82 @@
+import { Check } from 'lucide-react';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { radioGroupArrowKeys } from './radioKeys';
+import './RadioGroup.css';
+
+interface RadioOption {
+  id: string;
+  label: string;
+  note?: string;
+  title?: string;
+}
+
+interface RadioGroupProps {
+  /** What is chosen: each radio carries its id as the data attribute of this name. */
+  name: string;
+  /** The id of the heading over it. */
+  labelledBy: string;
+  options: RadioOption[];
+  value: string | undefined;
+  /** The choice that is on its way to the engine, as `<name>:<id>`; no other can be made. */
+  saving?: string | null;
+  onChoose: (id: string, saving: string) => void;
+  /** One below the other, for long names. */
+  isList?: boolean;
+  marks?: Record<`data-${string}`, string>;
+}
+
+/** One of several choices, each of which holds at once. */
+export function RadioGroup({
+  name,
+  labelledBy,
+  options,
+  value,
+  saving = null,
+  onChoose,
+  isList = false,
+  marks,
+}: RadioGroupProps) {
+  const group = useSteadyFocus<HTMLDivElement>(saving !== null, 'button');
+  const stop = options.some(({ id }) => id === value) ? value : options[0]?.id;
+  return (
+    <div
+      ref={group}
+      className={isList ? 'choices choices--list' : 'choices'}
+      role="radiogroup"
+      aria-labelledby={labelledBy}
+      tabIndex={-1}
+      onKeyDown={radioGroupArrowKeys}
+      {...marks}
+    >
+      {options.map(({ id, label, note, title }) => {
+        const isChosen = id === value;
+        return (
+          // biome-ignore lint/a11y/useSemanticElements: an arrow key on a real radio would choose, and so save
+          <button
+            key={id}
+            type="button"
+            role="radio"
+            className="choice"
+            aria-checked={isChosen}
+            tabIndex={id === stop ? 0 : -1}
+            title={title}
+            disabled={saving !== null}
+            onClick={() => onChoose(id, `${name}:${id}`)}
+            {...{ [`data-${name}`]: id }}
+          >
+            <span className="choice__words">
+              {label}
+              {note && <small>{note}</small>}
+            </span>
+            {saving === `${name}:${id}` ? (
+              <Spinner />
+            ) : (
+              isList && isChosen && <Check aria-hidden="true" />
+            )}
+          </button>
+        );
+      })}
+    </div>
+  );
+}

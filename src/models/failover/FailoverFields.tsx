@@ -1,0 +1,76 @@
+import type { ModelSelection } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { shareableInstances } from '../accounts';
+import { MOST_BACKUPS, setBackup } from './chain';
+import { ModelSelect } from './ModelSelect';
+import './FailoverFields.css';
+
+/** Most people need no more. */
+const ALWAYS_SHOWN = 2;
+
+interface FailoverFieldsProps {
+  primary: ModelSelection | undefined;
+  fallback: ModelSelection[];
+  onPrimary: (selection: ModelSelection | null) => void;
+  onFallback: (chain: ModelSelection[]) => void;
+  idPrefix?: string;
+}
+
+/** The main model, and those that take over when it cannot answer, in their order. */
+export function FailoverFields({
+  primary,
+  fallback,
+  onPrimary,
+  onFallback,
+  idPrefix = 'failover',
+}: FailoverFieldsProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const instances = useStore(engine, (state) => state.instances);
+  const none = t('mv4.none');
+  const rows = Array.from({ length: MOST_BACKUPS }, (_, place) => {
+    const number = place + 1;
+    return (
+      <ModelSelect
+        key={number}
+        id={`${idPrefix}-backup-${number}`}
+        label={t('Резерв {value0}', { value0: number })}
+        value={fallback[place] ?? null}
+        instances={instances}
+        none={none}
+        onChange={(selection) => onFallback(setBackup(fallback, place, selection))}
+      />
+    );
+  });
+  return (
+    <div className="failover-fields">
+      <ModelSelect
+        id={`${idPrefix}-primary`}
+        label={t('Основная модель')}
+        value={primary ?? null}
+        instances={instances}
+        none={none}
+        onChange={onPrimary}
+        accent
+      />
+      <div>
+        <h3>{t('Автоматическое резервирование')}</h3>
+        <p>
+          {t(
+            'Если подписка недоступна или исчерпала лимит, Tolva пробует резервные модели по порядку.',
+          )}
+        </p>
+      </div>
+      {rows.slice(0, ALWAYS_SHOWN)}
+      <details open={fallback.length > ALWAYS_SHOWN}>
+        <summary>{t('Ещё резервы (3–5)')}</summary>
+        <div className="failover-fields__more">{rows.slice(ALWAYS_SHOWN)}</div>
+      </details>
+      {shareableInstances(instances).length === 0 && (
+        <p>{t('Подключите ИИ, чтобы выбрать основную и резервные модели.')}</p>
+      )}
+    </div>
+  );
+}

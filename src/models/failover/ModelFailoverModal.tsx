@@ -1,0 +1,76 @@
+import { Settings, Share } from 'lucide-react';
+import { BotFace } from '../../bots';
+import { tell } from '../../engine/pageEvents';
+import type { Bot } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { AppModal } from '../../shell/kit/AppModal';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { FailoverFields } from './FailoverFields';
+import { SaveOutcome } from './SaveOutcome';
+import { useBotModels } from './useBotModels';
+import './ModelFailoverModal.css';
+
+interface ModelFailoverModalProps {
+  bot: Bot;
+  onClose: () => void;
+  onConnectAI?: () => void;
+  onOpenBotSettings?: () => void;
+}
+
+/** On which model a bot runs, and on which it goes on when that one fails. */
+export function ModelFailoverModal({
+  bot,
+  onClose,
+  onConnectAI,
+  onOpenBotSettings,
+}: ModelFailoverModalProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const models = useBotModels(engine, bot);
+  const share = () => {
+    onClose();
+    window.setTimeout(() => tell('tolva:r19', { view: 'share', botId: bot.id }));
+  };
+  return (
+    <AppModal title={bot.name} eyebrow={t('Модель и резервы')} onClose={onClose}>
+      <div className="failover-head">
+        <BotFace bot={bot} size={40} />
+        <p>{bot.description || t('Личный помощник')}</p>
+        {onOpenBotSettings && (
+          <Button size="sm" onClick={onOpenBotSettings}>
+            <Settings aria-hidden="true" />
+            {t('Настройки бота')}
+          </Button>
+        )}
+        {hasScreen('SharingLayerHost') && (
+          <Button size="sm" onClick={share}>
+            <Share aria-hidden="true" />
+            {t('Поделиться ботом')}
+          </Button>
+        )}
+      </div>
+      <FailoverFields
+        idPrefix={`bot-${bot.id}`}
+        primary={models.main}
+        fallback={models.chain}
+        onPrimary={models.chooseMain}
+        onFallback={models.chooseBackups}
+      />
+      <SaveOutcome error={models.error} saved={models.isSaved ? t('Изменения сохранены') : null} />
+      <footer className="dialog-actions">
+        {onConnectAI && (
+          <Button variant="ghost" onClick={onConnectAI}>
+            {t('Подключить ИИ')}
+          </Button>
+        )}
+        <Button variant="primary" disabled={!models.main || models.isSaving} onClick={models.save}>
+          {models.isSaving && <Spinner />}
+          {t('Сохранить модели')}
+        </Button>
+      </footer>
+    </AppModal>
+  );
+}

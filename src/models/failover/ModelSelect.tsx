@@ -1,0 +1,81 @@
+import { ChevronDown } from 'lucide-react';
+import { useMemo } from 'react';
+import type { ProviderInstance } from '../../engine/records/providerTypes';
+import type { ModelSelection } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { selectionKey } from '../selection';
+import { groupModelOptions } from './modelChoices';
+import '../../shell/kit/Field.css';
+import './ModelSelect.css';
+
+interface ModelSelectProps {
+  id: string;
+  label: string;
+  value: ModelSelection | null;
+  instances: ProviderInstance[];
+  /** What the empty choice says. */
+  none: string;
+  onChange: (selection: ModelSelection | null) => void;
+  accent?: boolean;
+}
+
+/** One model of all that the user has. A stored one that is gone stays until it is replaced. */
+export function ModelSelect({
+  id,
+  label,
+  value,
+  instances,
+  none,
+  onChange,
+  accent = false,
+}: ModelSelectProps) {
+  const { t } = useI18n();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the names follow the language
+  const groups = useMemo(() => groupModelOptions(instances), [instances, t]);
+  const choices = groups.flatMap((group) => group.options);
+  const key = value ? selectionKey(value) : '';
+  const isGone = value !== null && !choices.some((choice) => choice.key === key);
+  const account = instances.find(({ instanceId }) => instanceId === value?.instanceId);
+  const noteId = `${id}-saved`;
+  const change = (next: string) => {
+    // The level that was chosen for the same model holds on.
+    if (value && next === key) onChange(value);
+    else onChange(choices.find((choice) => choice.key === next)?.selection ?? null);
+  };
+  const className = ['mv4-select', accent && 'mv4-select--main', isGone && 'is-disconnected-825'];
+  return (
+    <div className={className.filter(Boolean).join(' ')} data-mv4-select={id}>
+      <label className="mv4-select__label" htmlFor={id}>
+        {label}
+      </label>
+      <span className="mv4-select__box">
+        <select
+          id={id}
+          className="text-input"
+          value={isGone ? '' : key}
+          aria-describedby={isGone ? noteId : undefined}
+          onChange={(event) => change(event.target.value)}
+        >
+          <option value="">{none}</option>
+          {groups.map((group) => (
+            <optgroup key={group.family} label={group.label}>
+              {group.options.map((choice) => (
+                <option key={choice.key} value={choice.key}>
+                  {choice.label}
+                </option>
+              ))}
+            </optgroup>
+          ))}
+        </select>
+        <ChevronDown aria-hidden="true" />
+      </span>
+      {isGone && (
+        <small id={noteId} className="mv4-select__saved">
+          {t('Сохранено: {value0} — не подключено. Выберите замену.', {
+            value0: `${account?.displayName ?? value.instanceId} · ${value.model}`,
+          })}
+        </small>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,26 @@
+import { Check } from 'lucide-react';
+import './SaveOutcome.css';
+
+interface SaveOutcomeProps {
+  error: string | null;
+  /** Says that it is saved; null while it is not. */
+  saved: string | null;
+}
+
+export function SaveOutcome({ error, saved }: SaveOutcomeProps) {
+  return (
+    <>
+      {error && (
+        <p className="form-error" role="alert">
+          {error}
+        </p>
+      )}
+      {saved && (
+        <p className="save-success" role="status">
+          <Check aria-hidden="true" />
+          {saved}
+        </p>
+      )}
+    </>
+  );
+}

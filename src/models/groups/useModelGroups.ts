@@ -1,0 +1,105 @@
+import { useEffect, useState } from 'react';
+import { setFallback, setModel } from '../../engine/endpoints/bots';
+import { getModelGroups, saveModelGroup } from '../../engine/endpoints/usage';
+import { EngineError } from '../../engine/errors';
+import type { ModelGroup } from '../../engine/records/providerTypes';
+import { translate } from '../../i18n/translate';
+import { sharedBotFor } from '../../sharing/sharedBots';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import type { EngineState } from '../../shell/engineState/types';
+import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
+import { localGroups } from './localGroups';
+
+const hasNoRoute = (error: unknown) =>
+  error instanceof EngineError && (error.status === 404 || error.status === 405);
+
+/** Gives the models of a group to its bots, and the number of those that took them. */
+async function applyGroup(engine: EngineState, group: ModelGroup): Promise<number> {
+  const { botIds, modelSelection, fallback } = group;
+  if (!modelSelection) return 0;
+  const { bots, instances } = engine.get();
+  let changed = 0;
+  for (const botId of botIds) {
+    const bot = bots.find(({ id }) => id === botId);
+    if (!bot || sharedBotFor(bot, instances, bot.modelSelection?.instanceId)) continue;
+    await setModel(engine.api, botId, mainThreadOf(bot), modelSelection, true);
+    await setFallback(engine.api, botId, fallback);
+    changed += 1;
+  }
+  await engine.refreshAll();
+  return changed;
+}
+
+const withGroup = (groups: ModelGroup[], group: ModelGroup) => [
+  ...groups.filter(({ id }) => id !== group.id),
+  group,
+];
+
+/** The groups of the engine, and those of this browser where the engine keeps none. */
+export function useModelGroups(engine: EngineState) {
+  const [own, setOwn] = useState<ModelGroup[]>([]);
+  const stored = useStore(localGroups, (groups) => groups);
+  const local = stored.filter(({ id }) => !own.some((group) => group.id === id));
+  const [hasNoPlace, setHasNoPlace] = useState(false);
+  const [done, setDone] = useState<string | null>(null);
+  const { running, run, error, setError } = useAction();
+
+  /** Resolves to false when the engine has no place for groups. */
+  async function ask(call: () => Promise<unknown>): Promise<boolean> {
+    if (hasNoPlace) return false;
+    try {
+      await call();
+      return true;
+    } catch (failure) {
+      if (!hasNoRoute(failure)) throw failure;
+      setHasNoPlace(true);
+      return false;
+    }
+  }
+
+  const load = () => run('load', () => ask(async () => setOwn(await getModelGroups(engine.api))));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine is asked once
+  useEffect(() => void load(), []);
+
+  function keepInBrowser(group: ModelGroup): void {
+    if (localGroups.set(withGroup(local, group))) {
+      const text =
+        'Группа сохранена в этом браузере. «Применить к группе» обновит каждого бота напрямую.';
+      setDone(translate(text));
+    } else {
+      const text =
+        'Группа сохранена только до перезагрузки. Разрешите локальное хранилище, чтобы сохранить её.';
+      setError(translate(text));
+    }
+  }
+
+  async function save(group: ModelGroup): Promise<void> {
+    setDone(null);
+    let isOwn = false;
+    const isSaved = await run('save', async () => {
+      isOwn = await ask(() => saveModelGroup(engine.api, group));
+    });
+    if (!isSaved) return;
+    if (!isOwn) return keepInBrowser(group);
+    setOwn(withGroup(own, group));
+    localGroups.set(local.filter(({ id }) => id !== group.id));
+    setDone(translate('Группа сохранена в Tolva.'));
+  }
+
+  async function apply(group: ModelGroup): Promise<void> {
+    setDone(null);
+    let changed = 0;
+    const isApplied = await run('apply', async () => {
+      changed = await applyGroup(engine, group);
+    });
+    if (isApplied) setDone(translate('Модели применены к {value0} ботам', { value0: changed }));
+  }
+
+  function clear(): void {
+    setError(null);
+    setDone(null);
+  }
+
+  return { own, local, hasNoPlace, running, error, done, save, apply, clear };
+}

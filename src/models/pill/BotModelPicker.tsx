@@ -1,0 +1,104 @@
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useSharedBotFor } from '../../sharing/useSharedBotFor';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { SponsorNote } from '../chooser/SponsorNote';
+import { listModelChoices } from '../failover/modelChoices';
+import { selectionKey } from '../selection';
+import { ConnectStatus, findUnready } from './ConnectStatus';
+import { ownModelOf } from './threadModel';
+import '../../shell/kit/Field.css';
+import './BotModelPicker.css';
+
+const CONNECT = 'connect';
+
+interface BotModelPickerProps {
+  botId: string;
+  threadId: string;
+  onConnect?: () => void;
+}
+
+/** The model of a bot's thread as one plain list. */
+export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const bot = useStore(engine, (state) => state.bots.find(({ id }) => id === botId));
+  const instances = useStore(engine, (state) => state.instances);
+  const [isSaving, setSaving] = useState(false);
+  const isMain = bot !== undefined && threadId === mainThreadOf(bot);
+  const selection = ownModelOf(bot, threadId) ?? (isMain ? bot.modelSelection : undefined);
+  const shared = useSharedBotFor(bot, instances, selection?.instanceId);
+  if (shared) return <SponsorNote />;
+
+  const ready = listModelChoices(instances).map(({ key, selection, instance, option }) => ({
+    key,
+    selection,
+    label: `${instance.displayName} · ${option.label || option.id}`,
+  }));
+  const key = selection ? selectionKey(selection) : '';
+  const chosen = ready.find((choice) => choice.key === key);
+  const account = instances.find(({ instanceId }) => instanceId === selection?.instanceId);
+  const lost =
+    selection &&
+    !chosen &&
+    t('{value0} · {value1} · нужен вход', {
+      value0: account?.displayName ?? selection.instanceId,
+      value1: selection.model,
+    });
+  const unready = findUnready(instances, selection);
+  const missing = () => {
+    const model = bot?.modelSelection?.model;
+    if (model) return t('Как у бота: {value0}', { value0: model });
+    return ready.length > 0 ? t('Выберите модель') : t('Модель не выбрана');
+  };
+
+  const change = async (next: string) => {
+    if (next === CONNECT) return onConnect?.();
+    const choice = ready.find((one) => one.key === next);
+    if (!choice || next === key) return;
+    setSaving(true);
+    await engine.saveModel(botId, threadId, choice.selection);
+    setSaving(false);
+  };
+
+  return (
+    <span className={unready ? 'bot-model-picker needs-connection' : 'bot-model-picker'}>
+      <select
+        className="text-input"
+        aria-label={t('Модель для {value0}', { value0: bot?.name ?? t('бот') })}
+        title={chosen?.label ?? (lost || undefined)}
+        value={key}
+        disabled={!bot || isSaving}
+        onChange={(event) => change(event.target.value)}
+      >
+        {!selection && (
+          <option value="" disabled>
+            {missing()}
+          </option>
+        )}
+        {lost && (
+          <optgroup label={t('Текущий выбор')}>
+            <option value={key}>{lost}</option>
+          </optgroup>
+        )}
+        {ready.length > 0 && (
+          <optgroup label={t('Готовы к работе')}>
+            {ready.map((choice) => (
+              <option key={choice.key} value={choice.key}>
+                {choice.label}
+              </option>
+            ))}
+          </optgroup>
+        )}
+        {onConnect && (
+          <optgroup label={t('Подключение')}>
+            <option value={CONNECT}>{t('Подключить ИИ или управлять им…')}</option>
+          </optgroup>
+        )}
+      </select>
+      {unready && <ConnectStatus instance={unready} onConnect={onConnect} />}
+    </span>
+  );
+}

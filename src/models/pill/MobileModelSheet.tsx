@@ -1,0 +1,125 @@
+import { type ReactNode, useState } from 'react';
+import { tell } from '../../engine/pageEvents';
+import type { Bot, ModelSelection } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useSharedBotFor } from '../../sharing/useSharedBotFor';
+import { Button } from '../../shell/kit/Button';
+import { SheetLayer } from '../../shell/kit/SheetLayer';
+import { SheetTopBar } from '../../shell/kit/SheetTopBar';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { ModelChooser } from '../chooser/ModelChooser';
+import { useModelSaving } from '../chooser/useModelSaving';
+import { AccountView } from './AccountView';
+import { BackButton } from './BackButton';
+import { SheetOverview } from './SheetOverview';
+import './ModelSheet.css';
+
+interface MobileModelSheetProps {
+  bot: Bot;
+  threadId: string;
+  selection: ModelSelection | null;
+  initialView?: 'overview' | 'account' | 'model';
+  onClose: () => void;
+  onConnectAI?: () => void;
+  /** Opens the backups. */
+  onEditAll?: () => void;
+  /** What is left of a limit, over everything else. */
+  quota586?: ReactNode;
+}
+
+/** What answers in a thread: the account, the model, its level and its backups. */
+export function MobileModelSheet({
+  bot,
+  threadId,
+  selection,
+  initialView = 'overview',
+  onClose,
+  onConnectAI,
+  onEditAll,
+  quota586,
+}: MobileModelSheetProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const instances = useStore(engine, (state) => state.instances);
+  const shared = useSharedBotFor(bot, instances, selection?.instanceId);
+  const [view, setView] = useState(initialView);
+  const save = async (next: ModelSelection) => {
+    const isSaved = await engine.saveModel(bot.id, threadId, next);
+    if (isSaved) await engine.refreshAll();
+    return isSaved;
+  };
+  const { saving, error, setError, choose } = useModelSaving(save);
+  const show = (next: typeof view) => {
+    setError(null);
+    setView(next);
+  };
+  const share = () => {
+    onClose();
+    window.setTimeout(() => tell('tolva:r19', { view: 'share', botId: bot.id }));
+  };
+
+  return (
+    <SheetLayer label={t('Модель')} className="r18-layer--filled" onClose={onClose}>
+      <SheetTopBar
+        title={t('Модель')}
+        left={<span />}
+        right={
+          <Button variant="primary" size="sm" onClick={onClose}>
+            {t('Готово')}
+          </Button>
+        }
+      />
+      <div className="model-sheet__view" data-model-view={view}>
+        {view === 'overview' && (
+          <>
+            {quota586}
+            <SheetOverview
+              bot={bot}
+              instances={instances}
+              selection={selection}
+              shared={shared}
+              saving={saving}
+              onOpen={show}
+              onChoose={choose}
+              onEditAll={onEditAll}
+              onShare={share}
+            />
+          </>
+        )}
+        {view === 'account' && (
+          <AccountView
+            instances={instances}
+            selection={selection}
+            saving={saving}
+            onBack={() => show('overview')}
+            onChoose={async (next, name) => {
+              if (!next) setError(t('Моделей не найдено'));
+              else if (await choose(next, name)) show('overview');
+            }}
+            onConnect={onConnectAI}
+          />
+        )}
+        {view === 'model' && (
+          <>
+            <BackButton label={t('Модель')} onClick={() => show('overview')} />
+            <p className="model-sheet__lead">{t('Основная модель этого чата')}</p>
+            <ModelChooser
+              bot={bot}
+              threadId={threadId}
+              current={selection ?? undefined}
+              onConnect={onConnectAI}
+              saveModel={save}
+              onSaved={(_, hasLevels) => !hasLevels && show('overview')}
+            />
+          </>
+        )}
+        {error && (
+          <p className="form-error" role="alert">
+            {error}
+          </p>
+        )}
+      </div>
+    </SheetLayer>
+  );
+}

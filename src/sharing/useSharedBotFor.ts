@@ -1,0 +1,15 @@
+import type { ProviderInstance } from '../engine/records/providerTypes';
+import type { Bot } from '../engine/records/types';
+import { sharedBots } from '../engine/sharedBots';
+import { useStore } from '../shell/kit/useStore';
+import { type SharedBotRecord, sharedBotFor } from './sharedBots';
+
+/** The record of a bot while it answers on its sponsor's model; it follows what the device knows. */
+export function useSharedBotFor(
+  bot: Bot | undefined,
+  instances: ProviderInstance[],
+  instanceId: string | undefined,
+): SharedBotRecord | null {
+  useStore(sharedBots, (records) => records);
+  return bot ? sharedBotFor(bot, instances, instanceId) : null;
+}
