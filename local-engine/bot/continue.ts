@@ -44,7 +44,7 @@ function afterPermission(card: CardRecord, say: Say): string {
     if (!card.denyReason) return unchanged;
     return `${unchanged} ${say('I noted your reason: “{reason}”', { reason: String(card.denyReason) })}`;
   }
-  if (card.serviceCall) return say('Thank you. The step above says how it went.');
+  if (card.serviceCall || card.paidCall) return say('Thank you. The step above says how it went.');
   if (!routine) return say('Thank you. You allowed it, so I went ahead.');
   return say(
     'Done. **{name}** now runs every working day at 9:00. Each run opens a thread of its own here.',

@@ -84,9 +84,14 @@ function readPictures(w: Workspace, attachments: AttachmentRecord[] = []): Model
   return [{ role: 'user', content }];
 }
 
+/** Whether the user has allowed the call of a card, which is then run for the model. */
+const isAllowedCall = ({ card }: MessageRecord): boolean =>
+  Boolean(card?.serviceCall || card?.paidCall) && card?.answered === 'Allow';
+
 /** What the user said to a card, as far as it is not a message of its own. */
-function outcomeOf({ card, widget, secret, signIn }: MessageRecord): string | null {
-  if (card?.serviceCall && card.answered === 'Allow') {
+function outcomeOf(message: MessageRecord): string | null {
+  const { card, widget, secret, signIn } = message;
+  if (isAllowedCall(message)) {
     return 'The user said yes, but this has not been done yet. Call it again.';
   }
   if (card?.answered === 'Deny') {
@@ -107,10 +112,10 @@ export function findAllowed(branch: MessageRecord[]) {
   // Some servers use the same few ids again and again, so the order counts.
   const waiting = new Map<string, MessageRecord>();
   for (const message of branch) {
-    const { call, card, kind } = message;
+    const { call, kind } = message;
     if (!call) continue;
     const allowed = waiting.get(call.id);
-    if (card?.serviceCall && card.answered === 'Allow') waiting.set(call.id, message);
+    if (isAllowedCall(message)) waiting.set(call.id, message);
     else if (kind === 'activity' && allowed) {
       done.add(allowed);
       waiting.delete(call.id);

@@ -13,6 +13,7 @@ import { keepWithin } from './compact';
 import { readHistory } from './history';
 import { instructionsFor } from './instructions';
 import { phrase } from './language';
+import { pickEffort } from './pickEffort';
 import { selectionOf } from './selection';
 import { countTokens } from './tokens';
 import { Toolbox } from './toolbox';
@@ -26,7 +27,10 @@ const MAX_FAULTS = 3;
 /** Lets the chosen model answer; when it cannot, its backups in their order. */
 export const modelAnswer: Script = async (turn) => {
   const { w, botId } = turn;
-  const choices = [selectionOf(turn), ...(findBot(w, botId).settings.fallback ?? [])];
+  const choices = [
+    await pickEffort(turn, selectionOf(turn)),
+    ...(findBot(w, botId).settings.fallback ?? []),
+  ];
   let reason = '';
   for (const choice of choices) {
     try {
@@ -163,19 +167,16 @@ class Conversation {
     const { turn } = this;
     const tool = this.tools.find(call.name);
     if (!tool) return null;
-    const detail = tool.detail(call.input);
+    let work = async () => (await tool.work?.(turn, call.input)) ?? '';
     try {
-      if (tool.ask) return tool.ask(turn, call.input, call);
-      const work = async () => (await tool.work?.(turn, call.input)) ?? '';
-      await turn.runTool({ name: tool.name, detail, takes: 0, call, work });
+      const question = await tool.ask?.(turn, call.input, call);
+      if (question) return question;
     } catch (error) {
-      turn.signal.throwIfAborted();
-      // A step that failed stands in the conversation already; the model reads it there.
-      if (tool.ask) {
-        const work = () => Promise.reject(error);
-        await turn.runTool({ name: tool.name, detail, takes: 0, call, work }).catch(() => {});
-      }
+      work = () => Promise.reject(error);
     }
+    // A step that failed stands in the conversation as well; the model reads it there.
+    const step = { name: tool.name, detail: tool.detail(call.input), takes: 0, call, work };
+    await turn.runTool(step).catch(() => turn.signal.throwIfAborted());
     return null;
   }
 

@@ -5,14 +5,17 @@ import { addFile, attachmentOf } from '../workspace/files';
 import { changeNote, findNote } from '../workspace/memory';
 import { defaultZone, parseCron } from '../workspace/schedule';
 import { search } from '../workspace/search';
+import { paidTools } from './paidTools';
 import { askFor, doAtOnce, whoAllows } from './permission';
 import { readSkill } from './skills';
 import type { Answer, StepResult, Turn } from './turn';
+import { voiceNoteTool } from './voiceNotes';
 
 type Fields = Record<string, unknown>;
 
 /** What a model is told of a tool. */
 export interface ToolWords {
+  /** A name that the client knows how to word. */
   name: string;
   description: string;
   /** What it is called with. */
@@ -24,8 +27,9 @@ export interface BotTool extends ToolWords {
   detail: (input: Fields) => string;
   /** Work inside the workspace that needs no yes. */
   work?: (turn: Turn, input: Fields) => string | Promise<string | StepResult>;
-  /** Something for the user to decide: the turn ends with it, the next one goes on from there. */
-  ask?: (turn: Turn, input: Fields, call: ToolCall) => Answer;
+  /** Something for the user to decide: the turn ends with it, the next one goes on from there.
+   * Nothing when there is nothing to decide: then the work begins. */
+  ask?: (turn: Turn, input: Fields, call: ToolCall) => Answer | null | Promise<Answer | null>;
 }
 
 const text: JSONSchema7 = { type: 'string' };
@@ -34,7 +38,7 @@ const textOf = (input: Fields, field: string): string =>
 
 const MB = 1024 * 1024;
 
-interface OwnTool extends Omit<BotTool, 'schema'> {
+export interface OwnTool extends Omit<BotTool, 'schema'> {
   fields: Record<string, JSONSchema7>;
   needed: string[];
 }
@@ -141,6 +145,8 @@ const tools: OwnTool[] = [
       return { ...answer, call };
     },
   },
+  ...paidTools,
+  voiceNoteTool,
 ];
 
 /** What every bot can do, wherever it works. */

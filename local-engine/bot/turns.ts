@@ -8,6 +8,7 @@ import { findAllowed, readBranch } from './history';
 import { Places } from './places';
 import { answerTo } from './reply';
 import { type Answer, brokeOffText, type Script, Turn } from './turn';
+import { addVoiceNote } from './voiceNotes';
 
 interface BrokenRow {
   id: string;
@@ -62,6 +63,7 @@ export class Turns {
       return script(turn);
     };
     w.db.afterCommit(() => void turn.play(inPlace, takeUp));
+    void turn.done.then(({ state }) => (state === 'done' ? addVoiceNote(turn) : undefined));
     return turn;
   }
 

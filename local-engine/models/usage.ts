@@ -26,6 +26,27 @@ export function noteUsage(
   const isBilled = listProviders(w).some((one) => one.id === instanceId && one.hasKey);
   const isCounted = inputTokens !== undefined || outputTokens !== undefined;
   const cost = isBilled && isCounted ? costOf(model, { input, cachedInput, output }) : null;
+  store(
+    { id, w, botId, threadId },
+    { instanceId, model, input, output, cachedInput, cost, isBilled },
+  );
+}
+
+/** Writes down what has no tokens: a picture or a film. Null: nobody knows what it costs. */
+export function noteCost(spender: Spender, choice: ModelSelection, cost: number | null): void {
+  store(spender, { ...choice, input: 0, output: 0, cachedInput: 0, cost, isBilled: true });
+}
+
+interface Spent extends ModelSelection {
+  input: number;
+  output: number;
+  cachedInput: number;
+  cost: number | null;
+  isBilled: boolean;
+}
+
+function store({ id, w, botId, threadId }: Spender, spent: Spent): void {
+  const { instanceId, model, input, output, cachedInput, cost, isBilled } = spent;
   w.db.run(
     `INSERT INTO usage (accountId, botId, threadId, turnId, at, instanceId, model, input, output,
         cachedInput, costUsd, isBilled)
@@ -126,4 +147,11 @@ export function usedSince(w: Workspace, start: number, botId?: string) {
     FROM usage WHERE accountId = ? AND at >= ? AND (?3 IS NULL OR botId = ?3)`;
   const row = w.db.first<{ usd: number; tokens: number }>(sql, w.accountId, start, botId ?? null);
   return row ?? { usd: 0, tokens: 0 };
+}
+
+/** What one kind of model has cost since a moment. */
+export function spentOn(w: Workspace, instanceId: string, start: number): number {
+  const sql = `SELECT COALESCE(SUM(costUsd), 0) AS usd FROM usage
+    WHERE accountId = ? AND at >= ? AND instanceId = ?`;
+  return w.db.first<{ usd: number }>(sql, w.accountId, start, instanceId)?.usd ?? 0;
 }

@@ -42,6 +42,10 @@ const readSettings = (input: Input): Partial<BotSettings> =>
     fallback: (field) => input.records(field, 5).map(readModelSelection),
     liveVoice: (field) => input.optionalText(field) ?? null,
     liveOverride: (field) => input.optionalRecord(field)?.fields ?? null,
+    speakReplies: (field) => input.flag(field),
+    voiceNotes: (field) => input.flag(field),
+    voiceNoteEveryReply: (field) => input.optionalFlag(field) ?? null,
+    voicePlaybackRate: (field) => input.optionalNumber(field, 0.25, 4) ?? null,
   });
 
 function needProtectedStays(settings: BotSettings): void {

@@ -1,9 +1,12 @@
 import { Hono } from 'hono';
 import { compactThread } from '../bot/compact';
+import { selectionOf } from '../bot/selection';
+import { suggestReply } from '../bot/suggestReply';
 import { words, wordsIn } from '../bot/words';
 import type { ApiEnv, Workspace } from '../context';
 import { queryNumber, readInput } from '../http/input';
 import { Refusal } from '../http/refusal';
+import { isPractice } from '../models/providers';
 import { findBot } from '../workspace/bots';
 import { hasFeature } from '../workspace/config';
 import { exportMarkdown } from '../workspace/exportMarkdown';
@@ -57,8 +60,11 @@ export const conversationTools = new Hono<ApiEnv>()
   .post('/suggested-reply', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const { id } = findThreadOfBot(w, input.text('botId'), input.text('threadId'));
-    return c.json({ text: hasFeature(w, 'suggestedReplies') ? suggestNext(w, id) : '' });
+    const botId = input.text('botId');
+    const { id } = findThreadOfBot(w, botId, input.text('threadId'));
+    if (!hasFeature(w, 'suggestedReplies')) return c.json({ text: '' });
+    const isPracticing = isPractice(w, selectionOf({ w, botId, threadId: id }));
+    return c.json({ text: isPracticing ? suggestNext(w, id) : await suggestReply(w, id) });
   })
   .get('/tolva-export/thread/:threadId', (c) => {
     const w = c.var.workspace;

@@ -21,6 +21,7 @@ import { github } from './github';
 import { inbox } from './inbox';
 import { library } from './library';
 import { mcp, mcpReturn } from './mcp';
+import { media } from './media';
 import { memory } from './memory';
 import { messages } from './messages';
 import { modelGroups } from './modelGroups';
@@ -53,6 +54,7 @@ const areas = [
   inbox,
   vault,
   memory,
+  media,
   library,
   skills,
   email,

@@ -4,6 +4,7 @@ import type { ApiEnv } from '../context';
 import { type Input, readInput } from '../http/input';
 import { notFound, Refusal } from '../http/refusal';
 import { apiProviders } from '../models/apiProviders';
+import { connectWorkersAi } from '../models/helper';
 import { listModels } from '../models/modelServer';
 import {
   addServer,
@@ -105,7 +106,7 @@ export const providers = new Hono<ApiEnv>()
   .get('/config', (c) => c.json(readConfig(c.var.workspace)))
   .on(['PATCH', 'PUT'], '/config', async (c) => {
     const w = c.var.workspace;
-    const { fields } = await readInput(c);
+    const fields = await connectWorkersAi(w, (await readInput(c)).fields);
     const storeAnswers = await checkMakerKeys(w, fields);
     w.db.transaction(() => {
       changeConfig(w, fields);

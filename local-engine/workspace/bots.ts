@@ -39,6 +39,13 @@ export interface BotSettings {
   projects?: Project[];
   liveVoice?: string | null;
   liveOverride?: Record<string, unknown> | null;
+  /** Whether an open page reads its answers aloud. */
+  speakReplies?: boolean;
+  /** Whether it may answer with a voice note; only `false` forbids it. */
+  voiceNotes?: boolean;
+  /** Null: as for all bots. */
+  voiceNoteEveryReply?: boolean | null;
+  voicePlaybackRate?: number | null;
 }
 
 export interface Bot {

@@ -1,7 +1,8 @@
 import type { Workspace } from '../context';
 import { isRecord } from '../http/input';
 import { BadInput } from '../http/refusal';
-import { deleteSecret, keepSecret, listSecrets } from './secrets';
+import { deleteSecret, keepSecret, listSecrets, openSecret } from './secrets';
+import { describeServices, forgetMovedKeys } from './serviceConfig';
 
 type Group = Record<string, unknown>;
 type Groups = Record<string, unknown>;
@@ -18,8 +19,7 @@ const defaults: Record<string, Group> = {
     threadTabs: false,
   },
   live: { provider: 'openai', ready: false },
-  tts: { provider: 'system', ready: true },
-  decider: { provider: 'off' },
+  tts: { provider: 'system' },
   privacy: { offTheGrid: true, usageData: false, dailyCheckin: false },
   browserEngine: { kind: 'unavailable', reason: 'The practice engine has no browser of its own.' },
 };
@@ -60,7 +60,16 @@ export function readConfig(w: Workspace): Groups {
     const listed = listedKeys[name];
     if (listed) savedKeys[listed] = { configured: true };
   }
-  return { ...config, savedKeys, isCloudHost: false };
+  return { ...config, ...describeServices(w, config), savedKeys, isCloudHost: false };
+}
+
+/** The settings of one group, without its keys. */
+export const readGroup = (w: Workspace, name: string): Group => groupOf(readStored(w), name);
+
+/** A key under the name of its group and field, for the one call that needs it. */
+export function openKey(w: Workspace, name: string): string | undefined {
+  const secret = listSecrets(w, 'config').find((one) => one.name === name);
+  return secret && openSecret(w, 'config', secret.id);
 }
 
 export const hasFeature = (w: Workspace, name: string): boolean =>
@@ -85,6 +94,7 @@ export function changeConfig(w: Workspace, change: Groups): void {
   checkSwitches(change);
   w.db.transaction(() => {
     const groups = readStored(w);
+    forgetMovedKeys(w, groups, change);
     for (const [name, value] of Object.entries(change)) {
       groups[name] = isRecord(value)
         ? { ...groupOf(groups, name), ...open(w, name, value) }

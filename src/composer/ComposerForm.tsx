@@ -2,14 +2,13 @@ import { type ReactNode, Suspense, useRef } from 'react';
 import { useI18n } from '../i18n/I18nProvider';
 import { lazyNamed } from '../shell/kit/lazyNamed';
 import { useStore } from '../shell/kit/useStore';
+import { Screen } from '../shell/screens/Screen';
 import { ComposerField } from './ComposerField';
 import { ComposerHint } from './ComposerHint';
 import { focusComposer, setDraft } from './composerState';
 import { ComposerPlusMenu } from './plus/ComposerPlusMenu';
 import { SendButton } from './SendButton';
-import { DictationControl } from './speech/DictationControl';
 import type { Attachments, ComposerParts, MarkupTarget, Sending } from './types';
-import { LiveCallControl } from './voice/LiveCallControl';
 import './ComposerForm.css';
 
 const AttachmentChips = lazyNamed(() => import('./AttachmentChips'), 'AttachmentChips');
@@ -37,16 +36,19 @@ function Dictation({ parts, attachments }: Pick<ComposerFormProps, 'parts' | 'at
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const draft = useStore(composer, (state) => state.drafts[threadId]) ?? '';
   return (
-    <DictationControl
+    <Screen
       key={`${botId} ${threadId}`}
-      disabled={!threadId}
-      draft={draft}
-      onText={(text) => {
-        setDraft(composer, threadId, [draft.trim(), text].filter(Boolean).join(' '));
-        focusComposer();
+      name="DictationControl"
+      props={{
+        disabled: !threadId,
+        draft,
+        onText(text: string) {
+          setDraft(composer, threadId, [draft.trim(), text].filter(Boolean).join(' '));
+          focusComposer();
+        },
+        onAudio: (file: File) => void attachments.attach([file], threadId),
+        onReplace: (text: string) => setDraft(composer, threadId, text),
       }}
-      onAudio={(file) => void attachments.attach([file], threadId)}
-      onReplace={(text) => setDraft(composer, threadId, text)}
     />
   );
 }
@@ -143,7 +145,7 @@ export function ComposerForm({
         <ComposerHint parts={parts} gate={gate} />
         <div className="composer-actions">
           <Dictation parts={parts} attachments={attachments} />
-          <LiveCallControl />
+          <Screen name="LiveCallControl" />
           <SendButton parts={parts} gate={gate} />
         </div>
       </div>

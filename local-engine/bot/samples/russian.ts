@@ -214,10 +214,6 @@ flowchart LR
   'I looked through our conversations first: {known}.':
     'Сначала я просмотрел наши диалоги. Сообщений об этом: {known}.',
   'It answers as soon as it has your API key.': 'Ответит, как только получит ваш API-ключ.',
-  'Nothing answers at this address. Is the server running?':
-    'По этому адресу никто не отвечает. Запущен ли сервер?',
-  'The server does not accept this key.': 'Сервер не принимает этот ключ.',
-  'The server answers, but has a problem of its own.': 'Сервер отвечает, но у него сбой.',
   'The model cannot be reached. Is its server running?':
     'Модель не отвечает. Запущен ли её сервер?',
   'The model stopped in the middle of its answer.': 'Модель остановилась посреди ответа.',
@@ -254,6 +250,21 @@ flowchart LR
     'Лимит этого бота на сегодня ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',
   'I have used up my {limit} for this month, so I have not begun. I can go on from {time}, or as soon as you raise the cap.':
     'Лимит этого бота на месяц ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',
+  'Draw a picture with {model}?': 'Нарисовать картинку с {model}?',
+  'Film {seconds} seconds with {model} for about {price}?':
+    'Снять {seconds} с видео с {model} примерно за {price}?',
+  'The server does not accept this key.': 'Сервер не принимает этот ключ.',
+  'Too many requests.': 'Слишком много запросов.',
+  'The server answers, but has a problem of its own.': 'Сервер отвечает, но у него сбой.',
+  'Nothing answers at this address. Is the server running?':
+    'По этому адресу никто не отвечает. Запущен ли сервер?',
+  'Choose another voice service.': 'Выберите другой сервис голоса.',
+  'This voice service needs a key.': 'Этому сервису голоса нужен ключ.',
+  'No image model is connected.': 'Модель изображений не подключена.',
+  'The service has sent no picture.': 'Сервис не прислал картинку.',
+  'The model has drawn nothing for these words.': 'По этим словам модель ничего не нарисовала.',
+  'This video model is not available with your keys.':
+    'С вашими ключами эта видеомодель недоступна.',
 
   'Thank you. The step above says how it went.': 'Спасибо. Шаг выше показывает, чем это кончилось.',
   'Allow “{tool}” in {service}?': 'Разрешить «{tool}» в {service}?',

@@ -6,6 +6,7 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { AttachmentImage } from './AttachmentImage';
 import { keepTyping } from './keepTyping';
+import { VoiceNoteButton } from './VoiceNoteButton';
 
 export type AttachmentAction = 'preview' | 'download';
 
@@ -18,6 +19,7 @@ interface AttachmentRowProps {
   /** Its buttons do nothing now. They keep the focus, so they are not disabled outright. */
   isDisabled: boolean;
   onDownload: () => void;
+  onFailure: (error: unknown) => void;
   /** Absent when there is no place to show the file. Gets the address of a picture that is shown. */
   onPreview?: (address: string) => void;
 }
@@ -25,6 +27,9 @@ interface AttachmentRowProps {
 /** "PDF" says more than "application/pdf". */
 const kindOf = ({ name, mime = '' }: Attachment): string =>
   (/\.([a-z0-9]{1,5})$/i.exec(name)?.[1] ?? mime.split('/').at(-1) ?? '').toUpperCase();
+
+const isSound = ({ name, mime = '' }: Attachment): boolean =>
+  mime.startsWith('audio/') || /\.(mp3|wav|m4a|ogg|opus)$/i.test(name);
 
 /** One file of a message, with what can be done with it. */
 export function AttachmentRow({
@@ -34,6 +39,7 @@ export function AttachmentRow({
   running,
   isDisabled,
   onDownload,
+  onFailure,
   onPreview,
 }: AttachmentRowProps) {
   const { t } = useI18n();
@@ -54,6 +60,8 @@ export function AttachmentRow({
       <span className="message-attachment__picture" ref={place}>
         {isImage ? (
           <AttachmentImage src={src} alt={name} load={load} onClick={onPreview && preview} />
+        ) : isSound(attachment) ? (
+          <VoiceNoteButton name={name} load={load} onFailure={onFailure} />
         ) : (
           <File aria-hidden="true" />
         )}

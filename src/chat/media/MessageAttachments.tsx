@@ -86,6 +86,7 @@ export function MessageAttachments({ message, threadId, skipImagesR12 }: Message
                 load={async () => (await load(attachment)).blob}
                 running={running?.index === index ? running.action : null}
                 isDisabled={running !== null}
+                onFailure={setError}
                 onDownload={() => download(attachment, index)}
                 onPreview={
                   neighbours.sidePanel ||

@@ -1,14 +1,33 @@
-import { useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
+import type { Message } from '../../engine/records/types';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { announceAnswers } from './announceAnswers';
+import { lazyNamed } from '../lazyNamed';
+import { followAnswers, readable } from './followAnswers';
 
+const SpokenAnswer = lazyNamed(() => import('./SpokenAnswer'), 'SpokenAnswer');
+
+/** Tells finished answers to those who hear the page, and speaks those of bots that are to. */
 export function Announcer() {
   const { engine } = useWorkspace();
-  const [text, setText] = useState('');
-  useEffect(() => announceAnswers(engine, setText), [engine]);
+  const [told, setTold] = useState<{ answer: Message; isSpoken: boolean } | null>(null);
+  useEffect(
+    () =>
+      followAnswers(engine, (answer) => {
+        const isSpoken = engine.get().selectedBot?.voice656.speakReplies === true;
+        setTold({ answer, isSpoken: isSpoken && !answer.hasFailed });
+      }),
+    [engine],
+  );
   return (
-    <div className="visually-hidden" aria-live="polite" data-find590-skip>
-      {text}
-    </div>
+    <>
+      <div className="visually-hidden" aria-live="polite" data-find590-skip>
+        {told && readable(told.answer.text)}
+      </div>
+      {told?.isSpoken && (
+        <Suspense fallback={null}>
+          <SpokenAnswer key={told.answer.id} text={told.answer.text} />
+        </Suspense>
+      )}
+    </>
   );
 }

@@ -5,10 +5,10 @@ import { getReplyTo, setReplyTo } from '../../engine/replyTarget';
 import { createStore } from '../../engine/store';
 import { connectedEngine, makeMessage } from '../../shell/engineState/testEngine';
 import { chatPartsFor, engineWith } from '../testing/testChat';
-import { announceAnswers } from './announceAnswers';
 import { askAbout } from './askAbout';
 import { listenToChatEvents } from './chatEvents';
 import { draftKey, quoteReply, readDraft } from './drafts';
+import { followAnswers, readable } from './followAnswers';
 import { keepDrafts } from './keepDrafts';
 import { threadAddress } from './shareThread';
 import { busyTeammates } from './teammates';
@@ -144,7 +144,7 @@ it('reads a foreign value in the place of a draft as none', () => {
 it('announces each finished answer once, and nothing that stood there before', async () => {
   const { engine, page } = await engineWith([makeMessage('old', 1)]);
   const announce = vi.fn();
-  const stop = announceAnswers(engine, announce);
+  const stop = followAnswers(engine, ({ text }) => announce(readable(text)));
   const message = makeMessage('new', 2, { text: '**Done.** See [the plan](https://x.example)' });
   const frame = { type: 'message', threadId: 'a-main', message, patch: false } as const;
   page.tell(frame, frame);

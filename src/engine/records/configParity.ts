@@ -7,6 +7,7 @@ import {
   collectEntries,
   hasFields,
   isFilledText,
+  nonEmptyText,
   numberOrNull,
   type RawRecord,
 } from './coerce';
@@ -41,6 +42,7 @@ function readTts(raw: RawRecord): ConfigParity['tts'] {
     callPauseMs: numberOrNull(raw.callPauseMs),
     fishSynthesis: hasFields(synthesis) ? synthesis : null,
     included: asTrue(raw.included),
+    providers: collect(raw.providers, nonEmptyText),
   };
 }
 
@@ -111,6 +113,7 @@ function readDecider(raw: RawRecord): ConfigParity['decider'] {
       roomRoutingMs: numberOrNull(timeouts.roomRoutingMs),
       turnEffortMs: numberOrNull(timeouts.turnEffortMs),
     },
+    providers: collect(raw.providers, nonEmptyText),
   };
 }
 

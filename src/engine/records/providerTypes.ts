@@ -203,6 +203,8 @@ export interface ConfigParity {
     callPauseMs: number | null;
     fishSynthesis: FishSynthesis | null;
     included: boolean;
+    /** Who can speak here; empty when the engine does not say it. */
+    providers: string[];
   };
   live: {
     provider: string;
@@ -249,6 +251,8 @@ export interface ConfigParity {
     sharedKey: boolean;
     jobs: { roomRouting: boolean; turnEffort: boolean };
     timeouts: { roomRoutingMs: number | null; turnEffortMs: number | null };
+    /** The runners that can be chosen; empty when the engine does not say it. */
+    providers: string[];
   };
   helpers: {
     own: { quick: boolean; workersAi: boolean; openrouter: boolean };

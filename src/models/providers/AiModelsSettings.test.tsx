@@ -22,7 +22,13 @@ function open(instances: ProviderInstance[], props: Partial<Props> = {}, values:
   const engine = { ...createStore(state), api: new EngineClient(), refreshInstances };
   const load = vi.fn(async () => null);
   const settings = {
-    ...createStore({ config: null, configError: null }),
+    ...createStore({
+      config: null,
+      configError: null,
+      mediaModels: [],
+      videoModels656: [],
+      voices: [],
+    }),
     loadConfig: load,
     loadVoices: load,
     loadMediaModels: load,

@@ -111,5 +111,7 @@ export function AiModelsSettings({
   );
 }
 
-/** The same page, cut down to the user's own model servers. */
+// Parts of the same page that have an entry of their own.
 export const ModelServersSettings = () => <AiModelsSettings advanced view="servers" />;
+export const VoiceSettings = () => <AiModelsSettings advanced view="voice" />;
+export const HelperSettings = () => <AiModelsSettings advanced view="helpers" />;

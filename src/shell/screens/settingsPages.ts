@@ -17,6 +17,8 @@ export const settingsPages: Record<string, Page | undefined> = {
   node: async () => (await import('../../settings/tabs/NodeSettings')).NodeSettings,
   vault: async () => (await import('../../settings/vault/VaultSettings')).VaultSettings,
   ai: async () => (await import('../../models/providers/AiModelsSettings')).AiModelsSettings,
+  voice: async () => (await import('../../models/providers/AiModelsSettings')).VoiceSettings,
+  helpers: async () => (await import('../../models/providers/AiModelsSettings')).HelperSettings,
   groups: async () => (await import('../../models/groups/ModelGroupsSettings')).ModelGroupsSettings,
   servers: async () =>
     (await import('../../models/providers/AiModelsSettings')).ModelServersSettings,

@@ -115,6 +115,8 @@ export const screens = {
   StarterChoiceCard: null,
   StarterOperatorPanel: null,
   RentedBotDock: null,
+  DictationControl: null,
+  LiveCallControl: null,
 };
 
 type Screens = typeof screens;

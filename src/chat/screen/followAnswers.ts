@@ -6,7 +6,7 @@ import { isFoldedStep } from '../message/chooseRenderer';
 const longestAnnouncement = 500;
 
 /** The words of an answer without the signs of its markup. */
-function readable(text: string): string {
+export function readable(text: string): string {
   const words = linksToLabels(text.replace(/```[\s\S]*?(```|$)/g, ' '))
     .replace(/[*_`#>|~]+/g, '')
     .replace(/\s+/g, ' ')
@@ -17,11 +17,12 @@ function readable(text: string): string {
 const isAnswer = (message: Message) =>
   message.role === 'bot' && message.text.trim() !== '' && !isFoldedStep(message);
 
-/**
- * Tells each answer once, when it is finished, to those who hear the page. What stood in the thread
- * when it was opened is not told.
- */
-export function announceAnswers(engine: EngineState, announce: (text: string) => void): () => void {
+/** Gives each answer once, when it is finished. What stood in the thread when it was opened is no
+ * news. */
+export function followAnswers(
+  engine: EngineState,
+  onAnswer: (answer: Message) => void,
+): () => void {
   let threadId: string | undefined;
   let messages: Message[] = [];
 
@@ -36,7 +37,7 @@ export function announceAnswers(engine: EngineState, announce: (text: string) =>
     if (isOtherThread || !newest) return;
     // Older pages load too: they are no news.
     const answer = messages.findLast(isAnswer);
-    if (answer && !known.has(answer.id) && answer.at >= newest.at) announce(readable(answer.text));
+    if (answer && !known.has(answer.id) && answer.at >= newest.at) onAnswer(answer);
   };
   follow();
   return engine.subscribe(follow);

@@ -1,0 +1,136 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Page } from '@playwright/test';
+import { TestModel } from '../local-engine/models/testModel';
+import { asWav } from '../local-engine/models/voices/wav';
+import { drawLandscape } from '../local-engine/vendors/picture';
+import { expectAccessible } from './axe';
+import { expect, type TestEngine, test as withEngine } from './engine';
+
+interface Maker {
+  url: string;
+  /** What it was asked to say or to draw. */
+  asked: Record<string, unknown>[];
+}
+
+/** Stands for the maker of voices and pictures: it sends what a browser can really play and show. */
+const test = withEngine.extend<{ maker: Maker }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
+  maker: async ({}, use) => {
+    const asked: Maker['asked'] = [];
+    const picture = Buffer.from(await drawLandscape(7)).toString('base64');
+    const server: Server = createServer(async (request, response) => {
+      let text = '';
+      for await (const piece of request) text += piece;
+      if (text) asked.push(JSON.parse(text));
+      if (request.url === '/audio/speech') {
+        response.setHeader('content-type', 'audio/wav');
+        return response.end(asWav(new Uint8Array(16_000 * 20), 8000));
+      }
+      const data = request.url === '/models' ? [{ id: 'gpt-image-2' }] : [{ b64_json: picture }];
+      response.setHeader('content-type', 'application/json');
+      response.end(JSON.stringify({ data }));
+    });
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    await use({ url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, asked });
+    server.closeAllConnections();
+    server.close();
+  },
+  engineEnv: async ({ maker }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: maker.url }),
+});
+
+async function openPage(page: Page, name: string) {
+  await page.getByRole('button', { name: 'Open settings' }).click();
+  const settings = page.getByRole('dialog', { name: 'Settings' });
+  await settings.getByRole('button', { name: 'All settings' }).click();
+  await settings.getByRole('switch', { name: 'Advanced mode' }).click();
+  await settings.getByRole('button', { name }).click();
+  return page.getByRole('tabpanel');
+}
+
+async function open(page: Page, { url }: TestEngine) {
+  await page.goto(url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+}
+
+async function ask(page: Page, text: string) {
+  await page.locator('#tolva-composer').fill(text);
+  await page.locator('#tolva-composer').press('Enter');
+}
+
+test('a voice is connected, tried, and speaks the answers', async ({ page, engine, maker }) => {
+  await open(page, engine);
+  let voice = await openPage(page, 'Voice and calls');
+  await voice.getByLabel('Provider').selectOption('OpenAI');
+  const key = voice.getByLabel('OpenAI API key');
+  await key.fill('sk-voice-4711');
+  await voice.getByRole('checkbox', { name: 'Speak every response' }).check();
+  await voice.getByRole('button', { name: 'Save voice' }).click();
+  await expect(voice.getByText('OpenAI key saved.')).toBeVisible();
+  await expect(key).toHaveValue('');
+  await voice.getByRole('button', { name: 'Listen' }).click();
+  await expect(voice.getByRole('button', { name: 'Stop' })).toBeVisible();
+  expect(maker.asked.at(-1)).toMatchObject({
+    input: 'Hi! This is how my voice sounds.',
+    voice: 'marin',
+  });
+  await voice.getByRole('button', { name: 'Stop' }).click();
+  await voice.getByRole('checkbox', { name: "Read the bot's replies aloud" }).click();
+  await expect(voice.getByRole('checkbox', { name: "Read the bot's replies" })).toBeChecked();
+  await expectAccessible(page, '.settings-panel');
+  expect(await page.content()).not.toContain('sk-voice-4711');
+
+  await page.reload();
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  // It hears only what comes after it.
+  await page.locator('[aria-live][data-find590-skip]').waitFor({ state: 'attached' });
+  await ask(page, 'A lighthouse');
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  const answer = page.locator('.message--assistant').last();
+  await answer.getByRole('button', { name: 'Listen: voice-note.wav' }).click();
+  await answer.getByRole('button', { name: 'Stop: voice-note.wav' }).click();
+
+  voice = await openPage(page, 'Voice and calls');
+  await expect(voice.getByLabel('Provider')).toHaveValue('openai');
+  await expect(key).toHaveAttribute('placeholder', /^Key saved/);
+});
+
+test('a bot draws with a connected model, once it may', async ({ page, engine, maker }) => {
+  const model = await TestModel.start();
+  const send = async (method: string, path: string, body: object) => {
+    const headers = { 'content-type': 'application/json' };
+    const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
+    return answer.json();
+  };
+  const server = { displayName: 'Gateway', url: model.url };
+  const { instanceId } = await send('POST', '/api/instances/openai-compat', server);
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const modelSelection = { instanceId, model: 'small' };
+  await send('PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
+
+  await open(page, engine);
+  const helpers = await openPage(page, 'Helpers and images');
+  await helpers.getByLabel('Separate OpenAI key for images').fill('sk-image-4711');
+  await helpers.getByRole('button', { name: 'Save key' }).first().click();
+  await helpers.getByLabel('Primary model').selectOption('OpenAI · gpt-image-2');
+  await helpers.getByRole('button', { name: 'Save selection' }).click();
+  await helpers.getByRole('button', { name: 'Check', exact: true }).first().click();
+  await expect(helpers.getByText('Images work.')).toBeVisible();
+  await expectAccessible(page, '.settings-panel');
+  await page.reload();
+
+  const prompt = 'Hills at sunrise';
+  const call = { name: 'generate_image', arguments: JSON.stringify({ prompt }) };
+  model.replies = [{ calls: [call] }, { text: 'There they are.' }];
+  await ask(page, 'Draw me some hills');
+  await expect(page.getByText('Draw a picture with gpt-image-2?')).toBeVisible();
+  expect(maker.asked.filter((one) => one.prompt === prompt)).toEqual([]);
+  await page
+    .getByRole('button', { name: /^Allow/ })
+    .first()
+    .click();
+  await expect(page.locator('.message--assistant').last()).toContainText('There they are.');
+  await expect(page.getByRole('img', { name: 'picture.png' })).toBeVisible();
+  expect(maker.asked.filter((one) => one.prompt === prompt)).toHaveLength(1);
+  await model.stop();
+});

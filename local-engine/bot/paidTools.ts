@@ -1,0 +1,126 @@
+import { newId } from '../ids';
+import { findFilmModel, makeFilm } from '../models/films';
+import { choosePainters, drawPicture, isPaid } from '../models/pictures';
+import { noteCost, spentOn } from '../models/usage';
+import type { ToolCall } from '../wire';
+import { readGroup } from '../workspace/config';
+import { startOfDay } from '../workspace/days';
+import { logDecision } from '../workspace/decisions';
+import { addFile, attachmentOf } from '../workspace/files';
+import { findMessage } from '../workspace/messages';
+import type { Request } from '../workspace/requests';
+import { readBranch } from './history';
+import { phrase } from './language';
+import { askFor, whoAllows } from './permission';
+import type { OwnTool } from './tools';
+import type { Answer, Turn } from './turn';
+
+const MB = 1024 * 1024;
+const FILMS = 'video';
+const promptIn = (input: Record<string, unknown>): string => String(input.prompt ?? '').trim();
+
+/** Puts what will cost money before the user; nothing when that is allowed already. */
+function askToPay(
+  turn: Turn,
+  { tool, title, call }: { tool: string; title: string; call: ToolCall },
+): Answer | null {
+  const { w, botId, threadId } = turn;
+  const source = whoAllows(turn, tool);
+  if (source) {
+    const log = { requestId: newId(), tool, source, botId, threadId };
+    logDecision(w, { ...log, decision: 'auto-approved' });
+    return null;
+  }
+  const card = { title, subtitle: promptIn(call.input), tool, allowKey: tool, paidCall: true };
+  return { ...askFor(turn, '', card), call };
+}
+
+/** Keeps an answer within the number of pieces that the user has set for it. */
+function needRoom({ w, threadId }: Turn, tool: string, most: number): void {
+  const branch = readBranch(w, threadId);
+  const sinceAsked = branch.slice(branch.findLastIndex(({ role }) => role === 'user') + 1);
+  const made = sinceAsked.filter((one) => one.tool?.name === tool && one.tool.ok).length;
+  if (made >= most) throw new Error(`The user allows at most ${most} of these in one reply.`);
+}
+
+const limitIn = (value: unknown, usual: number): number =>
+  typeof value === 'number' ? value : usual;
+
+async function give(turn: Turn, file: { name: string; mime: string; content: Uint8Array }) {
+  const { w, botId } = turn;
+  const stored = await addFile(w, { ...file, botId, maxBytes: 100 * MB });
+  turn.signal.throwIfAborted();
+  turn.post({ text: '', attachments: [attachmentOf(stored)] });
+}
+
+const common = {
+  fields: { prompt: { type: 'string' as const } },
+  needed: ['prompt'],
+  detail: promptIn,
+};
+
+export const paidTools: OwnTool[] = [
+  {
+    ...common,
+    name: 'generate_image',
+    description:
+      'Draws one picture from a description and shows it to the user. Describe in detail what is to be seen, and how.',
+    async ask(turn, _, call) {
+      // One that costs money may step in for one that does not.
+      const painter = (await choosePainters(turn.w)).find(isPaid);
+      if (!painter) return null;
+      const title = phrase(turn.w, 'Draw a picture with {model}?', { model: painter.model });
+      return askToPay(turn, { tool: 'generate_image', title, call });
+    },
+    async work(turn, input) {
+      const { w, signal } = turn;
+      needRoom(turn, 'generate_image', limitIn(readGroup(w, 'imageGen').maxPerTurn, 4));
+      const { content, mime, by } = await drawPicture(w, { prompt: promptIn(input), signal });
+      if (isPaid(by)) noteCost(turn, { instanceId: by.provider, model: by.model }, null);
+      await give(turn, { name: `picture.${mime.slice(6)}`, mime, content });
+      return 'The user sees the picture.';
+    },
+  },
+  {
+    ...common,
+    name: 'generate_video',
+    description:
+      'Films one short clip from a description and shows it to the user. It takes some minutes and costs money: only for a user who asks for a video.',
+    async ask(turn, _, call) {
+      const { model, seconds, usd } = await findFilmModel(turn.w, null);
+      const title = phrase(turn.w, 'Film {seconds} seconds with {model} for about {price}?', {
+        model,
+        seconds,
+        price: `$${usd}`,
+      });
+      return askToPay(turn, { tool: 'generate_video', title, call });
+    },
+    async work(turn, input) {
+      const { w, signal } = turn;
+      const { maxPerTurn, dailyUsd } = readGroup(w, 'videoGen');
+      needRoom(turn, 'generate_video', limitIn(maxPerTurn, 12));
+      const film = await findFilmModel(w, null);
+      const most = limitIn(dailyUsd, 20);
+      if (spentOn(w, FILMS, startOfDay(w.clock.now())) + film.usd > most) {
+        throw new Error(`This would go beyond the $${most} that the user allows for videos a day.`);
+      }
+      const content = await makeFilm(w, film, {
+        prompt: promptIn(input),
+        signal,
+        whenBegun: () => noteCost(turn, { instanceId: FILMS, model: film.model }, film.usd),
+      });
+      await give(turn, { name: 'video.mp4', mime: 'video/mp4', content });
+      return 'The user has the video.';
+    },
+  },
+];
+
+/** Does what the user has just agreed to pay for. Its result, good or bad, becomes a step. */
+export async function doAgreed(turn: Turn, { threadId, messageId }: Request): Promise<void> {
+  const { card, call } = findMessage(turn.w, threadId, messageId);
+  const tool = paidTools.find(({ name }) => name === call?.name);
+  if (!call || !tool || !card?.paidCall || card.answered !== 'Allow') return;
+  const work = async () => (await tool.work?.(turn, call.input)) ?? '';
+  const step = { name: tool.name, detail: tool.detail(call.input), takes: 0, call, work };
+  await turn.runTool(step).catch(() => turn.signal.throwIfAborted());
+}

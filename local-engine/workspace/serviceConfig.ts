@@ -1,0 +1,53 @@
+import type { Workspace } from '../context';
+import { isRecord } from '../http/input';
+import { describeHelper } from '../models/helperRunners';
+import { describeVoices } from '../models/voices/services';
+import { deleteSecret, listSecrets } from './secrets';
+
+type Group = Record<string, unknown>;
+
+const groupIn = (groups: Group, name: string): Group =>
+  isRecord(groups[name]) ? (groups[name] as Group) : {};
+
+/** What works of the services for voices, pictures, films and small decisions. */
+export function describeServices(w: Workspace, config: Group): Group {
+  const keys = new Set(listSecrets(w, 'config').map(({ name }) => name));
+  const hasKey = (name: string) => keys.has(name);
+  const tts = groupIn(config, 'tts');
+  const image = groupIn(config, 'imageGen');
+  const connections: Group = {
+    openaiConfigured: hasKey('imageGen.key'),
+    geminiConfigured: hasKey('imageGen.geminiKey'),
+    customKeyConfigured: hasKey('imageGen.customApiKey'),
+    xaiConfigured: hasKey('xai.key'),
+  };
+  const hasPainter =
+    Boolean(image.customUrl) ||
+    ['imageGen.key', 'openai.key', 'imageGen.geminiKey', 'xai.key'].some(hasKey);
+  return {
+    tts: { ...tts, ...describeVoices(tts, hasKey) },
+    decider: describeHelper(groupIn(config, 'decider'), hasKey),
+    imageGen: { ...image, ...connections, ready: hasPainter, auto: !image.primary },
+    videoGen: { ...groupIn(config, 'videoGen'), ready: hasKey('imageGen.geminiKey') },
+  };
+}
+
+/** Keys for servers of the user's own, with the address that each belongs to. */
+const keysOfPlaces = [
+  ['imageGen', 'customUrl', 'customApiKey'],
+  ['decider', 'customBaseUrl', 'customKey'],
+] as const;
+
+const siteOf = (url: unknown) =>
+  typeof url === 'string' && URL.canParse(url) ? new URL(url).origin : null;
+
+/** A new address must not receive the key of the old one. */
+export function forgetMovedKeys(w: Workspace, stored: Group, change: Group): void {
+  for (const [group, address, key] of keysOfPlaces) {
+    const fields = groupIn(change, group);
+    const isMoved = siteOf(fields[address]) !== siteOf(groupIn(stored, group)[address]);
+    if (!(address in fields) || !isMoved || fields[key]) continue;
+    const secret = listSecrets(w, 'config').find(({ name }) => name === `${group}.${key}`);
+    if (secret) deleteSecret(w, 'config', secret.id);
+  }
+}

@@ -1,0 +1,120 @@
+import { type FormEvent, useState } from 'react';
+import type { ConfigParity } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { AdvancedCard } from '../AdvancedCard';
+import { CheckField, NumberField } from '../fields';
+import { useToldForm } from '../useToldForm';
+import { helperKeySourceText, helperTimeoutMs } from './helperModes';
+
+const bounds = { min: 50, max: 30_000, step: 50 };
+
+const readJobs = (decider: ConfigParity['decider'] | undefined) => ({
+  roomRouting: decider?.jobs.roomRouting ?? true,
+  turnEffort: decider?.jobs.turnEffort ?? false,
+  roomRoutingMs: String(decider?.timeouts.roomRoutingMs ?? ''),
+  turnEffortMs: String(decider?.timeouts.turnEffortMs ?? ''),
+});
+
+/** What the fast model decides, and how long anybody waits for it. */
+export function HelperJobsCard() {
+  const { t } = useI18n();
+  const { settingsStore } = useWorkspace();
+  const config = useStore(settingsStore, (state) => state.config);
+  const decider = config?.parity656.decider;
+  const { form, edit, begin } = useToldForm(readJobs(decider));
+  const [isSaved, setSaved] = useState(false);
+  const { running, run, error } = useAction();
+  const change = (fields: Partial<typeof form>) => {
+    edit(fields);
+    setSaved(false);
+  };
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    setSaved(false);
+    const { roomRouting, turnEffort } = form;
+    const timeouts = {
+      roomRoutingMs: helperTimeoutMs(form.roomRoutingMs),
+      turnEffortMs: helperTimeoutMs(form.turnEffortMs),
+    };
+    const jobs = { roomRouting, turnEffort };
+    const isDone = await run('save', () =>
+      settingsStore.saveConfig({ decider: { jobs, timeouts } }),
+    );
+    if (!isDone) return;
+    begin();
+    setSaved(true);
+  };
+
+  return (
+    <AdvancedCard
+      data-r19j-helper-jobs=""
+      eyebrow={t('Помощники')}
+      heading={t('Что делают помощники')}
+    >
+      {decider && (
+        <p data-r19j-helper-source="">
+          {`${t('Исполнитель: {value0}', {
+            value0: decider.api || config.decider.provider || t('не выбран'),
+          })} · ${helperKeySourceText(decider, t)}`}
+        </p>
+      )}
+      <form noValidate onSubmit={save}>
+        {hasScreen('RoomScreen') && (
+          <>
+            <CheckField
+              label={t('Выбирать, кто отвечает в комнате')}
+              note={t('Помощник решает, какой бот ответит на сообщение.')}
+              data-r19j-room-routing=""
+              checked={form.roomRouting}
+              onChange={(roomRouting) => change({ roomRouting })}
+            />
+            <NumberField
+              {...bounds}
+              label={t('Таймаут выбора в комнате, мс (50–30000)')}
+              hint={t('Пусто — значение по умолчанию.')}
+              mark="data-r19j-room-ms"
+              value={form.roomRoutingMs}
+              onChange={(roomRoutingMs) => change({ roomRoutingMs })}
+            />
+          </>
+        )}
+        <CheckField
+          label={t('Подбирать усилие для ответа')}
+          note={t('Простые вопросы идут быстрее, сложные — глубже.')}
+          data-r19j-turn-effort=""
+          checked={form.turnEffort}
+          onChange={(turnEffort) => change({ turnEffort })}
+        />
+        <NumberField
+          {...bounds}
+          label={t('Таймаут подбора усилия, мс (50–30000)')}
+          hint={hasScreen('RoomScreen') ? undefined : t('Пусто — значение по умолчанию.')}
+          mark="data-r19j-effort-ms"
+          value={form.turnEffortMs}
+          onChange={(turnEffortMs) => change({ turnEffortMs })}
+        />
+        {error && <p role="alert">{error}</p>}
+        <div className="settings-card__actions">
+          <Button
+            variant="primary"
+            type="submit"
+            data-r19j-helper-save=""
+            // What has not arrived yet would be overwritten.
+            disabled={running !== null || !config}
+          >
+            {running && <Spinner />}
+            {t('Сохранить')}
+          </Button>
+          {isSaved && <span role="status">{t('Сохранено')}</span>}
+        </div>
+      </form>
+    </AdvancedCard>
+  );
+}

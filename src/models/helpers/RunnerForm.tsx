@@ -1,0 +1,124 @@
+import { type FormEvent, useState } from 'react';
+import type { EngineConfig } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
+import { useAction } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { SecretField, SelectField } from '../fields';
+import { useToldForm } from '../useToldForm';
+import {
+  DECIDER_MODES,
+  helperModeLabel,
+  isRunnerComplete,
+  type RunnerForm as Runner,
+  readRunnerForm,
+  runnerPatch,
+  takesKey,
+} from './helperModes';
+
+/** Chooses who makes the small decisions. */
+export function RunnerForm({ config: { decider, parity656 } }: { config: EngineConfig }) {
+  const { t } = useI18n();
+  const { settingsStore } = useWorkspace();
+  const { form, edit, begin } = useToldForm(readRunnerForm(decider));
+  const [key, setKey] = useState('');
+  const { running, run, error } = useAction();
+  const { mode } = form;
+  const { providers, api } = parity656.decider;
+  const isWorking = decider.enabled && decider.configured;
+  const worker = t(helperModeLabel(decider.provider));
+  const automatic = worker ? `${t('Автоматически')} · ${worker}` : t('Автоматически');
+  const offered = DECIDER_MODES.filter(
+    ({ id }) => providers.length === 0 || providers.includes(id) || id === decider.chosen,
+  );
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    const isDone = await run('save', () => settingsStore.saveConfig(runnerPatch(form, key, api)));
+    setKey('');
+    if (isDone) begin();
+  };
+
+  return (
+    <form onSubmit={save}>
+      <div className="settings-card__actions">
+        <Pill tone={isWorking ? 'success' : 'muted'}>
+          {isWorking ? t('Помощник работает') : t('Не настроен')}
+        </Pill>
+        <span>{t(helperModeLabel(decider.chosen || decider.provider))}</span>
+      </div>
+      <SelectField
+        label={t('iux.provider')}
+        value={mode}
+        options={[
+          ...(mode === 'auto' ? [['auto', automatic] as const] : []),
+          ...offered.map(({ id, label }) => [id, t(label)] as const),
+        ]}
+        onChange={(id) => {
+          edit({ mode: id as Runner['mode'] });
+          setKey('');
+        }}
+      />
+      {decider.enabled && (
+        <small data-r19i-helper-runner="">
+          {t('Выбрано: {value0} · работает: {value1}', {
+            value0: mode === 'auto' ? t('Автоматически') : t(helperModeLabel(mode)),
+            value1: worker || '—',
+          })}
+        </small>
+      )}
+      {mode === 'openrouter' && (
+        <TextField
+          label={t('Модель OpenRouter')}
+          placeholder="vendor/model"
+          spellCheck={false}
+          value={form.model}
+          onChange={({ target }) => edit({ model: target.value })}
+        />
+      )}
+      {mode === 'custom' && (
+        <div className="advanced-card__pair">
+          <TextField
+            label={t('Адрес шлюза')}
+            type="url"
+            placeholder="https://…/v1"
+            value={form.baseUrl}
+            onChange={({ target }) => edit({ baseUrl: target.value })}
+          />
+          <TextField
+            label={t('Модель')}
+            spellCheck={false}
+            value={form.model}
+            onChange={({ target }) => edit({ model: target.value })}
+          />
+        </div>
+      )}
+      {takesKey(mode) && (
+        <SecretField
+          label={t('Новый ключ')}
+          placeholder={
+            decider.configured
+              ? t('Оставьте пустым, чтобы сохранить текущий ключ')
+              : t('Вставьте ключ API')
+          }
+          value={key}
+          onChange={setKey}
+        />
+      )}
+      {error && <p role="alert">{error}</p>}
+      <div className="settings-card__actions">
+        <Button
+          variant="primary"
+          type="submit"
+          disabled={running !== null || !isRunnerComplete(form)}
+        >
+          {running && <Spinner />}
+          {t('Сохранить помощника')}
+        </Button>
+      </div>
+    </form>
+  );
+}

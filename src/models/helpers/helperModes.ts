@@ -1,0 +1,89 @@
+import type { ConfigParity, DeciderSettings } from '../../engine/records/providerTypes';
+import { clampNumber } from '../fields';
+
+/** Every runner by the name that is shown for it. */
+const HELPER_MODES: Record<string, string | undefined> = {
+  off: 'Помощник выключен',
+  quick: 'Быстрые решения Tolva',
+  openrouter: 'OpenRouter',
+  custom: 'Свой шлюз',
+  workersai: 'Cloudflare Workers AI',
+};
+
+export const helperModeLabel = (mode: string): string =>
+  Object.hasOwn(HELPER_MODES, mode) ? (HELPER_MODES[mode] ?? mode) : mode;
+
+/** The runners of the list. Workers AI is not chosen there: it works once it is connected. */
+export const DECIDER_MODES = [
+  { id: 'off', label: 'Выкл.' },
+  { id: 'quick', label: 'Быстрые решения Tolva' },
+  { id: 'openrouter', label: 'OpenRouter' },
+  { id: 'custom', label: 'Ваш шлюз, совместимый с OpenAI' },
+] as const;
+
+type DeciderMode = (typeof DECIDER_MODES)[number]['id'];
+
+export const knownDeciderMode = (value: string | undefined): DeciderMode | null =>
+  DECIDER_MODES.find(({ id }) => id === value)?.id ?? null;
+
+/** The kinds of requests that a gateway may want. */
+export const customGatewayApi = (value: string): string =>
+  value === 'systemone' || value === 'decisions' ? value : 'chat';
+
+const keyFields: Record<string, string | undefined> = {
+  quick: 'key',
+  openrouter: 'openrouterKey',
+  custom: 'customKey',
+};
+
+export const takesKey = (mode: string): boolean => keyFields[mode] !== undefined;
+
+export interface RunnerForm {
+  mode: DeciderMode | 'auto';
+  model: string;
+  baseUrl: string;
+}
+
+export function readRunnerForm(decider: DeciderSettings): RunnerForm {
+  const { enabled, chosen, provider, model, baseUrl } = decider;
+  const mode = knownDeciderMode(chosen) ?? knownDeciderMode(provider) ?? 'auto';
+  return { mode: enabled ? mode : 'off', model, baseUrl };
+}
+
+export const isRunnerComplete = ({ mode, model, baseUrl }: RunnerForm): boolean => {
+  if (mode === 'openrouter') return model.trim() !== '';
+  return mode !== 'custom' || (model.trim() !== '' && baseUrl.trim() !== '');
+};
+
+export function runnerPatch(form: RunnerForm, typedKey: string, api: string): object {
+  const { mode } = form;
+  const [model, address, key] = [form.model.trim(), form.baseUrl.trim(), typedKey.trim()];
+  const decider: Record<string, unknown> = { enabled: mode !== 'off' };
+  if (mode !== 'auto') decider.provider = mode;
+  if (mode === 'openrouter') decider.openrouterModel = model;
+  if (mode === 'custom') {
+    decider.customBaseUrl = address;
+    decider.customModel = model;
+    decider.customApi = customGatewayApi(api);
+  }
+  const field = keyFields[mode];
+  if (field && key) decider[field] = key;
+  return { decider };
+}
+
+export const WORKERS_AI_ACCOUNT_RE = /^[0-9a-f]{32}$/i;
+
+/** Empty means that the engine waits as long as it usually does. */
+export function helperTimeoutMs(text: string): number | null {
+  const typed = text.trim();
+  return typed === '' ? null : Math.round(clampNumber(Number(typed), 50, 30_000, 1000));
+}
+
+type Translate = (text: string, values?: Record<string, string>) => string;
+
+export function helperKeySourceText(decider: ConfigParity['decider'], t: Translate): string {
+  if (decider.included) return t('Включено в тариф Tolva');
+  if (decider.sharedKey) return t('Общий ключ команды');
+  if (decider.keySource) return t('Свой ключ: {value0}', { value0: decider.keySource });
+  return t('Ключ не задан');
+}

@@ -1,0 +1,71 @@
+import type { FormEvent } from 'react';
+import type { ConfigParity } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { NumberField, SelectField } from '../fields';
+import { useToldForm } from '../useToldForm';
+import {
+  IMAGE_COMPLEXITY_LEVELS,
+  imageLimitsPatch,
+  mediaModelOptions,
+  readLimitsForm,
+} from './mediaModels';
+
+interface ImageLimitsFormProps {
+  image: ConfigParity['image'];
+  running: string | null;
+  onSave: (fields: object) => Promise<boolean>;
+  onTest: () => Promise<boolean>;
+}
+
+/** Who steps in for the main model, and how much may be drawn. */
+export function ImageLimitsForm({ image, running, onSave, onTest }: ImageLimitsFormProps) {
+  const { t } = useI18n();
+  const { settingsStore } = useWorkspace();
+  const models = useStore(settingsStore, (state) => state.mediaModels);
+  const { form, edit, begin } = useToldForm(readLimitsForm(image));
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (await onSave(imageLimitsPatch(form))) begin();
+  };
+  return (
+    <form className="advanced-card__part" noValidate onSubmit={save}>
+      <SelectField
+        label={t('Запасная модель')}
+        data-r19j-image-fallback=""
+        value={form.fallback}
+        options={[['', t('mv4.none')], ...mediaModelOptions(models, form.fallback)]}
+        onChange={(fallback) => edit({ fallback })}
+      />
+      <div className="advanced-card__pair">
+        <NumberField
+          label={t('Картинок за ответ (1–10)')}
+          {...{ min: 1, max: 10 }}
+          mark="data-r19j-image-max"
+          value={form.maxPerTurn}
+          onChange={(maxPerTurn) => edit({ maxPerTurn })}
+        />
+        <SelectField
+          label={t('Детализация')}
+          data-r19j-image-complexity=""
+          value={form.complexity}
+          options={IMAGE_COMPLEXITY_LEVELS.map(([id, label]) => [id, t(label)])}
+          onChange={(complexity) => edit({ complexity })}
+        />
+      </div>
+      <div className="settings-card__actions">
+        <Button variant="primary" type="submit" data-r19j-image-save="" disabled={running !== null}>
+          {running === 'limits' && <Spinner />}
+          {t('Сохранить')}
+        </Button>
+        <Button data-r19j-image-test="" disabled={running !== null} onClick={onTest}>
+          {running === 'test' && <Spinner />}
+          {t('mig.check')}
+        </Button>
+      </div>
+    </form>
+  );
+}

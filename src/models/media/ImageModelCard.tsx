@@ -1,0 +1,93 @@
+import { ImageIcon } from 'lucide-react';
+import type { FormEvent } from 'react';
+import type { MediaModel } from '../../engine/endpoints/media';
+import type { EngineConfig } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { Spinner } from '../../shell/kit/Spinner';
+import { UnavailableState } from '../../shell/kit/UnavailableState';
+import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { AdvancedCard } from '../AdvancedCard';
+import { SelectField } from '../fields';
+import { useToldForm } from '../useToldForm';
+import { mediaModelKey, mediaModelOptions, readMediaModelKey } from './mediaModels';
+
+/** The catalogue, with the saved model first where it is missing there. */
+function withPrimary(
+  models: MediaModel[],
+  primary: EngineConfig['imagePrimary'],
+  label: string,
+): MediaModel[] {
+  const isListed = models.some((one) => primary && mediaModelKey(one) === mediaModelKey(primary));
+  if (!primary || isListed) return models;
+  return [{ ...primary, providerName: primary.provider, label }, ...models];
+}
+
+/** Chooses the model that draws. */
+export function ImageModelCard() {
+  const { t } = useI18n();
+  const { settingsStore } = useWorkspace();
+  const primary = useStore(settingsStore, (state) => state.config?.imagePrimary) ?? null;
+  const hasConfig = useStore(settingsStore, (state) => state.config !== null);
+  const listed = useStore(settingsStore, (state) => state.mediaModels);
+  const mediaError = useStore(settingsStore, (state) => state.mediaError);
+  const { form, edit } = useToldForm({ selected: primary ? mediaModelKey(primary) : '' });
+  const { running, run, error } = useAction();
+  const current = t('{value0} · текущая', { value0: primary?.model ?? '' });
+  const models = withPrimary(listed, primary, current);
+
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    const choice = readMediaModelKey(form.selected);
+    const imageGen = choice ? { primary: choice } : { primary: null, provider: null };
+    return run('save', () => settingsStore.saveConfig({ imageGen }));
+  };
+
+  return (
+    <AdvancedCard
+      eyebrow={t('Картинки')}
+      heading={t('Модель для генерации картинок')}
+      icon={<ImageIcon aria-hidden="true" />}
+      about={t(
+        'Показаны только модели, доступные с подключёнными ключами. Сохранение не создаёт картинку.',
+      )}
+    >
+      {mediaError ? (
+        <UnavailableState
+          title={t('Список моделей картинок недоступен')}
+          description={mediaError}
+          onRetry={settingsStore.loadMediaModels}
+        />
+      ) : models.length > 0 ? (
+        <form onSubmit={save}>
+          <SelectField
+            label={t('Основная модель')}
+            value={form.selected}
+            options={[['', t('Автоматически')], ...mediaModelOptions(models, form.selected)]}
+            onChange={(selected) => edit({ selected })}
+          />
+          <div className="settings-card__actions">
+            <Button variant="primary" type="submit" disabled={running !== null || !hasConfig}>
+              {running && <Spinner />}
+              {t('Сохранить выбор')}
+            </Button>
+          </div>
+        </form>
+      ) : (
+        <EmptyState
+          compact
+          icon={<ImageIcon />}
+          title={t('Модели картинок не подключены')}
+          description={t(
+            'Добавьте поддерживаемый API-ключ выше, затем обновите список. Интерфейс не подставляет выдуманных моделей.',
+          )}
+          action={<Button onClick={settingsStore.loadMediaModels}>{t('Проверить снова')}</Button>}
+        />
+      )}
+      {error && <p role="alert">{error}</p>}
+    </AdvancedCard>
+  );
+}

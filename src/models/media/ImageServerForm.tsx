@@ -1,0 +1,68 @@
+import { type FormEvent, useState } from 'react';
+import type { ConfigParity } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
+import { SecretField } from '../fields';
+import { useToldForm } from '../useToldForm';
+import { isServerAddress } from './mediaModels';
+
+interface ImageServerFormProps {
+  image: ConfigParity['image'];
+  running: string | null;
+  onSave: (fields: object) => Promise<boolean>;
+}
+
+/** A server of the user's own that draws. */
+export function ImageServerForm({ image, running, onSave }: ImageServerFormProps) {
+  const { t } = useI18n();
+  const { form, edit, begin } = useToldForm({ url: image.customUrl, model: image.customModel });
+  const [key, setKey] = useState('');
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    const customApiKey = key.trim();
+    const isDone = await onSave({
+      customUrl: form.url.trim(),
+      customModel: form.model.trim(),
+      ...(customApiKey && { customApiKey }),
+    });
+    setKey('');
+    if (isDone) begin();
+  };
+  return (
+    <form onSubmit={save}>
+      <fieldset data-r19j-image-custom="">
+        <legend>{t('Свой сервер картинок')}</legend>
+        <div className="advanced-card__pair">
+          <TextField
+            label={t('Адрес API')}
+            type="url"
+            placeholder="https://…/v1"
+            value={form.url}
+            onChange={({ target }) => edit({ url: target.value })}
+          />
+          <TextField
+            label={t('Модель')}
+            maxLength={120}
+            spellCheck={false}
+            value={form.model}
+            onChange={({ target }) => edit({ model: target.value })}
+          />
+        </div>
+        <SecretField
+          label={t('API-ключ')}
+          placeholder={image.customKeyConfigured ? t('Ключ сохранён') : ''}
+          value={key}
+          onChange={setKey}
+        />
+        <div className="settings-card__actions">
+          <Button type="submit" size="sm" disabled={running !== null || !isServerAddress(form.url)}>
+            {running === 'custom' && <Spinner />}
+            {t('Сохранить')}
+          </Button>
+        </div>
+      </fieldset>
+    </form>
+  );
+}

@@ -1,0 +1,77 @@
+import type { EngineConfig, SavedKeyName } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Pill } from '../../shell/kit/Pill';
+import { SecretField } from '../fields';
+import { hasWholeVoice } from './listening';
+import { VoiceReadiness } from './VoiceReadiness';
+import {
+  DIRECT_KEY_TTS_PROVIDERS,
+  isDirectKeyProvider,
+  TTS_KEY_FIELDS,
+  ttsProviderLabel,
+} from './voiceProviders';
+
+interface VoiceKeyFieldProps {
+  provider: string;
+  config: EngineConfig;
+  value: string;
+  onChange: (key: string) => void;
+}
+
+const savedFlags: Record<string, SavedKeyName | undefined> = {
+  elevenlabs: 'ttsKey',
+  fish: 'fishAudioKey',
+  gemini: 'geminiTtsKey',
+};
+
+/** Takes the key of the chosen provider, where it has one, and tells whether one is saved. */
+export function VoiceKeyField({ provider, config, ...field }: VoiceKeyFieldProps) {
+  const { t } = useI18n();
+  if (!isDirectKeyProvider(provider)) {
+    if (!TTS_KEY_FIELDS[provider]) return null;
+    const { tts, savedKeys } = config;
+    const flag = savedFlags[provider];
+    const isKept =
+      (tts.configured && tts.provider === provider) || (flag && savedKeys[flag].configured);
+    return (
+      <SecretField
+        {...field}
+        label={`${t('Новый ключ для')} ${ttsProviderLabel(provider)}`}
+        placeholder={
+          isKept ? t('Оставьте пустым, чтобы сохранить текущий ключ') : t('Вставьте ключ API')
+        }
+      />
+    );
+  }
+  const isSaved = config.keys[provider].configured;
+  const isOpenAi = provider === 'openai';
+  const invitation = isOpenAi ? t('Вставьте ключ sk-…') : t('Вставьте ключ API');
+  return (
+    <>
+      <SecretField
+        {...field}
+        {...(isOpenAi ? { 'data-r19i-openai-key': '' } : { 'data-r19i-direct-key': provider })}
+        label={t(DIRECT_KEY_TTS_PROVIDERS[provider].field)}
+        placeholder={isSaved ? t('Ключ сохранён · введите новый, чтобы заменить его') : invitation}
+        hint={
+          isOpenAi && hasWholeVoice()
+            ? t(
+                'Один ключ включает диктовку, озвучку и звонки. Он уходит только в вашу Tolva и больше не показывается.',
+              )
+            : t(
+                'Общий ключ провайдера: включает озвучку и модели этого провайдера. Хранится в Tolva и больше не показывается.',
+              )
+        }
+      />
+      {isOpenAi ? (
+        <VoiceReadiness config={config} />
+      ) : (
+        <span data-r19i-direct-status={provider}>
+          <Pill tone={isSaved ? 'success' : 'muted'}>
+            {isSaved ? t('Ключ сохранён') : t('Нет ключа')}
+          </Pill>
+        </span>
+      )}
+    </>
+  );
+}

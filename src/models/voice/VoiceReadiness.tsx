@@ -1,0 +1,37 @@
+import type { EngineConfig } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Pill } from '../../shell/kit/Pill';
+import { hasCalls, hasDictation } from './listening';
+import { isLiveVoiceReady } from './liveVoice';
+
+/** What the one key of OpenAI opens. */
+export function VoiceReadiness({ config }: { config: EngineConfig }) {
+  const { t } = useI18n();
+  const hasKey = config.keys.openai.configured;
+  const uses = [
+    { id: 'dictation', name: t('Диктовка'), isThere: hasDictation(), isReady: hasKey },
+    { id: 'tts', name: t('Озвучка'), isThere: true, isReady: hasKey },
+    { id: 'call', name: t('Звонок'), isThere: hasCalls(), isReady: isLiveVoiceReady(config) },
+  ];
+  return (
+    <div
+      role="status"
+      className="settings-card__actions"
+      aria-label={t('Готовность голоса')}
+      data-r19i-voice-ready=""
+    >
+      <Pill tone={hasKey ? 'success' : 'muted'}>
+        {hasKey ? t('Ключ сохранён') : t('Нет ключа')}
+      </Pill>
+      {uses
+        .filter(({ isThere }) => isThere)
+        .map(({ id, name, isReady }) => (
+          <Pill key={id} tone={isReady ? 'success' : 'muted'}>
+            <span data-r19i-ready={id} data-ready={isReady ? '1' : '0'}>
+              {`${name}: ${isReady ? t('готово') : t('нужен ключ')}`}
+            </span>
+          </Pill>
+        ))}
+    </div>
+  );
+}

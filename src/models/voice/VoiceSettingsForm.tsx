@@ -1,0 +1,185 @@
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { hear } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
+import type { EngineConfig } from '../../engine/records/providerTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
+import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { CheckField, SelectField } from '../fields';
+import { useToldForm } from '../useToldForm';
+import { hasWholeVoice } from './listening';
+import { takeVoicePrefill } from './openVoiceSettings';
+import { VoiceKeyField } from './VoiceKeyField';
+import { chooseProvider, readVoiceForm, savedVoice, voicePatch } from './voiceForm';
+import {
+  DIRECT_KEY_TTS_PROVIDERS,
+  isDirectKeyProvider,
+  speedOptions,
+  TTS_PROVIDERS,
+} from './voiceProviders';
+import './VoiceSettingsForm.css';
+
+/** The page settles first: what stands above may still be loading. */
+const SETTLES_AFTER = 60;
+
+export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
+  const { t } = useI18n();
+  const { settingsStore } = useWorkspace();
+  const voices = useStore(settingsStore, (state) => state.voices);
+  const voicesError = useStore(settingsStore, (state) => state.voicesError);
+  const { form, edit, begin } = useToldForm(readVoiceForm(config.tts));
+  const [key, setKey] = useState('');
+  const [notice, setNotice] = useState<string | null>(null);
+  const { running, run, error } = useAction();
+  const element = useRef<HTMLFormElement>(null);
+  const { provider } = form;
+  const { providers } = config.parity656.tts;
+  const offered = TTS_PROVIDERS.filter(
+    ({ id }) => providers.length === 0 || providers.includes(id) || id === config.tts.provider,
+  );
+  const isReady = provider === 'openai' ? config.keys.openai.configured : config.tts.ready;
+
+  const choose = (id: string) => {
+    edit(chooseProvider(id, form.voice, config.tts));
+    setKey('');
+    setNotice(null);
+  };
+
+  const comeIntoView = () =>
+    setTimeout(() => {
+      const card = element.current?.closest('.advanced-card');
+      card?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+      const field = element.current?.querySelector<HTMLElement>('[data-r19i-openai-key]');
+      field?.focus({ preventScroll: true });
+    }, SETTLES_AFTER);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was asked for is taken once
+  useEffect(() => {
+    if (takeVoicePrefill() === 'openai') {
+      if (!config.tts.ready || config.tts.provider === 'system') choose('openai');
+      comeIntoView();
+    }
+    return hear('tolva:voice-prefill', (detail) => {
+      if (asRecord(detail).provider !== 'openai') return;
+      takeVoicePrefill();
+      choose('openai');
+      comeIntoView();
+    });
+  }, []);
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    setNotice(null);
+    const hasKey = key.trim() !== '';
+    const isDirect = isDirectKeyProvider(provider);
+    await run('save', async () => {
+      await settingsStore.saveConfig(voicePatch(form, key, config.live));
+      setKey('');
+      begin();
+      if (hasKey && isDirect) {
+        const { name } = DIRECT_KEY_TTS_PROVIDERS[provider];
+        setNotice(
+          provider === 'openai' && hasWholeVoice()
+            ? t('Ключ OpenAI сохранён. Диктовка, озвучка и звонки готовы.')
+            : t('Ключ {value0} сохранён.', { value0: name }),
+        );
+      }
+      if (hasKey || isDirect) void settingsStore.loadMediaModels();
+      const [first] = await settingsStore.loadVoices();
+      const needsVoice = provider !== 'system' && !savedVoice(form).trim();
+      if (first && needsVoice) {
+        await settingsStore.saveConfig({ tts: { provider, voice: first.id } });
+      }
+    });
+    setKey('');
+  };
+
+  return (
+    <form ref={element} onSubmit={save}>
+      <div className="advanced-card__pair">
+        <SelectField
+          label={t('iux.provider')}
+          data-r19i-voice-provider=""
+          value={provider}
+          options={offered.map(({ id, label }) => [id, t(label)])}
+          onChange={choose}
+        />
+        <SelectField
+          label={t('Скорость')}
+          value={form.speed}
+          options={speedOptions}
+          onChange={(speed) => edit({ speed })}
+        />
+      </div>
+      <TextField
+        label={t('Голос или ID голоса')}
+        list="tolva-voices"
+        autoComplete="off"
+        placeholder={
+          provider === 'system' ? t('Голос операционной системы') : t('Выберите или введите ID')
+        }
+        value={form.voice}
+        onChange={({ target }) => edit({ voice: target.value })}
+      />
+      <datalist id="tolva-voices">
+        {/* The list is that of the saved provider. */}
+        {provider === config.tts.provider &&
+          voices.map(({ id, name }) => <option key={id} value={id} label={name} />)}
+      </datalist>
+      {voicesError && (
+        <div className="r19i-voices-error" data-r19i-voices-error="">
+          <p role="alert">{t('Голоса не загрузились: {value0}', { value0: voicesError })}</p>
+          <Button size="sm" data-r19i-voices-retry="" onClick={settingsStore.loadVoices}>
+            {t('Повторить')}
+          </Button>
+        </div>
+      )}
+      {provider === 'chatterbox' && (
+        <TextField
+          label={t('Адрес Chatterbox')}
+          type="url"
+          placeholder="http://127.0.0.1:8000"
+          value={form.baseUrl}
+          onChange={({ target }) => edit({ baseUrl: target.value })}
+        />
+      )}
+      {(provider === 'chatterbox' || provider === 'gemini') && (
+        <TextField
+          label={t('Модель')}
+          placeholder={t('Модель провайдера')}
+          spellCheck={false}
+          value={form.model}
+          onChange={({ target }) => edit({ model: target.value })}
+        />
+      )}
+      <VoiceKeyField provider={provider} config={config} value={key} onChange={setKey} />
+      <CheckField
+        label={t('Озвучивать каждый ответ')}
+        note={t('Это можно выключить в любой момент.')}
+        checked={form.everyReply}
+        onChange={(everyReply) => edit({ everyReply })}
+      />
+      {error && <p role="alert">{error}</p>}
+      {notice && (
+        <p role="status" data-r19i-notice="">
+          {notice}
+        </p>
+      )}
+      <div className="settings-card__actions">
+        <Button variant="primary" type="submit" disabled={running !== null}>
+          {running && <Spinner />}
+          {t('Сохранить голос')}
+        </Button>
+        <Button onClick={settingsStore.loadVoices}>{t('Обновить голоса')}</Button>
+        <Pill tone={isReady ? 'success' : 'muted'}>
+          {isReady ? t('Голос готов') : t('Нужна настройка')}
+        </Pill>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,20 @@
+import type { EngineConfig } from '../../engine/records/providerTypes';
+
+const ownTests: Record<string, ((config: EngineConfig) => boolean) | undefined> = {
+  openai: ({ keys, savedKeys, live }) =>
+    keys.openai.configured || savedKeys.openaiLiveKey.configured || live.keySource === 'live',
+  azure: ({ savedKeys, live }) =>
+    live.azureEndpoint !== '' &&
+    live.azureDeployment !== '' &&
+    (savedKeys.azureOpenAIKey.configured || savedKeys.azureSpeechKey.configured),
+  gemini: ({ savedKeys }) => savedKeys.geminiTtsKey.configured,
+  elevenlabs: ({ savedKeys }) => savedKeys.ttsKey.configured,
+  fish: ({ savedKeys }) => savedKeys.fishAudioKey.configured,
+};
+
+/** Whether a live call has the keys that its service needs. */
+export function isLiveVoiceReady(config: EngineConfig | null): boolean {
+  if (!config) return false;
+  const { ready, configured, provider } = config.live;
+  return ready || configured || (ownTests[provider || 'openai']?.(config) ?? false);
+}

@@ -1,0 +1,195 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../engine/errors';
+import { normalizeConfig } from '../../engine/records/config';
+import { makeBot } from '../../shell/engineState/testEngine';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { createSettingsStore } from '../../shell/stores/settingsStore';
+import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
+import { VoiceSettings } from '../providers/AiModelsSettings';
+import { openVoiceSettings, takeVoicePrefill } from './openVoiceSettings';
+import { CARTESIA_LANGUAGE_RE, extrasPatch, pauseChoices, readExtrasForm } from './voiceExtras';
+import { readVoiceForm, voicePatch } from './voiceForm';
+import { defaultVoiceFor } from './voiceProviders';
+
+const play = vi.fn(async () => {});
+beforeEach(() => {
+  vi.stubGlobal(
+    'Audio',
+    class extends EventTarget {
+      play = play;
+      pause() {}
+    },
+  );
+  URL.createObjectURL = () => 'blob:sample';
+  URL.revokeObjectURL = () => {};
+  Element.prototype.scrollIntoView = vi.fn();
+});
+afterEach(() => {
+  cleanup();
+  sessionStorage.clear();
+  vi.unstubAllGlobals();
+});
+
+/** An engine that keeps what is saved, as far as the page shows it. */
+async function show(config: object, bots = [makeBot('Ada')]) {
+  const { api, method } = fakeClient();
+  const engine = fakeEngine({ bots, instances: [], sectionErrors: {} });
+  const state = { ...engine.state, api, refreshBots: vi.fn(async () => bots) };
+  const settingsStore = createSettingsStore(state as never, api);
+  let stored: Record<string, object> = config as never;
+  method('getConfig').mockImplementation(async () => normalizeConfig(stored));
+  const save = method('patchConfig').mockImplementation(async (change: Record<string, object>) => {
+    const merged = Object.entries(change).map(([name, group]) => [
+      name,
+      { ...stored[name], ...group, ...('key' in group && { configured: true }) },
+    ]);
+    stored = { ...stored, ...Object.fromEntries(merged) };
+    return normalizeConfig(stored);
+  });
+  method('getVoices').mockResolvedValue([]);
+  method('getMediaCatalog656').mockResolvedValue({ images: [], videos: [] });
+  await settingsStore.loadConfig();
+  render(inWorkspace(<VoiceSettings />, { engine: state as never, settingsStore }));
+  await act(async () => {});
+  return { method, save, settingsStore };
+}
+
+const field = (label: string | RegExp) => screen.getByLabelText<HTMLInputElement>(label);
+const type = (label: string | RegExp, value: string) =>
+  fireEvent.change(field(label), { target: { value } });
+const press = (name: string) =>
+  act(async () => fireEvent.click(screen.getByRole('button', { name })));
+
+it('saves the key of OpenAI with its voice, and shows it to nobody', async () => {
+  const { save } = await show({ tts: { provider: 'system', ready: true, voice: 'Alex' } });
+  type('Provider', 'openai');
+  expect(field('Voice or voice ID').value).toBe('marin');
+  type('Voice or voice ID', ' ');
+  type('OpenAI API key', ' sk-123 ');
+  await press('Save voice');
+  expect(save).toHaveBeenCalledExactlyOnceWith({
+    openai: { key: 'sk-123' },
+    live: { provider: 'openai' },
+    tts: {
+      provider: 'openai',
+      voice: 'marin',
+      baseUrl: '',
+      model: '',
+      everyReply: false,
+      playbackRate: 1,
+    },
+  });
+  expect(field('OpenAI API key').value).toBe('');
+  expect(screen.getByText('OpenAI key saved.')).toBeTruthy();
+  expect(screen.getByText('Voice ready')).toBeTruthy();
+  expect(field('Voice or voice ID').value).toBe('marin');
+
+  type('OpenAI API key', 'sk-456');
+  save.mockRejectedValueOnce(new EngineError('no', 429));
+  await press('Save voice');
+  expect(screen.getByRole('alert').textContent).toMatch(/requests/);
+  expect(field('OpenAI API key').value).toBe('');
+});
+
+it('gives a provider without a voice the first one that it lists', async () => {
+  const { save, method } = await show({ tts: { provider: 'system' } });
+  method('getVoices').mockResolvedValue([{ id: 'v1', name: 'Ann' }]);
+  type('Provider', 'elevenlabs');
+  type('New key for ElevenLabs', 'el-123');
+  await press('Save voice');
+  expect(save.mock.calls.map(([{ tts }]) => [tts.voice, tts.key])).toEqual([
+    ['', 'el-123'],
+    ['v1', undefined],
+  ]);
+  expect(field('Voice or voice ID').value).toBe('v1');
+});
+
+it('offers only who can speak here, and brings back what was saved', async () => {
+  const tts = { provider: 'chatterbox', voice: 'ann', baseUrl: 'http://a:1', model: 'm' };
+  const { settingsStore } = await show({ tts: { ...tts, providers: ['system', 'openai'] } });
+  const options = [...field('Provider').querySelectorAll('option')].map(({ value }) => value);
+  expect(options).toEqual(['system', 'chatterbox', 'openai']);
+  type('Provider', 'openai');
+  type('Provider', 'chatterbox');
+  expect([field('Voice or voice ID').value, field('Model').value]).toEqual(['ann', 'm']);
+  type('Chatterbox address', 'http://b:2');
+  // Another card has asked for the configuration again.
+  await act(() => settingsStore.loadConfig());
+  expect(field('Chatterbox address').value).toBe('http://b:2');
+});
+
+it('opens with OpenAI chosen for whoever comes from the composer, once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  openVoiceSettings();
+  await show({ tts: { provider: 'system', ready: true } });
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(field('Provider').value).toBe('openai');
+  expect(document.activeElement).toBe(field('OpenAI API key'));
+  expect(takeVoicePrefill()).toBeNull();
+  cleanup();
+  await show({ tts: { provider: 'system', ready: true } });
+  expect(field('Provider').value).toBe('system');
+});
+
+it('plays a sample, and asks for a touch where the browser wants one', async () => {
+  const { method } = await show({ tts: { provider: 'openai', ready: true } });
+  const speak = method('ttsSpeak656').mockResolvedValue(new Blob(['sound']));
+  play.mockRejectedValueOnce(Object.assign(new Error('touch first'), { name: 'NotAllowedError' }));
+  await press('Listen');
+  await press('Turn on sound');
+  expect(speak).toHaveBeenCalledWith({ text: 'Hi! This is how my voice sounds.' });
+  await press('Stop');
+  play.mockRejectedValueOnce(new Error('broken'));
+  await press('Listen');
+  expect(screen.getByRole('alert').textContent).toBe("Couldn't play the sample.");
+});
+
+it('saves each change of a voice of a bot at once', async () => {
+  const { method } = await show({});
+  const patch = method('patchBot');
+  await act(async () => fireEvent.click(field(/^Voice messages/)));
+  await act(async () => type('Bot speech speed', '1.5'));
+  await act(async () => type('Voice note for every reply', 'no'));
+  expect(patch.mock.calls).toEqual([
+    ['Ada', { voiceNotes: true }],
+    ['Ada', { voicePlaybackRate: 1.5 }],
+    ['Ada', { voiceNoteEveryReply: false }],
+  ]);
+});
+
+const told = normalizeConfig({}).parity656.tts;
+const formWith = (change: object) => ({ ...readExtrasForm(told), ...change });
+
+it.each([
+  ['a pause too long', { pause: '9000' }, { provider: 'openai' }, { callPauseMs: 5000 }],
+  ['no pause', { pause: 'x' }, { provider: 'openai' }, { callPauseMs: 1700 }],
+  [
+    'ElevenLabs that hears',
+    { hearWith: 'elevenlabs', hearLanguage: 'ru' },
+    { provider: 'openai', hasElevenLabsKey: true },
+    { hearLanguage: 'ru', callPauseMs: 1700, hearWith: 'elevenlabs' },
+  ],
+  [
+    'numbers of Fish Audio beyond their bounds',
+    { temperature: '3', topP: '', speed: 'x', mp3Bitrate: '96' },
+    { provider: 'fish' },
+    { fishSynthesis: { temperature: 1, topP: 0, speed: 1, mp3Bitrate: 128 } },
+  ],
+  ['no language of Cartesia', {}, { provider: 'cartesia' }, { cartesiaLanguage: '' }],
+])('sends %s', (_case, form, known, expected) => {
+  const patch = extrasPatch(formWith(form), { hasElevenLabsKey: false, ...known });
+  expect(patch).toEqual({ tts: { hearLanguage: '', callPauseMs: 1700, ...expected } });
+});
+
+it('knows languages, pauses and voices by their rules', () => {
+  const languages = ['', 'ru', 'pt-BR', 'pt-br', 'r', 'RU'];
+  expect(languages.filter((code) => CARTESIA_LANGUAGE_RE.test(code))).toEqual(['', 'ru', 'pt-BR']);
+  expect(pauseChoices('9000')).toEqual([1200, 1700, 2500, 3500, 9000]);
+  expect(defaultVoiceFor('openai', ' Coral ')).toBe('coral');
+  expect(defaultVoiceFor('deepseek', 'coral')).toBe('stella');
+  const { tts, live } = normalizeConfig({ live: { provider: 'azure' } });
+  const form = { ...readVoiceForm(tts), provider: 'openai' };
+  expect(voicePatch(form, 'sk-1', live)).not.toHaveProperty('live');
+});

@@ -1,0 +1,64 @@
+import type { EngineConfig, TtsSettings } from '../../engine/records/providerTypes';
+import {
+  DEFAULT_OPENAI_VOICE,
+  defaultVoiceFor,
+  isDirectKeyProvider,
+  TTS_KEY_FIELDS,
+} from './voiceProviders';
+
+export interface VoiceForm {
+  provider: string;
+  voice: string;
+  baseUrl: string;
+  model: string;
+  everyReply: boolean;
+  speed: string;
+}
+
+export const readVoiceForm = (tts: TtsSettings): VoiceForm => ({
+  provider: tts.provider,
+  voice: tts.voice,
+  baseUrl: tts.baseUrl,
+  model: tts.model,
+  everyReply: tts.everyReply,
+  speed: String(tts.playbackRate || 1),
+});
+
+/** What a chosen provider changes in the form. The saved one brings its own settings back. */
+export function chooseProvider(
+  provider: string,
+  voice: string,
+  saved: TtsSettings,
+): Partial<VoiceForm> {
+  if (provider === saved.provider) {
+    return { provider, voice: saved.voice, model: saved.model, baseUrl: saved.baseUrl };
+  }
+  return { provider, voice: defaultVoiceFor(provider, voice), model: '' };
+}
+
+/** The voice as it is saved. */
+export const savedVoice = ({ provider, voice }: VoiceForm): string => {
+  if (provider === 'openai') return voice.trim() || DEFAULT_OPENAI_VOICE;
+  return isDirectKeyProvider(provider) ? voice.trim() : voice;
+};
+
+/** The change of the configuration that saves the form, with a key if one was typed. */
+export function voicePatch(form: VoiceForm, typedKey: string, live: EngineConfig['live']): object {
+  const { provider, baseUrl, model, everyReply, speed } = form;
+  const key = typedKey.trim();
+  const tts = {
+    provider,
+    voice: savedVoice(form),
+    baseUrl,
+    model,
+    everyReply,
+    playbackRate: Number(speed),
+  };
+  if (!key) return { tts };
+  if (!isDirectKeyProvider(provider)) {
+    const field = TTS_KEY_FIELDS[provider];
+    return { tts: field ? { ...tts, [field]: key } : tts };
+  }
+  const isForCalls = provider === 'openai' && (live.provider || 'openai') === 'openai';
+  return { [provider]: { key }, tts, ...(isForCalls && { live: { provider: 'openai' } }) };
+}

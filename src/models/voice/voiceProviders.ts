@@ -1,0 +1,71 @@
+interface VoiceProvider {
+  id: string;
+  label: string;
+}
+
+/** Who can speak. Only the first name is a word of the language. */
+export const TTS_PROVIDERS: readonly VoiceProvider[] = [
+  { id: 'system', label: 'Системный голос' },
+  { id: 'chatterbox', label: 'Chatterbox' },
+  { id: 'openai', label: 'OpenAI' },
+  { id: 'elevenlabs', label: 'ElevenLabs' },
+  { id: 'gemini', label: 'Gemini' },
+  { id: 'fish', label: 'Fish Audio' },
+  { id: 'cartesia', label: 'Cartesia' },
+  { id: 'xai', label: 'xAI' },
+  { id: 'deepseek', label: 'DeepSeek' },
+];
+
+export const ttsProviderLabel = (id: string): string =>
+  TTS_PROVIDERS.find((one) => one.id === id)?.label ?? id;
+
+/** The field of the voice settings that takes the key of a provider. */
+export const TTS_KEY_FIELDS: Readonly<Record<string, string | undefined>> = {
+  elevenlabs: 'key',
+  fish: 'fishKey',
+  gemini: 'geminiKey',
+  cartesia: 'cartesiaKey',
+};
+
+export type DirectKeyProvider = 'openai' | 'xai' | 'deepseek';
+
+/** Providers whose one key opens their voices and their chat models. */
+export const DIRECT_KEY_TTS_PROVIDERS: Record<DirectKeyProvider, { field: string; name: string }> =
+  {
+    openai: { field: 'API-ключ OpenAI', name: 'OpenAI' },
+    xai: { field: 'API-ключ xAI', name: 'xAI' },
+    deepseek: { field: 'API-ключ DeepSeek', name: 'DeepSeek' },
+  };
+
+export const isDirectKeyProvider = (id: string): id is DirectKeyProvider =>
+  Object.hasOwn(DIRECT_KEY_TTS_PROVIDERS, id);
+
+export const OPENAI_VOICES: readonly string[] = [
+  'marin',
+  'cedar',
+  'alloy',
+  'ash',
+  'ballad',
+  'coral',
+  'echo',
+  'sage',
+  'shimmer',
+  'verse',
+];
+export const DEFAULT_OPENAI_VOICE = 'marin';
+const DEEPSEEK_VOICES: readonly string[] = ['stella', 'tide'];
+
+const plain = (voice: string) => voice.trim().toLowerCase();
+
+export const isOpenAiVoice = (voice: string): boolean => OPENAI_VOICES.includes(plain(voice));
+
+/** The voice with which a provider begins: the present one where it knows that. */
+export function defaultVoiceFor(provider: string, voice: string): string {
+  if (provider === 'openai') return isOpenAiVoice(voice) ? plain(voice) : DEFAULT_OPENAI_VOICE;
+  if (provider === 'deepseek')
+    return DEEPSEEK_VOICES.includes(plain(voice)) ? plain(voice) : 'stella';
+  return '';
+}
+
+export const VOICE_SPEEDS: readonly string[] = ['0.75', '1', '1.25', '1.5', '1.75', '2'];
+export const speedOptions = VOICE_SPEEDS.map((speed) => [speed, `${speed}×`] as const);
