@@ -276,11 +276,7 @@ test.describe('with an account', () => {
       (await request.post(`${engine.url}/api/${path}`, { data })).json();
     const email = 'anna@example.org';
     await post('auth/email/start', { email });
-    const { letters } = await engine.control({ do: 'mail' });
-    await post('auth/email/verify', {
-      email,
-      code: /\b\d{6}\b/.exec(JSON.stringify(letters))?.[0],
-    });
+    await post('auth/email/verify', { email, code: await engine.readMailedCode() });
     const pair = () => post('auth/pairing', { scopes: ['client'], label: 'Kitchen' });
     await page.goto((await pair()).url);
     await expect(field(page)).toBeEnabled();

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -58,6 +58,12 @@ export class TestEngine {
     });
     if (!answer.ok) throw new Error(`${JSON.stringify(body)}: ${await answer.text()}`);
     return (await answer.json()) as Record<string, unknown>;
+  }
+
+  /** The code in the letter that was sent last. */
+  async readMailedCode(): Promise<string> {
+    const letters = await readFile(join(this.data, 'outbox.jsonl'), 'utf8');
+    return letters.match(/\b\d{6}\b/g)?.at(-1) ?? '';
   }
 
   async read<T>(path: string): Promise<T> {

@@ -178,10 +178,7 @@ test.describe('with an account', () => {
       context.request.post(`${engine.url}/api/auth/email/${path}`, { data });
     const email = 'anna@example.org';
     await post('start', { email });
-    const { letters } = await engine.control({ do: 'mail' });
-    const code = JSON.stringify(letters)
-      .match(/\b\d{6}\b/g)
-      ?.at(-1);
+    const code = await engine.readMailedCode();
     expect((await post('verify', { email, code })).ok()).toBe(true);
   }
 

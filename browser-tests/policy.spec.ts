@@ -114,9 +114,7 @@ test.describe('with an account', () => {
       request.post(`${engine.url}/api/${path}`, { data });
     const email = 'anna@example.org';
     await post('auth/email/start', { email });
-    const { letters } = await engine.control({ do: 'mail' });
-    const code = JSON.stringify(letters).match(/\b\d{6}\b/)?.[0];
-    await post('auth/email/verify', { email, code });
+    await post('auth/email/verify', { email, code: await engine.readMailedCode() });
     return (await (await post('auth/pairing', { scopes: ['client'] })).json()).code as string;
   }
 

@@ -274,11 +274,7 @@ test.describe('with an account', () => {
     };
     const email = 'anna@example.org';
     await post('auth/email/start', { email });
-    const { letters } = await engine.control({ do: 'mail' });
-    await post('auth/email/verify', {
-      email,
-      code: JSON.stringify(letters).match(/\b\d{6}\b/)?.[0],
-    });
+    await post('auth/email/verify', { email, code: await engine.readMailedCode() });
     return post;
   }
 

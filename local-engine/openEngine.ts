@@ -36,7 +36,7 @@ export function openEngine(settings: Settings): Engine {
     files: new FileStore(join(settings.dataFolder, 'files')),
     safe: openSafe(settings.dataFolder),
     backups: new Backups(join(settings.dataFolder, 'backups')),
-    mailbox: new Mailbox(),
+    mailbox: new Mailbox(settings.isTest ? join(settings.dataFolder, 'outbox.jsonl') : undefined),
     agents: new Agents(),
     localServers: new LocalServers(settings.localServers),
     limits: openLimits(db),

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -126,6 +126,12 @@ export class TestEngine {
   async ask(text: string): Promise<MessageRecord> {
     await this.send(text);
     return (await this.idle()).at(-1) as MessageRecord;
+  }
+
+  /** The code in the letter that was sent last. */
+  readMailedCode(): string {
+    const letters = readFileSync(join(this.folder, 'outbox.jsonl'), 'utf8');
+    return letters.match(/\b\d{6}\b/g)?.at(-1) ?? '';
   }
 
   async stream(since?: string, headers: Record<string, string> = {}): Promise<TestStream> {

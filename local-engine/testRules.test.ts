@@ -44,6 +44,6 @@ test('the bot says exactly what it is told, at once or as a running turn', async
 
 test('is closed outside of tests', async () => {
   const open = await TestEngine.start({ isTest: false, isFast: false });
-  expect((await open.call('POST', '/__control', { do: 'mail' })).status).toBe(404);
+  expect((await open.call('POST', '/__control', { do: 'reset' })).status).toBe(404);
   await open.remove();
 });

@@ -4,8 +4,8 @@ import { Database, type Value } from '../db/database';
 import { migrate } from '../db/schema';
 import { openSafe, type Safe } from '../workspace/safe';
 
-/** Who may come in is a matter of this engine, and no part of the workspace. */
-const keptTables = ['meta', 'accounts', 'sessions', 'pairings'];
+/** Who may come in, and what is granted to him, is a matter of this engine and no part of the workspace. */
+const keptTables = ['meta', 'accounts', 'sessions', 'pairings', 'starterAllowances'];
 
 interface Column {
   name: string;
@@ -45,6 +45,7 @@ export function takeSnapshot(w: Workspace, folder: string): void {
     copy.transaction(() => {
       copy.run('DELETE FROM accounts WHERE id <> ?', w.accountId);
       copy.exec('DELETE FROM sessions; DELETE FROM pairings; DELETE FROM meta;');
+      copy.exec('DELETE FROM starterAllowances');
       copy.exec("UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'");
       moveSecrets(copy, w.safe, openSafe(folder));
     });

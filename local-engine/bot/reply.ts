@@ -1,5 +1,7 @@
 import type { Workspace } from '../context';
 import { isPractice } from '../models/providers';
+import { isStarter } from '../starter/instance';
+import { needFreeMessage } from '../starter/needFreeMessage';
 import type { Request } from '../workspace/requests';
 import { runAllowed } from './allowedCall';
 import { continueAfter as practiceContinues } from './continue';
@@ -15,7 +17,9 @@ import type { Script } from './turn';
 export const answerTo =
   (text: string, { isUnattended = false } = {}): Script =>
   async (turn) => {
-    if (isPractice(turn.w, selectionOf(turn))) return practiceAnswer(text)(turn);
+    const selection = selectionOf(turn);
+    if (isStarter(selection)) needFreeMessage(turn);
+    if (isPractice(turn.w, selection)) return practiceAnswer(text)(turn);
     needWithinCaps(turn, isUnattended);
     return modelAnswer(turn);
   };

@@ -358,6 +358,12 @@ const versions = [
     PRIMARY KEY (accountId, id)
   );
   `,
+  `
+  CREATE TABLE starterAllowances (
+    accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

@@ -1,6 +1,8 @@
 import { phrase } from '../bot/language';
 import type { Workspace } from '../context';
 import { notFound, Refusal } from '../http/refusal';
+import { readAllowance } from '../starter/allowance';
+import { isStarter, starterInstance } from '../starter/instance';
 import type { ModelSelection } from '../wire';
 import { listSecrets, openSecret, type SecretKind } from '../workspace/secrets';
 import { apiProviders } from './apiProviders';
@@ -210,14 +212,20 @@ function describeProvider(w: Workspace, provider: Provider) {
   };
 }
 
+/** Those that answer with the practice script. */
+const practiceInstances = (w: Workspace) =>
+  readAllowance(w) ? [practiceInstance, starterInstance] : [practiceInstance];
+
 export const listInstances = (w: Workspace) => [
-  practiceInstance,
+  ...practiceInstances(w),
   ...w.agents.describe(),
   ...listProviders(w).map((provider) => describeProvider(w, provider)),
 ];
 
 export const isPractice = (w: Workspace, { instanceId }: ModelSelection) =>
-  instanceId === practiceInstance.instanceId || w.agents.isReady(instanceId);
+  instanceId === practiceInstance.instanceId ||
+  isStarter({ instanceId }) ||
+  w.agents.isReady(instanceId);
 
 /**
  * The model that a selection names, with the place that has it; nothing when it is not connected.
@@ -233,9 +241,13 @@ export function findModel(w: Workspace, { instanceId, model }: ModelSelection) {
 }
 
 export function needAvailableModel(w: Workspace, selection: ModelSelection): void {
+  const { instanceId, model } = selection;
+  const played =
+    practiceInstances(w).find((one) => one.instanceId === instanceId) ??
+    (w.agents.isReady(instanceId) ? practiceInstance : undefined);
   const found = findModel(w, selection);
-  const isThere = isPractice(w, selection)
-    ? practiceInstance.models.options.some(({ id }) => id === selection.model)
+  const isThere = played
+    ? played.models.options.some(({ id }) => id === model)
     : found !== undefined && !found.provider.problem;
   if (isThere) return;
   throw new Refusal(409, 'model_unavailable', 'This model is not available right now.');

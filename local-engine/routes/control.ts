@@ -5,6 +5,7 @@ import { type Input, readInput } from '../http/input';
 import { BadInput } from '../http/refusal';
 import { fillThread } from '../seed/fill';
 import { populate } from '../seed/populate';
+import { changeAllowance } from '../starter/allowance';
 import type { TestRules } from '../testRules';
 import { findBot, publishBot } from '../workspace/bots';
 import { addMessage, type NewMessage } from '../workspace/messages';
@@ -68,8 +69,8 @@ const actions: Record<string, Action> = {
   fill,
   populate: (w, input) =>
     populate(w, input.number('bots', 1, 400), input.number('threads', 0, 20_000)),
+  starter: (w, input) => changeAllowance(w, input.optionalRecord('allowance')?.fields ?? {}),
   agents: (w, input) => w.agents.offer(input.optionalOneOf('signIn', ['in-app', 'terminal'])),
-  mail: (w) => ({ letters: w.mailbox.letters }),
 };
 
 /** What tests may order. It is only there with `TOLVA_TEST=1`. */

@@ -32,6 +32,7 @@ import { search } from './search';
 import { devices, session } from './session';
 import { shares } from './shares';
 import { skills } from './skills';
+import { starter } from './starter';
 import { threads } from './threads';
 import { usage } from './usage';
 import { vault } from './vault';
@@ -67,6 +68,7 @@ const areas = [
   shares,
   backup,
   usage,
+  starter,
 ];
 
 /** Paths that answer also without a valid session. */

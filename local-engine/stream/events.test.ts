@@ -117,7 +117,7 @@ test('tells the first and the latest of a burst', async () => {
 
 test('hides from one account what another one does', async () => {
   await tolva.call('POST', '/api/auth/email/start', { email: 'ada@example.com' });
-  const code = /\d{6}/.exec(tolva.engine.mailbox.letters.at(-1)?.text ?? '')?.[0];
+  const code = tolva.readMailedCode();
   const signedIn = await tolva.call('POST', '/api/auth/email/verify', {
     email: 'ada@example.com',
     code,

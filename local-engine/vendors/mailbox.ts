@@ -1,18 +1,18 @@
-export interface Letter {
+import { appendFileSync } from 'node:fs';
+
+interface Letter {
   to: string;
   subject: string;
   text: string;
 }
 
-const MAX_LETTERS = 50;
-
-/** Stands in for a mail service: letters go to the terminal that runs the engine, and nowhere else. */
+/** Stands in for a mail service. Letters go to the terminal that runs the engine, or in tests into
+ * a file, and nowhere else: they hold codes. */
 export class Mailbox {
-  readonly letters: Letter[] = [];
+  constructor(private readonly file?: string) {}
 
   send(letter: Letter): void {
-    this.letters.push(letter);
-    this.letters.splice(0, this.letters.length - MAX_LETTERS);
-    console.log(`Practice mail to ${letter.to}: ${letter.subject}\n  ${letter.text}`);
+    if (this.file) appendFileSync(this.file, `${JSON.stringify(letter)}\n`, { mode: 0o600 });
+    else console.log(`Practice mail to ${letter.to}: ${letter.subject}\n  ${letter.text}`);
   }
 }

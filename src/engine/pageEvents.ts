@@ -60,6 +60,7 @@ export interface PageEvents {
   'tolva:iux-shared': string;
   'tolva:mascot-r18': { botId: string } | { pack: string } | { pins: true } | { ui: string };
   'tolva:seq60-show-main-bot': boolean;
+  'tolva:starter-refresh': undefined;
   'tolva:signed-out': { reason: 'signed-out' | 'other-session' };
 }
 

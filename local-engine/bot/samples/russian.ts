@@ -250,6 +250,14 @@ flowchart LR
     'Лимит этого бота на сегодня ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',
   'I have used up my {limit} for this month, so I have not begun. I can go on from {time}, or as soon as you raise the cap.':
     'Лимит этого бота на месяц ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',
+  'The free messages are used up, so I have not begun. Sign in for more, or choose a model of your own.':
+    'Бесплатные сообщения закончились, поэтому ответа пока нет. Войдите, чтобы получить ещё, или выберите свою модель.',
+  'The free messages are used up, so I have not begun. I can go on with a model of your own.':
+    'Бесплатные сообщения закончились, поэтому ответа пока нет. Можно продолжить со своей моделью.',
+  'The free messages of today are used up, so I have not begun. I can go on tomorrow, or with a model of your own.':
+    'Бесплатные сообщения на сегодня закончились, поэтому ответа пока нет. Можно продолжить завтра или со своей моделью.',
+  'The free messages have a pause. Models of your own go on.':
+    'Бесплатные сообщения на паузе. Ваши модели продолжают работать.',
   'Draw a picture with {model}?': 'Нарисовать картинку с {model}?',
   'Film {seconds} seconds with {model} for about {price}?':
     'Снять {seconds} с видео с {model} примерно за {price}?',

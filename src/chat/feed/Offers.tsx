@@ -1,7 +1,5 @@
-import { asRecord } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { useBotName } from '../message/MessageHead';
@@ -46,24 +44,19 @@ export function StarterTip() {
   const isChoiceVisible = useStore(readiness, (state) => state.isStarterBlocked);
   const messages = useStore(engine, (state) => state.selectedMessages);
   const isBusy = useStore(engine, (state) => state.busy || state.selectedStream.length > 0);
-  const instanceId = useStore(
-    engine,
-    ({ selectedTask, selectedBot }) =>
-      (selectedTask?.modelSelection ?? selectedBot?.modelSelection)?.instanceId,
-  );
-  if (!hasScreen('StarterTipCard') || !starter || isSponsored) return null;
-  const status = asRecord(starter.status);
+  const isOnStarter = useStore(readiness, (state) => state.isOnStarter);
+  if (!starter || isSponsored) return null;
   const { answers, isLastAnswer } = countAnswers(messages);
   return (
     <Screen
       name="StarterTipCard"
       as="background"
       props={{
-        ...starter,
+        status: starter,
         answersInThread: answers,
         lastIsAnswer: isLastAnswer,
         busy: isBusy,
-        onStarterModel: status.available === true && status.instanceId === instanceId,
+        onStarterModel: starter.available && isOnStarter,
         onConnectSubscription: ways.onConnectAI,
         choiceCardVisible: isChoiceVisible,
       }}

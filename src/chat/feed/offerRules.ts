@@ -5,12 +5,17 @@ const hasWords = ({ role, text }: Message) => role === 'bot' && text.trim() !== 
 /** How many questions of a thread were answered, and whether the last word is an answer. */
 export function countAnswers(messages: Message[]): { answers: number; isLastAnswer: boolean } {
   const spoken = messages.filter(({ kind }) => kind !== 'activity');
-  const answers = spoken.filter(({ role }, at) => {
-    const next = spoken[at + 1];
-    return role === 'user' && next !== undefined && hasWords(next);
-  });
+  let answers = 0;
+  let isAsked = false;
+  for (const message of spoken) {
+    if (message.role === 'user') isAsked = true;
+    else if (isAsked && hasWords(message)) {
+      answers += 1;
+      isAsked = false;
+    }
+  }
   const last = spoken.at(-1);
-  return { answers: answers.length, isLastAnswer: last !== undefined && hasWords(last) };
+  return { answers, isLastAnswer: last !== undefined && hasWords(last) };
 }
 
 /** The main bot has introduced itself, and nobody has answered yet. */

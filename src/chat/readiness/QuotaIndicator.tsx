@@ -1,5 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
 import { useChat } from '../ChatParts';
 import './QuotaIndicator.css';
 
@@ -7,8 +8,13 @@ import './QuotaIndicator.css';
 export function QuotaIndicator() {
   const { t } = useI18n();
   const { readiness } = useChat();
-  const isOnOwnAccount = useStore(readiness, (state) => state.isOnOwnAccount);
-  if (!isOnOwnAccount) return null;
+  const isOnOwnAccount = useStore(readiness, (state) => state.isOnOwnAccount && !state.isOnStarter);
+  const isSponsored = useStore(readiness, (state) => state.isSponsored);
+  const starter = useStore(readiness, (state) => state.starter);
+  if (isSponsored) return null;
+  if (!isOnOwnAccount) {
+    return starter && <Screen name="StarterPill" as="background" props={{ status: starter }} />;
+  }
   return (
     <span className="byo-pill678" data-byo-pill678 role="status">
       {t('Ваша подписка · без лимита Tolva')}

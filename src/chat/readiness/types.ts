@@ -1,3 +1,5 @@
+import type { StarterStatus } from '../../models/starter/status';
+
 export interface QuotaNotice {
   key: string;
   text: string;
@@ -19,9 +21,12 @@ export interface ReadinessValues {
   isSwitching: boolean;
   /** The bot answers on an account of the user's own, which Tolva does not limit. */
   isOnOwnAccount: boolean;
+  /** The bot answers with the free messages of Tolva. */
+  isOnStarter: boolean;
+  /** They are used up. */
   isStarterBlocked: boolean;
-  /** The free allowance of a new workspace, when it has one. */
-  starter: { status: unknown; phase: string } | null;
+  /** How many are left, where the engine grants any. */
+  starter: StarterStatus | null;
   quota: QuotaNotice | null;
 }
 
@@ -33,7 +38,7 @@ export interface Readiness {
   switchModel(): Promise<void>;
   dismissQuota(): void;
   /** Takes over the allowance of an account that the user has just signed in to. */
-  signedInToStarter(status: unknown): void;
+  signedInToStarter(status: StarterStatus): void;
   /** The user wants to move a shared bot to a model of his own, or has stopped choosing one. */
   requestOwnModel(isWanted: boolean): void;
 }

@@ -4,7 +4,7 @@ import { loadPatiently } from '../../engine/loading/loadPatiently';
 import { createStore } from '../../engine/store';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
-import type { ModelFollower } from './followModels';
+import type { ReadinessFollower } from './followReadiness';
 import type { Readiness, ReadinessValues } from './types';
 
 /** Until something else is known, messages go out. */
@@ -20,6 +20,7 @@ const unchecked: ReadinessValues = {
   switchTarget: null,
   isSwitching: false,
   isOnOwnAccount: false,
+  isOnStarter: false,
   isStarterBlocked: false,
   starter: null,
   quota: null,
@@ -29,13 +30,13 @@ export function useReadiness(engine: EngineState): Readiness {
   const { t } = useI18n();
   const [{ state, own, readiness }] = useState(() => {
     const state = createStore(unchecked);
-    const own: { models: ModelFollower | null } = { models: null };
+    const own: { models: ReadinessFollower | null } = { models: null };
     const readiness: Readiness = {
       get: state.get,
       subscribe: state.subscribe,
       switchModel: async () => own.models?.switchModel(),
       dismissQuota: () => own.models?.dismissQuota(),
-      signedInToStarter: () => {},
+      signedInToStarter: (status) => own.models?.signedInToStarter(status),
       requestOwnModel: (isWanted) => own.models?.requestOwnModel(isWanted),
     };
     return { state, own, readiness };
@@ -45,8 +46,8 @@ export function useReadiness(engine: EngineState): Readiness {
   useEffect(
     () =>
       startAfterFirstScreen(async () => {
-        const { followModels } = await loadPatiently(() => import('./followModels'));
-        const models = followModels(engine, state);
+        const { followReadiness } = await loadPatiently(() => import('./followReadiness'));
+        const models = followReadiness(engine, state);
         own.models = models;
         return () => {
           models.stop();

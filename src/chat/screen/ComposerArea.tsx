@@ -4,7 +4,6 @@ import { ComposerForm } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { JumpButton } from '../feed/JumpButton';
@@ -42,9 +41,9 @@ function ComposerTools() {
       </button>
       <Suspense fallback={null}>
         <ContextMeter />
-        {isStarterBlocked && starter && hasScreen('StarterPill') && (
+        {isStarterBlocked && starter && (
           <span className="composer-starter586">
-            <Screen name="StarterPill" as="background" props={{ ...starter }} />
+            <Screen name="StarterPill" as="background" props={{ status: starter }} />
           </span>
         )}
       </Suspense>

@@ -4,7 +4,6 @@ import { useI18n } from '../../i18n/I18nProvider';
 import type { QueuedFollowUp } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { ReplyBar } from '../tools/messages/ReplyBar';
@@ -39,12 +38,16 @@ function StarterChoice() {
   const { ways } = useWorkspace();
   const isBlocked = useStore(readiness, (state) => state.isStarterBlocked);
   const starter = useStore(readiness, (state) => state.starter);
-  if (!isBlocked || !starter || !hasScreen('StarterChoiceCard')) return null;
+  if (!isBlocked || !starter) return null;
   return (
     <Screen
       name="StarterChoiceCard"
       as="background"
-      props={{ ...starter, onSignedIn: readiness.signedInToStarter, onByo: ways.onConnectAI }}
+      props={{
+        status: starter,
+        onSignedIn: readiness.signedInToStarter,
+        onByo: ways.onConnectAI,
+      }}
     />
   );
 }

@@ -1,6 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { StarterMeterCard } from '../starter/StarterMeterCard';
 import { CapsInForceCard } from './CapsInForceCard';
 import { PlanUsageCard } from './PlanUsageCard';
 import { SpendCapsCard } from './SpendCapsCard';
@@ -17,6 +18,7 @@ export function SpendLimitsSettings() {
   );
   return (
     <div role="tabpanel" className="settings-panel" aria-label={t('Расходы и лимиты')}>
+      <StarterMeterCard />
       {hasSubscriptions && (
         <section
           className="settings-card weekly-usage-card"

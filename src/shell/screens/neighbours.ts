@@ -48,6 +48,17 @@ export interface Rooms {
   openRoomsView(request: { view: string }): void;
 }
 
+/** The way from Telegram to this computer. */
+interface TelegramBridge {
+  /** Never fails. */
+  loadTelegramBridgeStatus(): Promise<{
+    available: boolean;
+    status: string;
+    devices: unknown[];
+  }>;
+  openTelegramBridgeSettings(): void;
+}
+
 /** The catalogue of private bots. */
 export interface BotCatalog {
   useBotCatalog(): { available: boolean; items: unknown[] };
@@ -72,6 +83,7 @@ export interface Neighbours extends Start {
   passkeys: Passkeys;
   rooms: Rooms;
   botCatalog: BotCatalog;
+  telegramBridge: TelegramBridge;
   /** The approval that an inbox item's link asks for; null for any other item. */
   c9IntentFromInboxItem(item: InboxItem, address: string): string | null;
   /** Scrolls to a message, in whatever thread it stands, and marks it for a moment. */
@@ -94,6 +106,7 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
   passkeys: null,
   rooms: null,
   botCatalog: null,
+  telegramBridge: null,
   c9IntentFromInboxItem: null,
   showMessage: async (engine, place) =>
     (await import('../../chat/tools/bookmarks/openBookmark')).openBookmark(engine, place),

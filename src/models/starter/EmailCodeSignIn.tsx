@@ -1,0 +1,194 @@
+import { type FormEvent, useRef, useState } from 'react';
+import { onCloudHost } from '../../engine/client/addresses';
+import { tell } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import {
+  completeStarterEmailCode,
+  isEmailCode,
+  normalizeEmail,
+  startEmailSignIn,
+  startStarterEmailCode,
+  verifyEmailCode,
+} from './emailCode';
+import { signInErrorText } from './signInErrors';
+import type { StarterStatus } from './status';
+import './EmailCodeSignIn.css';
+
+const MOST_DIGITS = 8;
+
+interface Message {
+  text: string;
+  isError?: true;
+  /** The code was right, yet the way in did not open. */
+  isIncomplete?: true;
+}
+
+/** The card that holds the form may be too low for all of it. */
+const bringIntoView = (line: HTMLElement | null) => line?.scrollIntoView?.({ block: 'nearest' });
+
+interface EmailCodeSignInProps {
+  /** Gets the new allowance; false says that the sign-in came to nothing. */
+  onSignedIn: (status: StarterStatus) => unknown;
+}
+
+/** Where the address is on its way, and how the engine calls that. */
+interface Flow {
+  email: string;
+  id: string;
+}
+
+/** Signs in by a code that comes by e-mail, which raises the free allowance. */
+export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
+  const { t } = useI18n();
+  const [email, setEmail] = useState('');
+  const [code, setCode] = useState('');
+  const [flow, setFlow] = useState<Flow | null>(null);
+  const [isBusy, setIsBusy] = useState(false);
+  const [message, setMessage] = useState<Message | null>(null);
+  // Two presses may come before the next drawing.
+  const isRunning = useRef(false);
+  // The cloud has accounts of its own, and the allowance hangs on them.
+  const usesAccount = onCloudHost();
+
+  async function run(work: () => Promise<void>): Promise<void> {
+    if (isRunning.current) return;
+    isRunning.current = true;
+    setIsBusy(true);
+    try {
+      await work();
+    } catch (error) {
+      setMessage({ text: signInErrorText(error), isError: true });
+    } finally {
+      isRunning.current = false;
+      setIsBusy(false);
+    }
+  }
+
+  const sendCode = () =>
+    run(async () => {
+      const address = normalizeEmail(email);
+      if (!address) {
+        setMessage({ text: t('Проверьте адрес почты.'), isError: true });
+        return;
+      }
+      if (usesAccount) await startEmailSignIn(address);
+      setFlow({ email: address, id: usesAccount ? '' : await startStarterEmailCode(address) });
+      setCode('');
+      setMessage({
+        text: t('Мы отправили код на {value0}. Он действует 10 минут.', { value0: address }),
+      });
+    });
+
+  const signIn = (to: Flow) =>
+    run(async () => {
+      if (!isEmailCode(code)) {
+        setMessage({ text: t('Введите код из письма — от 4 до 8 цифр.'), isError: true });
+        return;
+      }
+      if (usesAccount) {
+        await verifyEmailCode(to.email, code);
+        // Only the engine knows what this account may do.
+        tell('tolva:starter-refresh');
+      } else if ((await onSignedIn(await completeStarterEmailCode(to.id, code))) === false) {
+        const text = t('Вход не завершён — попробуйте Passkey или код подключения');
+        setMessage({ text, isError: true, isIncomplete: true });
+        return;
+      }
+      setCode('');
+      setMessage(null);
+    });
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void (flow ? signIn(flow) : sendCode());
+  };
+  const startAgain = () => {
+    setFlow(null);
+    setCode('');
+    setMessage(null);
+  };
+
+  return (
+    <form
+      className="starter-signin83 is-compact"
+      noValidate
+      onSubmit={submit}
+      data-starter-email-signin={flow ? 'code' : 'email'}
+    >
+      {flow ? (
+        <div className="starter-signin83__row">
+          <label className="visually-hidden" htmlFor="starter-choice83-code">
+            {t('Код из письма')}
+          </label>
+          <input
+            // biome-ignore lint/a11y/noAutofocus: the user has just asked for the code
+            autoFocus
+            id="starter-choice83-code"
+            className="text-input"
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            pattern="[0-9]*"
+            placeholder="123456"
+            value={code}
+            onChange={({ target }) =>
+              setCode(target.value.replace(/\D/g, '').slice(0, MOST_DIGITS))
+            }
+            data-starter-otp=""
+          />
+          <Button
+            type="submit"
+            variant="primary"
+            size="sm"
+            disabled={isBusy || code === ''}
+            data-starter-email-complete=""
+          >
+            {t('Войти')}
+          </Button>
+          <Button variant="ghost" size="sm" disabled={isBusy} onClick={startAgain}>
+            {t('Другая почта')}
+          </Button>
+        </div>
+      ) : (
+        <div className="starter-signin83__row">
+          <label className="visually-hidden" htmlFor="starter-choice83-email">
+            {t('Почта')}
+          </label>
+          <input
+            // biome-ignore lint/a11y/noAutofocus: the form opens when the user wants to sign in
+            autoFocus
+            id="starter-choice83-email"
+            className="text-input"
+            type="email"
+            inputMode="email"
+            autoComplete="email"
+            placeholder="you@example.com"
+            value={email}
+            onChange={({ target }) => setEmail(target.value)}
+            data-starter-email=""
+          />
+          <Button
+            type="submit"
+            variant="primary"
+            size="sm"
+            disabled={isBusy || email.trim() === ''}
+            data-starter-email-start=""
+          >
+            {usesAccount ? t('Продолжить по почте') : t('Получить код')}
+          </Button>
+        </div>
+      )}
+      {message && (
+        <p
+          key={message.text}
+          ref={bringIntoView}
+          className={`${message.isError ? 'form-error' : 'form-hint'} starter-signin83__message`}
+          role={message.isError ? 'alert' : 'status'}
+          data-signin-incomplete={message.isIncomplete}
+        >
+          {message.text}
+        </p>
+      )}
+    </form>
+  );
+}

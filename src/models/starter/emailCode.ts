@@ -1,0 +1,83 @@
+import { currentFetch } from '../../engine/callApi';
+import { hasFields, isFilledText } from '../../engine/records/coerce';
+import {
+  emailAuthError,
+  isSuccess,
+  postEmailAuth,
+  StarterError83,
+  starterErrorFrom,
+  starterFetch,
+} from './calls';
+import { loadStarterStatus, parseStarterStatus, type StarterStatus } from './status';
+
+const LOCAL_PART = /^[^\s@<>()[\]\\,;:"]{1,64}$/;
+const LABEL = /^[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?$/;
+
+/** The address as it is sent, or null for what is none. */
+export function normalizeEmail(text: string): string | null {
+  const typed = text.trim();
+  const at = typed.lastIndexOf('@');
+  const name = typed.slice(0, Math.max(at, 0));
+  const domain = typed.slice(at + 1).toLowerCase();
+  const labels = domain.split('.');
+  const isAddress =
+    typed.length <= 254 &&
+    LOCAL_PART.test(name) &&
+    labels.length > 1 &&
+    labels.every((label) => LABEL.test(label));
+  return isAddress ? `${name}@${domain}` : null;
+}
+
+export const isEmailCode = (text: string): boolean => /^\d{4,8}$/.test(text.trim());
+
+function needEmail(text: string): string {
+  const email = normalizeEmail(text);
+  if (!email) throw new StarterError83('Invalid email', 'invalid_email');
+  return email;
+}
+
+function needCode(text: string): string {
+  if (!isEmailCode(text)) throw new StarterError83('Invalid code', 'invalid_code');
+  return text.trim();
+}
+
+const post = (body: object): RequestInit => ({ method: 'POST', body: JSON.stringify(body) });
+
+/** Asks for a code that raises the free allowance; gives the flow that it belongs to. */
+export async function startStarterEmailCode(email: string, send = currentFetch): Promise<string> {
+  const init = post({ method: 'email_otp', email: needEmail(email) });
+  const answer = await starterFetch('/api/tolva-starter/auth/start', init, send);
+  const { flowId } = answer.body;
+  if (isSuccess(answer) && isFilledText(flowId)) return flowId;
+  throw starterErrorFrom(answer, 'starter_auth_start_failed');
+}
+
+/** Hands in the code; gives what is allowed from now on. */
+export async function completeStarterEmailCode(
+  flowId: string,
+  code: string,
+  send = currentFetch,
+): Promise<StarterStatus> {
+  const init = post({ flowId, code: needCode(code) });
+  const answer = await starterFetch('/api/tolva-starter/auth/complete', init, send);
+  if (!isSuccess(answer)) throw starterErrorFrom(answer, 'starter_auth_complete_failed');
+  const told = hasFields(answer.body.status) ? answer.body.status : answer.body;
+  const status = parseStarterStatus(told);
+  return status.available ? status : loadStarterStatus(send);
+}
+
+/** Asks for a code that signs in to an account of the engine. */
+export async function startEmailSignIn(email: string, send = currentFetch): Promise<void> {
+  const answer = await postEmailAuth('/api/auth/email/start', { email: needEmail(email) }, send);
+  if (!isSuccess(answer)) throw emailAuthError(answer, 'email_start_failed');
+}
+
+export async function verifyEmailCode(
+  email: string,
+  code: string,
+  send = currentFetch,
+): Promise<void> {
+  const body = { email: needEmail(email), code: needCode(code), label: 'Tolva Web' };
+  const answer = await postEmailAuth('/api/auth/email/verify', body, send);
+  if (!isSuccess(answer)) throw emailAuthError(answer, 'email_verify_failed');
+}

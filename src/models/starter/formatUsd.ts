@@ -1,0 +1,1 @@
+export const formatUsd = (amount: number): string => `$${amount.toFixed(2)}`;

@@ -1,0 +1,34 @@
+import type { Language } from '../../i18n/translate';
+import { isoTime, type StarterSignals } from './signals';
+import type { StarterStatus } from './status';
+
+const two = (part: number) => String(part).padStart(2, '0');
+
+export const localDateKey = (date = new Date()): string =>
+  `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+
+export const starterResetAt = (status: StarterStatus, signals: StarterSignals): string | null =>
+  signals.resetsAt ?? (status.available ? isoTime(status.dailyResetAtUtc) : null);
+
+/** "today at 21:00", in the time of this device. */
+export function starterResetText(
+  iso: string | null,
+  language: Language,
+  now = new Date(),
+): string | null {
+  if (iso === null || Number.isNaN(Date.parse(iso))) return null;
+  const at = new Date(iso);
+  const isToday = localDateKey(at) === localDateKey(now);
+  const time = at.toLocaleTimeString(language === 'ru' ? 'ru-RU' : 'en-US', {
+    hour: '2-digit',
+    minute: '2-digit',
+  });
+  if (language === 'ru') return `${isToday ? 'сегодня' : 'завтра'} в ${time}`;
+  return `${isToday ? 'today' : 'tomorrow'} at ${time}`;
+}
+
+/** When the days of the allowance begin: at midnight, unless the engine says otherwise. */
+export function utcTime(iso: string | null): string {
+  const at = isoTime(iso);
+  return `${at ? at.slice(11, 16) : '00:00'} UTC`;
+}

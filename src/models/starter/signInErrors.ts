@@ -1,0 +1,27 @@
+import { translate } from '../../i18n/translate';
+import { StarterError83 } from './calls';
+
+const away =
+  'Сервис входа Tolva сейчас недоступен. Ваши модели (BYO) продолжают работать — повторите вход позже.';
+
+const texts: Record<string, string> = {
+  invalid_email: 'Проверьте адрес почты.',
+  invalid_code: 'Введите код из письма — от 4 до 8 цифр.',
+  starter_accounting_unavailable: away,
+  starter_unreachable: away,
+  disposable_email: 'Одноразовые адреса не подходят для бесплатного Starter.',
+  email_not_set_up:
+    'Вход по почте для этого адреса не настроен. Войдите через Passkey или код подключения.',
+  cloud_personal:
+    'Этот кабинет не принимает вход по почте. Войдите через Passkey или код подключения.',
+  email_code_wrong: 'Код не подошёл. Проверьте последнее письмо и введите код ещё раз.',
+  sign_in_too_many: 'Слишком много попыток входа. Подождите несколько минут и повторите.',
+};
+
+const other = 'Не удалось войти с этим кодом. Проверьте почту и попробуйте ещё раз.';
+
+/** Why a sign-in by an e-mailed code has failed, and what to do. */
+export function signInErrorText(error: unknown): string {
+  const code = error instanceof StarterError83 ? error.code : '';
+  return translate((Object.hasOwn(texts, code) && texts[code]) || other);
+}

@@ -1,0 +1,141 @@
+import { currentFetch } from '../../engine/callApi';
+import { asRecord, hasFields, isFilledText, isNumber, oneOf } from '../../engine/records/coerce';
+import { isSuccess, starterFetch } from './calls';
+import { loadStarterCatalog, STARTER_INSTANCE_ID, type StarterCatalog } from './catalog';
+import { parseStarterEntitlement, type StarterEntitlement } from './entitlement';
+import { getStarterLimits } from './limits';
+import { parseStarterSignals, type StarterSignals } from './signals';
+
+const STARTER_PLANS = ['anon', 'free_account', 'byo', 'full_29', 'full_49'] as const;
+export type StarterPlan = (typeof STARTER_PLANS)[number];
+
+/** How much of the free allowance is used, and how much is left. */
+export interface StarterAllowance {
+  available: true;
+  tier: StarterPlan;
+  used: number;
+  limit: number;
+  remaining: number;
+  dailyUsed: number;
+  dailyLimit: number;
+  dailyRemaining: number;
+  dailyResetAtUtc: string | null;
+  costUsedUsd: number;
+  costCapUsd: number;
+  instanceId: string;
+  entitlement: StarterEntitlement;
+  signals93: StarterSignals;
+}
+
+export interface StarterAbsence {
+  available: false;
+  reason: 'unsupported' | 'accounting_unavailable' | 'unavailable';
+  entitlement: StarterEntitlement;
+}
+
+export type StarterStatus = StarterAllowance | StarterAbsence;
+
+export type StarterPhase =
+  'unavailable' | 'off' | 'anon' | 'anon_exhausted' | 'account' | 'complete' | 'daily_limit';
+
+const starterUnavailable = (reason: StarterAbsence['reason']): StarterAbsence => ({
+  available: false,
+  reason,
+  entitlement: parseStarterEntitlement({}, 'anon'),
+});
+
+const amount = (value: unknown, fallback: number): number =>
+  isNumber(value) && value >= 0 ? value : fallback;
+
+function countLeft(used: unknown, limit: number, remaining: unknown) {
+  const counted = Math.min(amount(used, 0), limit);
+  return { used: counted, remaining: Math.min(limit, amount(remaining, limit - counted)) };
+}
+
+/** The catalogue comes first: what the engine leaves out here stands there. */
+export function parseStarterStatus(value: unknown): StarterStatus {
+  const body = asRecord(value);
+  const quota = hasFields(body.quota) ? body.quota : body;
+  const tier = oneOf(quota.tier, STARTER_PLANS);
+  if (!tier || !isNumber(quota.limit)) return starterUnavailable('unsupported');
+  const limits = getStarterLimits();
+  const isAccount = tier === 'free_account';
+  const limit = amount(quota.limit, isAccount ? limits.accountLimit : limits.anonLimit);
+  const dailyLimit = amount(quota.dailyLimit, limits.dailyLimit);
+  const daily = countLeft(quota.dailyUsed, dailyLimit, quota.dailyRemaining);
+  const costCapUsd = isAccount ? limits.accountCostCapUsd : limits.anonCostCapUsd;
+  return {
+    available: true,
+    tier,
+    limit,
+    ...countLeft(quota.used, limit, quota.remaining),
+    dailyLimit,
+    dailyUsed: daily.used,
+    dailyRemaining: daily.remaining,
+    dailyResetAtUtc: isFilledText(quota.dailyResetAtUtc) ? quota.dailyResetAtUtc.trim() : null,
+    costUsedUsd: amount(quota.costUsedUsd, 0),
+    costCapUsd: amount(quota.costCapUsd, costCapUsd),
+    instanceId:
+      [body.instanceId, quota.instanceId].find(isFilledText)?.trim() ?? STARTER_INSTANCE_ID,
+    entitlement: parseStarterEntitlement(body.entitlement, tier),
+    signals93: parseStarterSignals(body),
+  };
+}
+
+/** Never fails. */
+export async function loadStarterStatus(send = currentFetch): Promise<StarterStatus> {
+  try {
+    const answer = await starterFetch('/api/tolva-starter/status', {}, send);
+    if (isSuccess(answer)) return parseStarterStatus(answer.body);
+    return starterUnavailable(answer.status === 503 ? 'accounting_unavailable' : 'unavailable');
+  } catch {
+    return starterUnavailable('unavailable');
+  }
+}
+
+/** Asks an engine that grants no allowance nothing more than its catalogue. */
+export async function loadStarter(
+  send = currentFetch,
+): Promise<{ catalog: StarterCatalog; status: StarterStatus }> {
+  const catalog = await loadStarterCatalog(send);
+  const status = catalog.isRefused
+    ? starterUnavailable('unsupported')
+    : await loadStarterStatus(send);
+  return { catalog, status };
+}
+
+const isCostUsed = ({ costUsedUsd, costCapUsd }: StarterAllowance) => costUsedUsd >= costCapUsd;
+
+/** Days and money count only for those who are signed in. */
+export function starterPhase(status: StarterStatus | null): StarterPhase {
+  if (!status?.available) return 'unavailable';
+  const { tier, remaining, dailyRemaining } = status;
+  if (tier === 'anon') return remaining <= 0 ? 'anon_exhausted' : 'anon';
+  if (tier !== 'free_account') return 'off';
+  if (remaining <= 0 || isCostUsed(status)) return 'complete';
+  return dailyRemaining <= 0 ? 'daily_limit' : 'account';
+}
+
+export const isUsedUp = (phase: StarterPhase): boolean =>
+  phase === 'anon_exhausted' || phase === 'complete' || phase === 'daily_limit';
+
+/** The money has ended the allowance, and not the number of messages. */
+export const isStarterCostCapReached = (status: StarterStatus): boolean =>
+  status.available && status.tier === 'free_account' && isCostUsed(status) && status.remaining > 0;
+
+/** Whether a conversation runs on the free model. */
+export const isOnStarterModel = (
+  status: StarterStatus | null,
+  instanceId: string | undefined,
+): boolean =>
+  instanceId !== undefined &&
+  instanceId === (status?.available ? status.instanceId : STARTER_INSTANCE_ID);
+
+/** A bot on a model of the user's own is never held up by the allowance. */
+export const isStarterBlocked = (
+  status: StarterStatus | null,
+  instanceId: string | undefined,
+): boolean =>
+  status?.available === true &&
+  isOnStarterModel(status, instanceId) &&
+  isUsedUp(starterPhase(status));
