@@ -24,7 +24,9 @@ export interface ComposerFormProps {
   tools: ReactNode;
   /** Stands on top of the plus menu. */
   quota?: ReactNode;
+  /** Shows the published apps. */
   onOpenApps?: () => void;
+  onConnectApps?: () => void;
   onOpenSkills?: () => void;
   onTeach: () => void;
   onMarkUp: (target: MarkupTarget) => void;
@@ -64,6 +66,7 @@ export function ComposerForm({
   tools,
   quota,
   onOpenApps,
+  onConnectApps,
   onOpenSkills,
   onTeach,
   onMarkUp,
@@ -121,7 +124,7 @@ export function ComposerForm({
         attachments={attachments}
         sending={sending}
         sendsWithModifier={sendsWithModifier}
-        ways={{ onAttach, onTeach, onOpenApps, onOpenSkills }}
+        ways={{ onAttach, onTeach, onConnectApps, onOpenSkills }}
       />
       <Suspense fallback={null}>
         <AttachmentChips parts={parts} attachments={attachments} onMarkUp={onMarkUp} />

@@ -17,7 +17,7 @@ export function mentionToken(name: string): string {
 export interface SlashWays {
   onAttach: () => void;
   onTeach: () => void;
-  onOpenApps?: () => void;
+  onConnectApps?: () => void;
   onOpenSkills?: () => void;
 }
 
@@ -29,7 +29,7 @@ export function slashSuggestions(skills: Skill[], ways: SlashWays): SuggestionIt
   return [
     ...command('find', 'найти', 'Найти в этом чате · ⌘F', find),
     ...command('skills', 'навыки', 'Открыть навыки бота', ways.onOpenSkills),
-    ...command('apps', 'приложения', 'Подключить приложения', ways.onOpenApps),
+    ...command('apps', 'приложения', 'Подключить приложения', ways.onConnectApps),
     ...command('attach', 'файл', 'Прикрепить файл', ways.onAttach),
     ...command('teach', 'научить', 'Научить бота новому', ways.onTeach),
     ...skills

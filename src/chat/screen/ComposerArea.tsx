@@ -61,7 +61,7 @@ export function ComposerArea() {
   const isStarterBlocked = useStore(readiness, (state) => state.isStarterBlocked);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
   const sendsWithModifier = useGeneralPref('sendWithModEnter');
-  const { onOpenProfileApps, onOpenSkills } = ways;
+  const { onOpenProfileApps, onOpenApps, onOpenSkills } = ways;
 
   return (
     <div className="composer-wrap" data-r19-readonly={isReadOnly || undefined}>
@@ -79,6 +79,7 @@ export function ComposerArea() {
         tools={<ComposerTools />}
         quota={<QuotaIndicator />}
         onOpenApps={onOpenProfileApps}
+        onConnectApps={onOpenApps}
         onOpenSkills={onOpenSkills}
         onTeach={() => view.set({ isTeachOpen: true })}
         onMarkUp={(markup) => view.set({ markup })}

@@ -60,6 +60,7 @@ export function normalizeVault(answer: unknown): VaultListing {
 export const normalizeVaultLabels = (answer: unknown): { id: string; label: string }[] =>
   collect(asRecord(answer).secrets, (value) => {
     const entry = asRecord(value);
-    const id = nonEmptyText(entry.id) ?? nonEmptyText(entry.name);
-    return id === null ? null : { id, label: nonEmptyText(entry.label) ?? id };
+    const name = nonEmptyText(entry.name);
+    const id = nonEmptyText(entry.id) ?? name;
+    return id === null ? null : { id, label: nonEmptyText(entry.label) ?? name ?? id };
   });

@@ -28,14 +28,15 @@ interface ShellGlobals {
   TolvaPlatformAdapters?: { surface?: unknown };
 }
 
-export function isDesktopShell(page: Window & ShellGlobals = window as Window): boolean {
+export function isDesktopShell(page: Window = window): boolean {
+  const known = page as ShellGlobals;
   return Boolean(
     hasDesktopBridge(page) ||
-      page.electron ||
-      page.desktopBridge ||
-      page.__TAURI__ ||
-      page.__TAURI_INTERNALS__ ||
-      page.process?.versions?.electron ||
+      known.electron ||
+      known.desktopBridge ||
+      known.__TAURI__ ||
+      known.__TAURI_INTERNALS__ ||
+      known.process?.versions?.electron ||
       page.navigator.userAgent.includes('Electron/'),
   );
 }

@@ -5,6 +5,8 @@ import './SearchField.css';
 interface SearchFieldProps {
   /** What is searched: its name for screen readers, and what an empty field says. */
   label: string;
+  /** What an empty field says instead. */
+  placeholder?: string;
   value: string;
   onChange: (value: string) => void;
   /** The key that leads here. */
@@ -12,7 +14,14 @@ interface SearchFieldProps {
   ref?: Ref<HTMLInputElement>;
 }
 
-export function SearchField({ label, value, onChange, hint, ref }: SearchFieldProps) {
+export function SearchField({
+  label,
+  placeholder = label,
+  value,
+  onChange,
+  hint,
+  ref,
+}: SearchFieldProps) {
   return (
     <label className="search-field">
       <Search aria-hidden="true" />
@@ -20,7 +29,7 @@ export function SearchField({ label, value, onChange, hint, ref }: SearchFieldPr
         ref={ref}
         type="search"
         className="text-input"
-        placeholder={label}
+        placeholder={placeholder}
         aria-label={label}
         value={value}
         onChange={(event) => onChange(event.target.value)}

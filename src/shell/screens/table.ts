@@ -35,7 +35,7 @@ export const screens = {
   CreateAssistantModal: null,
   NewBotSheet: null,
   GlobalSearch: () => import('../../settings/search/GlobalSearch'),
-  AppsMcpModal: null,
+  AppsMcpModal: () => import('../../connectors/apps/AppsMcpModal'),
   ConnectAppsSheet: null,
   UpdatesNewsPanel: null,
   InboxModal: () => import('../../chat/threads/inbox/InboxModal'),
@@ -62,7 +62,7 @@ export const screens = {
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
   SidePanelAutoOpen: null,
   BotDoneNotifications: null,
-  OAuthHandoffReturn: null,
+  OAuthHandoffReturn: () => import('../../connectors/apps/OAuthHandoffReturn'),
   TmaAppBridge: null,
   UpdateSource: null,
   RoomsSource: null,
@@ -86,7 +86,7 @@ export const screens = {
   ThreadFolders: () => import('../../chat/threads/folders/ThreadFolders'),
   HelpMenu: null,
   ProfileMenu: null,
-  ConnectionMiniIcon: null,
+  ConnectionMiniIcon: () => import('../../connectors/apps/ConnectionMiniIcon'),
 
   // Parts of the settings that come from other areas.
   BotAccessPanel: null,

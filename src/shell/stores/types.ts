@@ -137,9 +137,10 @@ export interface WorkspaceLoaders {
   loadPresets(): Promise<void>;
   loadSkills(botId: string, threadId?: string): Promise<void>;
   loadLibrary(botId: string): Promise<void>;
-  loadEmail(): Promise<void>;
+  /** Resolves to whether the engine has answered, as `loadGithub` does. */
+  loadEmail(): Promise<boolean>;
   /** `check` asks the engine to verify the sign-in now. */
-  loadGithub(check?: boolean): Promise<void>;
+  loadGithub(check?: boolean): Promise<boolean>;
   loadProfileData(): Promise<void>;
 }
 

@@ -34,7 +34,7 @@ function ConnectionPill({ connected, pending }: ConnectedService) {
 /** Shows what the engine knows of the connected services. It changes nothing. */
 export function ConnectionsPage() {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, ways } = useWorkspace();
   const connections = useStore(engine, (state) => state.connections);
   const error = useStore(engine, (state) => state.sectionErrors.connections);
   const reload = () => engine.loadSection('connections');
@@ -62,8 +62,15 @@ export function ConnectionsPage() {
               icon={<Plug />}
               title={t('Подключений пока нет')}
               description={t(
-                'Когда вы подключите сервис в основном клиенте Tolva, его состояние появится здесь. Эта версия пока не создаёт новых подключений.',
+                'Здесь появятся только действительно подключённые сервисы. Эта панель не запускает скрытых подключений.',
               )}
+              action={
+                ways.onOpenApps && (
+                  <Button variant="primary" onClick={ways.onOpenApps}>
+                    {t('Подключить приложения')}
+                  </Button>
+                )
+              }
             />
           )
         }

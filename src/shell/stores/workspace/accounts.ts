@@ -25,12 +25,13 @@ export function createAccountVerbs(
   | 'cancelGithub'
   | 'signOutGithub'
 > {
-  async function loadEmail(): Promise<void> {
-    await store.load('emailError', async () => ({ email: await getEmail(api) }));
+  async function loadEmail(): Promise<boolean> {
+    return Boolean(await store.load('emailError', async () => ({ email: await getEmail(api) })));
   }
 
-  async function loadGithub(check = false): Promise<void> {
-    await store.load('githubError', async () => ({ github: await getGithub(api, check) }));
+  async function loadGithub(check = false): Promise<boolean> {
+    const read = async () => ({ github: await getGithub(api, check) });
+    return Boolean(await store.load('githubError', read));
   }
 
   return {

@@ -1,0 +1,164 @@
+import { Blocks, Check, RefreshCw, Server } from 'lucide-react';
+import { useEffect } from 'react';
+import { isVendorConnectorName } from '../../i18n/botText';
+import { useI18n } from '../../i18n/I18nProvider';
+import { AppModal } from '../../shell/kit/AppModal';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Panel } from '../../shell/kit/Panel';
+import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { ConnectorStorefront } from '../storefront/ConnectorStorefront';
+import { ConnectionMiniIcon } from './ConnectionMiniIcon';
+import { MailAndGithubPanel } from './MailAndGithubPanel';
+import './AppsMcpModal.css';
+
+/** Everything that is connected, and the ways to connect more. Nothing here begins by itself. */
+export function AppsMcpModal({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n();
+  const { engine, settingsStore } = useWorkspace();
+
+  useEffect(() => {
+    void engine.loadSection('connections');
+    void settingsStore.loadMcpServers();
+  }, [engine, settingsStore]);
+
+  return (
+    <AppModal title={t('Приложения и MCP')} className="apps-modal" onClose={onClose}>
+      <ConnectedApps />
+      <ConnectorStorefront />
+      <McpServers />
+      <MailAndGithubPanel />
+      <p className="apps-note">
+        <strong>{t('Контролируемые подключения')}</strong>{' '}
+        {t(
+          'OAuth и IMAP/SMTP запускаются только после явного нажатия. Сохранённые пароли и токены не показываются.',
+        )}
+      </p>
+    </AppModal>
+  );
+}
+
+function ConnectedApps() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const connections = useStore(engine, (state) => state.connections);
+  const error = useStore(engine, (state) => state.sectionErrors.connections);
+  const reload = () => engine.loadSection('connections');
+  const own = connections.filter(({ id }) => !isVendorConnectorName(id));
+  const connected = own.filter((connection) => connection.connected);
+  return (
+    <Panel
+      className="apps-section"
+      head={{
+        isSection: true,
+        title: t('Подключённые приложения'),
+        description: t('Состояние получено прямо от вашего Tolva.'),
+        action: (
+          <IconButton label={t('Обновить приложения')} onClick={reload}>
+            <RefreshCw aria-hidden="true" />
+          </IconButton>
+        ),
+      }}
+      error={error}
+      onRetry={reload}
+      empty={
+        connected.length === 0 && (
+          <EmptyState
+            compact
+            icon={<Blocks />}
+            title={t('Подключённых приложений пока нет')}
+            description={
+              own.some(({ pending }) => pending)
+                ? t('Некоторые подключения проверяются. Обновите состояние чуть позже.')
+                : t(
+                    'Здесь появятся только действительно подключённые сервисы. Эта панель не запускает скрытых подключений.',
+                  )
+            }
+          />
+        )
+      }
+    >
+      <ul className="rows">
+        {connected.map(({ id, name }) => (
+          <Row
+            key={id}
+            as="li"
+            mark={<ConnectionMiniIcon id={id} size={20} />}
+            title={<strong>{name}</strong>}
+            note={t('Доступно для сценариев Tolva')}
+            end={
+              <Pill tone="success">
+                <Check aria-hidden="true" />
+                {t('Подключено')}
+              </Pill>
+            }
+          />
+        ))}
+      </ul>
+    </Panel>
+  );
+}
+
+function McpServers() {
+  const { t } = useI18n();
+  const { settingsStore } = useWorkspace();
+  const servers = useStore(settingsStore, (state) => state.mcpServers);
+  const error = useStore(settingsStore, (state) => state.mcpError);
+  const isLoading = useStore(settingsStore, (state) => state.mcpLoading);
+  const reload = () => settingsStore.loadMcpServers();
+  return (
+    <Panel
+      className="apps-section"
+      head={{
+        isSection: true,
+        title: t('Свои MCP-серверы'),
+        description: t('Только имена и настоящее состояние — без адресов, команд и ключей.'),
+        action: (
+          <IconButton label={t('Обновить MCP-серверы')} disabled={isLoading} onClick={reload}>
+            <RefreshCw aria-hidden="true" />
+          </IconButton>
+        ),
+      }}
+      error={error}
+      onRetry={reload}
+      loading={isLoading && servers.length === 0 && t('Загружаем MCP')}
+      empty={
+        servers.length === 0 && (
+          <EmptyState
+            compact
+            icon={<Server />}
+            title={t('MCP-серверов пока нет')}
+            description={t(
+              'Движок вернул пустой список. Это окно не добавляет и не меняет серверы.',
+            )}
+          />
+        )
+      }
+    >
+      <ul className="rows">
+        {servers.map(({ id, name, scope, hasApps, enabled }) => (
+          <Row
+            key={id}
+            as="li"
+            mark={
+              <span className="connection-mini-icon connection-mini-icon--mcp" aria-hidden="true">
+                <Server size={20} />
+              </span>
+            }
+            title={<strong>{name}</strong>}
+            note={
+              (scope === 'person' ? t('Личный MCP') : t('Общий MCP')) +
+              (hasApps ? t(' · есть приложения') : '')
+            }
+            end={
+              <Pill tone={enabled ? 'success' : 'muted'}>{enabled ? t('Вкл.') : t('Выкл.')}</Pill>
+            }
+          />
+        ))}
+      </ul>
+    </Panel>
+  );
+}

@@ -1,0 +1,36 @@
+import { useMemo } from 'react';
+import { formatDateTime } from '../../engine/storageFormat';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { GithubSection } from './GithubSection';
+import { MailSection } from './MailSection';
+import { usePanelAction } from './usePanelAction';
+
+/** The mailboxes and the GitHub account that the bots use. */
+export function MailAndGithubPanel() {
+  const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const action = usePanelAction();
+  const email = useStore(workspaceStore, (state) => state.email);
+  const github = useStore(workspaceStore, (state) => state.github);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each answer of the engine is a check
+  const checkedAt = useMemo(() => Date.now(), [email, github]);
+  return (
+    <>
+      <MailSection action={action} />
+      <GithubSection action={action} />
+      {action.error && (
+        <p className="form-error" role="alert">
+          {action.error}
+        </p>
+      )}
+      {action.done && <p role="status">{action.done}</p>}
+      <p className="apps-note">
+        <strong>{t('Проверено через API Tolva')}</strong> {t('Последняя проверка:')}{' '}
+        {formatDateTime(checkedAt)}
+        {t('. Неподдерживаемые сервисы не добавляются.')}
+      </p>
+    </>
+  );
+}

@@ -1,0 +1,135 @@
+import { Mail, Plus, RefreshCw } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { EmailState } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Panel } from '../../shell/kit/Panel';
+import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { emptyMailAccount, MailAccountForm } from './MailAccountForm';
+import type { PanelAction } from './usePanelAction';
+
+export function MailSection({ action }: { action: PanelAction }) {
+  const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const email = useStore(workspaceStore, (state) => state.email);
+  const error = useStore(workspaceStore, (state) => state.emailError);
+  const [isFormOpen, setFormOpen] = useState(false);
+  // What stands in the form outlasts its closing: a second mailbox is often at the same servers.
+  const [fields, setFields] = useState(emptyMailAccount);
+  const isBusy = action.running !== null;
+
+  useEffect(() => void workspaceStore.loadEmail(), [workspaceStore]);
+
+  const refresh = () =>
+    action.run('mail-refresh', t('Состояние почты обновлено.'), workspaceStore.loadEmail);
+  return (
+    <Panel
+      className="apps-section"
+      head={{
+        isSection: true,
+        title: t('Почта · IMAP / SMTP'),
+        description: t('Подключение проверяет движок; после отправки пароль скрыт.'),
+        action: (
+          <div className="apps-section__actions">
+            <IconButton label={t('Обновить почту')} disabled={isBusy} onClick={refresh}>
+              <RefreshCw aria-hidden="true" />
+            </IconButton>
+            <Button
+              size="sm"
+              disabled={isBusy}
+              aria-expanded={isFormOpen}
+              onClick={() => {
+                action.clear();
+                setFormOpen(!isFormOpen);
+              }}
+            >
+              <Plus size={14} aria-hidden="true" />
+              {t('Добавить ящик')}
+            </Button>
+          </div>
+        ),
+      }}
+      tools={
+        isFormOpen && (
+          <MailAccountForm
+            action={action}
+            fields={fields}
+            setFields={setFields}
+            onClose={() => setFormOpen(false)}
+          />
+        )
+      }
+      error={error}
+      onRetry={() => workspaceStore.loadEmail()}
+      loading={!email && t('Загружаем состояние почты')}
+      empty={
+        email?.accounts.length === 0 && (
+          <EmptyState
+            compact
+            icon={<Mail />}
+            title={t('Почтовые ящики не подключены')}
+            description={t(
+              'Укажите адрес и пароль приложения. Для своего сервера задайте IMAP и SMTP.',
+            )}
+          />
+        )
+      }
+    >
+      <ul className="rows">
+        {email?.accounts.map((account) => (
+          <MailAccountRow key={account.address} account={account} action={action} />
+        ))}
+      </ul>
+    </Panel>
+  );
+}
+
+interface MailAccountRowProps {
+  account: EmailState['accounts'][number];
+  action: PanelAction;
+}
+
+function MailAccountRow({ account, action }: MailAccountRowProps) {
+  const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const { address, state, incoming, outgoing, error } = account;
+  const step = `mail-test:${address}`;
+  const isConnected = state === 'connected';
+  const check = () =>
+    action.run(step, t('Движок проверил почту.'), () => workspaceStore.testEmail(address));
+  return (
+    <Row
+      as="li"
+      isLong
+      mark={<Mail aria-hidden="true" />}
+      title={<strong>{address}</strong>}
+      note={
+        (incoming ? `IMAP: ${incoming}` : t('Проверяем IMAP')) +
+        (outgoing ? ` · SMTP: ${outgoing}` : '')
+      }
+      facts={error && <span className="form-error">{error}</span>}
+      end={
+        <Pill tone={isConnected ? 'success' : 'warning'}>
+          {isConnected ? t('Подключено') : state}
+        </Pill>
+      }
+      actions={
+        <Button
+          size="sm"
+          aria-label={`${t('mig.check')}: ${address}`}
+          disabled={action.running !== null}
+          onClick={check}
+        >
+          {action.running === step && <Spinner />}
+          {t('mig.check')}
+        </Button>
+      }
+    />
+  );
+}

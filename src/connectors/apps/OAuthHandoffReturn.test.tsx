@@ -1,0 +1,45 @@
+import { cleanup, render } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { isPendingOAuth, markPendingOAuth } from '../setup/pendingOAuth';
+import { fakeServers } from '../testing/fakeServers';
+import { OAuthHandoffReturn } from './OAuthHandoffReturn';
+
+beforeEach(() => {
+  window.localStorage.clear();
+  window.sessionStorage.clear();
+});
+afterEach(() => {
+  cleanup();
+  window.history.replaceState(null, '', '/');
+});
+
+const address = '/?oauth_done=1&server=notion&handoff=h&x=1#there';
+
+it('comes back to the apps under a clean address, and finishes the sign-in', async () => {
+  markPendingOAuth('notion');
+  window.history.replaceState({ kept: true }, '', address);
+  const workspace = fakeServers({ servers: [{ id: 'notion', authState: 'signed-in' }] });
+  const onReturn = vi.fn();
+  const draw = (enabled: boolean) =>
+    inWorkspace(<OAuthHandoffReturn enabled={enabled} onReturn={onReturn} />, workspace);
+  const { rerender } = render(draw(false));
+  expect(onReturn.mock.calls).toEqual([['notion']]);
+  expect(window.location.href).toMatch(/\/\?x=1#there$/);
+  expect(window.history.state).toEqual({ kept: true });
+
+  // Nobody is signed in to the engine yet.
+  expect(workspace.sent).toEqual([]);
+  rerender(draw(true));
+  await vi.waitFor(() => expect(isPendingOAuth('notion')).toBe(false));
+  expect(workspace.sent).toEqual(['test notion', 'turn notion on']);
+  expect(onReturn).toHaveBeenCalledOnce();
+});
+
+it('leaves alone an address that names no sign-in of this page', () => {
+  window.history.replaceState(null, '', address);
+  const onReturn = vi.fn();
+  render(inWorkspace(<OAuthHandoffReturn enabled onReturn={onReturn} />, fakeServers()));
+  expect(onReturn).not.toHaveBeenCalled();
+  expect(window.location.href).toContain(address);
+});

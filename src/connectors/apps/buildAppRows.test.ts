@@ -1,0 +1,79 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import type { ConnectedService, McpServer } from '../../engine/records/workspaceTypes';
+import { connectorCatalog } from '../catalog/catalog';
+import { buildAppRows } from './buildAppRows';
+import { tileColour } from './tileColour';
+
+const service = (id: string, more: Partial<ConnectedService> = {}): ConnectedService => ({
+  id,
+  name: id,
+  connected: true,
+  pending: false,
+  ...more,
+});
+const server = (id: string, more: Partial<McpServer> = {}): McpServer => ({
+  id,
+  name: id,
+  enabled: true,
+  scope: 'team',
+  hasApps: false,
+  ...more,
+});
+const build = (change: Partial<Parameters<typeof buildAppRows>[0]> = {}) =>
+  buildAppRows({ connections: [], servers: [], language: 'en', mailboxes: [], ...change });
+const statusIn = (rows: ReturnType<typeof build>, id: string) =>
+  rows.filter((row) => row.id === id).map(({ status }) => status);
+
+it('lists everything once, the promoted aggregators before the rest', () => {
+  const rows = build();
+  const ids = rows.map(({ id }) => id);
+  expect(new Set(ids).size).toBe(ids.length);
+  expect(ids).toEqual(expect.arrayContaining(connectorCatalog.map(({ id }) => id)));
+  expect(ids.slice(0, 7)).toEqual([
+    'google-gmail',
+    'google-calendar',
+    'google-drive',
+    'google-docs',
+    'google-sheets',
+    'other-email',
+    expect.stringMatching(/^(treg|zapier)$/),
+  ]);
+  expect(ids.indexOf('ifttt')).toBeLessThan(ids.indexOf('canva'));
+  expect(ids.indexOf('canva')).toBeLessThan(ids.indexOf('notion'));
+});
+
+it('shows a service where people look for it, whichever way it is connected', () => {
+  const rows = build({
+    connections: [
+      service('Google-Gmail'),
+      service('canva', { connected: false, pending: true }),
+      service('composio'),
+    ],
+    servers: [
+      server('notion'),
+      server('gd', { name: 'google-drive', enabled: false, authState: 'signed-in' }),
+      server('my-own', { enabled: false }),
+    ],
+    mailboxes: ['ada@example.org'],
+  });
+  expect(statusIn(rows, 'google-gmail')).toEqual([]);
+  expect(statusIn(rows, 'Google-Gmail')).toEqual(['connected']);
+  expect(statusIn(rows, 'canva')).toEqual(['pending']);
+  expect(statusIn(rows, 'composio')).toEqual([]);
+  expect(statusIn(rows, 'notion')).toEqual(['connected']);
+  expect(statusIn(rows, 'google-drive')).toEqual(['off']);
+  expect(statusIn(rows, 'gd')).toEqual([]);
+  expect(statusIn(rows, 'my-own')).toEqual(['connect']);
+  expect(statusIn(rows, 'github')).toEqual(['connect']);
+  expect(statusIn(rows, 'linear')).toEqual(['authorize']);
+  expect(rows.find(({ id }) => id === 'other-email')).toMatchObject({
+    status: 'connected',
+    description: 'ada@example.org',
+  });
+});
+
+it('gives a service its colour by its id', () => {
+  expect(tileColour('abc')).toBe('#9333EA');
+  expect(tileColour('a name long enough to need more than 32 bits')).toMatch(/^#/);
+});

@@ -1,0 +1,81 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { ConnectorSpec } from '../catalog/types';
+import { fakeServers } from '../testing/fakeServers';
+import { connectGoogleApp, connectOneClick, isOneClickOAuth, openProviderUrl } from './oneClick';
+import { isPendingOAuth } from './pendingOAuth';
+
+const notion: ConnectorSpec = {
+  id: 'notion',
+  name: 'Notion',
+  group: 'core',
+  category: '',
+  icon: 'FileText',
+  authMode: 'oauth_dcr',
+  enabled: false,
+  url: 'https://mcp.example.com/mcp',
+  notice: '',
+};
+const signInPage = 'https://example.com/allow';
+
+beforeEach(() => {
+  window.localStorage.clear();
+  window.sessionStorage.clear();
+});
+
+it.each<[boolean, Partial<ConnectorSpec>]>([
+  [true, {}],
+  [true, { regions: [] }],
+  [false, { regions: [{ id: 'us', label: 'US' }] }],
+  [false, { url: 'http://mcp.example.com/mcp' }],
+  [false, { url: undefined }],
+  [false, { authMode: 'api_key_vault', key: {} }],
+])('one click is enough: %s for %j', (isEnough, change) => {
+  expect(isOneClickOAuth({ ...notion, ...change })).toBe(isEnough);
+});
+
+it('registers a service switched off and leaves for its sign-in', async () => {
+  const workspace = fakeServers({ signInPage });
+  const result = await connectOneClick(notion, workspace);
+  expect(result).toEqual({ kind: 'redirect', url: signInPage });
+  expect(workspace.sent).toEqual(['create notion', 'sign in notion']);
+  expect(workspace.bodies).toEqual([
+    { name: 'notion', type: 'http', url: notion.url, enabled: false },
+  ]);
+  expect(isPendingOAuth('notion')).toBe(true);
+});
+
+it('keeps a known service on, and switches on one that asks for no sign-in', async () => {
+  const workspace = fakeServers({ servers: [{ id: 'notion', enabled: true }], signInPage });
+  await workspace.settingsStore.loadMcpServers();
+  await connectOneClick(notion, workspace);
+  expect(workspace.bodies).toMatchObject([{ enabled: true }]);
+  expect(workspace.bodies[0]).not.toHaveProperty('name');
+
+  const open = fakeServers();
+  expect(await connectOneClick(notion, open)).toEqual({ kind: 'enabled' });
+  expect(open.servers.get('notion')?.enabled).toBe(true);
+});
+
+it('signs in to an app of Google by its server, wherever that is called', async () => {
+  expect(await connectGoogleApp('google-drive', fakeServers())).toEqual({ kind: 'fallback' });
+  const servers = [{ id: 'gdrive', name: 'Google-Drive' }];
+  const workspace = fakeServers({ servers, signInPage });
+  const result = await connectGoogleApp('google-drive', workspace);
+  expect(result).toEqual({ kind: 'redirect', url: signInPage });
+  expect(workspace.sent).toEqual(['sign in gdrive']);
+});
+
+it('opens only pages of the web, and keeps the desktop app where it is', () => {
+  const open = vi.fn();
+  const assign = vi.fn();
+  for (const url of ['javascript:alert(1)', 'file:///etc/passwd', '//example.com']) {
+    openProviderUrl(url, { desktopShell: false, open, assign });
+    openProviderUrl(url, { desktopShell: true, open, assign });
+  }
+  expect([open, assign].flatMap((way) => way.mock.calls)).toEqual([]);
+  openProviderUrl('HTTPS://example.com', { desktopShell: false, open, assign });
+  openProviderUrl(signInPage, { desktopShell: true, open, assign });
+  expect(assign.mock.calls).toEqual([['HTTPS://example.com']]);
+  expect(open.mock.calls).toEqual([[signInPage, '_blank', 'noopener,noreferrer']]);
+});

@@ -1,0 +1,75 @@
+import type { ReactNode } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Pill } from '../../../shell/kit/Pill';
+import { DESKTOP_DOWNLOAD_PATH } from '../surface';
+import type { CardPartProps } from './CardPart';
+
+interface CardFlagsProps extends Pick<CardPartProps, 'spec'> {
+  isCloud: boolean;
+  isMintReady: boolean;
+  needsDesktop: boolean;
+}
+
+/** Where the service runs, and who sets what it may do. */
+export function CardFlags({ spec, isCloud, isMintReady, needsDesktop }: CardFlagsProps) {
+  const { t } = useI18n();
+  const isMint = spec.authMode === 'mint_stdio';
+  const isLocal = spec.authMode === 'local_stdio';
+  if (!spec.permissionsOnProviderScreen && !isMint && !(isLocal && isCloud)) return null;
+
+  const flag = (marks: Record<`data-${string}`, string>, text: ReactNode, title?: string) => (
+    <span className="wave1-flag" title={title} {...marks}>
+      <Pill tone="muted">{text}</Pill>
+    </span>
+  );
+  const drawMint = () => {
+    if (isCloud) {
+      return flag(
+        { 'data-mint-cloud-desktop-683': spec.id },
+        t('Работает в Tolva Desktop'),
+        t(
+          'Шаблон Connector Mint запускается локально в Tolva Desktop: только чтение, ключ берётся из Vault. В браузере он не работает.',
+        ),
+      );
+    }
+    return isMintReady
+      ? flag(
+          { 'data-mint-desktop-ready-675': spec.id },
+          t('Tolva Desktop · готов'),
+          t(
+            'Tolva Desktop на этом компьютере запускает шаблон Connector Mint: только чтение, ключ берётся из Vault. Нажмите «Подключить» — Tolva проверит чтение и включит сервис.',
+          ),
+        )
+      : flag(
+          { 'data-mint-staging-only': spec.id },
+          t('Только локальный стенд (Connector Mint)'),
+          t(
+            'Connector Mint пока записывает манифест только на локальном стенде. В облаке и в обычной сборке Tolva Desktop шаблон появится отдельным выпуском.',
+          ),
+        );
+  };
+  return (
+    <div className="wave1-card__flags">
+      {spec.permissionsOnProviderScreen &&
+        flag(
+          { 'data-permissions-provider-screen': spec.id },
+          t('Права задаются на экране провайдера'),
+          t(
+            'Tolva не может заранее ограничить права этого сервиса: уровень доступа вы выбираете на странице входа провайдера. Действия с деньгами и изменения требуют вашего подтверждения.',
+          ),
+        )}
+      {isCloud &&
+        spec.local?.availability === 'desktop_macos' &&
+        flag(
+          { 'data-cloud-desktop-only': spec.id, 'data-cloud-local-only': spec.id },
+          t('Только на компьютере / Tolva Desktop (macOS)'),
+        )}
+      {isMint && drawMint()}
+      {isCloud && (isMint || isLocal) && !needsDesktop && (
+        <a href={DESKTOP_DOWNLOAD_PATH} data-desktop-download="">
+          {t('Скачать Tolva Desktop')}
+        </a>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,115 @@
+import { useId, useRef } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Field } from '../../../shell/kit/Field';
+import type { ConnectorOAuthAppSpec } from '../../catalog/types';
+import type { CardPartProps } from './CardPart';
+import { useVaultChoice } from './useVaultChoice';
+
+interface ClientSecretFieldProps extends CardPartProps {
+  app: ConnectorOAuthAppSpec;
+}
+
+export const withoutVaultPrefix = (hint: string) => hint.replace(/^vault:/i, '');
+
+/** The secret lives in its masked field, and on its way to the engine; the page never draws it. */
+export function ClientSecretField({ spec, card, storefront, app }: ClientSecretFieldProps) {
+  const { t } = useI18n();
+  const { hasBinding, items, hasChooser } = useVaultChoice(storefront);
+  const field = useRef<HTMLInputElement>(null);
+  const listId = useId();
+
+  const type = (secret: string) => storefront.typeSecret(spec, secret);
+  const pick = (ref: string) => {
+    if (field.current) field.current.value = ref;
+    type(ref);
+  };
+
+  const placeholder = hasChooser
+    ? t('Выберите запись Vault или вставьте Client Secret')
+    : hasBinding
+      ? t('Сначала добавьте секрет в Vault или вставьте Client Secret')
+      : t('Вставьте Client Secret');
+  const secretHint = withoutVaultPrefix(app.clientSecretVaultHint);
+  const example = secretHint && t(' (например, "{value0}")', { value0: secretHint });
+
+  return (
+    <>
+      <Field
+        label={
+          <>
+            {hasBinding ? 'Client Secret (Vault)' : 'Client Secret'}
+            {!app.clientSecretRequired && <small> {t('необязательно')}</small>}
+          </>
+        }
+      >
+        {(control) => (
+          <input
+            {...control}
+            ref={field}
+            className="text-input"
+            type="password"
+            placeholder={placeholder}
+            data-oauth-client-secret={spec.id}
+            list={hasChooser ? listId : undefined}
+            autoComplete="new-password"
+            onChange={(event) => type(event.target.value)}
+          />
+        )}
+      </Field>
+      {hasChooser && (
+        <>
+          <datalist id={listId}>
+            {items.map(({ id, label }) => (
+              <option key={id} value={`vault:${id}`} label={label} />
+            ))}
+          </datalist>
+          <Field label={t('Выбрать из Vault:')}>
+            {(control) => (
+              <select
+                {...control}
+                className="text-input"
+                aria-label={t('Выбрать Client Secret {value0} из Vault', { value0: spec.name })}
+                data-oauth-vault-pick={spec.id}
+                defaultValue=""
+                onChange={(event) => pick(event.target.value)}
+              >
+                <option value="">{t('— запись по имени —')}</option>
+                {items.map(({ id, label }) => (
+                  <option key={id} value={`vault:${id}`}>
+                    {label}
+                  </option>
+                ))}
+              </select>
+            )}
+          </Field>
+        </>
+      )}
+      {card.secretLabel !== null && (
+        <p className="field__hint" data-oauth-vault-picked-665={spec.id}>
+          {t('Из Vault: "{value0}". Сам секрет не покидает Vault.', { value0: card.secretLabel })}
+        </p>
+      )}
+      {hasChooser && (
+        <p className="field__hint" data-oauth-secret-hint={spec.id}>
+          {t('Рекомендуем запись Vault')}
+          {example}
+          {t(
+            ': выберите её по имени в списке, и Tolva сам подставит ссылку на запись. Само значение скрыто, уходит в движок один раз и не хранится в браузере.',
+          )}
+        </p>
+      )}
+      {hasBinding && !hasChooser && (
+        <p className="field__hint" data-oauth-vault-empty={spec.id}>
+          {t(
+            'Сначала добавьте секрет в Vault или вставьте Client Secret. Само значение скрыто, уходит в движок один раз и не хранится в браузере.',
+          )}
+        </p>
+      )}
+      {!hasBinding && (
+        <p className="field__hint" data-oauth-secret-hint-neutral={spec.id}>
+          {t('Значение скрыто: оно уходит в движок один раз и не хранится в браузере.')}
+        </p>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,113 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { TextField } from '../../../shell/kit/TextField';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import type { ConnectorLocalSpec } from '../../catalog/types';
+import { trustedInstallDocsUrl } from '../../setup/checks';
+import { WRAPPER_FILE } from '../../setup/paths';
+import { AdvancedSection } from './AdvancedSection';
+import type { CardPartProps } from './CardPart';
+
+const newTab = { target: '_blank', rel: 'noopener noreferrer' } as const;
+const asTyped = { autoComplete: 'off', spellCheck: false } as const;
+
+/** A program on the user's own computer: how it is started, where it works, how to get it. */
+export function LocalToolPart({
+  spec,
+  card,
+  storefront,
+  local,
+}: CardPartProps & { local: ConnectorLocalSpec }) {
+  const { t } = useI18n();
+  const { settingsStore } = useWorkspace();
+  const knownWrapper = useStore(settingsStore, ({ config }) => config?.craftWrapperPath);
+  const { isCloud } = storefront;
+  const isFound = card.craftReady || Boolean(knownWrapper);
+  const installDocs = trustedInstallDocsUrl(local.installDocsUrl);
+
+  const project = (
+    <TextField
+      label={t('Папка проекта')}
+      placeholder="/Users/<you>/.tolva/craft-projects/default.cany"
+      data-craft-project={spec.id}
+      {...asTyped}
+      value={card.projectPath}
+      onChange={(event) => storefront.edit(spec, { projectPath: event.target.value })}
+    />
+  );
+  return (
+    <div className="wave1-local" data-local-only={spec.id}>
+      <strong>{t('Только на вашем компьютере')}</strong>
+      <code data-local-command={spec.id}>
+        {`${local.command} ${WRAPPER_FILE} --project <${t('папка проекта')}>`}
+      </code>
+      <p>
+        {t(
+          'Запускается через обёртку Tolva в режиме Clean Room на macOS (Tolva Desktop или локальный стенд), без ключей и облака. Видит только выбранную папку проекта. Лицензия: {value0}.',
+          { value0: local.license },
+        )}
+      </p>
+      {(isCloud || !knownWrapper) && (
+        <div className="wave1-local__found" data-craft-desktop-665={spec.id}>
+          <span>
+            {isFound
+              ? t('Tolva Desktop найден — можно подключать')
+              : t('Работает в Tolva Desktop на вашем Mac')}
+          </span>
+          <Button
+            size="sm"
+            data-craft-readiness-665={spec.id}
+            disabled={card.busy !== null}
+            onClick={() => storefront.checkDesktopReadiness(spec)}
+          >
+            {card.busy === 'ready' && <Spinner />}
+            {t('Проверить готовность')}
+          </Button>
+        </div>
+      )}
+      {(isCloud || !knownWrapper) && (
+        <AdvancedSection
+          isFolded
+          label={t('Расширенные настройки')}
+          marks={{ 'data-craft-advanced-665': spec.id }}
+        >
+          {!knownWrapper && (
+            <TextField
+              label={
+                <>
+                  {t('Путь к обёртке')} (<code>{WRAPPER_FILE}</code>)
+                </>
+              }
+              placeholder={`/opt/tolva/connectors/${WRAPPER_FILE}`}
+              data-craft-wrapper={spec.id}
+              {...asTyped}
+              value={card.wrapperPath}
+              onChange={(event) => storefront.edit(spec, { wrapperPath: event.target.value })}
+            />
+          )}
+          {isCloud && project}
+        </AdvancedSection>
+      )}
+      {!isCloud && project}
+      <p className="wave1-links">
+        {local.licenseHref && (
+          <a href={local.licenseHref} data-local-license-link="" {...newTab}>
+            {t('Лицензия')}
+          </a>
+        )}
+        {local.licenseFiles.map(({ label, href }) => (
+          <a key={href} href={href} data-local-license-file={label} {...newTab}>
+            {label}
+          </a>
+        ))}
+        {installDocs && (
+          <a href={installDocs} data-local-install-link="" {...newTab}>
+            {t('Как установить')}
+          </a>
+        )}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+import { Check, Copy } from 'lucide-react';
+import { writeClipboardText } from '../../../content/clipboard';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { IconButton } from '../../../shell/kit/IconButton';
+import type { ConnectorOAuthAppSpec } from '../../catalog/types';
+import type { CardPartProps } from './CardPart';
+
+interface RedirectAddressesProps extends CardPartProps {
+  addresses: ConnectorOAuthAppSpec['redirectUris'];
+}
+
+/** What the user enters at the provider, so that its sign-in finds the way back. */
+export function RedirectAddresses({ spec, card, storefront, addresses }: RedirectAddressesProps) {
+  const { t } = useI18n();
+  const rows = [
+    { place: 'local', label: t('Mac (локально)'), address: addresses.localLoopback },
+    { place: 'cloud', label: t('Облако'), address: addresses.cloudHttps },
+  ] as const;
+  const copy = async (place: 'local' | 'cloud', address: string) => {
+    if (await writeClipboardText(address)) storefront.show(spec, { copied: place });
+  };
+  return (
+    <div className="wave1-redirects">
+      <span>{t('Redirect URI для OAuth-приложения:')}</span>
+      {rows.map(
+        ({ place, label, address }) =>
+          address && (
+            <p key={place} data-redirect-uri={place}>
+              <span>{label}</span>
+              <code>{address}</code>
+              <IconButton
+                label={t('Скопировать Redirect URI ({value0})', { value0: label })}
+                onClick={() => copy(place, address)}
+              >
+                {card.copied === place ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
+              </IconButton>
+            </p>
+          ),
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,38 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { connectorUrlForRegion } from '../../setup/registration';
+import type { CardPartProps } from './CardPart';
+
+/** Where the service is reached. */
+export function RegionRow({ spec, card, storefront }: CardPartProps) {
+  const { t } = useI18n();
+  const endpoint = connectorUrlForRegion(spec, card.region);
+  if (!spec.regions?.length) {
+    if (!endpoint) return null;
+    return (
+      <p className="wave1-fact">
+        {t('Адрес сервиса:')} <code>{endpoint}</code>
+      </p>
+    );
+  }
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a legend and its own box
+    <div className="wave1-region-row" role="group" aria-label={`${t('Регион')} ${spec.name}`}>
+      <span>{t('Регион:')}</span>
+      {spec.regions.map(({ id, label }) => {
+        const isChosen = id === card.region;
+        return (
+          <button
+            key={id}
+            type="button"
+            className={isChosen ? 'wave1-region is-active' : 'wave1-region'}
+            aria-pressed={isChosen}
+            onClick={() => storefront.edit(spec, { region: id })}
+          >
+            {label}
+          </button>
+        );
+      })}
+      {endpoint && <code>{endpoint}</code>}
+    </div>
+  );
+}
