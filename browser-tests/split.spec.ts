@@ -90,7 +90,7 @@ test('an answer that ends while the connection is cut is whole in the second cha
 test('another bot gives a second opinion beside the first', async ({ page, engine }) => {
   await page.goto(engine.url);
   await ask(page, 'table of the week');
-  const answer = page.locator('.chat-screen .message--assistant').last();
+  const answer = page.locator('.chat-screen .message--assistant', { hasText: 'noon' });
   await answer.getByRole('button', { name: 'Second opinion' }).press('Enter');
   const dialog = page.getByRole('dialog', { name: 'Second opinion' });
   await expect(dialog.getByText('table of the week')).toBeVisible();
