@@ -53,10 +53,10 @@ test('on a phone nothing jumps while a conversation opens, and all of it fits a 
   test.slow();
   await page.goto(engine.url);
   await askForAll(page);
-  expect(await page.evaluate(findSmallTargets)).toEqual([]);
+  await expect.poll(() => page.evaluate(findSmallTargets)).toEqual([]);
   await page.getByRole('button', { name: 'More message actions' }).last().tap();
   await expect(page.getByRole('menuitem').first()).toBeVisible();
-  expect(await page.evaluate(findSmallTargets)).toEqual([]);
+  await expect.poll(() => page.evaluate(findSmallTargets)).toEqual([]);
 
   await page.addInitScript(() => {
     const seen = Object.assign(window, { shift: 0 });

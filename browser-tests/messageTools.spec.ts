@@ -130,8 +130,8 @@ test.describe('on a phone', () => {
     await ask(page, 'thanks');
     const answer = page.locator('.message--assistant').last();
     for (const name of ['Copy message', 'Regenerate', 'Reply to this message', 'Bad reply']) {
-      const box = await answer.getByRole('button', { name }).boundingBox();
-      expect(box?.width).toBeGreaterThanOrEqual(44);
+      const button = answer.getByRole('button', { name });
+      await expect.poll(async () => (await button.boundingBox())?.width).toBeGreaterThanOrEqual(44);
     }
     await answer.getByRole('button', { name: 'More message actions' }).tap();
     await page.getByRole('menuitem', { name: 'Save to bookmarks' }).tap();

@@ -22,7 +22,8 @@ async function visitEachRow(page: Page): Promise<void> {
   await expect(homeOf(page)).toBeVisible();
   const ids = await rowsOf(page).evaluateAll((rows) => rows.map((row) => row.dataset.r18Row));
   expect(ids).toContain('vault');
-  for (const id of ids) {
+  // The one row with a window of its own comes last: that takes the place of the settings.
+  for (const id of ids.filter((one) => one !== 'connect-apps')) {
     const row = homeOf(page).locator(`[data-r18-row="${id}"]`);
     const name = await row
       .locator('.r18-row__label')
@@ -35,6 +36,11 @@ async function visitEachRow(page: Page): Promise<void> {
     await detail.locator('[data-r18-settings-back]').click();
     await expect(row).toBeFocused();
   }
+}
+
+async function openApps(page: Page): Promise<void> {
+  await homeOf(page).locator('[data-r18-row="connect-apps"]').click();
+  await expect(page.getByRole('dialog', { name: 'Connect apps' })).toBeVisible();
 }
 
 test('every row of the settings opens what it names, and Back leads back', async ({
@@ -50,6 +56,8 @@ test('every row of the settings opens what it names, and Back leads back', async
   await expect(page.getByText('Section not found. Change the search.')).toBeVisible();
   await openPage(page, 'vault');
   await expect(page.locator('[data-settings-r18-detail="vault"]')).toBeVisible();
+  await page.locator('[data-r18-settings-back]').click();
+  await openApps(page);
 });
 
 test('the classic look keeps every page in one window', async ({ page, engine }) => {

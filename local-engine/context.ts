@@ -33,6 +33,8 @@ export interface Engine {
   connections: Connections;
   /** In which language each account reads its pages. */
   languages: Map<string, Language>;
+  /** Breaks off, with the process, what still waits for others. */
+  ending: AbortSignal;
   close(): void;
 }
 

@@ -6,6 +6,7 @@ import { startNext } from './bot/conversation';
 import { startRoutines } from './bot/routineRuns';
 import { Turns } from './bot/turns';
 import { Clock } from './clock';
+import { watchMutations } from './connectors/confirm';
 import { Connections } from './connectors/connections';
 import type { Engine } from './context';
 import { Database } from './db/database';
@@ -26,6 +27,7 @@ export function openEngine(settings: Settings): Engine {
   migrate(db);
   const events = new Events(db);
   const turns = new Turns(startNext);
+  const ending = new AbortController();
   const connections = new Connections();
   const engine: Engine = {
     settings,
@@ -42,16 +44,20 @@ export function openEngine(settings: Settings): Engine {
     limits: openLimits(db),
     connections,
     languages: new Map(),
+    ending: ending.signal,
     close() {
+      ending.abort();
       turns.abandon();
       connections.closeAll();
       events.stop();
       clearInterval(routines);
+      clearInterval(mutations);
       db.close();
     },
   };
   ensureLoopbackAccount(engine);
   turns.recover(engine);
   const routines = startRoutines(engine);
+  const mutations = watchMutations(engine);
   return engine;
 }

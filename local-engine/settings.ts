@@ -15,6 +15,12 @@ export interface Settings {
   isFast: boolean;
   /** Where model servers of this computer are looked for. */
   localServers: { id: string; name: string; url: string }[];
+  github: {
+    /** By which GitHub knows this engine; without it people sign in with a token. */
+    clientId: string;
+    /** Where a test plays GitHub. */
+    playedAt?: string;
+  };
   /** Where the makers of models are asked instead of at their own addresses. */
   makersUrl?: string | undefined;
   /** Spending caps that hold whatever is saved. */
@@ -69,6 +75,9 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     isFast: isTest && env.TOLVA_PACE === 'fast',
     // A test sees only what it has set up itself.
     localServers: isTest ? [] : usualServers,
+    github: isTest
+      ? { clientId: 'test', playedAt: env.TOLVA_GITHUB }
+      : { clientId: env.TOLVA_GITHUB_CLIENT ?? '' },
     makersUrl: isTest ? env.TOLVA_MAKERS || NOWHERE : undefined,
     pinnedCaps: readPinnedCaps(env),
   };

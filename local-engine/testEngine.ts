@@ -44,6 +44,7 @@ export class TestEngine {
       isTest: true,
       isFast: true,
       localServers: [],
+      github: { clientId: 'test' },
       makersUrl: 'http://127.0.0.1:9',
       ...changes,
       dataFolder: folder,

@@ -62,6 +62,14 @@ export interface HandoffRecord {
   at?: number;
 }
 
+/** A change at a service that waits for the user, or what came of it. */
+export interface MutationPart {
+  intentId: string;
+  state: string;
+  /** What the bot is told about it. */
+  outcome?: string;
+}
+
 export interface ToolCall {
   id: string;
   name: string;
@@ -83,6 +91,7 @@ export interface MessageParts {
   html?: { html: string; title?: string; height?: number };
   secret?: SecretRecord;
   signIn?: SignInRecord;
+  mutation?: MutationPart;
   reasoning?: string;
   turnTerminal?: boolean;
   turnCompletedAt?: number;

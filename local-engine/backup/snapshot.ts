@@ -47,6 +47,11 @@ export function takeSnapshot(w: Workspace, folder: string): void {
       copy.exec('DELETE FROM sessions; DELETE FROM pairings; DELETE FROM meta;');
       copy.exec('DELETE FROM starterAllowances');
       copy.exec("UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'");
+      // What comes back from a backup is never sent to a service again.
+      copy.exec("UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'");
+      copy.exec(
+        "UPDATE mutations SET state = 'uncertain' WHERE state IN ('approved', 'in_flight')",
+      );
       moveSecrets(copy, w.safe, openSafe(folder));
     });
     // Only the one file goes into the archive, and closing does not always bring the log into it.

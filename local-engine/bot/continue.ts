@@ -35,6 +35,15 @@ const replies: Record<Request['kind'], (message: MessageRecord, say: Say) => str
           'Good, you are signed in to **{site}**. With a real site I would go on there; this one is only for practice.',
           { site: signIn?.site ?? '' },
         ),
+  mutation: ({ mutation }, say) => say(afterMutation[mutation?.state ?? ''] ?? ''),
+};
+
+const afterMutation: Record<string, string> = {
+  succeeded: 'Done. The service has taken it.',
+  rejected_remote: 'The service did not take it. I have not tried again.',
+  uncertain:
+    'I cannot tell whether the service has done it. Please look there before you ask me again.',
+  denied: 'All right, I leave it as it is. Nothing was changed.',
 };
 
 function afterPermission(card: CardRecord, say: Say): string {

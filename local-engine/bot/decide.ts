@@ -1,3 +1,4 @@
+import { moveMutation } from '../connectors/mutations';
 import type { Workspace } from '../context';
 import { Refusal } from '../http/refusal';
 import type { CardRecord, MessageRecord } from '../wire';
@@ -85,19 +86,22 @@ export function undo(w: Workspace, threadId: string, id: string): void {
 }
 
 /** What a message asks for, shown as no longer to be answered. */
-export function withoutRequests({ card, widget, secret, signIn }: MessageRecord) {
+export function withoutRequests(message: MessageRecord) {
+  const { card, widget, secret, signIn, mutation } = message;
   const stopped = true;
   return {
     card: card && { ...card, requestId: undefined, stopped: !card.answered },
     widget: widget && { ...widget, settled: widget.settled ?? {} },
     secret: secret && { ...secret, stopped },
     signIn: signIn && { ...signIn, stopped },
+    mutation: mutation && { outcome: 'The user took another way instead.', ...mutation },
   };
 }
 
 /** Takes back what still waits in a thread, because the conversation takes another way. */
 export function withdrawRequests(w: Workspace, threadId: string): void {
   for (const request of openRequests(w, threadId)) {
+    if (request.kind === 'mutation') moveMutation(w, request.id, 'pending_approval', 'expired');
     changeMessage(w, threadId, request.messageId, withoutRequests);
     closeRequest(w, request);
   }

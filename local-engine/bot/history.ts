@@ -90,7 +90,7 @@ const isAllowedCall = ({ card }: MessageRecord): boolean =>
 
 /** What the user said to a card, as far as it is not a message of its own. */
 function outcomeOf(message: MessageRecord): string | null {
-  const { card, widget, secret, signIn } = message;
+  const { card, widget, secret, signIn, mutation } = message;
   if (isAllowedCall(message)) {
     return 'The user said yes, but this has not been done yet. Call it again.';
   }
@@ -102,7 +102,9 @@ function outcomeOf(message: MessageRecord): string | null {
   if (widget?.settled) return `The user filled the form in: ${JSON.stringify(widget.settled)}`;
   if (secret?.savedAt || secret?.provided) return 'The user put it into the vault.';
   if (signIn?.done) return 'The user has signed in.';
-  return card || widget || secret || signIn ? 'The user has not answered this.' : null;
+  if (mutation?.outcome) return mutation.outcome;
+  const isOpen = card || widget || secret || signIn || mutation;
+  return isOpen ? 'The user has not answered this.' : null;
 }
 
 /** The cards whose call the user has allowed: those that were done since, as a step below them
@@ -149,7 +151,7 @@ export function readHistory(
   const lastQuestion = branch.findLast(({ role }) => role === 'user');
   const lastAsked = lastQuestion ? branch.indexOf(lastQuestion) : 0;
   const messages = branch.flatMap((message, index): ModelMessage[] => {
-    const { id, role, kind, text, call, tool, turnSucceeded } = message;
+    const { id, role, kind, text, call, tool, turnSucceeded, mutation } = message;
     const told: ModelMessage[] = [];
     if (role === 'user') {
       const content = readQuestion(w, message, withFiles && message === lastQuestion);
@@ -158,7 +160,8 @@ export function readHistory(
       if (call) told.push(...callWithResult(call, tool?.output ?? ''));
     } else {
       const isNotice = message.turnTerminal && turnSucceeded === false;
-      if (text.trim() && !isNotice) told.push({ role: 'assistant', content: text });
+      // A model that reads the link to a decision makes up others like it.
+      if (text.trim() && !isNotice && !mutation) told.push({ role: 'assistant', content: text });
       const outcome = outcomeOf(message);
       if (call && !done.has(message)) told.push(...callWithResult(call, outcome ?? 'Done.'));
       else if (outcome && !call) told.push({ role: 'user', content: `[${outcome}]` });

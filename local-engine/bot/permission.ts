@@ -1,9 +1,11 @@
+import { addMutation, type MutationRequest, newMutationId } from '../connectors/mutations';
 import { newId } from '../ids';
 import type { CardRecord } from '../wire';
 import { findBot } from '../workspace/bots';
 import { applyChange } from '../workspace/changes';
 import { isAllowed, logDecision } from '../workspace/decisions';
 import { findThread } from '../workspace/threads';
+import { phrase } from './language';
 import type { Answer, Turn } from './turn';
 
 type Proposal = CardRecord & { tool: string; allowKey: string };
@@ -22,6 +24,21 @@ export function askFor(turn: Turn, text: string, card: Proposal): Answer {
     };
   };
   return { text, atEnd };
+}
+
+/** Puts a change at a service before the user, by a link to all that would be sent. */
+export function askToConfirm(turn: Turn, serviceName: string, request: MutationRequest): Answer {
+  const { w, botId, threadId } = turn;
+  const intentId = newMutationId();
+  const atEnd = () => {
+    addMutation(w, threadId, intentId, request);
+    const log = { requestId: intentId, tool: 'service_request', botId, threadId };
+    logDecision(w, { ...log, decision: 'card-shown', source: 'card' });
+    return { mutation: { intentId, state: 'pending_approval' } };
+  };
+  const text =
+    'I have prepared this for **{service}**. It is only sent with your yes:\n\n[See what will be sent](/?c9={intentId})';
+  return { text: phrase(w, text, { service: serviceName, intentId }), atEnd };
 }
 
 /** Does an action without asking; the user can take it back. */

@@ -26,7 +26,7 @@ const sum = (entries: Entry[]): number => entries.reduce((total, { size }) => to
 export class Toolbox {
   /** Those that the model sees; found ones with the latest last. */
   private shown: Entry[];
-  private readonly finder: BotTool[] = [];
+  private readonly own: BotTool[];
 
   private constructor(
     private readonly turn: Turn,
@@ -35,10 +35,11 @@ export class Toolbox {
     /** What the bot should know of services that are silent. */
     readonly note: string,
   ) {
+    this.own = ownTools.filter(({ isReady }) => isReady?.(turn.w) ?? true);
     this.shown = entries;
     if (sum(entries) <= room) return;
     this.shown = [];
-    this.finder.push(this.makeFinder());
+    this.own.push(this.makeFinder());
     this.remember();
   }
 
@@ -53,12 +54,12 @@ export class Toolbox {
   find(name: string): BotTool | undefined {
     const entry = this.entries.find((one) => one.name === name);
     if (entry) return asBotTool(this.turn, entry.service);
-    return [...ownTools, ...this.finder].find((one) => one.name === name);
+    return this.own.find((one) => one.name === name);
   }
 
   /** The tools as the model is told of them in its next request. */
   describe() {
-    return describeTools([...ownTools, ...this.finder, ...this.shown]);
+    return describeTools([...this.own, ...this.shown]);
   }
 
   /** How much of the model's window the tools of the services take. */

@@ -1,12 +1,17 @@
 import { type JSONSchema7, jsonSchema, type ToolSet, tool } from 'ai';
+import type { Workspace } from '../context';
+import { readSignIn } from '../github/signIn';
+import { changeAtGithub, readGithub } from '../github/tools';
+import { listLetters, openLetter } from '../mail/readMail';
 import type { ToolCall } from '../wire';
 import { withoutTags } from '../workspace/attachments';
 import { addFile, attachmentOf } from '../workspace/files';
+import { listMailAccounts } from '../workspace/mailAccounts';
 import { changeNote, findNote } from '../workspace/memory';
 import { defaultZone, parseCron } from '../workspace/schedule';
 import { search } from '../workspace/search';
 import { paidTools } from './paidTools';
-import { askFor, doAtOnce, whoAllows } from './permission';
+import { askFor, askToConfirm, doAtOnce, whoAllows } from './permission';
 import { readSkill } from './skills';
 import type { Answer, StepResult, Turn } from './turn';
 import { voiceNoteTool } from './voiceNotes';
@@ -23,6 +28,8 @@ export interface ToolWords {
 }
 
 export interface BotTool extends ToolWords {
+  /** Whether the user has connected what it needs. */
+  isReady?: (w: Workspace) => boolean;
   /** What the user reads beside the step. */
   detail: (input: Fields) => string;
   /** Work inside the workspace that needs no yes. */
@@ -37,6 +44,9 @@ const textOf = (input: Fields, field: string): string =>
   typeof input[field] === 'string' ? (input[field] as string).trim() : '';
 
 const MB = 1024 * 1024;
+
+const hasMailbox = (w: Workspace) => listMailAccounts(w).some(({ servers }) => servers !== null);
+const hasGithub = (w: Workspace) => readSignIn(w).state === 'signed-in';
 
 export interface OwnTool extends Omit<BotTool, 'schema'> {
   fields: Record<string, JSONSchema7>;
@@ -143,6 +153,52 @@ const tools: OwnTool[] = [
       const allowedBy = whoAllows(turn, card.allowKey);
       const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askFor(turn, '', card);
       return { ...answer, call };
+    },
+  },
+  {
+    name: 'read_mail',
+    isReady: hasMailbox,
+    description:
+      'Reads the inbox of the user. Without arguments it lists the latest letters, with words those that hold them, and with the name of a letter from such a list it gives its text.',
+    fields: { words: text, letter: text },
+    needed: [],
+    detail: (input) => textOf(input, 'letter') || textOf(input, 'words'),
+    work: ({ w }, input) => {
+      const letter = textOf(input, 'letter');
+      return letter ? openLetter(w, letter) : listLetters(w, textOf(input, 'words'));
+    },
+  },
+  {
+    name: 'github_read',
+    isReady: hasGithub,
+    description:
+      'Reads from GitHub with the account of the user: a GET call of its REST API, such as /search/issues?q=… or /repos/OWNER/REPO/issues.',
+    fields: { path: text },
+    needed: ['path'],
+    detail: (input) => textOf(input, 'path'),
+    work: ({ w }, input) => readGithub(w, textOf(input, 'path')),
+  },
+  {
+    name: 'github_change',
+    isReady: hasGithub,
+    description:
+      'Creates or changes something at GitHub by a call of its REST API. The user sees the whole call and must confirm it. Say in a few words what it does.',
+    fields: {
+      what: text,
+      method: { type: 'string', enum: ['POST', 'PUT', 'PATCH'] },
+      path: text,
+      body: { type: 'object' },
+    },
+    needed: ['what', 'method', 'path'],
+    detail: (input) => textOf(input, 'what'),
+    ask: (turn, input, call) => {
+      const request = changeAtGithub(turn.w, {
+        what: textOf(input, 'what'),
+        method: textOf(input, 'method'),
+        path: textOf(input, 'path'),
+        body: input.body,
+      });
+      return { ...askToConfirm(turn, 'GitHub', request), call };
     },
   },
   ...paidTools,

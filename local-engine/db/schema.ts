@@ -364,6 +364,27 @@ const versions = [
     record TEXT NOT NULL
   );
   `,
+  `
+  CREATE TABLE mutations (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
+    state TEXT NOT NULL,
+    createdAt INTEGER NOT NULL,
+    expiresAt INTEGER NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX mutationsWaiting ON mutations (expiresAt) WHERE state = 'pending_approval';
+  -- These were only played: no key was kept with which they could be opened.
+  DROP TABLE githubSignIns;
+  CREATE TABLE githubSignIns (
+    accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  UPDATE mailAccounts SET record = json_object(
+    'state', 'failed', 'error', 'Connect this mailbox again with its app password.'
+  );
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

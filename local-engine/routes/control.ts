@@ -1,5 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { identify, LOOPBACK_ACCOUNT } from '../accounts/sessions';
+import { askToConfirm } from '../bot/permission';
+import type { Turn } from '../bot/turn';
 import { type ApiEnv, type Engine, type Workspace, workspaceOf } from '../context';
 import { type Input, readInput } from '../http/input';
 import { BadInput } from '../http/refusal';
@@ -44,6 +46,22 @@ function say(w: Workspace, input: Input) {
   return { message: said };
 }
 
+/** Lets a bot ask for a change at a service that the test plays. */
+function askForChange(w: Workspace, input: Input) {
+  const bot = findBot(w, input.text('botId'));
+  const request = {
+    serviceId: input.text('serviceId'),
+    endpointId: input.text('endpointId'),
+    method: input.optionalText('method') ?? 'POST',
+    url: input.text('url'),
+    params: input.fields.params,
+    riskTier: input.optionalText('riskTier') ?? 'standard',
+    playedAt: input.text('playedAt'),
+  };
+  const script = async (turn: Turn) => askToConfirm(turn, input.text('serviceName'), request);
+  return { turnId: w.turns.begin(w, bot.id, bot.threadId, script).id };
+}
+
 function fill(w: Workspace, input: Input) {
   const bot = findBot(w, input.text('botId'));
   const wanted = input.optionalText('threadId');
@@ -66,6 +84,7 @@ const actions: Record<string, Action> = {
     return { now: w.clock.now() };
   },
   say,
+  'ask-for-change': askForChange,
   fill,
   populate: (w, input) =>
     populate(w, input.number('bots', 1, 400), input.number('threads', 0, 20_000)),

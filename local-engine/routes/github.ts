@@ -1,38 +1,39 @@
 import { type Context, Hono } from 'hono';
+import { phrase } from '../bot/language';
 import type { ApiEnv } from '../context';
-import { readInput } from '../http/input';
 import {
-  acceptGithubToken,
-  describeGithub,
-  signOutOfGithub,
-  startGithub,
-} from '../workspace/githubSignIn';
+  acceptToken,
+  checkSignIn,
+  type GithubSignIn,
+  signOut,
+  startSignIn,
+} from '../github/signIn';
+import { readInput } from '../http/input';
 
-function answer(c: Context<ApiEnv>) {
-  const status = describeGithub(c.var.workspace);
-  // The page on which the code would be typed.
-  const verificationUrl = new URL('/api/github/sign-in/practice', c.req.url).href;
-  return c.json(status.state === 'signing-in' ? { ...status, verificationUrl } : status);
+function answer(
+  c: Context<ApiEnv>,
+  { state, login, error, userCode, verificationUrl }: GithubSignIn,
+) {
+  return c.json({
+    ...{ state, login, userCode },
+    error: error && phrase(c.var.workspace, error),
+    verificationUrl: verificationUrl && new URL(verificationUrl, c.req.url).href,
+  });
 }
 
-function forget(c: Context<ApiEnv>) {
-  signOutOfGithub(c.var.workspace);
-  return answer(c);
-}
+const forget = (c: Context<ApiEnv>) => answer(c, signOut(c.var.workspace));
 
 export const github = new Hono<ApiEnv>()
-  .get('/github/sign-in', answer)
+  .get('/github/sign-in', async (c) =>
+    answer(c, await checkSignIn(c.var.workspace, c.req.query('check') === '1')),
+  )
   .get('/github/sign-in/practice', (c) =>
     c.text('This is a practice sign-in. Type nothing: in a few seconds Tolva goes on by itself.'),
   )
-  .post('/github/sign-in/start', (c) => {
-    startGithub(c.var.workspace);
-    return answer(c);
-  })
+  .post('/github/sign-in/start', async (c) => answer(c, await startSignIn(c.var.workspace)))
   .post('/github/sign-in/token', async (c) => {
-    (await readInput(c)).text('token', { max: 1000 });
-    acceptGithubToken(c.var.workspace);
-    return answer(c);
+    const token = (await readInput(c)).text('token', { max: 1000 }).trim();
+    return answer(c, await acceptToken(c.var.workspace, token));
   })
   .post('/github/sign-in/cancel', forget)
   .post('/github/sign-in/sign-out', forget);

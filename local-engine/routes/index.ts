@@ -25,6 +25,7 @@ import { media } from './media';
 import { memory } from './memory';
 import { messages } from './messages';
 import { modelGroups } from './modelGroups';
+import { mutations } from './mutations';
 import { overview } from './overview';
 import { providers } from './providers';
 import { routines } from './routines';
@@ -61,6 +62,7 @@ const areas = [
   email,
   github,
   connections,
+  mutations,
   connectorMint,
   mcp,
   overview,

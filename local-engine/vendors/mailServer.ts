@@ -1,5 +1,8 @@
-/** Stands in for the mail servers of a bot's mailbox: it refuses the password "wrong", and takes
- * any other without keeping it. No letter is read or sent. */
-export function signInToMail(password: string): { error?: string } {
-  return password === 'wrong' ? { error: 'The practice mail server refused this password.' } : {};
+import { MailFailure } from '../mail/signInToMail';
+
+/** Stands in for the mail servers that a test cannot reach: it refuses the password "wrong" and
+ * takes any other. No letter is read or sent. */
+export function signInToPracticeMail(password: string): void {
+  if (password === 'wrong')
+    throw new MailFailure('The practice mail server refused this password.');
 }

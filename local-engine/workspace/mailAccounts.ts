@@ -1,12 +1,15 @@
 import type { Workspace } from '../context';
 import { notFound } from '../http/refusal';
+import type { MailServers } from '../mail/findMailServers';
+import { keepSecret, listSecrets, openSecret } from './secrets';
 
 export interface MailAccount {
   address: string;
-  state: string;
-  /** The servers in use, as people read them. */
-  incoming: string;
-  outgoing: string;
+  state: 'connected' | 'failed';
+  /** Why the last sign-in failed. */
+  error?: string;
+  /** Null for a mailbox that is only played. */
+  servers: MailServers | null;
 }
 
 interface MailRow {
@@ -20,7 +23,7 @@ export const listMailAccounts = (w: Workspace): MailAccount[] =>
       'SELECT address, record FROM mailAccounts WHERE accountId = ? ORDER BY address',
       w.accountId,
     )
-    .map(({ address, record }) => ({ address, ...JSON.parse(record) }));
+    .map(({ address, record }) => ({ servers: null, ...JSON.parse(record), address }));
 
 export function findMailAccount(w: Workspace, address: string): MailAccount {
   const account = listMailAccounts(w).find((one) => one.address === address);
@@ -36,4 +39,19 @@ export function storeMailAccount(w: Workspace, { address, ...facts }: MailAccoun
     address,
     JSON.stringify(facts),
   );
+}
+
+export const keepMailPassword = (w: Workspace, address: string, value: string): string =>
+  keepSecret(w, { kind: 'mail', name: address, value, facts: { bots: 'all' } });
+
+export function openMailPassword(w: Workspace, address: string): string | undefined {
+  const secret = listSecrets(w, 'mail').find(({ name }) => name === address);
+  return secret && openSecret(w, 'mail', secret.id);
+}
+
+/** As the client reads it: the servers in use, as people write them. */
+export function describeMailAccount({ address, state, error, servers }: MailAccount) {
+  const name = (kind: 'imap' | 'smtp') =>
+    servers ? `${servers[kind].host}:${servers[kind].port}` : 'practice';
+  return { address, state, error, incoming: name('imap'), outgoing: name('smtp') };
 }

@@ -3,12 +3,12 @@ import { Refusal } from '../http/refusal';
 import { newId } from '../ids';
 import type { MessageRecord } from '../wire';
 
-export type RequestKind = 'permission' | 'question' | 'widget' | 'secret' | 'signIn';
+export type RequestKind = 'permission' | 'question' | 'widget' | 'secret' | 'signIn' | 'mutation';
 
 /** Something in a message that waits for the user. Its content and its outcome stand in the
  * message; this row says where it is and whether it is still open. */
 export interface Request {
-  /** The card's own request id, else the id of the message. */
+  /** The id that the card or the change at a service has, else that of the message. */
   id: string;
   botId: string;
   threadId: string;
@@ -19,10 +19,12 @@ export interface Request {
 
 const columns = 'id, botId, threadId, messageId, kind, state';
 
-function kindOf({ card, widget, secret, signIn }: MessageRecord): RequestKind | null {
+function kindOf(message: MessageRecord): RequestKind | null {
+  const { card, widget, secret, signIn, mutation } = message;
   if (card && !card.answered) return card.requestType ?? (card.tool ? 'permission' : 'question');
   if (widget && !widget.settled) return 'widget';
   if (secret) return 'secret';
+  if (mutation) return 'mutation';
   return signIn ? 'signIn' : null;
 }
 
@@ -30,7 +32,7 @@ function kindOf({ card, widget, secret, signIn }: MessageRecord): RequestKind | 
 export function noteRequest(w: Workspace, botId: string, threadId: string, message: MessageRecord) {
   const kind = kindOf(message);
   if (!kind || message.role !== 'bot') return;
-  const id = message.card?.requestId ?? message.id;
+  const id = message.card?.requestId ?? message.mutation?.intentId ?? message.id;
   const state = message.card?.autoApplied ? 'closed' : 'open';
   w.db.run(
     `INSERT INTO requests (id, accountId, botId, threadId, messageId, kind, state)

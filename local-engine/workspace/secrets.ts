@@ -18,7 +18,7 @@ export interface StoredSecret extends SecretFacts {
   updatedAt: number;
 }
 
-export type SecretKind = 'secret' | 'login' | 'config' | 'provider' | 'mcp';
+export type SecretKind = 'secret' | 'login' | 'config' | 'provider' | 'mcp' | 'mail' | 'github';
 
 interface SecretRow {
   id: string;

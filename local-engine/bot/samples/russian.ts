@@ -125,6 +125,21 @@ flowchart LR
     'Ни одно слово не просит ничего определённого. Отвечу коротко и скажу, что умею.',
   'The answer is here, so I go on from it.': 'Ответ получен, продолжаю с него.',
 
+  'I have prepared this for **{service}**. It is only sent with your yes:\n\n[See what will be sent](/?c9={intentId})':
+    'Для **{service}** всё готово. Отправлю только с вашего согласия:\n\n[Посмотреть, что будет отправлено](/?c9={intentId})',
+  '{server} does not accept this address with this password.':
+    '{server} не принимает этот адрес с этим паролем.',
+  '{server} cannot be reached as a mail server.': '{server} не отвечает как почтовый сервер.',
+  'GitHub does not accept this sign-in any more.': 'GitHub больше не принимает этот вход.',
+  'The code has run out. Begin once more.': 'Срок кода истёк. Начните ещё раз.',
+  'GitHub has refused the sign-in.': 'GitHub отклонил вход.',
+  'Connect this mailbox again with its app password.':
+    'Подключите этот ящик ещё раз с паролем приложения.',
+  'Done. The service has taken it.': 'Готово. Сервис всё принял.',
+  'The service did not take it. I have not tried again.':
+    'Сервис это не принял. Повторять я не стал.',
+  'I cannot tell whether the service has done it. Please look there before you ask me again.':
+    'Не могу сказать, выполнил ли это сервис. Проверьте там, прежде чем просить снова.',
   'All right, I leave it as it is. Nothing was changed.':
     'Хорошо, оставляю как есть. Ничего не изменилось.',
   'I noted your reason: “{reason}”': 'Причину запомнил: «{reason}»',

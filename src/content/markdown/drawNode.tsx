@@ -10,6 +10,7 @@ import type {
   TableRow,
 } from 'mdast';
 import { Fragment, type ReactNode } from 'react';
+import { c9IntentFromLink } from '../../engine/approvalLinks';
 import { MathView } from '../rich/MathView';
 import type { Drawing } from './drawing';
 import { restoreFileLinks } from './links/fileLinks';
@@ -31,8 +32,16 @@ export const drawNodes = (nodes: readonly Nodes[], drawing: Drawing): ReactNode[
   ));
 
 function drawLink({ url, children }: Link, drawing: Drawing): ReactNode {
-  const address = safeLinkUrl(url);
   const content = drawNodes(children, drawing);
+  const intentId = c9IntentFromLink(url, document.location.href);
+  if (intentId) {
+    return (
+      <a href={`/?c9=${intentId}`} className="message-link-seq58">
+        {content}
+      </a>
+    );
+  }
+  const address = safeLinkUrl(url);
   if (!address) return <span className="message-link-blocked-seq59">{content}</span>;
   return (
     <LinkHoverCard href={address} className="message-link-seq58">

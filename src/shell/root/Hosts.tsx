@@ -6,6 +6,7 @@ import { useWorkspace } from '../screens/useWorkspace';
 
 const drawerEvents = ['tolva:open-mobile-drawer566'] as const;
 const homeEvents = [...drawerEvents, 'tolva:open-bots-home-r18'] as const;
+const confirmEvents = ['tolva:c9-approve'] as const;
 const background = { as: 'background' } as const;
 
 /** Neighbours that are always there and decide themselves when they show something. */
@@ -33,7 +34,12 @@ export function Hosts() {
         </>
       )}
       <Screen name="BugReportHost" {...background} props={{ enabled }} />
-      <Screen name="MutationConfirmHost" {...background} props={{ enabled }} />
+      <Screen
+        name="MutationConfirmHost"
+        opensOn={confirmEvents}
+        {...background}
+        props={{ enabled }}
+      />
       <Screen
         name="PasskeyOffer"
         {...background}

@@ -92,11 +92,7 @@ function OpenWindow() {
       return isClassic ? (
         <Screen name="AppsMcpModal" {...asWindow} props={{ onClose }} />
       ) : (
-        <Screen
-          name="ConnectAppsSheet"
-          {...asWindow}
-          props={{ onClose, onClassic: hasScreen('AppsMcpModal') ? onClassic : undefined }}
-        />
+        <Screen name="ConnectAppsSheet" {...asWindow} props={{ onClose, onClassic }} />
       );
     }
 

@@ -1,5 +1,4 @@
 import type { HtmlArtifact, Message } from '../../engine/records/types';
-import type { InboxItem } from '../../engine/records/workspaceTypes';
 import type { Store } from '../../engine/store';
 import type { EngineState } from '../engineState/types';
 
@@ -84,8 +83,6 @@ export interface Neighbours extends Start {
   rooms: Rooms;
   botCatalog: BotCatalog;
   telegramBridge: TelegramBridge;
-  /** The approval that an inbox item's link asks for; null for any other item. */
-  c9IntentFromInboxItem(item: InboxItem, address: string): string | null;
   /** Scrolls to a message, in whatever thread it stands, and marks it for a moment. */
   showMessage(engine: EngineState, place: MessagePlace): Promise<void>;
 }
@@ -107,7 +104,6 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
   rooms: null,
   botCatalog: null,
   telegramBridge: null,
-  c9IntentFromInboxItem: null,
   showMessage: async (engine, place) =>
     (await import('../../chat/tools/bookmarks/openBookmark')).openBookmark(engine, place),
   detectTmaLaunch: null,

@@ -36,7 +36,7 @@ export const screens = {
   NewBotSheet: null,
   GlobalSearch: () => import('../../settings/search/GlobalSearch'),
   AppsMcpModal: () => import('../../connectors/apps/AppsMcpModal'),
-  ConnectAppsSheet: null,
+  ConnectAppsSheet: () => import('../../connectors/apps/sheet/ConnectAppsSheet'),
   UpdatesNewsPanel: null,
   InboxModal: () => import('../../chat/threads/inbox/InboxModal'),
   ProfileToolsModal: () => import('../../settings/profileTools/ProfileToolsModal'),
@@ -56,7 +56,7 @@ export const screens = {
   MigrationHubLauncher: null,
   ComputersLayerRouter: null,
   BugReportHost: null,
-  MutationConfirmHost: null,
+  MutationConfirmHost: () => import('../../connectors/approvals/MutationConfirmHost'),
   PasskeyOffer: null,
 
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.

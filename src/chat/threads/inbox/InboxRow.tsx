@@ -1,4 +1,5 @@
 import { ArrowRight, Bell, Check } from 'lucide-react';
+import { plainWords } from '../../../engine/plainWords';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../../engine/storageFormat';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -47,7 +48,7 @@ export function InboxRow({ item, actions }: InboxRowProps) {
           {done && <Pill tone="success">{t('Готово')}</Pill>}
         </>
       }
-      note={text}
+      note={plainWords(text)}
       facts={[formatDateTime(at), place].filter(Boolean).join(' · ')}
     >
       {origin && !done && (

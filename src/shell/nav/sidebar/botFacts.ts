@@ -1,3 +1,4 @@
+import { plainWords } from '../../../engine/plainWords';
 import { cutText } from '../../../engine/records/coerce';
 import type { Bot, Message, Thread } from '../../../engine/records/types';
 import { isBotBusy, mainThreadOf } from '../../engineState/threads/bots';
@@ -31,8 +32,7 @@ export function botPreviewText(bot: Pick<Bot, 'messages'>): string {
   if (!message) return '';
   const known = previews.get(message);
   if (known !== undefined) return known;
-  const words = message.text.replace(/[#*_`>~[\]\s]+/g, ' ').trim();
-  const preview = cutText(words, 140);
+  const preview = cutText(plainWords(message.text), 140);
   previews.set(message, preview);
   return preview;
 }

@@ -1,4 +1,5 @@
 import { Check, ChevronRight, Inbox, ShieldCheck } from 'lucide-react';
+import { plainWords } from '../../../engine/plainWords';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../../engine/storageFormat';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -41,7 +42,7 @@ export function InboxRow({ item, isBusy, isLocked, onOpen, onDone }: InboxRowPro
       }}
       mark={isApproval ? <ShieldCheck /> : <Inbox />}
       title={<strong>{item.title}</strong>}
-      note={item.text}
+      note={plainWords(item.text)}
       facts={[formatDateTime(item.at), origin].filter(Boolean).join(' · ')}
       end={<ChevronRight size={16} />}
       actions={

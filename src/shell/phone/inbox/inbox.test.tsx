@@ -4,7 +4,6 @@ import type { Device, InboxItem } from '../../../engine/records/workspaceTypes';
 import { createStore } from '../../../engine/store';
 import { makeBot, makeThread, settle } from '../../engineState/testEngine';
 import type { EngineState } from '../../engineState/types';
-import { neighbours } from '../../screens/neighbours';
 import { inWorkspace, makeWorkspace } from '../../screens/testing/inWorkspace';
 import { fakeEngine } from '../../stores/testing/fakes';
 import type { WorkspaceStore, WorkspaceValues } from '../../stores/types';
@@ -68,10 +67,7 @@ async function click(name: RegExp) {
   await act(settle);
 }
 
-afterEach(() => {
-  cleanup();
-  neighbours.c9IntentFromInboxItem = null;
-});
+afterEach(cleanup);
 
 it('marks an item read only once its thread is open', async () => {
   const { markInbox, openSearchResult, pane } = show([item('Question', 1)]);
@@ -88,13 +84,15 @@ it('marks an item read only once its thread is open', async () => {
 });
 
 it('asks for an approval instead of opening the thread that mentions it', async () => {
-  neighbours.c9IntentFromInboxItem = ({ title }) => (title === 'Approve' ? 'cmi_1' : null);
+  const intentId = `cmi_${'1'.repeat(32)}`;
   const asked = vi.fn();
   window.addEventListener('tolva:c9-approve', (event) => asked((event as CustomEvent).detail));
-  const { openSearchResult, markInbox } = show([item('Approve', 1, { origin: undefined })]);
+  const { openSearchResult, markInbox } = show([
+    item('Approve', 1, { origin: undefined, text: `[Confirm](/?c9=${intentId})` }),
+  ]);
   markInbox.mockRejectedValueOnce(new Error('no connection'));
   await click(/^Approve/);
-  expect(asked).toHaveBeenCalledWith({ intentId: 'cmi_1' });
+  expect(asked).toHaveBeenCalledWith({ intentId });
   expect(openSearchResult).not.toHaveBeenCalled();
   expect(screen.queryByRole('alert')).toBeNull();
 });

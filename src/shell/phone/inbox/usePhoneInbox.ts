@@ -1,12 +1,12 @@
+import { c9IntentFromInboxItem } from '../../../engine/approvalLinks';
 import { tell } from '../../../engine/pageEvents';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import type { EngineState } from '../../engineState/types';
-import { neighbours } from '../../screens/neighbours';
 import type { WorkspaceStore } from '../../stores/types';
 import { useInboxActions } from '../../stores/useInboxActions';
 
 export const findApproval = (item: InboxItem): string | null =>
-  neighbours.c9IntentFromInboxItem?.(item, document.location.href) ?? null;
+  c9IntentFromInboxItem(item, document.location.href);
 
 /** The actions of the inbox; an item that asks for an approval opens that and not its thread. */
 export function usePhoneInbox(

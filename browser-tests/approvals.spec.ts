@@ -1,0 +1,154 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Page } from '@playwright/test';
+import { expectAccessible } from './axe';
+import { test as base, expect, type TestEngine } from './engine';
+
+/** An outside service that notes what it is sent, and answers when it is let. */
+class Service {
+  readonly received: string[] = [];
+  private gate = Promise.resolve();
+  private open = () => {};
+  private readonly server: Server = createServer(async (request, response) => {
+    let body = '';
+    for await (const piece of request) body += piece;
+    this.received.push(body);
+    await this.gate;
+    response.writeHead(201, { 'content-type': 'application/json' }).end('{"id":7}');
+  });
+
+  async start(): Promise<void> {
+    await new Promise<void>((resolve) => this.server.listen(0, '127.0.0.1', resolve));
+  }
+
+  get url(): string {
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}/tasks`;
+  }
+
+  hold(): void {
+    this.gate = new Promise((resolve) => {
+      this.open = resolve;
+    });
+  }
+
+  answer(): void {
+    this.open();
+  }
+
+  stop(): void {
+    this.server.closeAllConnections();
+    this.server.close();
+  }
+}
+
+const test = base.extend<{ service: Service }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner wants a pattern here
+  service: async ({}, use) => {
+    const service = new Service();
+    await service.start();
+    await use(service);
+    service.stop();
+  },
+});
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+const secret = 'k3yk3yk3yk3yk3yk3yk3yk3yk3yk3yk3yk3yk3y1';
+
+async function askForChange(engine: TestEngine, playedAt: string): Promise<void> {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  await engine.control({
+    do: 'ask-for-change',
+    botId: bots[0]?.id,
+    serviceId: 'todoist-readonly',
+    serviceName: 'Todoist',
+    endpointId: 'create_task',
+    url: `https://api.todoist.com/${secret}/tasks?to=anna.ek@mail.example`,
+    params: { content: 'Water the plants', access_token: 'sesame' },
+    playedAt,
+  });
+}
+
+const link = (page: Page) => page.getByRole('link', { name: 'See what will be sent' });
+const card = (page: Page) => page.locator('[data-c9-card]');
+const confirm = (page: Page) => page.getByRole('button', { name: 'Confirm action' });
+
+test('a change at a service is looked at, confirmed once, and told', async ({
+  page,
+  engine,
+  service,
+}) => {
+  await page.goto(engine.url);
+  await askForChange(engine, service.url);
+  await link(page).click();
+  await expect(card(page)).toContainText('Create task');
+  await expect(page.locator('[data-c9-method]')).toHaveText('POST');
+  await expect(page.locator('[data-c9-url]')).toHaveText(
+    'https://api.todoist.com/••••/tasks?to=an•••@mail.example',
+  );
+  await expect(card(page)).toContainText('Water the plants');
+  expect(await page.locator('dialog').innerText()).not.toContain('sesame');
+
+  await expectAccessible(page, '.c9-modal558');
+
+  service.hold();
+  await confirm(page).dblclick();
+  await expect(card(page)).toContainText('Confirmed — running…');
+  service.answer();
+  await expect(card(page)).toContainText('Ran');
+  await page.keyboard.press('Escape');
+  await expect(page.locator('.message--assistant').last()).toContainText('has taken it');
+
+  await link(page).click();
+  await expect(card(page)).toContainText('Ran');
+  await expect(page.locator('[data-c9-actions]')).toHaveCount(0);
+  expect(service.received.map((body) => JSON.parse(body).content)).toEqual(['Water the plants']);
+});
+
+test('two windows and a power cut send it once, and nobody claims to know the result', async ({
+  context,
+  engine,
+  service,
+}) => {
+  const [page, second] = [await context.newPage(), await context.newPage()];
+  await page.goto(engine.url);
+  await askForChange(engine, service.url);
+  const address = await link(page).getAttribute('href');
+  await page.goto(`${engine.url}${address}&keep=1`);
+  await second.goto(`${engine.url}${address}`);
+  await expect(confirm(second)).toBeVisible();
+
+  service.hold();
+  await confirm(page).click();
+  await expect(card(page)).toContainText('Confirmed — running…');
+  await confirm(second).click();
+  await expect(card(second)).toContainText('already been handled');
+  await expect(card(second)).toContainText('Confirmed — running…');
+  await expect.poll(() => service.received.length).toBe(1);
+  await engine.kill();
+  await engine.start();
+  await expect(card(page)).toContainText('Result not confirmed');
+  await expect(card(second)).toContainText('Result not confirmed');
+  await page.keyboard.press('Escape');
+  await expect(page).toHaveURL(`${engine.url}/?keep=1`);
+  expect(service.received).toHaveLength(1);
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true });
+
+  test('the inbox leads to the decision, and a no sends nothing', async ({
+    page,
+    engine,
+    service,
+  }) => {
+    await askForChange(engine, service.url);
+    await page.goto(engine.url);
+    await page.getByRole('button', { name: 'Bots and threads' }).tap();
+    await page.getByRole('button', { name: /^Inbox/ }).tap();
+    await page.locator('[data-mobile-inbox-c9]').tap();
+    await expect(confirm(page)).toBeInViewport();
+    await page.getByRole('button', { name: 'Deny' }).tap();
+    await expect(card(page)).toContainText('Nothing was sent.');
+    expect(service.received).toEqual([]);
+  });
+});

@@ -1,0 +1,24 @@
+import { type Context, Hono } from 'hono';
+import { approveMutation, denyMutation } from '../connectors/confirm';
+import { describeMutation, findMutation } from '../connectors/mutations';
+import type { ApiEnv } from '../context';
+import { needMarker } from '../http/guard';
+
+const path = '/tolva-connector-mint/mutations/:id';
+
+/** What bots want to change at services, and the user's decision on it. */
+export const mutations = new Hono<ApiEnv>()
+  .get(path, (c: Context<ApiEnv>) => {
+    const w = c.var.workspace;
+    return c.json({ intent: describeMutation(w, findMutation(w, c.req.param('id') ?? '')) });
+  })
+  .post(`${path}/approve`, (c) => {
+    needMarker(c);
+    approveMutation(c.var.workspace, c.req.param('id'));
+    return c.json({ ok: true, wokeBot: true });
+  })
+  .post(`${path}/deny`, (c) => {
+    needMarker(c);
+    denyMutation(c.var.workspace, c.req.param('id'));
+    return c.json({ ok: true });
+  });

@@ -1,0 +1,139 @@
+import { Check, CircleAlert } from 'lucide-react';
+import { cleanDisplayName } from '../../i18n/botText';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Spinner } from '../../shell/kit/Spinner';
+import { connectorCatalog } from '../catalog/catalog';
+import type { Decision } from './createConfirmation';
+import type { MutationIntent } from './intent';
+import { MutationPayload } from './MutationPayload';
+import type { MutationError } from './mutationError';
+import { c9ServiceName, formatCountdown, humanizeKey } from './names';
+import { mutationStatusView, type StatusTone } from './statusView';
+import './MutationConfirmCard.css';
+
+export const C9_STANDARD_TIER_TEXT = 'Обычное действие · подтверждение 1 кликом';
+
+interface MutationConfirmCardProps {
+  intent: MutationIntent;
+  /** 0 once it is too late to confirm. */
+  remainingMs: number;
+  busy: Decision | null;
+  error: MutationError | null;
+  awaitingChat?: boolean;
+  onApprove: () => void;
+  onDeny: () => void;
+}
+
+/** What a bot wants to change at a service, with the decision on it or what came of it. */
+export function MutationConfirmCard({
+  intent,
+  remainingMs,
+  busy,
+  error,
+  awaitingChat = false,
+  onApprove,
+  onDeny,
+}: MutationConfirmCardProps) {
+  const { t } = useI18n();
+  const isExpired = remainingMs <= 0;
+  const view = mutationStatusView(intent, isExpired, awaitingChat);
+  const status = intent.status === 'pending_approval' && isExpired ? 'expired' : intent.status;
+  const failure = error && (
+    <p className="form-error" role="alert" data-c9-error={error.kind}>
+      {t(error.message)}
+    </p>
+  );
+  return (
+    <article
+      className="c9card558"
+      data-c9-card=""
+      data-c9-status={status}
+      data-c9-intent={intent.intentId}
+      aria-busy={busy ? true : undefined}
+    >
+      <header className="c9card558__head">
+        <span className="eyebrow">{t('Подтверждение действия')}</span>
+        <h3 data-c9-title="">
+          <span data-c9-service="">{c9ServiceName(intent.serviceId, connectorCatalog)}</span>
+          {' · '}
+          <span data-c9-operation="">
+            {cleanDisplayName(humanizeKey(intent.endpointId)) || t('Действие')}
+          </span>
+        </h3>
+        {view.kind !== 'unsupported' && (
+          <span data-c9-badge="">
+            <Pill>{t(C9_STANDARD_TIER_TEXT)}</Pill>
+          </span>
+        )}
+      </header>
+      {view.kind === 'unsupported' && (
+        <StatusLine
+          tone="danger"
+          title={t('Tolva не может подтвердить такое действие')}
+          hint={t('Денежные операции и удаление не поддерживаются. Ничего не отправлено.')}
+          data-c9-unsupported=""
+        />
+      )}
+      {view.kind === 'final' && (
+        <>
+          <StatusLine
+            tone={view.tone}
+            title={t(view.title)}
+            hint={view.hint && t(view.hint)}
+            data-c9-final={status}
+          />
+          {failure}
+        </>
+      )}
+      <MutationPayload intent={intent} />
+      {view.kind !== 'final' && (
+        <footer className="dialog-actions c9card558__actions" data-c9-actions="">
+          {failure}
+          {view.kind === 'pending' && (
+            <span className="c9card558__timer" data-c9-timer="">
+              {t('Подтвердить можно ещё {value0}', { value0: formatCountdown(remainingMs) })}
+            </span>
+          )}
+          <Button disabled={busy !== null} data-c9-deny="" onClick={onDeny}>
+            {busy === 'deny' && <Spinner />}
+            {t('Отклонить')}
+          </Button>
+          {view.kind === 'pending' && (
+            <Button
+              variant="primary"
+              disabled={busy !== null}
+              data-c9-approve=""
+              onClick={onApprove}
+            >
+              {busy === 'approve' && <Spinner />}
+              {t('Подтвердить действие')}
+            </Button>
+          )}
+        </footer>
+      )}
+    </article>
+  );
+}
+
+interface StatusLineProps {
+  tone: StatusTone;
+  title: string;
+  hint: string | null;
+  'data-c9-final'?: string;
+  'data-c9-unsupported'?: string;
+}
+
+function StatusLine({ tone, title, hint, ...marks }: StatusLineProps) {
+  const Icon = tone === 'success' ? Check : CircleAlert;
+  return (
+    <div className={`c9card558__status c9card558__status--${tone}`} role="status" {...marks}>
+      {tone === 'progress' ? <Spinner /> : <Icon aria-hidden="true" />}
+      <p>
+        <strong>{title}</strong>
+        {hint && <span>{hint}</span>}
+      </p>
+    </div>
+  );
+}

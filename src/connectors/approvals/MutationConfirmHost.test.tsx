@@ -1,0 +1,175 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { tell } from '../../engine/pageEvents';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { MutationConfirmHost } from './MutationConfirmHost';
+import { intentId, makeAnswer } from './testing/makeAnswer';
+
+type Answer = { status?: number; body: unknown };
+
+/** What the engine answers next; the last answer holds for all further calls. */
+let reads: Answer[];
+let decisions: (Answer | Promise<Answer>)[];
+let sent: string[];
+
+const fetcher = (async (path: string, init?: RequestInit) => {
+  sent.push(`${init?.method ?? 'GET'} ${path.replace(/.*cmi_\w+/, '')}`);
+  const answers = init?.method === 'POST' ? decisions : reads;
+  const answer = await (answers.length > 1 ? answers.shift() : answers[0]);
+  if (!answer) throw new TypeError('no connection');
+  return Response.json(answer.body, { status: answer.status ?? 200 });
+}) as typeof fetch;
+
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+const card = () => document.querySelector('[data-c9-card]');
+const status = () => card()?.getAttribute('data-c9-status');
+const press = async (name: string) => {
+  fireEvent.click(screen.getByRole('button', { name }));
+  await pass(0);
+};
+
+async function open(address = `/?a=1&c9=${intentId}#part`) {
+  window.history.replaceState({ kept: true }, '', address);
+  render(<MutationConfirmHost enabled fetcher={fetcher} />, { wrapper: I18nProvider });
+  // The card is a part of its own that loads on demand.
+  await vi.dynamicImportSettled();
+  await pass(0);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  [reads, decisions, sent] = [[{ body: makeAnswer() }], [{ body: {} }], []];
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it('opens from the address, and cleans only its own part of it on closing', async () => {
+  await open();
+  expect(screen.getByRole('heading', { level: 3 }).textContent).toBe('Todoist · Create task');
+  await press('Close window');
+  expect(card()).toBeNull();
+  const { pathname, search, hash } = window.location;
+  expect(pathname + search + hash).toBe('/?a=1#part');
+  expect(window.history.state).toEqual({ kept: true });
+  cleanup();
+
+  await open(`/#c9=${intentId}`);
+  await press('Close window');
+  expect(window.location.hash).toBe('');
+});
+
+it('follows a plain click on a link to an action, and leaves every other click alone', async () => {
+  await open('/');
+  const click = (href: string, init: MouseEventInit = {}) => {
+    const link = document.body.appendChild(document.createElement('a'));
+    link.href = href;
+    // jsdom would try to follow it.
+    link.addEventListener('click', (event) => {
+      link.dataset.left = String(!event.defaultPrevented);
+      event.preventDefault();
+    });
+    fireEvent.click(link, init);
+    return link.dataset.left;
+  };
+  expect(click(`/?c9=${intentId}`, { ctrlKey: true })).toBe('true');
+  expect(click(`/?c9=${intentId}`, { button: 1 })).toBe('true');
+  expect(click(`https://evil.example/?c9=${intentId}`)).toBe('true');
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(click(`/?c9=${intentId}`)).toBe('false');
+  expect(screen.getByRole('dialog')).toBeTruthy();
+});
+
+it('sends one yes for two presses, then follows the action to its end', async () => {
+  await open();
+  const button = screen.getByRole('button', { name: 'Confirm action' });
+  reads = [
+    { body: makeAnswer({ status: 'in_flight' }) },
+    { body: makeAnswer({ status: 'succeeded' }) },
+  ];
+  fireEvent.click(button);
+  fireEvent.click(button);
+  await pass(0);
+  expect(sent.filter((call) => call === 'POST /approve')).toHaveLength(1);
+  expect(status()).toBe('approved');
+  await pass(2500);
+  expect(status()).toBe('in_flight');
+  await pass(2500);
+  expect(status()).toBe('succeeded');
+  const calls = sent.length;
+  await pass(60_000);
+  expect(sent).toHaveLength(calls);
+});
+
+it('stops asking after two minutes', async () => {
+  reads = [{ body: makeAnswer({ status: 'in_flight' }) }];
+  await open();
+  await pass(10 * 60_000);
+  expect(sent).toHaveLength(1 + 48);
+  expect(screen.getByText('Confirmed — running…')).toBeTruthy();
+});
+
+it('takes no yes once the time is over', async () => {
+  reads = [{ body: makeAnswer({ remainingMs: 3000 }) }];
+  await open();
+  expect(screen.getByText(/You can confirm for 00:03 more/)).toBeTruthy();
+  await pass(3000);
+  expect(status()).toBe('expired');
+  expect(document.querySelector('[data-c9-actions]')).toBeNull();
+});
+
+it('shows who was faster, and what came of it', async () => {
+  await open();
+  decisions = [{ status: 409, body: {} }];
+  reads = [{ body: makeAnswer({ status: 'denied' }) }];
+  await press('Confirm action');
+  expect(screen.getByRole('alert').textContent).toMatch(/already been handled/);
+  expect(status()).toBe('denied');
+});
+
+it('an action that ran out meanwhile is no failure', async () => {
+  await open();
+  decisions = [{ status: 410, body: {} }];
+  await press('Confirm action');
+  expect(status()).toBe('expired');
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
+it('a bot that was not woken waits for a message', async () => {
+  await open();
+  decisions = [{ body: { wokeBot: false } }];
+  await press('Confirm action');
+  expect(screen.getByText('Approved — waiting for chat continuation')).toBeTruthy();
+});
+
+it('lets a payment be denied and never confirmed', async () => {
+  reads = [{ body: makeAnswer({ riskTier: 'financial' }) }];
+  await open();
+  expect(screen.queryByRole('button', { name: 'Confirm action' })).toBeNull();
+  await press('Deny');
+  expect(status()).toBe('denied');
+});
+
+it('tries again when the engine was out of reach', async () => {
+  reads = [];
+  await open();
+  reads = [{ body: makeAnswer() }];
+  await press('Retry');
+  expect(card()).not.toBeNull();
+});
+
+it('a late answer never touches the action that is open by then', async () => {
+  await open();
+  let answer: (value: Answer) => void = () => {};
+  decisions = [new Promise((resolve) => (answer = resolve))];
+  await press('Confirm action');
+  const other = `cmi_${'f'.repeat(32)}`;
+  reads = [{ body: makeAnswer({ intentId: other }) }];
+  act(() => void tell('tolva:c9-approve', { intentId: other }));
+  await pass(0);
+  answer({ body: {} });
+  await pass(0);
+  expect(card()?.getAttribute('data-c9-intent')).toBe(other);
+  expect(status()).toBe('pending_approval');
+});

@@ -1,0 +1,44 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import type { MutationIntent } from './intent';
+import { redactedParamRows, redactUrlForDisplay } from './redact';
+
+export const C9_IDEMPOTENCY_NOTE =
+  'Ключ идемпотентности снижает риск дубля, но не гарантирует идемпотентность внешнего сервиса';
+
+/** The request as it would leave, without secrets. */
+export function MutationPayload({ intent }: { intent: MutationIntent }) {
+  const { t } = useI18n();
+  const { method, displayUrl, normalizedUrl, previewParams, idempotencyKey } = intent;
+  const params = redactedParamRows(previewParams);
+  return (
+    <section className="c9card558__payload" data-c9-payload="">
+      <h4>{t('Что будет отправлено')}</h4>
+      <dl>
+        <dt>{t('Метод')}</dt>
+        <dd data-c9-method="">{method ?? '—'}</dd>
+        <dt>{t('Адрес')}</dt>
+        <dd data-c9-url="">{redactUrlForDisplay(displayUrl ?? normalizedUrl ?? '') || '—'}</dd>
+        <dt>{t('Параметры')}</dt>
+        {params.length === 0 ? (
+          <dd data-c9-params-empty="">{t('Без параметров')}</dd>
+        ) : (
+          <dd data-c9-params="">
+            <dl className="c9card558__params">
+              {params.map(({ key, value }) => (
+                <div key={key}>
+                  <dt>{key}</dt>
+                  <dd>{value}</dd>
+                </div>
+              ))}
+            </dl>
+          </dd>
+        )}
+        <dt>{t('Ключ идемпотентности')}</dt>
+        <dd data-c9-idem="">{idempotencyKey || '—'}</dd>
+      </dl>
+      <p className="c9card558__note" data-c9-idem-note="">
+        {t(C9_IDEMPOTENCY_NOTE)}
+      </p>
+    </section>
+  );
+}

@@ -1,0 +1,109 @@
+import type { ReactNode } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { IconTile } from '../../../shell/kit/IconTile';
+import { Pill } from '../../../shell/kit/Pill';
+import { Row } from '../../../shell/kit/Row';
+import { Spinner } from '../../../shell/kit/Spinner';
+import type { AppSheetItem } from '../buildAppRows';
+import { ConnectionMiniIcon } from '../ConnectionMiniIcon';
+import { isOneClick } from './useAppConnect';
+
+const labels: Record<AppSheetItem['status'], string> = {
+  connected: 'Подключено',
+  off: 'Выключено',
+  authorize: 'Авторизовать',
+  connect: 'Подключить',
+  pending: 'Проверяем…',
+};
+
+interface AppRowProps {
+  row: AppSheetItem;
+  isConnecting: boolean;
+  error?: string | undefined;
+  onAction: (row: AppSheetItem) => void;
+  onTurnOff: (row: AppSheetItem) => void;
+  /** A form that belongs to the row. */
+  children?: ReactNode;
+}
+
+/** One service with the one thing that can be done about it. */
+export function AppRow({ row, isConnecting, error, onAction, onTurnOff, children }: AppRowProps) {
+  const { t } = useI18n();
+  const { id, name, description, status, icon: Icon, tile, google64, mail64, degraded67 } = row;
+  const label = isConnecting ? t('Подключаем…') : t(labels[status]);
+  const marks = {
+    'data-r18-app-action': status,
+    ...(isOneClick(row) && { 'data-seq64-one-click': 'true' }),
+  };
+  return (
+    <Row
+      as="li"
+      className="app-row"
+      data-r18-app={id}
+      data-r18-app-status={status}
+      mark={
+        Icon ? (
+          <IconTile color={tile}>
+            <Icon />
+          </IconTile>
+        ) : (
+          <ConnectionMiniIcon id={id} />
+        )
+      }
+      title={<strong>{name}</strong>}
+      note={description}
+      facts={
+        degraded67 && (
+          <span className="app-row__degraded" data-seq67-degraded="">
+            {t('Провайдер временно работает с перебоями')}
+          </span>
+        )
+      }
+      actions={
+        <>
+          {google64 && status === 'connected' && (
+            <Button
+              size="sm"
+              variant="ghost"
+              aria-label={`${t('connectors.turn_off')}: ${name}`}
+              disabled={isConnecting}
+              onClick={() => onTurnOff(row)}
+            >
+              {t('connectors.turn_off')}
+            </Button>
+          )}
+          {mail64 && status === 'connected' ? (
+            <span {...marks}>
+              <Pill tone="success">{label}</Pill>
+            </span>
+          ) : (
+            <Button
+              {...marks}
+              size="sm"
+              className={`app-row__action app-row__action--${status}`}
+              aria-label={`${label}: ${name}`}
+              aria-expanded={mail64 && Boolean(children)}
+              disabled={isConnecting || status === 'pending'}
+              onClick={() => onAction(row)}
+            >
+              {isConnecting && <Spinner />}
+              {label}
+            </Button>
+          )}
+        </>
+      }
+    >
+      {(error || children) && (
+        <>
+          {error && (
+            <p className="form-error" role="alert" data-seq64-error={id}>
+              {error}
+            </p>
+          )}
+          {children}
+        </>
+      )}
+    </Row>
+  );
+}

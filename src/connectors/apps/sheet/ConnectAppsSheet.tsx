@@ -1,0 +1,136 @@
+import { useEffect, useMemo, useState } from 'react';
+import { hear } from '../../../engine/pageEvents';
+import { asRecord } from '../../../engine/records/coerce';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Pill } from '../../../shell/kit/Pill';
+import { SearchField } from '../../../shell/kit/SearchField';
+import { SheetLayer } from '../../../shell/kit/SheetLayer';
+import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { useAggregatorCatalog, useAggregatorHealth } from '../../catalog/useAggregators';
+import { type AppSheetItem, buildAppRows } from '../buildAppRows';
+import { AppRow } from './AppRow';
+import { MailboxForm } from './MailboxForm';
+import { connectedMailboxes, type MailboxPayload } from './mailboxFields';
+import { SheetTabs } from './SheetTabs';
+import { findAppRows, type SheetTab } from './sheetTabs';
+import { useAppConnect } from './useAppConnect';
+import './ConnectAppsSheet.css';
+
+interface ConnectAppsSheetProps {
+  onClose: () => void;
+  /** Opens the window with the whole catalogue in place of this one. */
+  onClassic: () => void;
+}
+
+function useAppRows(): AppSheetItem[] {
+  const { language } = useI18n();
+  const { engine, settingsStore, workspaceStore } = useWorkspace();
+  const connections = useStore(engine, (state) => state.connections);
+  const servers = useStore(settingsStore, (state) => state.mcpServers);
+  const email = useStore(workspaceStore, (state) => state.email);
+  const catalog = useAggregatorCatalog();
+  const health = useAggregatorHealth();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the last two tell that the catalogue has changed
+  return useMemo(
+    () => buildAppRows({ connections, servers, language, mailboxes: connectedMailboxes(email) }),
+    [connections, servers, language, email, catalog, health],
+  );
+}
+
+/** Every service that is connected or could be, each with one button. */
+export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) {
+  const { t } = useI18n();
+  const { engine, settingsStore, workspaceStore } = useWorkspace();
+  const rows = useAppRows();
+  const { connectingId, error, notice, setNotice, tellEnabled, start, turnOff } =
+    useAppConnect(onClassic);
+  const [isMailboxOpen, setMailboxOpen] = useState(false);
+  const [tab, setTab] = useState<SheetTab>('all');
+  const [search, setSearch] = useState('');
+
+  useEffect(() => {
+    void engine.loadSection('connections');
+    void settingsStore.loadMcpServers();
+    void workspaceStore.loadEmail();
+  }, [engine, settingsStore, workspaceStore]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it only words what the event tells
+  useEffect(
+    () =>
+      hear('tolva:oauth-auto-on-seq64', (detail) => {
+        const { id, name } = asRecord(detail);
+        tellEnabled(String(name ?? id ?? ''));
+      }),
+    [],
+  );
+
+  const addMailbox = async (payload: MailboxPayload) => {
+    await workspaceStore.addEmailAccount(payload);
+    setMailboxOpen(false);
+    setNotice(t('Почта {value0} подключена.', { value0: payload.address }));
+  };
+  const act = (row: AppSheetItem) => (row.mail64 ? setMailboxOpen(!isMailboxOpen) : start(row));
+
+  const shown = findAppRows(rows, tab, search);
+  const connected = rows.filter(({ status }) => status === 'connected').length;
+  const searchLabel = t('Поиск приложений и навыков');
+  return (
+    <SheetLayer
+      label={t('Подключить приложения')}
+      testId="connect-apps-r18"
+      onClose={onClose}
+      footer={
+        <div className="connect-apps__search">
+          <SearchField label={searchLabel} value={search} onChange={setSearch} />
+        </div>
+      }
+    >
+      <SheetTopBar
+        title={t('Приложения')}
+        onClose={onClose}
+        right={
+          <span data-r18-connected-count={connected}>
+            <Pill>{t('{value0} подключено', { value0: connected })}</Pill>
+          </span>
+        }
+      />
+      <SheetTabs rows={rows} chosen={tab} onChoose={setTab} />
+      {notice && (
+        <p className="connect-apps__notice" role="status" data-seq64-auto-on="">
+          {notice}
+        </p>
+      )}
+      {shown.length === 0 ? (
+        <p className="connect-apps__note">
+          {search.trim()
+            ? t('Ничего не найдено. Попробуйте другой запрос.')
+            : t('В этой категории пока ничего нет.')}
+        </p>
+      ) : (
+        <ul className="rows rows--plain">
+          {shown.map((row) => (
+            <AppRow
+              key={row.id}
+              row={row}
+              isConnecting={connectingId === row.id}
+              error={error?.id === row.id ? error.text : undefined}
+              onAction={act}
+              onTurnOff={turnOff}
+            >
+              {row.mail64 && isMailboxOpen && row.status !== 'connected' && (
+                <MailboxForm onSubmit={addMailbox} onCancel={() => setMailboxOpen(false)} />
+              )}
+            </AppRow>
+          ))}
+        </ul>
+      )}
+      <p className="connect-apps__note">
+        {t(
+          'Подключение открывает защищённый мастер: OAuth и ключи — только по вашему нажатию, пароли не показываются.',
+        )}
+      </p>
+    </SheetLayer>
+  );
+}

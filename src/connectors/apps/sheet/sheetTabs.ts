@@ -1,0 +1,40 @@
+import type { AppSheetItem } from '../buildAppRows';
+
+export type SheetTab = 'all' | 'connected' | AppSheetItem['cat'];
+
+/** In their order, with keys of the catalogue. */
+const tabs: readonly (readonly [tab: SheetTab, label: string])[] = [
+  ['all', 'Все'],
+  ['connected', 'Подключённые'],
+  ['multi', 'Агрегаторы'],
+  ['productivity', 'Продуктивность'],
+  ['communication', 'Общение'],
+  ['dev', 'Разработка'],
+  ['finance', 'Финансы'],
+  ['travel', 'Поездки и досуг'],
+  ['automation', 'Автоматизация'],
+  ['mcp', 'MCP'],
+];
+
+/** The two first are always there, each other one only with something in it. */
+export const listTabs = (rows: readonly AppSheetItem[]) =>
+  tabs.filter(
+    ([tab]) => tab === 'all' || tab === 'connected' || rows.some(({ cat }) => cat === tab),
+  );
+
+const isConnected = ({ status }: AppSheetItem) => status === 'connected';
+
+/** The rows of a tab that hold the searched text, what is connected first. */
+export function findAppRows(
+  rows: readonly AppSheetItem[],
+  tab: SheetTab,
+  search: string,
+): AppSheetItem[] {
+  const wanted = search.trim().toLowerCase();
+  const found = rows.filter(
+    (row) =>
+      (tab === 'all' || (tab === 'connected' ? isConnected(row) : row.cat === tab)) &&
+      `${row.name} ${row.description} ${row.id}`.toLowerCase().includes(wanted),
+  );
+  return [...found.filter(isConnected), ...found.filter((row) => !isConnected(row))];
+}

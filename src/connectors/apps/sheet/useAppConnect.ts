@@ -1,0 +1,110 @@
+import { useRef, useState } from 'react';
+import { patchMcpServerEnabled } from '../../../engine/endpoints/connections';
+import { engineErrorText } from '../../../engine/errorTexts';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { isDesktopShell } from '../../../shell/device/probe';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import type { ConnectorSpec } from '../../catalog/types';
+import { setCatalogFocus } from '../../setup/catalogFocus';
+import { findMcpServerByName } from '../../setup/findConnector';
+import {
+  connectGoogleApp,
+  connectOneClick,
+  isOneClickOAuth,
+  openProviderUrl,
+} from '../../setup/oneClick';
+import type { AppSheetItem } from '../buildAppRows';
+
+/** One press signs the user in, without any field to fill. */
+export const isOneClick = ({ status, google64, spec }: AppSheetItem): boolean =>
+  status === 'authorize' && (google64 === true || (spec !== undefined && isOneClickOAuth(spec)));
+
+/** What the buttons of the rows do, one sign-in at a time. `onClassic` opens the whole catalogue. */
+export function useAppConnect(onClassic: () => void) {
+  const { t, language } = useI18n();
+  const workspace = useWorkspace();
+  const { engine, settingsStore } = workspace;
+  // Two presses may come before the next drawing.
+  const isConnecting = useRef(false);
+  const [connectingId, setConnectingId] = useState<string | null>(null);
+  const [error, setError] = useState<{ id: string; text: string } | null>(null);
+  const [notice, setNotice] = useState('');
+
+  const tellEnabled = (name: string) =>
+    setNotice(t('{value0} подключён и включён. Выключить можно в любой момент.', { value0: name }));
+
+  /** The work gives the text of an error; what it throws is put into words by `explain`. */
+  async function connect(
+    id: string,
+    work: () => Promise<string | undefined>,
+    explain: (failure: unknown) => string,
+  ): Promise<void> {
+    if (isConnecting.current) return;
+    isConnecting.current = true;
+    setConnectingId(id);
+    const text = await work().catch(explain);
+    isConnecting.current = false;
+    setConnectingId(null);
+    if (text) setError({ id, text });
+  }
+
+  async function switchGoogleApp(id: string, isOn: boolean): Promise<undefined> {
+    const server = findMcpServerByName(settingsStore.get().mcpServers, id);
+    await patchMcpServerEnabled(engine.api, server?.id ?? id, isOn);
+    await settingsStore.loadMcpServers();
+  }
+
+  const leaveFor = (url: string) => openProviderUrl(url, { desktopShell: isDesktopShell() });
+
+  async function signInToGoogle({ id, name }: AppSheetItem): Promise<string | undefined> {
+    const result = await connectGoogleApp(id, workspace);
+    if (result.kind === 'error') return t(result.error);
+    if (result.kind === 'redirect') leaveFor(result.url);
+    else if (result.kind === 'enabled') tellEnabled(name);
+    else openInCatalog('google-workspace');
+    return undefined;
+  }
+
+  async function signIn(spec: ConnectorSpec, name: string): Promise<string | undefined> {
+    const result = await connectOneClick(spec, workspace);
+    if (result.kind === 'error') {
+      const withoutPage = t('Провайдер не вернул страницу входа. Попробуйте ещё раз.');
+      return language === 'en' ? withoutPage : result.error;
+    }
+    if (result.kind === 'redirect') leaveFor(result.url);
+    else tellEnabled(name);
+    return undefined;
+  }
+
+  function openInCatalog(connectorId?: string): void {
+    if (connectorId) setCatalogFocus(connectorId);
+    onClassic();
+  }
+
+  const notBegun = () => t('Не удалось начать вход. Попробуйте ещё раз.');
+
+  return {
+    connectingId,
+    error,
+    notice,
+    setNotice,
+    tellEnabled,
+
+    start(row: AppSheetItem): void {
+      setError(null);
+      const { id, name, status, google64, spec } = row;
+      if (google64 && status !== 'connected') {
+        const work = () => (status === 'off' ? switchGoogleApp(id, true) : signInToGoogle(row));
+        void connect(id, work, notBegun);
+      } else if (spec && isOneClick(row)) {
+        void connect(id, () => signIn(spec, name), engineErrorText);
+      } else openInCatalog(spec?.id);
+    },
+
+    turnOff({ id }: AppSheetItem): void {
+      setError(null);
+      const notDone = () => t('Не удалось выключить. Попробуйте ещё раз.');
+      void connect(id, () => switchGoogleApp(id, false), notDone);
+    },
+  };
+}

@@ -1,0 +1,11 @@
+import { expect, it } from 'vitest';
+import { plainWords } from './plainWords';
+
+it.each([
+  ['## Plan\n\n- **Water** the [plants](https://a.example/b)', 'Plan - Water the plants'],
+  ['See ![a fern](/f.png) and [this', 'See a fern and this'],
+  ['For **Todoist**. Use `x_y`', 'For Todoist. Use x y'],
+  [' \n ', ''],
+])('reads %j as words', (text, words) => {
+  expect(plainWords(text)).toBe(words);
+});

@@ -1,0 +1,7 @@
+/** A message in one line, without the marks that only its own place draws. */
+export const plainWords = (text: string): string =>
+  text
+    .replace(/!?\[([^\]\n]{0,300})\]\([^)\s]{0,2048}\)/g, '$1')
+    .replace(/[*`~]+/g, '')
+    .replace(/[#_>[\]\s]+/g, ' ')
+    .trim();
