@@ -46,7 +46,7 @@ test('what is set shows at once and stays', async ({ page, engine }) => {
   await openPage(page, 'general', 'General');
   await page.locator('[data-r18-row="language"]').click();
   const general = page.getByRole('tabpanel', { name: 'General', exact: true });
-  await general.getByRole('switch', { name: 'Send with ⌘↵' }).click();
+  await general.getByRole('switch', { name: /^Send with/ }).click();
   await general.getByRole('button', { name: 'Русский' }).click();
   await expect(page.getByRole('tabpanel', { name: 'Общие' })).toBeVisible();
 

@@ -3,6 +3,7 @@ import type { Attachment, Bot, Message } from '../engine/records/types';
 import type { Skill } from '../engine/records/workspaceTypes';
 import { cleanDisplayName } from '../i18n/botText';
 import { translate } from '../i18n/translate';
+import { keysHere } from '../shell/device/keysHere';
 import type { SuggestionItem } from './popup/useComposerPopover';
 
 const mostFiles = 40;
@@ -24,7 +25,9 @@ export interface SlashWays {
 /** What "/" offers: the composer's commands, then the skills that are switched on. */
 export function slashSuggestions(skills: Skill[], ways: SlashWays): SuggestionItem[] {
   const command = (id: string, label: string, hint: string, run?: () => void): SuggestionItem[] =>
-    run ? [{ id, group: 'command', label: translate(label), hint: translate(hint), run }] : [];
+    run
+      ? [{ id, group: 'command', label: translate(label), hint: keysHere(translate(hint)), run }]
+      : [];
   const find = () => tell('tolva:find-in-chat-590');
   return [
     ...command('find', 'найти', 'Найти в этом чате · ⌘F', find),

@@ -61,7 +61,7 @@ function PhoneTools() {
           className="chat-mobile-tools"
           data-fold="3"
           label={t('Глобальный поиск')}
-          onClick={onOpenSearch}
+          onClick={() => onOpenSearch()}
         >
           <Search aria-hidden="true" />
         </IconButton>

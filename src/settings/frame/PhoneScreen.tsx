@@ -1,6 +1,7 @@
 import { ArrowLeft } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useBack } from '../../shell/kit/useBack';
 import { type BackOverride, SettingsBackContext } from './backOverride';
 import './PhoneScreen.css';
 
@@ -16,6 +17,8 @@ interface PhoneScreenProps {
 export function PhoneScreen({ id, title, onBack, children }: PhoneScreenProps) {
   const { t } = useI18n();
   const [override, setOverride] = useState<BackOverride | null>(null);
+  useBack(onBack);
+  useBack(override?.onBack ?? null);
   return (
     <div className="phone-settings__screen" data-settings-r13-screen={id}>
       <header className="phone-settings__head" data-settings-r13-head="">

@@ -9,6 +9,7 @@ import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ToolButton } from '../../shell/kit/ToolButton';
+import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { hasScreen } from '../../shell/screens/table';
@@ -193,6 +194,8 @@ export function SettingsHome({ onClose }: { onClose?: () => void }) {
     setDetail(detailOfTab(asked));
   }
   const [isAdvanced, setAdvanced] = useState(false);
+  const goBack = () => setDetail(detail?.from ?? null);
+  useBack(detail && goBack);
   const { place, remember } = usePageFocus(detail);
   const open = (next: Detail) => {
     if (!detail) remember();
@@ -207,7 +210,7 @@ export function SettingsHome({ onClose }: { onClose?: () => void }) {
           isAdvanced={isAdvanced}
           onAdvanced={setAdvanced}
           onClose={onClose}
-          onBack={() => setDetail(detail.from ?? null)}
+          onBack={goBack}
           onDetail={open}
         />
       ) : (

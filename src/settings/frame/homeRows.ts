@@ -21,6 +21,8 @@ import {
 } from 'lucide-react';
 import { hasScreen, type ScreenName } from '../../shell/screens/table';
 import { hasTelegram } from './menu';
+import { isFoundBy } from './pageWords';
+import { SETTINGS_TABS } from './tabs';
 
 export type HomePanelId =
   | 'permissions'
@@ -274,13 +276,35 @@ interface HomeFilter {
   isOffered: (row: HomeRow) => boolean;
 }
 
+/** The page that a row opens, or whose words find it. */
+const pageOf = ({ key, to }: HomeRow): string =>
+  typeof to === 'object' && 'tab' in to ? to.tab : key;
+
+/** Pages that are only in the whole list: a search finds them all the same. */
+function findOtherPages({ query, translate, isOffered }: HomeFilter): HomeGroup {
+  const shown = new Set(HOME_GROUPS.flatMap(({ rows }) => rows.map(pageOf)));
+  const rows = SETTINGS_TABS.filter(({ id }) => !shown.has(id)).map(
+    ({ id, label, Icon }): HomeRow => ({
+      key: id,
+      testId: id,
+      label,
+      to: { tab: id },
+      Icon,
+      color: 'stone',
+    }),
+  );
+  const isWanted = (row: HomeRow) =>
+    isOffered(row) && isFoundBy(query, [translate(row.label)], row.key);
+  return { id: 'others', rows: query.trim() ? rows.filter(isWanted) : [] };
+}
+
 /** The groups that still have rows. A row is found by its own texts and by its further words. */
-export function findHomeRows({ query, translate, isOffered }: HomeFilter): HomeGroup[] {
-  const wanted = query.trim().toLocaleLowerCase();
-  const textOf = ({ label, sub = '', words = [] }: HomeRow) =>
-    [label, sub, ...words].map(translate).join(' ').toLocaleLowerCase();
-  return HOME_GROUPS.map((group) => ({
-    ...group,
-    rows: group.rows.filter((row) => isOffered(row) && textOf(row).includes(wanted)),
-  })).filter(({ rows }) => rows.length > 0);
+export function findHomeRows(filter: HomeFilter): HomeGroup[] {
+  const { query, translate, isOffered } = filter;
+  const isWanted = (row: HomeRow) => {
+    const { label, sub = '', words = [] } = row;
+    return isOffered(row) && isFoundBy(query, [label, sub, ...words].map(translate), pageOf(row));
+  };
+  const groups = HOME_GROUPS.map((group) => ({ ...group, rows: group.rows.filter(isWanted) }));
+  return [...groups, findOtherPages(filter)].filter(({ rows }) => rows.length > 0);
 }

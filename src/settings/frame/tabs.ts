@@ -23,6 +23,7 @@ import {
   Users,
 } from 'lucide-react';
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
+import { isFoundBy } from './pageWords';
 
 export interface SettingsTab {
   id: string;
@@ -88,11 +89,8 @@ export function findTabs({
   translate,
   isOffered = hasSettingsPage,
 }: TabFilter): SettingsTab[] {
-  const wanted = query.trim().toLocaleLowerCase();
   return SETTINGS_TABS.filter(
-    (tab) =>
-      isOffered(tab.id) &&
-      (isAdvanced || !tab.isAdvanced) &&
-      `${translate(tab.label)} ${tab.id}`.toLocaleLowerCase().includes(wanted),
+    ({ id, label, isAdvanced: isForFew }) =>
+      isOffered(id) && (isAdvanced || !isForFew) && isFoundBy(query, [translate(label), id], id),
   );
 }

@@ -20,10 +20,10 @@ const optionId = (index: number) => `tolva-search-option-${index}`;
 
 export function GlobalSearchModal(props: OpeningProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, navigation } = useWorkspace();
   const [active, setActive] = useState(0);
   const { openingId, openError, open, forgetError } = useOpening(props);
-  const { look, input, ...ways } = useLook(engine, () => {
+  const { look, input, ...ways } = useLook(engine, navigation.get().searchText, () => {
     setActive(0);
     forgetError();
   });
@@ -78,7 +78,11 @@ export function GlobalSearchModal(props: OpeningProps) {
         onScope={ways.enterBot}
       />
       {rows.length === 0 && engineHits.state !== 'loading' && (
-        <SearchEmpty isScoped={look.scope !== null} onReset={ways.reset} />
+        <SearchEmpty
+          isScoped={look.scope !== null}
+          isAboutSettings={look.filter === 'settings'}
+          onReset={ways.reset}
+        />
       )}
       {openError && (
         <p className="form-error" role="alert">

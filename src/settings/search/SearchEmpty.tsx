@@ -3,10 +3,12 @@ import { Button } from '../../shell/kit/Button';
 
 interface SearchEmptyProps {
   isScoped: boolean;
+  /** Only settings were looked for. */
+  isAboutSettings: boolean;
   onReset: () => void;
 }
 
-export function SearchEmpty({ isScoped, onReset }: SearchEmptyProps) {
+export function SearchEmpty({ isScoped, isAboutSettings, onReset }: SearchEmptyProps) {
   const { t } = useI18n();
   return (
     <div className="tolva-search-empty">
@@ -14,7 +16,11 @@ export function SearchEmpty({ isScoped, onReset }: SearchEmptyProps) {
       <p>
         {isScoped
           ? t('Измените текст или снимите ограничение ботом.')
-          : t('Попробуйте имя или роль бота кириллицей или латиницей. Текст ищется отдельно ниже.')}
+          : isAboutSettings
+            ? t('Попробуйте другое слово, например «тема», «ключ» или «копия».')
+            : t(
+                'Попробуйте имя или роль бота кириллицей или латиницей. Текст ищется отдельно ниже.',
+              )}
       </p>
       <Button size="sm" onClick={onReset}>
         {t('Сбросить поиск')}

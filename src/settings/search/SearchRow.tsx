@@ -12,6 +12,7 @@ import type { EyeLook } from '../../bots/eye/model/looks';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
+import { keysHere } from '../../shell/device/keysHere';
 import { Spinner } from '../../shell/kit/Spinner';
 import type { SearchEntry } from './entries';
 import { keepFocus } from './keepFocus';
@@ -79,7 +80,9 @@ export function SearchRow({
   const { t } = useI18n();
   const isBot = entry.type === 'bot';
   const isSetting = entry.type === 'setting';
-  const snippet = isSetting ? (entry.rawSnippet590 ?? t(entry.snippet)) : snippetOf(entry, query);
+  const snippet = isSetting
+    ? (entry.rawSnippet590 ?? keysHere(t(entry.snippet)))
+    : snippetOf(entry, query);
   const context = isBot
     ? t('Бот · Enter — открыть · Tab — искать внутри')
     : isSetting
@@ -118,7 +121,7 @@ export function SearchRow({
             </span>
           )}
         </span>
-        {digit && <kbd>⌘{digit}</kbd>}
+        {digit && <kbd>{keysHere(`⌘${digit}`)}</kbd>}
         <span className="tolva-search-result__open">
           {isOpening ? <Spinner /> : <CornerDownLeft size={14} aria-hidden="true" />}
         </span>

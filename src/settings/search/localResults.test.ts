@@ -89,8 +89,8 @@ it.each<
 
 it('lists settings and commands in their order, and the files of the selected bot', () => {
   const all = find('', 'settings');
-  expect(all).toHaveLength(27);
-  expect([all[0], all[18], all[19]]).toEqual([
+  expect(all).toHaveLength(28);
+  expect([all[0], all[19], all[20]]).toEqual([
     'setting:general',
     'setting:updates',
     'command:tolva:start-fresh',

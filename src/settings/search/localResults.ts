@@ -2,6 +2,7 @@ import type { Bot, Message, Thread } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
+import { wordsOfPage } from '../frame/pageWords';
 import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './entries';
 import { type Haystack, makeHaystack, matchesHaystack, searchVariants } from './matching';
 import { botFilesIndex, SETTINGS_SEARCH_INDEX } from './settingsIndex';
@@ -127,6 +128,9 @@ function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
   });
 }
 
+const wordsOf = ({ group590, settingTab = '' }: SearchEntry): string =>
+  group590 === 'settings' ? wordsOfPage(settingTab) : '';
+
 function findSettings(
   { typed, variants, filter, isScoped }: Query,
   index: SearchEntry[],
@@ -135,7 +139,7 @@ function findSettings(
   return index.flatMap((entry) => {
     const fields = entry.rawTitle590
       ? [entry.rawTitle590, entry.rawSnippet590]
-      : [translate(entry.title), translate(entry.snippet)];
+      : [translate(entry.title), translate(entry.snippet), wordsOf(entry)];
     if (!matchesHaystack(variants, makeHaystack(...fields))) return [];
     const usual = entry.group590 === 'commands' ? 12 : 10;
     return [{ entry, rank: filter === 'settings' ? 80 : usual }];

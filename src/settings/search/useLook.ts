@@ -6,10 +6,10 @@ import type { SearchFilter } from './entries';
 const everything: Look = { query: '', filter: 'all', scope: null };
 const overAllBots: SearchFilter[] = ['bots', 'waiting', 'settings'];
 
-/** What is looked for and where, with the ways to change it. `onChange` hears of each change. */
-export function useLook(engine: EngineState, onChange: () => void) {
+/** What is looked for and where, beginning with a text, and the ways to change it. `onChange` hears of each change. */
+export function useLook(engine: EngineState, text: string, onChange: () => void) {
   const input = useRef<HTMLInputElement>(null);
-  const [look, setLook] = useState(everything);
+  const [look, setLook] = useState({ ...everything, query: text });
   const change = (changes: Partial<Look>) => {
     setLook((last) => ({ ...last, ...changes }));
     onChange();

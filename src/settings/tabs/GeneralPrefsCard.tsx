@@ -2,6 +2,7 @@ import { CornerDownLeft, Palette } from 'lucide-react';
 import { useState } from 'react';
 import { setGeneralPref, useGeneralPref } from '../../chat/tools/prefs/generalPrefs';
 import { useI18n } from '../../i18n/I18nProvider';
+import { keysHere } from '../../shell/device/keysHere';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Switch } from '../../shell/kit/Switch';
@@ -44,7 +45,7 @@ export function GeneralPrefsCard() {
         />
         <SettingsRow
           icon={<CornerDownLeft />}
-          label={t('Отправлять по ⌘↵')}
+          label={keysHere(t('Отправлять по ⌘↵'))}
           sub={
             sendsWithModifier
               ? t('Enter добавляет строку, ⌘/Ctrl+Enter отправляет сообщение.')
@@ -52,7 +53,7 @@ export function GeneralPrefsCard() {
           }
           trailing={
             <Switch
-              label={t('Отправлять по ⌘↵')}
+              label={keysHere(t('Отправлять по ⌘↵'))}
               data-send-mod-enter=""
               checked={sendsWithModifier}
               onChange={(value) => choose('sendWithModEnter', value)}

@@ -1,5 +1,9 @@
 /** Changes what the address bar shows without loading anything. */
-export function replaceAddress(page: Window, address: string, state: unknown = null): void {
+export function replaceAddress(
+  page: Window,
+  address: string,
+  state: unknown = page.history.state,
+): void {
   try {
     page.history.replaceState(state, '', address);
   } catch {

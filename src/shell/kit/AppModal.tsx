@@ -9,6 +9,7 @@ import {
 import { useI18n } from '../../i18n/I18nProvider';
 import { ModalFrame } from './ModalFrame';
 import { restoreFocus } from './restoreFocus';
+import { useBack } from './useBack';
 import './AppModal.css';
 
 interface AppModalProps {
@@ -37,6 +38,7 @@ export function AppModal({
   const { t } = useI18n();
   const dialog = useRef<HTMLDialogElement>(null);
   const titleId = useId();
+  useBack(onClose);
 
   // Before the next window mounts: it must find the focus on the opener, not on this one.
   useLayoutEffect(() => {

@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { restoreFocus } from './restoreFocus';
+import { useBack } from './useBack';
 
 const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), summary, iframe, [contenteditable="true"], [tabindex]';
@@ -32,6 +33,7 @@ export function useLayer(
   findFirst: (layer: HTMLElement) => HTMLElement | null,
 ): RefObject<HTMLDivElement | null> {
   const element = useRef<HTMLDivElement>(null);
+  useBack(onClose);
   const latest = useRef({ onClose, findFirst });
   useLayoutEffect(() => {
     latest.current = { onClose, findFirst };

@@ -1,5 +1,6 @@
 import { useR18Ui } from '../device/useR18Ui';
 import { BackToChatBar } from '../kit/BackToChatBar';
+import { useBack } from '../kit/useBack';
 import { useStore } from '../kit/useStore';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
@@ -10,6 +11,7 @@ export function PhonePane({ pane }: { pane: 'inbox' | 'settings' }) {
   const isR18 = useR18Ui();
   const key = useStore(navigation, (state) => state.settingsPaneKey);
   const showChat = () => navigation.showPane('chat');
+  useBack(showChat);
   return (
     <div className="mobile-pane-w1" data-mobile-pane={pane}>
       <BackToChatBar onBack={showChat} />

@@ -32,6 +32,8 @@ export interface NavigationState extends ShellPreferences {
   settingsTab: string;
   profileView: string;
   toolsTab: string;
+  /** With what the search opens. */
+  searchText: string;
   autoConnect: boolean;
   stageView: 'chat' | 'automations';
   pane: MobilePane;
@@ -92,6 +94,7 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
     settingsTab: 'general',
     profileView: 'team',
     toolsTab: 'memory',
+    searchText: '',
     autoConnect: false,
     stageView: 'chat',
     pane: 'chat',
@@ -117,12 +120,15 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
     }));
   };
 
+  const openSearch = (searchText = '') => open('search', { searchText });
+
   return {
     get: store.get,
     subscribe: store.subscribe,
     close,
     open,
     openSettings,
+    openSearch,
 
     openInbox() {
       if (!hasPanes()) return open('inbox');
@@ -159,7 +165,7 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
 
     toggleSearch() {
       if (store.get().overlay === 'search') close();
-      else open('search');
+      else openSearch();
     },
 
     showClassic: (overlay: ClassicOverlay) => store.set({ classicFallback: overlay }),

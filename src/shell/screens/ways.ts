@@ -24,7 +24,7 @@ export function findWays(
   const { sidePanel } = neighbours;
   return {
     onCreate: offer(isR18 ? 'NewBotSheet' : 'CreateAssistantModal', navigation.requestCreateBot),
-    onOpenSearch: offer('GlobalSearch', () => navigation.open('search')),
+    onOpenSearch: offer('GlobalSearch', navigation.openSearch),
     onOpenApps: offer(isR18 ? 'ConnectAppsSheet' : 'AppsMcpModal', () => navigation.open('apps')),
     onOpenInbox: offer(usesPanes ? 'MobileInbox' : 'InboxModal', navigation.openInbox),
     onOpenUpdates: offer('UpdatesNewsPanel', () => navigation.open('updates')),

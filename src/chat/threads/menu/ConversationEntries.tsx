@@ -17,6 +17,7 @@ import {
 import { type ReactNode, type RefObject, useState } from 'react';
 import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { keysHere } from '../../../shell/device/keysHere';
 import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
 import { neighbours } from '../../../shell/screens/neighbours';
@@ -104,8 +105,13 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         'data-seq61-menu-settings',
       )}
       <MenuLine />
-      {entry(Search, t('Найти в диалоге'), () => onView('find'), <kbd>⌘ F</kbd>)}
-      {entry(SquarePen, t('Начать заново'), () => tell('tolva:start-fresh'), <kbd>⇧⌘ K</kbd>)}
+      {entry(Search, t('Найти в диалоге'), () => onView('find'), <kbd>{keysHere('⌘ F')}</kbd>)}
+      {entry(
+        SquarePen,
+        t('Начать заново'),
+        () => tell('tolva:start-fresh'),
+        <kbd>{keysHere('⇧⌘ K')}</kbd>,
+      )}
       {entry(
         ChartNoAxesColumn,
         t('Расход'),

@@ -2,6 +2,7 @@ import { Archive, SquarePen } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { uiLocale } from '../../../i18n/translate';
+import { keysHere } from '../../../shell/device/keysHere';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
@@ -97,7 +98,7 @@ export function ContextPopover({
         <Button size="sm" disabled={!isFree || !hasBot} onClick={onStartFresh}>
           {running === 'fresh' ? <Spinner /> : <SquarePen aria-hidden="true" />}
           {t(running === 'fresh' ? 'Создаём…' : 'Начать заново')}
-          <kbd>⌘⇧K</kbd>
+          <kbd>{keysHere('⌘⇧K')}</kbd>
         </Button>
       </div>
       {error && (

@@ -1,6 +1,7 @@
 import { Plus, Search, X } from 'lucide-react';
 import { useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { keysHere } from '../../device/keysHere';
 import { BrandMark } from '../../kit/BrandMark';
 import { ToolButton } from '../../kit/ToolButton';
 import { useWorkspace } from '../../screens/useWorkspace';
@@ -69,7 +70,7 @@ export function ClassicTop(filter: BotFilterProps) {
         >
           <Search size={16} aria-hidden="true" />
           <span>{searchName}</span>
-          <kbd>⌘K</kbd>
+          <kbd>{keysHere('⌘K')}</kbd>
         </button>
       )}
       {onOpenInbox && <SidebarInbox className="sidebar-circle" onClick={onOpenInbox} />}

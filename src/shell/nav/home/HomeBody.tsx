@@ -1,4 +1,4 @@
-import { ChevronRight, Inbox, Settings } from 'lucide-react';
+import { ChevronRight, Inbox, Search, Settings } from 'lucide-react';
 import { Fragment, type RefObject } from 'react';
 import { mainBotId } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
@@ -35,7 +35,8 @@ interface HomeBodyProps {
   onOpenInbox?: () => void;
   onOpenSettings: () => void;
   onOpenMemory?: () => void;
-  onOpenSearch?: () => void;
+  /** Looks for what was typed everywhere. */
+  onSearchText?: () => void;
   onClose: () => void;
 }
 
@@ -110,7 +111,7 @@ export function HomeBody(props: HomeBodyProps) {
         <HomeSearchField
           query={query}
           onQuery={props.onQuery}
-          onSearchEverywhere={props.onOpenSearch}
+          onSearchEverywhere={props.onSearchText}
           takesFocus={props.searchField === 'focused'}
         />
       )}
@@ -152,6 +153,15 @@ export function HomeBody(props: HomeBodyProps) {
           <p className="r18-home__empty" role="status">
             {isBrowsing ? t('Ботов пока нет') : t('Ничего не найдено')}
           </p>
+        )}
+        {!isBrowsing && props.onSearchText && (
+          <Row
+            className="r18-row"
+            press={{ onClick: props.onSearchText }}
+            mark={<Search />}
+            title={t('Искать «{value0}» в сообщениях', { value0: query })}
+            end={<ChevronRight size={16} />}
+          />
         )}
       </section>
       {isBrowsing && (

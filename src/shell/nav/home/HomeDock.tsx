@@ -1,5 +1,6 @@
 import { Blocks, Brain, CalendarClock, Search } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { keysHere } from '../../device/keysHere';
 import { ToolButton } from '../../kit/ToolButton';
 import { workspaceTitle } from '../../workspace/title';
 
@@ -41,7 +42,7 @@ export function HomeDock({
           onClick={() => onSearch()}
         >
           <Search aria-hidden="true" />
-          {hasSearchField ? t('Искать везде (⌘K)') : t('mv4.search')}
+          {hasSearchField ? keysHere(t('Искать везде (⌘K)')) : t('mv4.search')}
         </button>
       )}
       {onOpenMemory && (

@@ -116,7 +116,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
       />
       <HomeBody
         {...ways}
-        onOpenSearch={onOpenSearch}
+        onSearchText={onOpenSearch && (() => onOpenSearch(query))}
         isCompact={isCompact}
         query={query}
         onQuery={setQuery}
@@ -134,7 +134,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
           query={query}
           onQuery={changeQuery}
           onAllBots={showAllBots}
-          onSearchEverywhere={() => onOpenSearch?.()}
+          onSearchEverywhere={() => onOpenSearch?.(query)}
           onOpenInbox={ways.onOpenInbox}
           onOpenAutomations={ways.onOpenAutomations}
         />

@@ -1,6 +1,7 @@
 import { Plus, Search } from 'lucide-react';
 import { displayThreadTitle } from '../../../bots/mainBot';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { keysHere } from '../../device/keysHere';
 import { BrandMark } from '../../kit/BrandMark';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
@@ -29,8 +30,8 @@ function SidebarTop() {
           data-r18-sb-search=""
           icon={Search}
           label={t('Глобальный поиск, Command K')}
-          title={t('Поиск · ⌘K')}
-          onClick={onOpenSearch}
+          title={keysHere(t('Поиск · ⌘K'))}
+          onClick={() => onOpenSearch()}
         />
       )}
       {onCreate && (

@@ -10,6 +10,7 @@ import {
 } from 'lucide-react';
 import type { ReactNode, RefObject } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { keysHere } from '../../device/keysHere';
 import { MenuEntry, MenuLine, MenuPanel } from '../../kit/MenuPanel';
 import { useStore } from '../../kit/useStore';
 import { hasSettingsPage } from '../../screens/settingsPages';
@@ -84,10 +85,10 @@ export function SidebarMenuEntries({
           navigation.open('session'),
         )}
       {entry('help', t('Помощь и горячие клавиши'), CircleQuestionMark, onHelp, {
-        end: <kbd>⌘/</kbd>,
+        end: <kbd>{keysHere('⌘/')}</kbd>,
       })}
       {entry('settings', t('Настройки'), Settings, () => onOpenSettings('general'), {
-        end: <kbd>⌘,</kbd>,
+        end: <kbd>{keysHere('⌘,')}</kbd>,
       })}
     </MenuPanel>
   );
