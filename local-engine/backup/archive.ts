@@ -97,6 +97,18 @@ async function unpackEntries(pieces: AsyncIterable<Buffer>, folder: string): Pro
   if (left > 0 || rest.length > 0) throw damaged();
 }
 
+/** Refuses a file that is no archive, whatever its name. */
+export async function needArchive(path: string): Promise<void> {
+  const file = await open(path);
+  const found = Buffer.alloc(mark.length);
+  try {
+    await file.read(found, 0, mark.length, 0);
+  } finally {
+    await file.close();
+  }
+  if (!found.equals(mark)) throw foreign();
+}
+
 /** Opens an archive into an empty folder. What arrives there counts only once this has ended. */
 export async function readArchive(path: string, password: string, folder: string): Promise<void> {
   const { size } = await stat(path);
@@ -110,7 +122,6 @@ export async function readArchive(path: string, password: string, folder: string
   } finally {
     await file.close();
   }
-  if (!head.subarray(0, mark.length).equals(mark)) throw foreign();
   const salt = head.subarray(mark.length, mark.length + saltSize);
   const nonce = head.subarray(mark.length + saltSize, headSize - proofSize);
   const key = await makeKey(password, salt);

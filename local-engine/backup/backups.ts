@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Workspace } from '../context';
 import { notFound, Refusal } from '../http/refusal';
 import { newId } from '../ids';
-import { readArchive, writeArchive } from './archive';
+import { needArchive, readArchive, writeArchive } from './archive';
 import { prepareSnapshot, restoreSnapshot, takeSnapshot } from './snapshot';
 
 const HOUR = 3600_000;
@@ -83,7 +83,12 @@ export class Backups {
 
   async upload(w: Workspace, content: ReadableStream<Uint8Array>): Promise<string> {
     const id = newId();
-    await w.files.writeTo(this.pathOf(id), content, largest);
+    const path = this.pathOf(id);
+    await w.files.writeTo(path, content, largest);
+    await needArchive(path).catch(async (error) => {
+      await rm(path, { force: true });
+      throw error;
+    });
     this.uploads.set(id, { accountId: w.accountId });
     setTimeout(() => this.drop(id), HOUR).unref();
     return id;

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { saveBlobDownload } from '../../chat/media/files/saveBlobDownload';
 import { newId } from '../../engine/client/headers';
 import {
@@ -22,6 +22,7 @@ const shortestPassword = 12;
 /** Long enough to read that it worked. */
 const readingMs = 1500;
 const archiveTypes = '.kvbbackup,.zip,.tolva,.backup,application/zip,application/octet-stream';
+const lookAgainMs = 1000;
 /** What the user types before a workspace is replaced. The engine gets a word of its own. */
 const confirmationWords = { en: 'RESTORE', ru: 'ВОССТАНОВИТЬ' };
 
@@ -50,6 +51,17 @@ export function BackupSettings() {
 
   const check = (id: string) =>
     run(async () => setJob(await getBackupJob(engine.api, id)), t('Состояние архива обновлено.'));
+
+  // It takes as long as the workspace is large; nobody should have to ask again and again.
+  const isRunning = job?.state === 'running';
+  useEffect(() => {
+    if (!isRunning || !jobId) return;
+    const timer = setInterval(async () => {
+      const now = await getBackupJob(engine.api, jobId).catch(() => null);
+      if (now && now.state !== 'running') setJob(now);
+    }, lookAgainMs);
+    return () => clearInterval(timer);
+  }, [engine, isRunning, jobId]);
 
   const download = ({ id, filename }: BackupJob) =>
     run(async () => {
