@@ -17,7 +17,9 @@ function help(w: Workspace): string {
   return phrase(w, text, { rows: rows.join('\n') });
 }
 
-export const asksForHelp = (text: string): boolean => /\bhelp\b|помощь/i.test(text);
+/** The word in a sentence of its own asks the bot for something else. */
+export const asksForHelp = (text: string): boolean =>
+  /\bhelp\b|помощь/i.test(text) && withoutTags(text).trim().split(/\s+/).length <= 3;
 
 /** What to say when no word asks for anything in particular. */
 export function plainAnswer(w: Workspace, text: string): string {
@@ -32,7 +34,7 @@ export function plainAnswer(w: Workspace, text: string): string {
   }
   if (asksForHelp(text)) return help(w);
   const answer =
-    'You wrote “{text}”. I keep that here, but I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list.';
+    'You wrote “{text}”. I keep that here, but I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list. For real answers connect a model: **Settings**, **AI & Models**.';
   return phrase(w, answer, { text: inOneLine(text, 80) });
 }
 

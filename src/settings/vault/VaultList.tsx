@@ -43,13 +43,19 @@ export function VaultList({
   const bots = useStore(useWorkspace().engine, (state) => state.bots);
   const { secrets, logins } = filterVault(listing, filter, search);
 
+  /** A few are named; a long list would say less. */
+  const nameBots = (allowed: string[]): string | null => {
+    const names = bots.filter(({ id }) => allowed.includes(id)).map(({ name }) => name);
+    return names.length === allowed.length && names.length <= 3 ? names.join(', ') : null;
+  };
+
   const metaOf = ({ bots: allowed, source, lastUsedAt }: VaultSecret | VaultLogin) => {
     const access =
       allowed === 'all'
         ? t('все боты')
         : allowed.length === 0
           ? t('Нет доступа')
-          : t('ботов: {value0}', { value0: allowed.length });
+          : (nameBots(allowed) ?? t('ботов: {value0}', { value0: allowed.length }));
     const use = lastUsedAt
       ? t('использован {value0}', { value0: formatDateTime(lastUsedAt) ?? '' })
       : t('ещё не использован');
