@@ -11,7 +11,7 @@ const depthOf = (state: unknown): number =>
  * Keeps one entry in the browser's history for all that stands open. It waits a moment, since one
  * window often takes the place of another.
  */
-function followWays(): void {
+function followWays({ history } = window): void {
   clearTimeout(timer);
   timer = setTimeout(() => {
     const depth = depthOf(history.state);
