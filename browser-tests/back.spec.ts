@@ -17,19 +17,15 @@ test('Back leaves one window after another, and then the app', async ({ page, en
   await openSettings();
   await settings.locator('[data-r18-row="vault"]').click();
   await expect(vault).toBeVisible();
-  await page.waitForTimeout(200);
   await page.goBack();
   await expect(settings).toBeVisible();
-  await page.waitForTimeout(200);
   await page.goBack();
   await expect(field).toBeVisible();
 
   // What was closed otherwise needs no Back any more.
   await openSettings();
-  await page.waitForTimeout(200);
   await page.getByRole('button', { name: 'Back to chat' }).click();
   await expect(field).toBeVisible();
-  await page.waitForTimeout(300);
   await page.goBack();
   await expect(page).toHaveURL('about:blank');
 });

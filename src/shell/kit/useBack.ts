@@ -2,32 +2,31 @@ import { useEffect, useLayoutEffect, useRef } from 'react';
 
 /** What stands open, each with its way back; the newest last. */
 const ways: (() => void)[] = [];
-let timer: ReturnType<typeof setTimeout> | undefined;
 
 const depthOf = (state: unknown): number =>
   Number((state as { depth?: unknown } | null)?.depth) || 0;
 
-/**
- * Keeps one entry in the browser's history for all that stands open. It waits a moment, since one
- * window often takes the place of another.
- */
-function followWays({ history } = window): void {
-  clearTimeout(timer);
-  timer = setTimeout(() => {
-    const depth = depthOf(history.state);
-    if (depth > ways.length) history.go(ways.length - depth);
-    for (let next = depth + 1; next <= ways.length; next += 1) {
-      history.pushState({ ...history.state, depth: next }, '');
-    }
-  }, 50);
+/** How many entries of this page in the browser's history stand for something open. */
+let depth = depthOf(window.history.state);
+
+function keepEntries(): void {
+  while (depth < ways.length) {
+    depth += 1;
+    window.history.pushState({ ...window.history.state, depth }, '');
+  }
 }
 
 window.addEventListener('popstate', ({ state }) => {
-  for (const goBack of ways.slice(depthOf(state)).reverse()) goBack();
-  followWays();
+  const isBack = depthOf(state) < depth;
+  depth = depthOf(state);
+  const left = ways.slice(depth).reverse();
+  for (const goBack of left) goBack();
+  // What was closed otherwise has left its entry behind: taking it out at once could break off a
+  // navigation that has just begun.
+  if (isBack && left.length === 0) window.history.back();
+  // Something may have refused to close.
+  else setTimeout(keepEntries);
 });
-// A reload closes everything, but keeps the history.
-if (depthOf(history.state) > 0) followWays();
 
 /** Lets Back of the browser or the phone do this as long as something stands open. */
 export function useBack(onBack: (() => void) | null): void {
@@ -40,10 +39,9 @@ export function useBack(onBack: (() => void) | null): void {
     if (!isOpen) return;
     const goBack = () => latest.current?.();
     ways.push(goBack);
-    followWays();
+    keepEntries();
     return () => {
       ways.splice(ways.indexOf(goBack), 1);
-      followWays();
     };
   }, [isOpen]);
 }
