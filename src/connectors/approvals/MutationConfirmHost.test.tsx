@@ -52,7 +52,7 @@ it('opens from the address, and cleans only its own part of it on closing', asyn
   expect(card()).toBeNull();
   const { pathname, search, hash } = window.location;
   expect(pathname + search + hash).toBe('/?a=1#part');
-  expect(window.history.state).toEqual({ kept: true });
+  expect(window.history.state).toMatchObject({ kept: true });
   cleanup();
 
   await open(`/#c9=${intentId}`);

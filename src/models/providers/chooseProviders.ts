@@ -13,9 +13,10 @@ export const sortProviders = (instances: ProviderInstance[]): ProviderInstance[]
       one.displayName.localeCompare(other.displayName, 'ru'),
   );
 
-/** What is connected, and the few that most people look for. */
+/** What is connected, servers of the user's own, and the few that most people look for. */
 export function mainProviders(sorted: ProviderInstance[]): ProviderInstance[] {
-  const isMain = (one: ProviderInstance) => isInstanceReady(one) || wellKnown.test(nameOf(one));
+  const isMain = (one: ProviderInstance) =>
+    isInstanceReady(one) || one.url !== undefined || wellKnown.test(nameOf(one));
   const known = sorted.filter(isMain).slice(0, 8);
   return known.length > 0 ? known : sorted.slice(0, 6);
 }

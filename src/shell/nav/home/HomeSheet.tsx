@@ -142,7 +142,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
         <HomeDock
           hasSearchField={searchField !== 'closed'}
           onShowSearchField={() => setSearchField('focused')}
-          onOpenSearch={onOpenSearch}
+          onOpenSearch={onOpenSearch && (() => onOpenSearch(query))}
           onOpenApps={leaveFor(all.onOpenApps)}
           onOpenMemory={ways.onOpenMemory}
           onOpenAutomations={ways.onOpenAutomations}
