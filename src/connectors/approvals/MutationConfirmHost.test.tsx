@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { tell } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { MutationConfirmHost } from './MutationConfirmHost';
@@ -36,6 +36,8 @@ async function open(address = `/?a=1&c9=${intentId}#part`) {
   await pass(0);
 }
 
+// On a busy machine the first load takes longer than anybody waits below.
+beforeAll(() => import('./MutationConfirmLoader'));
 beforeEach(() => {
   vi.useFakeTimers();
   [reads, decisions, sent] = [[{ body: makeAnswer() }], [{ body: {} }], []];
