@@ -31,13 +31,17 @@ const press = async (name: string) => {
 async function open(address = `/?a=1&c9=${intentId}#part`) {
   window.history.replaceState({ kept: true }, '', address);
   render(<MutationConfirmHost enabled fetcher={fetcher} />, { wrapper: I18nProvider });
-  // The card is a part of its own that loads on demand.
-  await vi.dynamicImportSettled();
   await pass(0);
 }
 
-// On a busy machine the first load takes longer than anybody waits below.
-beforeAll(() => import('./MutationConfirmLoader'));
+// The card is a part of its own, which takes its time only once.
+beforeAll(async () => {
+  [reads, decisions, sent] = [[{ body: makeAnswer() }], [], []];
+  window.history.replaceState(null, '', `/?c9=${intentId}`);
+  render(<MutationConfirmHost enabled fetcher={fetcher} />, { wrapper: I18nProvider });
+  await screen.findByRole('heading', { level: 3 }, { timeout: 10_000 });
+  cleanup();
+});
 beforeEach(() => {
   vi.useFakeTimers();
   [reads, decisions, sent] = [[{ body: makeAnswer() }], [{ body: {} }], []];
