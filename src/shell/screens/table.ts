@@ -88,6 +88,10 @@ export const screens = {
   ProfileMenu: null,
   ConnectionMiniIcon: () => import('../../connectors/apps/ConnectionMiniIcon'),
 
+  // Windows that a bot's own screens open.
+  RoutineEditorModal: null,
+  PasskeyStepUpModal: null,
+
   // Parts of the settings that come from other areas.
   BotAccessPanel: null,
   PasskeysPanel: null,

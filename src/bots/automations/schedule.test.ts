@@ -1,0 +1,62 @@
+import { describe, expect, it } from 'vitest';
+import { cronScheduleOf, describeRoutineSchedule, formatDayTime, isValidCron } from './schedule';
+
+describe('the line that describes a schedule', () => {
+  it.each([
+    [{ type: 'daily', time: '09:00' }, 'Every day · 09:00'],
+    [{ type: 'daily', time: '09:00', weekdays: [] }, 'Every day · 09:00'],
+    [{ type: 'daily', time: '09:00', weekdays: [0, 1, 2, 3, 4, 5, 6] }, 'Every day · 09:00'],
+    [{ type: 'daily', time: '10:30', weekdays: [0, 6, 9] }, 'Days: Sat, Sun · 10:30'],
+    [{ type: 'weekly', time: '09:00', weekdays: [5, 1, 3] }, 'Days: Mon, Wed, Fri · 09:00'],
+    [{ type: 'interval', everyMinutes: 45 }, 'Every 45 min'],
+    [{ type: 'interval', everyMinutes: 90 }, 'Every 90 min'],
+    [{ type: 'interval', everyMinutes: 120 }, 'Every 2 h'],
+    [{ type: 'once', at: 0 }, 'Once · Time not specified'],
+    [{ type: 'cron' }, 'On a schedule'],
+    [{ type: 'limit_reset' }, 'After the limit resets'],
+    [{ type: 'interval', everyMinutes: '45' }, 'Schedule configured in Tolva'],
+    [{}, 'Schedule configured in Tolva'],
+  ])('%j', (schedule, text) => {
+    expect(describeRoutineSchedule(schedule)).toBe(text);
+  });
+
+  it('names a moment with its day', () => {
+    expect(formatDayTime(new Date(2026, 4, 7, 8, 5).getTime())).toBe('May 7, 08:05');
+  });
+});
+
+describe('a cron expression', () => {
+  it.each([
+    '0 9 * * 1-5',
+    '*/15 * * * *',
+    '*/90 * * * *',
+    '0 0 1 1 *',
+    '5/10 * * * 0-7',
+    '0,30 8-18 * * 1,3,5',
+    '\t0  9 * *\t* ',
+  ])('is valid: %s', (text) => {
+    expect(isValidCron(text)).toBe(true);
+  });
+
+  it.each([
+    '0 9 * *',
+    '60 * * * *',
+    '0 24 * * *',
+    '0 0 0 * *',
+    '0 0 * 13 *',
+    '0 0 * * 8',
+    '0 0 * * 5-1',
+    '*/0 * * * *',
+    '0 9 * * MON',
+    '0 9 * * 1,',
+    '0 9 * * *-5',
+  ])('is not valid: %s', (text) => {
+    expect(isValidCron(text)).toBe(false);
+  });
+
+  it('means UTC without a time zone', () => {
+    const schedule = { type: 'cron', expression: '0 9 * * *' };
+    expect(cronScheduleOf({ schedule })).toEqual({ expression: '0 9 * * *', timeZone: 'UTC' });
+    expect(cronScheduleOf({ schedule: { type: 'daily' } })).toBeNull();
+  });
+});

@@ -1,0 +1,108 @@
+import { isValidTimeZone } from '../../engine/endpoints/automations';
+import type { Routine } from '../../engine/records/types';
+import { formatTime } from '../../i18n/formatTime';
+import { translate } from '../../i18n/translate';
+
+/** As the engine sent it: nobody has checked its fields. */
+export type RoutineSchedule = Record<string, unknown>;
+
+export const defaultCron = '0 9 * * 1-5';
+
+/** Monday first, with the numbers that schedules use. */
+export const weekdays: readonly { day: number; label: string }[] = [
+  { day: 1, label: 'Пн' },
+  { day: 2, label: 'Вт' },
+  { day: 3, label: 'Ср' },
+  { day: 4, label: 'Чт' },
+  { day: 5, label: 'Пт' },
+  { day: 6, label: 'Сб' },
+  { day: 0, label: 'Вс' },
+];
+
+const isWeekday = (day: unknown): day is number =>
+  Number.isInteger(day) && Number(day) >= 0 && Number(day) <= 6;
+
+export const weekdaysOf = ({ weekdays }: RoutineSchedule): number[] =>
+  Array.isArray(weekdays) ? weekdays.filter(isWeekday) : [];
+
+/** "24 Dec, 09:00" */
+export function formatDayTime(at: number | null | undefined): string {
+  if (!at) return translate('Время не указано');
+  return formatTime(at, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' });
+}
+
+function describeTime(schedule: RoutineSchedule, time: string): string {
+  const days = weekdaysOf(schedule);
+  if (days.length === 0 || days.length >= 7) {
+    return translate('Каждый день · {value0}', { value0: time });
+  }
+  const names = weekdays
+    .filter(({ day }) => days.includes(day))
+    .map(({ label }) => translate(label));
+  return translate('Дни: {value0} · {value1}', { value0: names.join(', '), value1: time });
+}
+
+function describeInterval(minutes: number): string {
+  if (minutes >= 60 && minutes % 60 === 0) {
+    return translate('Каждые {value0} ч', { value0: minutes / 60 });
+  }
+  return translate('Каждые {value0} мин', { value0: minutes });
+}
+
+/** A schedule in one line. */
+export function describeRoutineSchedule(schedule: RoutineSchedule): string {
+  const { type, at, time, everyMinutes } = schedule;
+  if (type === 'once' && typeof at === 'number') {
+    return translate('Один раз · {value0}', { value0: formatDayTime(at) });
+  }
+  if ((type === 'daily' || type === 'weekly') && typeof time === 'string') {
+    return describeTime(schedule, time);
+  }
+  if (type === 'interval' && typeof everyMinutes === 'number')
+    return describeInterval(everyMinutes);
+  if (type === 'cron') return translate('По расписанию');
+  if (type === 'limit_reset') return translate('После сброса лимита');
+  return translate('Расписание настроено в Tolva');
+}
+
+const ranges = [
+  [0, 59],
+  [0, 23],
+  [1, 31],
+  [1, 12],
+  [0, 7],
+] as const;
+
+const cronItem = /^(?:\*|(\d{1,2})(?:-(\d{1,2}))?)(?:\/(\d{1,2}))?$/;
+
+function isCronItem(item: string, [min, max]: readonly [number, number]): boolean {
+  const match = cronItem.exec(item);
+  if (!match) return false;
+  const [, from, to, step] = match;
+  const low = from === undefined ? min : Number(from);
+  const high = to === undefined ? low : Number(to);
+  return low >= min && high <= max && low <= high && Number(step ?? 1) >= 1;
+}
+
+/** Whether the text has five fields with numbers that each of them allows. */
+export function isValidCron(text: string): boolean {
+  const fields = text.trim().split(/\s+/);
+  return (
+    fields.length === ranges.length &&
+    ranges.every((range, index) =>
+      fields[index]?.split(',').every((item) => isCronItem(item, range)),
+    )
+  );
+}
+
+export function localTimeZone(): string {
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+  return isValidTimeZone(timeZone ?? '') ? timeZone : 'UTC';
+}
+
+/** Null for a routine that runs by another kind of schedule. */
+export function cronScheduleOf({ schedule }: Pick<Routine, 'schedule'>) {
+  const { type, expression, timeZone } = schedule;
+  if (type !== 'cron' || typeof expression !== 'string') return null;
+  return { expression, timeZone: typeof timeZone === 'string' ? timeZone : 'UTC' };
+}
