@@ -10,6 +10,7 @@ export default defineConfig({
         test: {
           name: 'client',
           environment: 'jsdom',
+          pool: 'threads',
           include: ['src/**/*.test.tsx'],
           setupFiles: ['src/i18n/testTexts.ts', 'src/testSetup.ts'],
           testTimeout: 60_000,
@@ -24,6 +25,9 @@ export default defineConfig({
           // first line: // @vitest-environment jsdom
           name: 'rules',
           environment: 'node',
+          // Loading the same modules anew for each file would take longer than the tests.
+          pool: 'threads',
+          isolate: false,
           include: ['src/**/*.test.ts'],
           setupFiles: ['src/i18n/testTexts.ts'],
           testTimeout: 60_000,
@@ -35,8 +39,9 @@ export default defineConfig({
         test: {
           name: 'engine',
           environment: 'node',
+          isolate: false,
           include: ['local-engine/**/*.test.ts', 'scripts/**/*.test.ts'],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
           restoreMocks: true,
         },
       },

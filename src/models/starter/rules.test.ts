@@ -220,10 +220,11 @@ it('sends nothing that cannot be right, and tells failures by their codes', asyn
 });
 
 it('says when new messages come, here and in universal time', () => {
-  vi.stubEnv('TZ', 'Europe/Berlin');
-  const now = new Date('2026-12-30T12:00:00Z');
-  expect(starterResetText('2026-12-30T19:30:00Z', 'ru', now)).toBe('сегодня в 20:30');
-  expect(starterResetText('2026-12-31T00:00:00Z', 'en', now)).toMatch(/^tomorrow at 01:00\sAM$/);
+  const now = new Date(2026, 11, 30, 13);
+  const at = (day: number, hour: number, minute: number) =>
+    new Date(2026, 11, day, hour, minute).toISOString();
+  expect(starterResetText(at(30, 20, 30), 'ru', now)).toBe('сегодня в 20:30');
+  expect(starterResetText(at(31, 1, 0), 'en', now)).toMatch(/^tomorrow at 01:00\sAM$/);
   expect(starterResetText('soon', 'en', now)).toBeNull();
   expect(['2026-12-30T07:30:00Z', '2026-12-30T09:30:00+02:00', 'soon', null].map(utcTime)).toEqual([
     '07:30 UTC',
