@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
+import { addPasskey, validPasskeys } from '../accounts/passkeys';
 import { workspaceOf } from '../context';
 import { Database } from '../db/database';
 import { type Answer, TestEngine } from '../testEngine';
@@ -43,6 +44,15 @@ const preview = (engine: TestEngine, id: string, used = password): Promise<Answe
   engine.call('POST', '/api/workspace-backup/preview', { id, password: used });
 const restore = (engine: TestEngine, id: string, confirmation = 'RESTORE') =>
   engine.call('POST', '/api/workspace-backup/restore', { id, confirmation });
+const passkey = {
+  label: 'Key',
+  rpId: 'localhost',
+  publicKey: '',
+  counter: 0,
+  transports: [],
+  isBackedUp: false,
+  createdAt: 0,
+};
 const textsIn = async (engine: TestEngine) => (await engine.messages()).map(({ text }) => text);
 
 it('brings a whole workspace to another engine, and replaces what was there', async () => {
@@ -55,10 +65,12 @@ it('brings a whole workspace to another engine, and replaces what was there', as
   const content = new TextEncoder().encode('figures');
   const file = await addFile(w, { name: 'a.csv', mime: 'text/csv', content, maxBytes: 1e6 });
   addSecret(w, { kind: 'secret', name: 'Key', value: 'sk-1', facts: { bots: [botId] } });
+  addPasskey(w, 'of the old engine', passkey);
   const archive = await exportFrom(old);
   expect(Buffer.from(archive).toString('latin1')).not.toMatch(/walrus|sk-1|figures/);
 
   const engine = await start();
+  addPasskey(workspaceIn(engine), 'of this engine', passkey);
   await engine.send('Gone afterwards');
   await engine.idle();
   const id = await upload(engine, archive);
@@ -72,6 +84,7 @@ it('brings a whole workspace to another engine, and replaces what was there', as
   expect(readFileSync(restored.files.pathOf(file.id), 'utf8')).toBe('figures');
   const [secret] = listSecrets(restored, 'secret');
   expect(openSecret(restored, 'secret', secret?.id ?? '')).toBe('sk-1');
+  expect(validPasskeys(restored).map(({ id }) => id)).toEqual(['of this engine']);
   const found = await engine.call('GET', '/api/tolva-search?q=alrus&scope=messages');
   expect(found.body.totalReturned).toBeGreaterThan(0);
   // The workspace goes on from there, also after a restart.

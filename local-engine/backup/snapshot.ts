@@ -5,7 +5,7 @@ import { migrate } from '../db/schema';
 import { openSafe, type Safe } from '../workspace/safe';
 
 /** Who may come in, and what is granted to him, is a matter of this engine and no part of the workspace. */
-const keptTables = ['meta', 'accounts', 'sessions', 'pairings', 'starterAllowances'];
+const keptTables = ['meta', 'accounts', 'sessions', 'pairings', 'passkeys', 'starterAllowances'];
 
 interface Column {
   name: string;
@@ -45,7 +45,7 @@ export function takeSnapshot(w: Workspace, folder: string): void {
     copy.transaction(() => {
       copy.run('DELETE FROM accounts WHERE id <> ?', w.accountId);
       copy.exec('DELETE FROM sessions; DELETE FROM pairings; DELETE FROM meta;');
-      copy.exec('DELETE FROM starterAllowances');
+      copy.exec('DELETE FROM passkeys; DELETE FROM starterAllowances;');
       copy.exec("UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'");
       // What comes back from a backup is never sent to a service again.
       copy.exec("UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'");

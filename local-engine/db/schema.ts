@@ -385,6 +385,14 @@ const versions = [
     'state', 'failed', 'error', 'Connect this mailbox again with its app password.'
   );
   `,
+  `
+  CREATE TABLE passkeys (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    revokedAt INTEGER,
+    record TEXT NOT NULL
+  );
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { needStepUp } from '../accounts/passkeyTokens';
 import type { ApiEnv, Workspace } from '../context';
 import { type Input, queryNumber, readInput } from '../http/input';
 import { Refusal } from '../http/refusal';
@@ -71,6 +72,13 @@ function needLocalAutoAcknowledged(input: Input, after: BotSettings): void {
   throw new Refusal(409, 'local_auto_not_acknowledged', text);
 }
 
+/** A bot at work stays where it is. */
+function needIdleToMove(w: Workspace, { id, settings }: Bot, to: BotSettings['computer']): void {
+  if (to === undefined || to === (settings.computer ?? null)) return;
+  if (w.turns.ofBot(id).length === 0) return;
+  throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then change its place.');
+}
+
 function needRoomForBot(w: Workspace): void {
   const isCounted = ({ settings }: Bot) => !(settings.hidden && limitsOf(w).excludeArchivedBots);
   needRoomFor(w, 'maxBots', listBots(w).filter(isCounted).length);
@@ -86,9 +94,7 @@ function patchBot(w: Workspace, id: string, input: Input): void {
     needAvailableModel(w, change.modelSelection);
   }
   needLocalAutoAcknowledged(input, { ...bot.settings, ...change });
-  if (change.computer !== undefined && w.turns.ofBot(id).length > 0) {
-    throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then change its place.');
-  }
+  needIdleToMove(w, bot, change.computer);
   w.db.transaction(() => {
     if (change.approvalMode && input.optionalFlag('applyToAllThreads')) followBot(w, id);
     if (change.modelSelection) changeThread(w, bot.threadId, { modelSelection: undefined });
@@ -127,11 +133,14 @@ export const bots = new Hono<ApiEnv>()
   })
   .post('/bots/:id/access-all', async (c) => {
     const w = c.var.workspace;
-    const { id } = findBot(w, c.req.param('id'));
+    const bot = findBot(w, c.req.param('id'));
+    const { id } = bot;
     if (!(await readInput(c)).flag('enabled')) {
       changeBot(w, id, { approvalMode: 'ask' });
       return c.json({ ok: true });
     }
+    needIdleToMove(w, bot, null);
+    needStepUp(c, 'access_all', { botId: id, target: 'full' });
     w.db.transaction(() => {
       followBot(w, id);
       for (const kind of ['secret', 'login'] as const) {

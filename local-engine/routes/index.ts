@@ -27,6 +27,7 @@ import { messages } from './messages';
 import { modelGroups } from './modelGroups';
 import { mutations } from './mutations';
 import { overview } from './overview';
+import { passkeys } from './passkeys';
 import { providers } from './providers';
 import { routines } from './routines';
 import { search } from './search';
@@ -40,6 +41,7 @@ import { vault } from './vault';
 
 const areas = [
   devices,
+  passkeys,
   events,
   bots,
   threads,

@@ -71,6 +71,25 @@ it('opens nothing to bots that were not named, and overwrites no secret of the s
   expect((await add({ bots: 'all', value: 'second' })).body.code).toBe('name_taken');
 });
 
+it('gives and takes the right to what is stored, down to nobody', async () => {
+  const { id: bot } = await engine.mainBot();
+  const secret = { name: 'Door', value: 'open', bots: 'all' };
+  const login = { site: 'door.test', username: 'ann', password: 'pass', bots: 'all' };
+  const ids = [
+    `/api/vault/secrets/${(await engine.call('POST', '/api/vault/secrets', secret)).body.id}`,
+    `/api/logins/${(await engine.call('POST', '/api/logins', login)).body.id}`,
+  ];
+  const botsOf = async () => {
+    const { secrets, logins } = await listed();
+    return [...secrets, ...logins].filter(({ name }) => /door/i.test(name)).map(({ bots }) => bots);
+  };
+  for (const bots of [[bot, 'a deleted bot'], [], 'all']) {
+    for (const path of ids) expect((await engine.call('PATCH', path, { bots })).status).toBe(200);
+    const left = Array.isArray(bots) ? bots.slice(0, 1) : bots;
+    expect(await botsOf()).toEqual([left, left]);
+  }
+});
+
 it('leaves a secret to those who had it when another bot saves it again', async () => {
   const w = workspaceOf(engine.engine, accountId());
   const keep = (bot: string) =>

@@ -22,11 +22,15 @@ interface LoginValue {
   totp?: string;
 }
 
-/** Nothing is open to a bot that was not named. */
 function readBots(w: Workspace, input: Input): SecretFacts['bots'] {
   if (input.fields.bots === 'all') return 'all';
   const known = new Set(listBots(w).map(({ id }) => id));
-  const bots = input.texts('bots').filter((id) => known.has(id));
+  return input.texts('bots').filter((id) => known.has(id));
+}
+
+/** Nothing is open to a bot that was not named. */
+function readFirstBots(w: Workspace, input: Input): SecretFacts['bots'] {
+  const bots = readBots(w, input);
   if (bots.length === 0) throw input.bad('bots', 'must name a bot of this workspace, or be "all"');
   return bots;
 }
@@ -58,7 +62,7 @@ export const vault = new Hono<ApiEnv>()
       kind: 'secret',
       name: readName(w, input.text('name').trim()),
       value: input.text('value', secretValue),
-      facts: { bots: readBots(w, input) },
+      facts: { bots: readFirstBots(w, input) },
     });
     return c.json({ id }, 201);
   })
@@ -70,6 +74,7 @@ export const vault = new Hono<ApiEnv>()
     changeSecret(w, 'secret', id, {
       name: name && readName(w, name, id),
       value: input.optionalText('value', secretValue),
+      ...(input.has('bots') && { facts: { bots: readBots(w, input) } }),
     });
     return c.json({ ok: true });
   })
@@ -94,7 +99,11 @@ export const vault = new Hono<ApiEnv>()
       kind: 'login',
       name: site,
       value: JSON.stringify(value),
-      facts: { site, bots: readBots(w, input), exactHost: input.optionalFlag('exactHost') ?? true },
+      facts: {
+        site,
+        bots: readFirstBots(w, input),
+        exactHost: input.optionalFlag('exactHost') ?? true,
+      },
     });
     return c.json({ id }, 201);
   })
@@ -113,7 +122,11 @@ export const vault = new Hono<ApiEnv>()
     changeSecret(w, 'login', id, {
       name: site,
       value: JSON.stringify(value),
-      facts: { ...(site && { site }), ...(exactHost !== undefined && { exactHost }) },
+      facts: {
+        ...(site && { site }),
+        ...(exactHost !== undefined && { exactHost }),
+        ...(input.has('bots') && { bots: readBots(w, input) }),
+      },
     });
     return c.json({ ok: true });
   })

@@ -112,6 +112,8 @@ function describeBot(w: Workspace, bot: Bot, threads: Thread[], waiting = waitin
   const running = w.turns.ofBot(bot.id);
   const turn = w.turns.of(bot.threadId);
   return {
+    // All of them, which a client could not tell from a list that it was not sent.
+    mcpServers: null,
     ...bot.settings,
     id: bot.id,
     threadId: bot.threadId,

@@ -39,7 +39,10 @@ export function effectiveSurface(bot: Bot, thread?: Thread): WorkSurface {
   return bot.computer === 'off' ? 'chat' : (bot.computer ?? 'auto');
 }
 
-export function effectiveApprovalMode(bot: Bot, thread?: Thread): ApprovalMode {
+export function effectiveApprovalMode(
+  bot: Pick<Bot, 'approvalMode' | 'autoApprove'>,
+  thread?: Thread,
+): ApprovalMode {
   if (thread?.approvalMode) return thread.approvalMode;
   if (thread?.autoApprove) return 'auto';
   return bot.approvalMode ?? (bot.autoApprove ? 'auto' : 'full');

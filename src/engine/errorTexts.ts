@@ -47,6 +47,8 @@ const textsByCode = new Map([
   ],
   ['storage_full', 'В хранилище файлов нет места. Его размер можно увеличить в разделе «Лимиты».'],
   ['file_too_large', 'Файл больше, чем разрешено в разделе «Лимиты».'],
+  ['bot_busy', 'Бот сейчас работает. Остановите его или дождитесь конца и повторите.'],
+  ['step_up_needed', 'Сначала подтвердите это действие с Passkey.'],
   ['card_waiting', 'Сначала ответьте на карточку в диалоге, затем отправьте сообщение.'],
   // The engine sends this sentence in place of a code.
   ['sendId already belongs to another message', 'Это сообщение уже отправлено.'],

@@ -1,9 +1,9 @@
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { modelLevelChoice } from '../instances';
 import { effortLabel } from '../selection';
-import { RadioGroup } from './RadioGroup';
 import { DEFAULT_LEVEL, moveToLevel } from './rules';
 
 interface LevelChoiceProps {

@@ -1,10 +1,10 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
+import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { SearchField } from '../../shell/kit/SearchField';
 import { shortModelLabel } from '../accounts';
 import { instanceModelOptions } from '../instances';
-import { RadioGroup } from './RadioGroup';
 
 /** As many names as the eye takes in without a search field. */
 const FEW = 8;

@@ -22,7 +22,7 @@ function BotPermissions() {
   return (
     <>
       <p className="settings-card">{t('Права текущего бота: {value0}', { value0: bot.name })}</p>
-      <Screen name="BotAccessPanel" />
+      <Screen name="BotAccessPanel" props={{ bot }} />
     </>
   );
 }

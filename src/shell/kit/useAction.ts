@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { engineErrorText } from '../../engine/errorTexts';
 
 /** What the user has started, one thing at a time, and why the last of it failed. */
-export function useAction() {
+export function useAction(explain: (failure: unknown) => string = engineErrorText) {
   // Two presses may come before the next drawing.
   const isRunning = useRef(false);
   const [running, setRunning] = useState<string | null>(null);
@@ -18,7 +18,7 @@ export function useAction() {
       await work();
       return true;
     } catch (failure) {
-      setError(engineErrorText(failure));
+      setError(explain(failure));
       return false;
     } finally {
       isRunning.current = false;

@@ -90,10 +90,10 @@ export const screens = {
 
   // Windows that a bot's own screens open.
   RoutineEditorModal: null,
-  PasskeyStepUpModal: null,
+  PasskeyStepUpModal: () => import('../../account/passkeys/PasskeyStepUpModal'),
 
   // Parts of the settings that come from other areas.
-  BotAccessPanel: null,
+  BotAccessPanel: () => import('../../bots/manage/access/BotAccessPanel'),
   PasskeysPanel: null,
   TelegramBridgePanel: null,
   AboutDialog: null,

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
-import { Spinner } from '../../shell/kit/Spinner';
-import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { radioGroupArrowKeys } from './radioKeys';
+import { Spinner } from './Spinner';
+import { useSteadyFocus } from './useSteadyFocus';
 import './RadioGroup.css';
 
 interface RadioOption {
@@ -23,6 +23,7 @@ interface RadioGroupProps {
   onChoose: (id: string, saving: string) => void;
   /** One below the other, for long names. */
   isList?: boolean;
+  disabled?: boolean;
   marks?: Record<`data-${string}`, string>;
 }
 
@@ -35,6 +36,7 @@ export function RadioGroup({
   saving = null,
   onChoose,
   isList = false,
+  disabled = false,
   marks,
 }: RadioGroupProps) {
   const group = useSteadyFocus<HTMLDivElement>(saving !== null, 'button');
@@ -57,11 +59,11 @@ export function RadioGroup({
             key={id}
             type="button"
             role="radio"
-            className="choice"
+            className={isChosen ? 'choice is-selected' : 'choice'}
             aria-checked={isChosen}
             tabIndex={id === stop ? 0 : -1}
             title={title}
-            disabled={saving !== null}
+            disabled={disabled || saving !== null}
             onClick={() => onChoose(id, `${name}:${id}`)}
             {...{ [`data-${name}`]: id }}
           >

@@ -1,0 +1,114 @@
+import type { Page } from '@playwright/test';
+import { rolldown } from 'rolldown';
+import { expectAccessible } from './axe';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+/** A device that says yes to every question of the browser. */
+async function addAuthenticator(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('WebAuthn.enable');
+  await session.send('WebAuthn.addVirtualAuthenticator', {
+    options: {
+      protocol: 'ctap2',
+      transport: 'internal',
+      hasResidentKey: true,
+      hasUserVerification: true,
+      isUserVerified: true,
+      automaticPresenceSimulation: true,
+    },
+  });
+}
+
+async function registerPasskey(page: Page): Promise<void> {
+  const bundle = await rolldown({ input: 'src/account/passkeys/registerPasskey.ts' });
+  const { output } = await bundle.generate({ format: 'iife', name: 'passkeys' });
+  await page.evaluate(`(async () => {
+    ${output[0].code}
+    const send590 = async (path, init) => {
+      const answer = await fetch(path, init);
+      return { ok: answer.ok, status: answer.status, body: await answer.json() };
+    };
+    await passkeys.registerPasskey({ send590 }, 'Laptop', { rpId: 'localhost' });
+  })()`);
+}
+
+interface Rights {
+  computer?: string | null;
+  browser?: boolean;
+  approvalMode?: string;
+  mcpServers?: string[] | null;
+}
+interface ListedBot extends Rights {
+  id: string;
+  tasks: { threadId: string; approvalMode?: string }[];
+}
+interface VaultItem {
+  name: string;
+  bots: 'all' | string[];
+}
+
+async function readRights(engine: TestEngine) {
+  const { bots } = await engine.read<{ bots: [ListedBot] }>('/api/bots');
+  const vault = await engine.read<{ secrets: VaultItem[]; logins: VaultItem[] }>('/api/vault');
+  const { computer, browser, approvalMode, mcpServers, tasks } = bots[0];
+  return {
+    rights: { computer, browser, approvalMode, mcpServers },
+    threads: tasks.map((thread) => [thread.threadId, thread.approvalMode]),
+    vault: [...vault.secrets, ...vault.logins].map((item) => [item.name, item.bots]),
+  };
+}
+
+test('a bot gets all rights by a passkey, and back precisely those it had', async ({
+  page,
+  engine,
+}) => {
+  const send = async (method: string, path: string, body: object) => {
+    const headers = { 'content-type': 'application/json' };
+    const init = { method, headers, body: JSON.stringify(body) };
+    expect((await fetch(engine.url + path, init)).ok).toBe(true);
+  };
+  const { bots } = await engine.read<{ bots: [ListedBot, ListedBot] }>('/api/bots');
+  const [bot, other] = bots;
+  const path = `/api/bots/${bot.id}`;
+  await send('PATCH', path, { computer: 'local', browser: false, mcpServers: ['notes'] });
+  await send('PATCH', `${path}/tasks/${bot.tasks[0]?.threadId}`, { approvalMode: 'edits' });
+  const secret = { value: 'sk' };
+  await send('POST', '/api/vault/secrets', { ...secret, name: 'Mine', bots: [bot.id] });
+  await send('POST', '/api/vault/secrets', { ...secret, name: 'Shared', bots: 'all' });
+  const login = { site: 'shop.test', username: 'ann', password: 'pass', bots: [other.id] };
+  await send('POST', '/api/logins', login);
+  const before = await readRights(engine);
+
+  // Browsers make no passkey for an IP address.
+  await page.goto(engine.url.replace('127.0.0.1', 'localhost'));
+  await addAuthenticator(page);
+  await registerPasskey(page);
+  await page.getByRole('button', { name: 'Open settings' }).click();
+  await page.getByRole('button', { name: 'Permissions' }).click();
+  const access = page.getByRole('switch', { name: 'Access All (Admin)' });
+  await expectAccessible(page, '.bot-access');
+  await access.click();
+  await page.getByRole('button', { name: 'Give full access' }).click();
+  const stepUp = page.getByRole('dialog', { name: 'Confirm with Passkey' });
+  await expect(stepUp).toContainText('Confirm full access');
+  await expectAccessible(page, '.passkey-stepup496-modal');
+  expect(await readRights(engine)).toEqual(before);
+  await stepUp.getByRole('button', { name: 'Confirm with Passkey' }).click();
+  await expect(page.getByText('Full access enabled')).toBeVisible();
+  await expect(access).toBeChecked();
+  const wide = await readRights(engine);
+  expect(wide.rights).toEqual({
+    computer: null,
+    browser: true,
+    approvalMode: 'full',
+    mcpServers: null,
+  });
+  expect(wide.vault).toContainEqual(['shop.test', [other.id, bot.id]]);
+
+  await access.click();
+  await expect(page.getByText('Previous selective permissions restored')).toBeVisible();
+  await expect(access).not.toBeChecked();
+  expect(await readRights(engine)).toEqual(before);
+});

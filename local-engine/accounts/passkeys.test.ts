@@ -1,0 +1,104 @@
+import { createHash } from 'node:crypto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../testEngine';
+import { TestAuthenticator } from './testAuthenticator';
+
+let tolva: TestEngine;
+let device: TestAuthenticator;
+let botId: string;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  device = new TestAuthenticator(`http://localhost:${tolva.port}`);
+  botId = (await tolva.mainBot()).id;
+});
+afterEach(() => tolva.remove());
+
+/** As the page at `localhost` asks: no browser makes a passkey for an IP address. */
+async function ask(path: string, body: object) {
+  const answer = await fetch(`${device.origin}/api/tolva-passkeys/${path}`, {
+    method: 'POST',
+    headers: { origin: device.origin },
+    body: JSON.stringify(body),
+  });
+  return { status: answer.status, body: await answer.json() };
+}
+
+async function register(by = device, label = 'Laptop') {
+  const { challengeId, options } = (await ask('register/options', { label })).body;
+  const response = by.register(options);
+  return ask('register/verify', { label, challengeId, response });
+}
+
+const digestOf = (context: object) =>
+  createHash('sha256')
+    .update(JSON.stringify({ action: 'access_all', context }))
+    .digest('hex');
+const rightDigest = () => digestOf({ botId, target: 'full' });
+
+async function confirm(actionDigest: string, by = device) {
+  const action = { action: 'access_all', actionDigest };
+  const { challengeId, options } = (await ask('auth/options', action)).body;
+  const answer = { ...action, challengeId, response: by.confirm(options) };
+  return { first: await ask('auth/verify', answer), again: await ask('auth/verify', answer) };
+}
+
+const widen = (token?: unknown, digest = rightDigest()) =>
+  tolva.call(
+    'POST',
+    `/api/bots/${botId}/access-all`,
+    { enabled: true },
+    {
+      ...(typeof token === 'string' && {
+        'x-tolva-step-up-token': token,
+        'x-tolva-step-up-digest': digest,
+      }),
+    },
+  );
+
+test('all rights are given without a passkey only while the account has none', async () => {
+  expect((await widen()).status).toBe(200);
+  expect((await register()).status).toBe(200);
+  expect(await widen()).toMatchObject({ status: 403, body: { code: 'step_up_needed' } });
+
+  const { first, again } = await confirm(rightDigest());
+  expect(first.status).toBe(200);
+  expect(again).toMatchObject({ status: 403, body: { code: 'passkey_refused' } });
+  const { stepUpToken } = first.body;
+  expect((await widen(stepUpToken)).status).toBe(200);
+  expect((await widen(stepUpToken)).status).toBe(403);
+
+  await ask(`${device.id}/revoke`, {});
+  const { body } = await tolva.call('GET', '/api/tolva-passkeys');
+  expect(body).toMatchObject({
+    recovery2fa: { passkeyEnabled: false },
+    items: [{ label: 'Laptop', revokedAt: expect.any(String), lastUsedAt: expect.any(String) }],
+  });
+  expect((await widen()).status).toBe(200);
+});
+
+test('a yes opens only what it was given for, and not for long', async () => {
+  await register();
+  const other = digestOf({ botId: 'another', target: 'full' });
+  const forOther = (await confirm(other)).first.body.stepUpToken;
+  expect((await widen(forOther, other)).status).toBe(403);
+  expect((await widen(forOther)).status).toBe(403);
+
+  const late = (await confirm(rightDigest())).first.body.stepUpToken;
+  await tolva.call('POST', '/__control', { do: 'advance', ms: 3 * 60_000 });
+  expect((await widen(late)).status).toBe(403);
+});
+
+test('only a known device on the page of this engine can confirm', async () => {
+  await register();
+  const stranger = new TestAuthenticator(device.origin);
+  expect((await confirm(rightDigest(), stranger)).first.status).toBe(403);
+
+  const foreign = new TestAuthenticator('http://localhost:1');
+  expect(await register(foreign)).toMatchObject({ status: 403, body: { code: 'passkey_refused' } });
+
+  await ask(`${device.id}/revoke`, {});
+  expect(await ask('auth/options', { action: 'access_all' })).toMatchObject({
+    status: 409,
+    body: { code: 'no_passkeys' },
+  });
+});

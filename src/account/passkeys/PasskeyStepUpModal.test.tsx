@@ -1,0 +1,57 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { PasskeyError496 } from './askPasskeys';
+import { confirmWithPasskey } from './confirmWithPasskey';
+import { PasskeyStepUpModal } from './PasskeyStepUpModal';
+
+vi.mock('./confirmWithPasskey');
+afterEach(cleanup);
+
+function show(onVerified = vi.fn()) {
+  const onClose = vi.fn();
+  const props = { action: 'access_all', actionDigest: 'd', onVerified, onClose } as const;
+  render(inWorkspace(<PasskeyStepUpModal {...props} />));
+  const button = document.querySelector('[data-stepup-confirm]') as HTMLElement;
+  return { onVerified, onClose, confirm: () => act(async () => fireEvent.click(button)) };
+}
+
+it('sends the guarded request with the token, then closes', async () => {
+  vi.mocked(confirmWithPasskey).mockResolvedValue({ stepUpToken: 't' });
+  const { onVerified, onClose, confirm } = show();
+  await confirm();
+  expect(vi.mocked(confirmWithPasskey).mock.lastCall?.slice(1)).toEqual(['access_all', 'd']);
+  expect(onVerified).toHaveBeenCalledWith('t');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['a cancelled question', 'passkey_cancelled', 'Confirmation cancelled'],
+  ['a page without its passkey', 'no_passkeys', 'Open Tolva where you added it'],
+  ['any other failure', 'http_500', 'try again'],
+])('stays open after %s and sends nothing', async (_, code, text) => {
+  vi.mocked(confirmWithPasskey).mockRejectedValue(new PasskeyError496('', code));
+  const { onVerified, onClose, confirm } = show();
+  await confirm();
+  expect(screen.getByRole('alert').textContent).toContain(text);
+  expect(onVerified).not.toHaveBeenCalled();
+  expect(onClose).not.toHaveBeenCalled();
+});
+
+it('takes no confirmation without a token, and cannot be closed while one runs', async () => {
+  let answer = (_: { stepUpToken: null }) => {};
+  vi.mocked(confirmWithPasskey).mockReturnValue(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  const { onVerified, onClose, confirm } = show();
+  await confirm();
+  fireEvent(screen.getByRole('dialog'), new Event('cancel'));
+  expect(onClose).not.toHaveBeenCalled();
+  await act(async () => answer({ stepUpToken: null }));
+  expect(screen.getByRole('alert')).toBeTruthy();
+  expect(onVerified).not.toHaveBeenCalled();
+  fireEvent(screen.getByRole('dialog'), new Event('cancel'));
+  expect(onClose).toHaveBeenCalledOnce();
+});

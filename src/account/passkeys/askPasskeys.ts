@@ -1,0 +1,40 @@
+import { apiErrorText, jsonInit } from '../../engine/callApi';
+import type { RequestCore } from '../../engine/client/core';
+import { nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+
+/** Why nothing came of a passkey, as a code; screens have their own words for it. */
+export class PasskeyError496 extends Error {
+  override readonly name = 'PasskeyError496';
+
+  constructor(
+    message: string,
+    readonly code = 'passkey_failed',
+  ) {
+    super(message);
+  }
+}
+
+const PASSKEY_API_TIMEOUT_MS = 10_000;
+
+/** Asks the engine about passkeys; with fields it sends them. */
+export async function askPasskeys(
+  client: Pick<RequestCore, 'send590'>,
+  path: string,
+  fields?: object,
+): Promise<RawRecord> {
+  const { ok, status, body } = await client
+    .send590(
+      `/api/tolva-passkeys${path}`,
+      fields ? jsonInit('POST', fields) : {},
+      PASSKEY_API_TIMEOUT_MS,
+    )
+    // Offline, the call is not even sent.
+    .catch(() => ({ ok: false, status: 0, body: {} as RawRecord }));
+  if (ok && body.ok !== false) return body;
+  if (status === 408) throw new PasskeyError496('No answer in time', 'passkey_timeout');
+  if (status === 0) throw new PasskeyError496('No connection', 'passkey_unavailable');
+  throw new PasskeyError496(
+    apiErrorText(body) || `Passkey request failed (${status})`,
+    nonEmptyText(body.code) ?? nonEmptyText(body.error) ?? `http_${status}`,
+  );
+}

@@ -1,0 +1,129 @@
+// @vitest-environment jsdom
+import { createHash } from 'node:crypto';
+import { expect, it, vi } from 'vitest';
+import { createRequestCore } from '../../engine/client/core';
+import { stubFetch, stubSilence } from '../../engine/client/testing/stubFetch';
+import { confirmWithPasskey } from './confirmWithPasskey';
+import { listPasskeys } from './listPasskeys';
+import { registerPasskey, rpIdMatchesHost } from './registerPasskey';
+import { findStepUpDigest, stepUpActionDigest } from './stepUp';
+
+const client = createRequestCore(() => {});
+
+/** A browser whose passkeys answer as the test says. */
+function stubBrowser(answer: () => Promise<unknown>) {
+  class Passkey {}
+  vi.stubGlobal('PublicKeyCredential', Passkey);
+  const credentials = { get: vi.fn(answer), create: vi.fn(answer) };
+  vi.stubGlobal('navigator', { credentials });
+  return { credentials, Passkey };
+}
+const bytes = (...values: number[]) => new Uint8Array(values).buffer;
+
+it.each([
+  [{ status: 200, body: { ok: false, error: 'locked' } }, 'locked'],
+  [{ status: 403, body: { code: 'refused', error: 'No.' } }, 'refused'],
+  [{ status: 500, body: '<html>' }, 'http_500'],
+  [new Error('cut'), 'passkey_unavailable'],
+])('tells by a code why the engine gave nothing: %j', async (answer, code) => {
+  stubFetch(answer);
+  await expect(listPasskeys(client)).rejects.toMatchObject({ name: 'PasskeyError496', code });
+});
+
+it('gives up on a silent engine after ten seconds', async () => {
+  vi.useFakeTimers();
+  stubSilence();
+  const asked = expect(listPasskeys(client)).rejects.toMatchObject({ code: 'passkey_timeout' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  await asked;
+  vi.useRealTimers();
+});
+
+it('asks for a confirmation only while a passkey is valid', async () => {
+  const old = { id: '1', credentialId: '1', revokedAt: '2026-01-01' };
+  stubFetch(
+    { body: { items: [old, { id: 'no credential' }] } },
+    { body: { items: [old, { ...old, revokedAt: null }] } },
+  );
+  const context = { botId: 'b', target: 'full' };
+  expect(await findStepUpDigest(client, 'access_all', context)).toBeNull();
+  const text = '{"action":"access_all","context":{"botId":"b","target":"full"}}';
+  const digest = createHash('sha256').update(text).digest('hex');
+  expect(await findStepUpDigest(client, 'access_all', context)).toBe(digest);
+  expect(await stepUpActionDigest('login')).not.toBe(digest);
+});
+
+it('hands the question to the browser and its answer to the engine', async () => {
+  const { credentials, Passkey } = stubBrowser(async () =>
+    Object.assign(new Passkey(), {
+      id: '-_8',
+      rawId: bytes(251, 255),
+      type: 'public-key',
+      getClientExtensionResults: () => ({}),
+      response: {
+        clientDataJSON: bytes(1),
+        authenticatorData: bytes(2),
+        signature: bytes(3),
+        userHandle: null,
+      },
+    }),
+  );
+  const options = { challenge: '-_8', allowCredentials: [{ id: 'AQ', type: 'public-key' }] };
+  const sent = stubFetch(
+    { body: { challengeId: 'c', options: { publicKey: options } } },
+    { body: { ok: true, stepUpToken: 't' } },
+  );
+  expect(await confirmWithPasskey(client, 'access_all', 'd')).toEqual({ stepUpToken: 't' });
+  expect(credentials.get).toHaveBeenCalledWith({
+    publicKey: {
+      challenge: new Uint8Array([251, 255]),
+      allowCredentials: [{ id: new Uint8Array([1]), type: 'public-key' }],
+    },
+  });
+  expect(sent[1]?.body).toEqual({
+    action: 'access_all',
+    actionDigest: 'd',
+    challengeId: 'c',
+    response: {
+      id: '-_8',
+      rawId: '-_8',
+      type: 'public-key',
+      clientExtensionResults: {},
+      response: {
+        clientDataJSON: 'AQ',
+        authenticatorData: 'Ag',
+        signature: 'Aw',
+        userHandle: null,
+      },
+    },
+  });
+});
+
+it.each([
+  ['NotAllowedError', 'passkey_cancelled'],
+  ['SecurityError', 'passkey_origin_unsupported'],
+  ['InvalidStateError', 'passkey_already_registered'],
+  ['OddError', 'webauthn_failed'],
+])('reports %s of the browser as %s', async (name, code) => {
+  stubBrowser(() => Promise.reject(new DOMException('', name)));
+  const sent = stubFetch({ body: { challengeId: 'c', options: {} } });
+  await expect(confirmWithPasskey(client, 'login')).rejects.toMatchObject({ code });
+  await expect(registerPasskey(client, 'Laptop')).rejects.toMatchObject({ code });
+  expect(sent).toHaveLength(2);
+});
+
+it('makes no passkey that would not work on this page', async () => {
+  stubBrowser(async () => null);
+  const sent = stubFetch({ body: { challengeId: 'c', options: { rp: { id: 'tolva.test' } } } });
+  const refusal = { code: 'passkey_origin_unsupported' };
+  await expect(registerPasskey(client, 'A', { rpId: 'a.test' })).rejects.toMatchObject(refusal);
+  expect(sent).toHaveLength(0);
+  await expect(registerPasskey(client, 'A')).rejects.toMatchObject(refusal);
+  const hosts = ['tolva.test', 'my.tolva.test', 'nottolva.test', ''];
+  expect(hosts.map((host) => rpIdMatchesHost('Tolva.test', host))).toEqual([
+    true,
+    true,
+    false,
+    true,
+  ]);
+});

@@ -1,0 +1,68 @@
+import type { RequestCore } from '../../engine/client/core';
+import { asSentText } from '../../engine/records/coerce';
+import { askPasskeys, PasskeyError496 } from './askPasskeys';
+import {
+  assertWebAuthn,
+  passkeyCreationOptions,
+  requireChallengeId,
+  serializeAttestation,
+  toPasskeyError,
+} from './webAuthn';
+
+const WEBAUTHN_WINDOW_TIMEOUT_MS = 20_000;
+
+const bareHost = (host: string) =>
+  host
+    .trim()
+    .toLowerCase()
+    .replace(/^\[|\]$/g, '');
+
+/** A passkey made for a host is good there and on the hosts below it. */
+export function rpIdMatchesHost(rpId: string, host: string): boolean {
+  const [wanted, actual] = [bareHost(rpId), bareHost(host)];
+  return !wanted || !actual || actual === wanted || actual.endsWith(`.${wanted}`);
+}
+
+function assertRpIdMatchesPage(rpId: string): void {
+  const host = window.location.hostname;
+  if (rpIdMatchesHost(rpId, host)) return;
+  const message = `Passkeys of ${rpId} cannot be made at ${host}`;
+  throw new PasskeyError496(message, 'passkey_origin_unsupported');
+}
+
+/** Some windows never show the question of the operating system; nobody waits for them for ever. */
+async function createCredential(
+  publicKey: PublicKeyCredentialCreationOptions,
+  timeoutMs: number,
+): Promise<Credential | null> {
+  const signal = AbortSignal.timeout(timeoutMs);
+  try {
+    return await navigator.credentials.create({ publicKey, signal });
+  } catch (error) {
+    if (!signal.aborted) throw error;
+    throw new PasskeyError496('The window for the Passkey did not open', 'passkey_timeout');
+  }
+}
+
+/** Makes a passkey on this device. `rpId` is the one of the last list. */
+export async function registerPasskey(
+  client: Pick<RequestCore, 'send590'>,
+  label: string,
+  { rpId = '', timeoutMs = WEBAUTHN_WINDOW_TIMEOUT_MS } = {},
+): Promise<void> {
+  assertWebAuthn();
+  assertRpIdMatchesPage(rpId);
+  try {
+    const asked = await askPasskeys(client, '/register/options', { label });
+    const challengeId = requireChallengeId(asked);
+    const publicKey = passkeyCreationOptions(asked);
+    assertRpIdMatchesPage(publicKey.rp?.id ?? asSentText(asked.rpIdHint));
+    const response = serializeAttestation(await createCredential(publicKey, timeoutMs));
+    const answer = await askPasskeys(client, '/register/verify', { label, challengeId, response });
+    if (answer.ok !== true) {
+      throw new PasskeyError496('Passkey registration failed', 'passkey_verify_failed');
+    }
+  } catch (error) {
+    throw toPasskeyError(error);
+  }
+}

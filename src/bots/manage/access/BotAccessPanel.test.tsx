@@ -1,0 +1,115 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import type { VaultListing } from '../../../engine/records/workspaceTypes';
+import { createStore } from '../../../engine/store';
+import { makeBot } from '../../../shell/engineState/testEngine';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import { fakeClient, fakeEngine, pending } from '../../../shell/stores/testing/fakes';
+import type { WorkspaceStore } from '../../../shell/stores/types';
+import { BotAccessPanel } from './BotAccessPanel';
+
+function show(vault: VaultListing['secrets'] = [], hasPasskey = false) {
+  const { api } = fakeClient();
+  const bot = makeBot('a', { approvalMode: 'ask', mcpServers: null });
+  const listing = { secrets: vault, logins: [], managers: [] };
+  const calls = {
+    getVault: vi.fn(async () => listing),
+    setBotAccessAll: vi.fn(async (..._: unknown[]) => ({})),
+    updateVaultSecret: vi.fn(async () => ({})),
+  };
+  answerCalls(api, calls);
+  const send590 = vi.fn(async () => ({
+    ok: true,
+    status: 200,
+    body: { recovery2fa: { passkeyEnabled: hasPasskey } },
+  }));
+  const engine = Object.assign(fakeEngine({ bots: [bot, makeBot('b')] }).state, {
+    api: Object.assign(api, { send590 }),
+    refreshBots: async () => [bot],
+    refreshSurfaceStatus: async () => true,
+  });
+  const store = createStore({ vault: listing, vaultError: null });
+  const workspaceStore = Object.assign(store, { loadVault: vi.fn(async () => {}) });
+  const panel = <BotAccessPanel bot={bot} />;
+  render(
+    inWorkspace(panel, { engine, workspaceStore: workspaceStore as unknown as WorkspaceStore }),
+  );
+  return { ...calls, send590 };
+}
+
+const press = (role: string, name: string) =>
+  act(async () => {
+    fireEvent.click(screen.getByRole(role, { name }));
+  });
+const allRights = () => screen.getByRole('switch', { name: 'Access All (Admin)' });
+
+beforeEach(() => localStorage.clear());
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it('gives all rights only after a yes, and to an account with a passkey only with it', async () => {
+  const { setBotAccessAll, send590 } = show([], true);
+  await press('switch', 'Access All (Admin)');
+  await press('button', 'Cancel');
+  expect(send590).not.toHaveBeenCalled();
+
+  await press('switch', 'Access All (Admin)');
+  await press('button', 'Give full access');
+  expect(await screen.findByRole('dialog', { name: 'Confirm with Passkey' })).toBeTruthy();
+  await press('button', 'Cancel');
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(setBotAccessAll).not.toHaveBeenCalled();
+});
+
+it('stops waiting after a time, and still takes a late answer', async () => {
+  vi.useFakeTimers();
+  const { setBotAccessAll } = show();
+  const answer = pending<object>();
+  setBotAccessAll.mockReturnValueOnce(answer.promise);
+  await press('switch', 'Access All (Admin)');
+  await press('button', 'Give full access');
+  await vi.waitFor(() => expect(setBotAccessAll).toHaveBeenCalled());
+  expect(screen.getByText('Saving full access…')).toBeTruthy();
+  await act(() => vi.advanceTimersByTimeAsync(15_000));
+  expect(screen.getByRole('alert').textContent).toContain('within 15 seconds');
+  expect(allRights().getAttribute('aria-checked')).toBe('false');
+  await act(async () => answer.resolve({}));
+  expect(allRights().getAttribute('aria-checked')).toBe('true');
+});
+
+it('says why the passkeys could not be asked for', async () => {
+  const { send590 } = show();
+  send590.mockResolvedValueOnce({ ok: false, status: 408, body: {} as never });
+  await press('switch', 'Access All (Admin)');
+  await press('button', 'Give full access');
+  expect((await screen.findByRole('alert')).textContent).toContain('within 10 seconds');
+  expect(allRights().getAttribute('aria-checked')).toBe('false');
+});
+
+it('opens single items and the whole vault to the bot', async () => {
+  const { updateVaultSecret } = show([
+    { id: 'mine', name: 'Mine', bots: ['a'] },
+    { id: 'shared', name: 'Shared', bots: 'all' },
+    { id: 'other', name: 'Other', bots: ['b'] },
+  ]);
+  expect(screen.getByRole('radio', { checked: true }).textContent).toContain('Custom');
+  const toggle = (name: RegExp) =>
+    act(async () => {
+      fireEvent.click(screen.getByRole('checkbox', { name }));
+    });
+  await toggle(/Other/);
+  await toggle(/Shared/);
+  expect((await screen.findByRole('status')).textContent).toContain('Item access disabled');
+  await press('radio', 'All Vault items');
+  await press('radio', 'None');
+  expect(updateVaultSecret.mock.calls).toEqual([
+    ['other', { bots: ['b', 'a'] }],
+    ['shared', { bots: ['b'] }],
+    ['other', { bots: ['b', 'a'] }],
+    ['mine', { bots: [] }],
+    ['shared', { bots: ['b'] }],
+  ]);
+});

@@ -1,0 +1,117 @@
+import { ShieldCheck } from 'lucide-react';
+import { useState } from 'react';
+import { flushSync } from 'react-dom';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { AppModal } from '../../../shell/kit/AppModal';
+import { Button } from '../../../shell/kit/Button';
+import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../../shell/kit/SettingsRow';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { Switch } from '../../../shell/kit/Switch';
+import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
+import { Screen } from '../../../shell/screens/Screen';
+import { type BotAccess, useBotAccess } from './useBotAccess';
+import { VaultAccess } from './VaultAccess';
+import './BotAccessPanel.css';
+
+/** What a bot may do: everything at once, or chosen items of the vault. */
+export const BotAccessPanel = ({ bot }: { bot: Bot }) => <PanelOfBot key={bot.id} botId={bot.id} />;
+
+function PanelOfBot({ botId }: { botId: string }) {
+  const access = useBotAccess(botId);
+  const panel = useSteadyFocus<HTMLDivElement>(access.running !== null, '.surface-section');
+  return (
+    <div className="bot-access" ref={panel}>
+      <AdminAccess access={access} />
+      <VaultAccess botId={botId} access={access} />
+      {access.digest && (
+        <Screen
+          name="PasskeyStepUpModal"
+          as="window"
+          onClose={access.forgetDigest}
+          props={{
+            action: 'access_all',
+            actionDigest: access.digest,
+            onVerified: access.onConfirmed,
+            onClose: access.forgetDigest,
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+const progressTexts: Record<string, string> = {
+  'admin:precheck': 'Проверяем Passkey…',
+  'admin:enable': 'Сохраняем полный доступ…',
+  'admin:restore': 'Возвращаем прежние права…',
+};
+
+function AdminAccess({ access }: { access: BotAccess }) {
+  const { t } = useI18n();
+  const [isAsking, setIsAsking] = useState(false);
+  const { isAdmin, running, adminError } = access;
+  const title = t('Access All (Admin)');
+  const progress = progressTexts[running ?? ''];
+  return (
+    <section className="surface-section surface-section--admin" aria-label={title}>
+      <SettingsGroup>
+        <SettingsRow
+          icon={<ShieldCheck />}
+          label={title}
+          sub={
+            isAdmin
+              ? t('Полный доступ включён. При выключении вернутся прежние права.')
+              : t(
+                  'Компьютер, браузер, полный доступ, все MCP-серверы и Vault — прежние права запоминаются.',
+                )
+          }
+          trailing={
+            <Switch
+              label={title}
+              checked={isAdmin}
+              disabled={running !== null}
+              onChange={(isWanted) => (isWanted ? setIsAsking(true) : access.restore())}
+            />
+          }
+        />
+      </SettingsGroup>
+      {progress && (
+        <p role="status">
+          <Spinner />
+          {t(progress)}
+        </p>
+      )}
+      {adminError && (
+        <p className="admin-access-error-825" data-admin-error="" role="alert">
+          {adminError}
+        </p>
+      )}
+      {isAsking && (
+        <AppModal title={title} onClose={() => setIsAsking(false)}>
+          <p>
+            {t(
+              'Дать этому боту полный доступ к компьютеру, браузеру, всем MCP-серверам и Vault? Прежние права запомнятся, и их можно будет вернуть.',
+            )}
+          </p>
+          <footer className="dialog-actions">
+            <Button variant="ghost" onClick={() => setIsAsking(false)}>
+              {t('Отмена')}
+            </Button>
+            <Button
+              variant="primary"
+              onClick={() => {
+                // The switch takes the focus back before it rests.
+                flushSync(() => setIsAsking(false));
+                void access.prepare();
+              }}
+            >
+              {t('Дать полный доступ')}
+            </Button>
+          </footer>
+        </AppModal>
+      )}
+    </section>
+  );
+}

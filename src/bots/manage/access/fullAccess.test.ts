@@ -1,0 +1,177 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { deviceStorage } from '../../../engine/deviceStorage';
+import { EngineError } from '../../../engine/errors';
+import type { Bot } from '../../../engine/records/types';
+import type { BotBinding } from '../../../engine/records/workspaceTypes';
+import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
+import { fakeClient, fakeEngine } from '../../../shell/stores/testing/fakes';
+import { readAdminSnapshot, saveAdminSnapshot } from './accessSnapshot';
+import { giveFullAccess, restoreAccess } from './fullAccess';
+
+const chosen: Partial<Bot> = {
+  computer: 'local',
+  browser: false,
+  approvalMode: 'ask',
+  mcpServers: ['notes'],
+};
+
+/** An engine with one vault, whose items are told by their ids. */
+function start(values: Partial<Bot> = chosen, vault: Record<string, BotBinding> = {}) {
+  const { api } = fakeClient();
+  const bots = [makeBot('a', values), makeBot('b')];
+  const items = { ...vault };
+  const listVault = () => ({
+    secrets: Object.entries(items).map(([id, bots]) => ({ id, name: id, bots })),
+    logins: [],
+    managers: [],
+  });
+  const calls = {
+    getVault: vi.fn(async () => listVault()),
+    getBotMcpServers: vi.fn(async () => [
+      { id: 'on', name: 'On', on: true },
+      { id: 'off', name: 'Off', on: false },
+    ]),
+    setBotAccessAll: vi.fn(async () => ({})),
+    patchBot: vi.fn(async () => ({})),
+    setThreadApproval: vi.fn(async () => ({})),
+    updateVaultSecret: vi.fn(async (id: string, { bots }: { bots: BotBinding }) => {
+      items[id] = bots;
+    }),
+  };
+  answerCalls(api, calls);
+  const engine = Object.assign(fakeEngine({ bots }).state, { api, refreshBots: async () => bots });
+  return { engine, items, ...calls };
+}
+
+beforeEach(() => localStorage.clear());
+
+it.each([
+  [403, false],
+  [409, false],
+  [0, true],
+  [408, true],
+  [502, true],
+])(
+  'after an answer %i it is known as %s that the bot may have all rights',
+  async (status, mayHave) => {
+    const { engine, setBotAccessAll } = start();
+    setBotAccessAll.mockRejectedValueOnce(new EngineError('no', status));
+    await expect(giveFullAccess(engine, 'a')).rejects.toThrow('no');
+    expect(readAdminSnapshot('a')?.active ?? false).toBe(mayHave);
+  },
+);
+
+it('never takes full rights for those from before when a lost request is sent again', async () => {
+  const first = start();
+  first.setBotAccessAll.mockRejectedValueOnce(new EngineError('lost', 0));
+  await expect(giveFullAccess(first.engine, 'a')).rejects.toThrow('lost');
+  const again = start({ approvalMode: 'full', mcpServers: null });
+  await giveFullAccess(again.engine, 'a');
+  expect(again.setBotAccessAll).toHaveBeenCalledOnce();
+  expect(readAdminSnapshot('a')).toMatchObject({ approval: 'ask', surface: 'local' });
+});
+
+it('gives nothing while the device cannot remember the rights', async () => {
+  const { engine, setBotAccessAll } = start();
+  vi.spyOn(deviceStorage, 'write').mockReturnValue(false);
+  await expect(giveFullAccess(engine, 'a')).rejects.toThrow('Full access was not enabled');
+  expect(setBotAccessAll).not.toHaveBeenCalled();
+});
+
+it.each<[string, Partial<Bot>, object]>([
+  [
+    'chosen rights',
+    chosen,
+    { computer: 'local', browser: false, approvalMode: 'ask', mcpServers: ['notes'] },
+  ],
+  [
+    'what the engine never said',
+    {},
+    { computer: null, browser: true, approvalMode: 'full', autoApprove: false, mcpServers: ['on'] },
+  ],
+  [
+    'a chat without any place, and routine approval',
+    { computer: 'off', autoApprove: true, mcpServers: null },
+    { computer: 'off', approvalMode: 'auto', autoApprove: true, mcpServers: null },
+  ],
+  [
+    'work on this computer that was agreed to',
+    { computer: 'local', approvalMode: 'auto', mcpServers: [] },
+    { approvalMode: 'auto', acknowledgeLocalAuto: true, mcpServers: [] },
+  ],
+])('brings back %s', async (_, values, expected) => {
+  const { engine, patchBot } = start(values);
+  await restoreAccess(engine, 'a', await giveFullAccess(engine, 'a'));
+  expect(patchBot).toHaveBeenCalledWith('a', expect.objectContaining(expected));
+  expect(readAdminSnapshot('a')?.active).toBe(false);
+});
+
+it('gives threads their own mode again, except those that are gone', async () => {
+  const tasks = [
+    makeThread('kept', { approvalMode: 'edits' }),
+    makeThread('plain'),
+    makeThread('gone', { approvalMode: 'auto' }),
+  ];
+  const { engine, setThreadApproval } = start({ ...chosen, tasks });
+  const snapshot = await giveFullAccess(engine, 'a');
+  setThreadApproval.mockResolvedValueOnce({}).mockRejectedValueOnce(new EngineError('', 404));
+  await restoreAccess(engine, 'a', snapshot);
+  expect(setThreadApproval.mock.calls.map((call: unknown[]) => call.slice(1, 3))).toEqual([
+    ['kept', 'edits'],
+    ['gone', 'auto'],
+  ]);
+});
+
+it('takes the desktop companion along, which may fail', async () => {
+  const setMode = vi.fn().mockRejectedValueOnce(new Error('asleep'));
+  vi.stubGlobal('tolvaBridge', { approvals: { setMode } });
+  const { engine } = start();
+  await restoreAccess(engine, 'a', await giveFullAccess(engine, 'a'));
+  expect(setMode.mock.calls.map(([bot, mode]) => [bot, mode])).toEqual([
+    ['a', 'full'],
+    ['a', 'ask'],
+  ]);
+});
+
+it('opens and closes the vault for this bot alone', async () => {
+  const { engine, items, updateVaultSecret } = start(chosen, {
+    forAll: 'all',
+    narrowed: 'all',
+    mine: ['a'],
+    others: ['b'],
+  });
+  const snapshot = await giveFullAccess(engine, 'a');
+  Object.assign(items, { narrowed: ['b'], others: ['b', 'a'], newForAll: 'all', newForB: ['b'] });
+  await restoreAccess(engine, 'a', snapshot);
+  expect(items).toEqual({
+    forAll: 'all',
+    narrowed: ['b', 'a'],
+    mine: ['a'],
+    others: ['b'],
+    newForAll: ['b'],
+    newForB: ['b'],
+  });
+  expect(updateVaultSecret).toHaveBeenCalledTimes(3);
+});
+
+it('keeps the record when not all rights could be taken back', async () => {
+  const { engine, patchBot, updateVaultSecret } = start(chosen, { x: ['a'], y: ['b', 'a'] });
+  const snapshot = { ...(await giveFullAccess(engine, 'a')), vault: {} };
+  updateVaultSecret.mockRejectedValueOnce(new EngineError('', 500));
+  await expect(restoreAccess(engine, 'a', snapshot)).rejects.toThrow();
+  expect(patchBot).toHaveBeenCalled();
+  expect(updateVaultSecret).toHaveBeenCalledTimes(2);
+  expect(readAdminSnapshot('a')?.active).toBe(true);
+});
+
+it('reads no damaged record', () => {
+  for (const text of ['{', '[]', '{"a":{"active":1}}', '{"a":{"active":true,"vault":{}}}']) {
+    deviceStorage.write('tolva-460-admin-access', text);
+    expect(readAdminSnapshot('a')).toBeNull();
+  }
+  const snapshot = { active: true, surface: 'auto', mcpServers: null, vault: {} } as const;
+  expect(saveAdminSnapshot('a', snapshot)).toBe(true);
+  expect(readAdminSnapshot('a')).toEqual(snapshot);
+});

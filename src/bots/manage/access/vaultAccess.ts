@@ -1,0 +1,61 @@
+import type { RequestCore } from '../../../engine/client/core';
+import { getVault, updateVaultLogin, updateVaultSecret } from '../../../engine/endpoints/vault';
+import type { BotBinding, VaultListing } from '../../../engine/records/workspaceTypes';
+
+export interface VaultItem {
+  kind: 'secret' | 'login';
+  id: string;
+  name: string;
+  bots: BotBinding;
+}
+
+export type VaultMode = 'none' | 'custom' | 'all';
+
+export const listVaultItems = ({ secrets, logins }: VaultListing): VaultItem[] => [
+  ...secrets.map(({ id, name, bots }) => ({ kind: 'secret' as const, id, name, bots })),
+  ...logins.map(({ id, site, bots }) => ({ kind: 'login' as const, id, name: site, bots })),
+];
+
+export const vaultItemKey = ({ kind, id }: VaultItem): string => `${kind}:${id}`;
+
+export const vaultItemCoversBot = ({ bots }: VaultItem, botId: string): boolean =>
+  bots === 'all' || bots.includes(botId);
+
+export const vaultBotsWith = (item: VaultItem, botId: string): BotBinding =>
+  item.bots === 'all' || vaultItemCoversBot(item, botId) ? item.bots : [...item.bots, botId];
+
+/** An item for all bots becomes one for all the others. */
+export function vaultBotsWithout(
+  item: VaultItem,
+  botId: string,
+  activeBotIds: string[],
+): BotBinding {
+  if (!vaultItemCoversBot(item, botId)) return item.bots;
+  const bots = item.bots === 'all' ? activeBotIds : item.bots;
+  return bots.filter((id) => id !== botId);
+}
+
+export function vaultModeOf(items: VaultItem[], botId: string): VaultMode {
+  const covering = items.filter((item) => vaultItemCoversBot(item, botId));
+  if (covering.length === 0) return 'none';
+  return covering.length === items.length ? 'all' : 'custom';
+}
+
+/**
+ * Decides for each item anew who may use it, and writes what changes. The vault is read first:
+ * another page may have changed it.
+ */
+export async function changeVaultBots(
+  api: RequestCore,
+  decide: (item: VaultItem) => BotBinding,
+): Promise<void> {
+  const writes = listVaultItems(await getVault(api)).flatMap((item) => {
+    const bots = decide(item);
+    if (bots === item.bots) return [];
+    const update = item.kind === 'secret' ? updateVaultSecret : updateVaultLogin;
+    return [update(api, item.id, { bots })];
+  });
+  // One that fails must not hide what becomes of the others.
+  const failure = (await Promise.allSettled(writes)).find(({ status }) => status === 'rejected');
+  if (failure?.status === 'rejected') throw failure.reason;
+}
