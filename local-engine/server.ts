@@ -12,6 +12,7 @@ import { api, openApi } from './routes/index';
 import { sandbox } from './routes/sandbox';
 import { hearLanguage } from './seed/seed';
 import { TestRules } from './testRules';
+import { hearTimeZone } from './workspace/timeZone';
 
 /** The whole server as one function from request to answer. */
 export function createServer(engine: Engine): Hono<ApiEnv> {
@@ -27,6 +28,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     if (c.req.method !== 'GET' || /^(en|ru)$/.test(spoken)) {
       hearLanguage(workspace, spoken.startsWith('ru') ? 'ru' : 'en');
     }
+    if (c.req.method !== 'GET') hearTimeZone(workspace, c.req.header('x-tolva-time-zone'));
     await next();
   };
   const calls = new Hono<ApiEnv>()

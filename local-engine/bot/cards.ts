@@ -1,39 +1,54 @@
+import type { Workspace } from '../context';
 import { newId } from '../ids';
-import { defaultZone } from '../workspace/schedule';
+import { inOneLine } from '../workspace/oneLine';
+import { phrase } from './language';
 import { askFor, doAtOnce, whoAllows } from './permission';
-import type { Script } from './turn';
+import { routineCard } from './proposeRoutine';
+import type { RoutineWish } from './routineWish';
+import type { Script, Turn } from './turn';
 
-const morningRoutine = (enabled: boolean) => ({
-  name: 'Morning summary',
-  prompt: 'Sum up what happened since yesterday and what waits for me today.',
-  schedule: { type: 'cron', expression: '0 9 * * 1-5', timeZone: defaultZone() },
+const everyWorkday = { type: 'weekly', time: '09:00', weekdays: [1, 2, 3, 4, 5] };
+
+const morningSummary = (w: Workspace, enabled: boolean) => ({
+  name: phrase(w, 'Morning summary'),
+  prompt: phrase(w, 'Sum up what happened since yesterday and what waits for me today.'),
+  schedule: everyWorkday,
   enabled,
 });
 
-const routineCard = (enabled: boolean) => ({
-  title: 'Set up “Morning summary”?',
-  subtitle: 'A routine that writes to you every working day at 9:00.',
-  tool: 'trigger',
-  allowKey: 'trigger:create',
-  routineRequest: morningRoutine(enabled),
-});
+const setUpAlready = 'You allowed this before, so I set it up at once. **Undo** takes it back.';
 
 export const ask: Script = async (turn) => {
-  const card = routineCard(true);
+  const card = routineCard(turn.w, 'Set up “Morning summary”?', morningSummary(turn.w, true));
   const allowedBy = whoAllows(turn, card.allowKey);
   if (!allowedBy) {
     const text = 'I can sum up each working day for you at nine. It only starts with your yes:';
     return askFor(turn, text, card);
   }
-  const text = 'You allowed this before, so I set it up at once. **Undo** takes it back.';
-  return doAtOnce(turn, text, { ...card, title: 'Set up “Morning summary”' }, allowedBy);
+  return doAtOnce(turn, setUpAlready, { ...card, title: 'Set up “Morning summary”' }, allowedBy);
 };
+
+/** Offers to do again and again what a message wants so. */
+export async function offerRoutine(turn: Turn, { schedule, task }: RoutineWish) {
+  const { w } = turn;
+  const request = task
+    ? { name: inOneLine(task, 40), prompt: task, schedule, enabled: true }
+    : { ...morningSummary(w, true), schedule };
+  const card = routineCard(w, request.name, request);
+  const allowedBy = whoAllows(turn, card.allowKey);
+  if (allowedBy) return doAtOnce(turn, setUpAlready, card, allowedBy);
+  return askFor(
+    turn,
+    'I can do that on my own, as often as you like. It only starts with your yes:',
+    card,
+  );
+}
 
 export const undo: Script = async (turn) => {
   const text =
     'I prepared a routine for you on my own. It is paused and does nothing until you switch it on, so I did not ask first. **Undo** takes it away again.';
-  const card = { ...routineCard(false), title: 'Prepared “Morning summary”, paused' };
-  return doAtOnce(turn, text, card, 'rule');
+  const title = 'Prepared “Morning summary”, paused';
+  return doAtOnce(turn, text, routineCard(turn.w, title, morningSummary(turn.w, false)), 'rule');
 };
 
 export const question: Script = async () => ({

@@ -4,6 +4,7 @@ import type { RoutineRequest } from '../workspace/changes';
 import { findMessage } from '../workspace/messages';
 import type { Request } from '../workspace/requests';
 import { phrase } from './language';
+import { sayNextRuns } from './proposeRoutine';
 import type { Script } from './turn';
 
 /** What the bot says once the user has decided, judged by how the message stands now. */
@@ -12,13 +13,15 @@ export const continueAfter =
   async (turn) => {
     const message = findMessage(w, threadId, messageId);
     await turn.think(phrase(w, 'The answer is here, so I go on from it.'));
-    return { text: replies[kind](message, (text, values) => phrase(w, text, values)) };
+    return { text: replies[kind](message, (text, values) => phrase(w, text, values), w) };
   };
 
 type Say = (text: string, values?: Record<string, string>) => string;
 
-const replies: Record<Request['kind'], (message: MessageRecord, say: Say) => string> = {
-  permission: ({ card }, say) => (card ? afterPermission(card, say) : ''),
+type Reply = (message: MessageRecord, say: Say, w: Workspace) => string;
+
+const replies: Record<Request['kind'], Reply> = {
+  permission: ({ card }, say, w) => (card ? afterPermission(card, say, w) : ''),
   question: ({ card }, say) => say(dayPlan, { day: card?.answeredText ?? '' }),
   widget: ({ widget }, say) => (widget ? afterForm(widget, say) : ''),
   secret: ({ secret }, say) =>
@@ -46,7 +49,7 @@ const afterMutation: Record<string, string> = {
   denied: 'All right, I leave it as it is. Nothing was changed.',
 };
 
-function afterPermission(card: CardRecord, say: Say): string {
+function afterPermission(card: CardRecord, say: Say, w: Workspace): string {
   const routine = card.routineRequest as RoutineRequest | undefined;
   if (card.answered === 'Deny') {
     const unchanged = say('All right, I leave it as it is. Nothing was changed.');
@@ -56,8 +59,8 @@ function afterPermission(card: CardRecord, say: Say): string {
   if (card.serviceCall || card.paidCall) return say('Thank you. The step above says how it went.');
   if (!routine) return say('Thank you. You allowed it, so I went ahead.');
   return say(
-    'Done. **{name}** now runs every working day at 9:00. Each run opens a thread of its own here.',
-    { name: routine.name },
+    'Done. **{name}** runs for the first time on {time}. Each run opens a thread of its own here.',
+    { name: routine.name, time: sayNextRuns(w, routine.schedule)[0] ?? '' },
   );
 }
 

@@ -17,7 +17,6 @@ import { closeRequest, findRequest, openRequests, type Request } from '../worksp
 import { findThread, nameThread } from '../workspace/threads';
 import { asksForHelp } from './practice';
 import { answerTo, continueAfter } from './reply';
-import { finishWaitingRun } from './routineRuns';
 import { selectionOf } from './selection';
 import type { Script } from './turn';
 import { wordsIn } from './words';
@@ -152,7 +151,6 @@ export function startNext(w: Workspace, threadId: string): void {
   w.db.transaction(() => {
     const turn = w.turns.begin(w, next.botId, threadId, scriptFor(w, next));
     w.db.run('UPDATE turns SET requestId = ? WHERE id = ?', next.requestId, turn.id);
-    if (next.requestId) void turn.done.then((outcome) => finishWaitingRun(w, threadId, outcome));
   });
 }
 

@@ -41,6 +41,20 @@ test('nothing happens before a yes, and the yes counts once', async () => {
   expect(after.at(-1)?.text).toContain('Done');
 });
 
+test('work that repeats is said in plain words, and agreed to with its times in view', async () => {
+  const card = await tolva.ask('Every morning at 8 give me a table');
+  expect(card.card).toMatchObject({
+    title: 'Give me a table',
+    subtitle: expect.stringMatching(/Runs: .* 08:00 · .* 08:00/),
+  });
+  await respond(card, 'allow');
+  expect((await tolva.idle()).at(-1)?.text).toMatch(
+    /runs for the first time on \w+, \w+ \d+, 08:00/,
+  );
+  const schedule = { type: 'daily', time: '08:00' };
+  expect(await routines()).toMatchObject([{ prompt: 'Give me a table', schedule, enabled: true }]);
+});
+
 test('a no leaves everything as it was', async () => {
   const card = await tolva.ask('ask');
   await respond(card, 'deny', { message: 'Not now' });

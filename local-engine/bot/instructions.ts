@@ -1,7 +1,7 @@
 import { findBot } from '../workspace/bots';
 import { findNote } from '../workspace/memory';
-import { defaultZone } from '../workspace/schedule';
 import { findThread } from '../workspace/threads';
+import { timeZoneOf } from '../workspace/timeZone';
 import { tellOfSkills } from './skills';
 import type { Turn } from './turn';
 
@@ -17,18 +17,20 @@ const rules = `You work in Tolva, the personal workspace of one person, who read
 export function instructionsFor(turn: Turn): string {
   const { w, botId, threadId } = turn;
   const { name, title, description } = findBot(w, botId).settings;
-  const timeZone = defaultZone();
+  const timeZone = timeZoneOf(w);
   const now = new Date(w.clock.now()).toLocaleString('en-GB', {
     timeZone,
     dateStyle: 'full',
     timeStyle: 'short',
   });
   const memory = findNote(w, botId, 'MEMORY.md')?.text.trim();
-  const { contextSummary } = findThread(w, threadId).settings;
+  const { contextSummary, automation } = findThread(w, threadId).settings;
   return [
     `You are ${name}${title ? `, ${title}` : ''}. ${description ?? ''}`.trim(),
     rules,
     `It is ${now} (${timeZone}).`,
+    automation &&
+      'This conversation was begun by a schedule, and nobody may be there. Do the whole task with what you have; ask only when you cannot go on without an answer.',
     memory && `What you have noted about the user:\n${memory.slice(0, 24_000)}`,
     tellOfSkills(turn),
     contextSummary && `What was said before in this conversation:\n${contextSummary}`,

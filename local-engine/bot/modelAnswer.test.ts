@@ -93,7 +93,8 @@ test('what changes something waits for a yes, over a restart, and happens once',
   const answers = await Promise.all([respond(card, 'allow'), respond(card, 'allow')]);
   expect(answers.map(({ status }) => status).toSorted()).toEqual([200, 409]);
   expect((await tolva.idle()).at(-1)?.text).toBe('It is planned.');
-  expect(await routines()).toMatchObject([{ name: 'Weekly plan' }]);
+  const schedule = { type: 'weekly', time: '08:00', weekdays: [1] };
+  expect(await routines()).toMatchObject([{ name: 'Weekly plan', schedule }]);
 });
 
 test.each<[Reply, RegExp]>([

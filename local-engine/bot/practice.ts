@@ -1,17 +1,27 @@
 import type { Workspace } from '../context';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { inOneLine } from '../workspace/oneLine';
+import { offerRoutine } from './cards';
 import { handoverScript } from './handover';
 import { inLanguage, languageOf, phrase } from './language';
+import { readRoutineWish } from './routineWish';
 import { selectionOf } from './selection';
 import type { Answer, Script, Turn } from './turn';
 import { type Word, words, wordsIn } from './words';
 
-const nameOf = (w: Workspace, { word, russian }: Word): string =>
+const nameOf = (w: Workspace, { word, russian }: Pick<Word, 'word' | 'russian'>): string =>
   languageOf(w) === 'ru' ? russian : word;
 
+const repeating = {
+  word: 'every morning at 8',
+  russian: 'каждое утро в 8',
+  about: 'whatever you write with it, again and again',
+};
+
 function help(w: Workspace): string {
-  const rows = words.map((word) => `| **${nameOf(w, word)}** | ${phrase(w, word.about)} |`);
+  const rows = [...words, repeating].map(
+    (word) => `| **${nameOf(w, word)}** | ${phrase(w, word.about)} |`,
+  );
   const text =
     'I am a practice bot: I answer on this computer, without a model and without any outside service. Use one of these words in a message, or several at once:\n\n| Word | You get |\n| --- | --- |\n{rows}';
   return phrase(w, text, { rows: rows.join('\n') });
@@ -63,6 +73,8 @@ export const practiceAnswer =
     if (wantsTheRest.test(text)) {
       return turn.w.turns.takeLeftOver(turn.threadId) ?? { text: phrase(turn.w, nothingLeft) };
     }
+    const wish = readRoutineWish(withoutTags(text), turn.w.clock.now());
+    if (wish) return inLanguage(turn.w, await offerRoutine(turn, wish));
     const asked = wordsIn(withoutTags(text));
     if (!usesQuickModel(turn)) {
       const wish = asked.map((word) => nameOf(turn.w, word)).join(', ');

@@ -1,90 +1,136 @@
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { newId } from '../ids';
-import { addMessage } from '../workspace/messages';
+import { isPractice } from '../models/providers';
+import { findStoppingCap } from '../models/spendCaps';
+import { findBot, publishBot } from '../workspace/bots';
+import { addMessage, findMessage } from '../workspace/messages';
 import { openRequests } from '../workspace/requests';
 import {
+  archiveEarlierRuns,
   changeRoutine,
+  findLastRun,
   findRoutine,
   findRunOfThread,
+  holdRoutine,
+  planNextRun,
   type Routine,
   type Run,
+  releaseHeldRoutines,
   saveRun,
 } from '../workspace/routines';
+import { nextRunAfter } from '../workspace/schedule';
 import { createThread } from '../workspace/threads';
 import { answerTo } from './reply';
-import type { Outcome } from './turn';
+import type { Outcome, Script } from './turn';
 
 const LOOK_EVERY = 1000;
-/** A slot that was missed by more than this, because the engine was off, is not made up for. */
-const MAX_LATE = 10 * 60_000;
+/** A slot that was slept through is made up for within half a day. */
+const MAX_LATE = 12 * 3600_000;
+/** How long a computer that has just woken up may need to find its network. */
+const WAKING = 20_000;
+const MAX_OUTPUT = 4000;
 
 /** Runs a routine once, in a thread of its own. */
 export function runRoutine(w: Workspace, routine: Routine, scheduledFor = w.clock.now()): Run {
   const { id: routineId, botId, name, prompt } = routine;
-  const queued = { id: newId(), routineId, routineName: name, botId, scheduledFor };
   return w.db.transaction(() => {
-    const first = saveRun(w, { ...queued, status: 'queued' });
-    const { id: threadId } = createThread(w, {
-      botId,
-      title: name,
-      settings: { automation: true },
-    });
+    const settings = { automation: true };
+    const { id: threadId } = createThread(w, { botId, title: name, settings });
+    const queued = { id: newId(), routineId, routineName: name, botId, threadId, scheduledFor };
+    const run = saveRun(w, { ...queued, status: 'queued' });
     addMessage(w, threadId, { role: 'user', text: prompt, automation: true });
-    const script = answerTo(prompt, { isUnattended: true });
-    const turn = w.turns.begin(w, botId, threadId, script);
-    const running = { ...first, threadId, startedAt: w.clock.now() };
-    saveRun(w, { ...running, status: 'running' });
-    void turn.done.then((outcome) => saveRun(w, endOf(w, running, outcome)));
-    return first;
+    // It may have to wait until others have finished.
+    const script: Script = (turn) => {
+      saveRun(w, { ...run, status: 'running', startedAt: w.clock.now() });
+      return answerTo(prompt, { isUnattended: true })(turn);
+    };
+    w.turns.begin(w, botId, threadId, script);
+    if (archiveEarlierRuns(w, routineId) > 0) publishBot(w, botId);
+    return run;
   });
 }
 
-function endOf(w: Workspace, run: Run, { state, text }: Outcome): Run {
+/** What a run waits for, in words. */
+function questionIn(w: Workspace, threadId: string): string | undefined {
+  const [request] = openRequests(w, threadId);
+  if (!request) return undefined;
+  const { text, card } = findMessage(w, threadId, request.messageId);
+  return text || card?.title || '…';
+}
+
+function endOf(w: Workspace, { attention: _, ...run }: Run, { state, text }: Outcome): Run {
   const finishedAt = w.clock.now();
   if (state === 'stopped') return { ...run, finishedAt, status: 'cancelled' };
   if (state === 'broken') return { ...run, finishedAt, status: 'failed', error: text };
-  const isWaiting = run.threadId !== undefined && openRequests(w, run.threadId).length > 0;
-  if (isWaiting) return { ...run, status: 'waiting', attention: text };
-  return { ...run, finishedAt, status: 'completed', output: text };
+  const attention = run.threadId && questionIn(w, run.threadId);
+  if (attention) return { ...run, status: 'waiting', attention };
+  return { ...run, finishedAt, status: 'completed', output: text.slice(0, MAX_OUTPUT) };
 }
 
-/** A run that asked for something ends with the turn that follows the user's decision. */
-export function finishWaitingRun(w: Workspace, threadId: string, outcome: Outcome): void {
+const isOpen = ({ status }: Run): boolean => ['queued', 'running', 'waiting'].includes(status);
+
+/** A run that has asked for something works again once the user has decided. */
+export function resumeRun(w: Workspace, threadId: string): void {
   const run = findRunOfThread(w, threadId);
-  if (run?.status === 'waiting') saveRun(w, endOf(w, run, outcome));
+  if (run?.status === 'waiting') saveRun(w, { ...run, status: 'running', attention: undefined });
 }
 
-interface DueRow {
-  id: string;
-  accountId: string;
-  nextRunAt: number;
+/** Notes on the run of a thread, if it has one, what came of the turn that has just ended there. */
+export function finishRun(w: Workspace, threadId: string, outcome: Outcome): void {
+  const run = findRunOfThread(w, threadId);
+  if (run && isOpen(run)) saveRun(w, endOf(w, run, outcome));
 }
 
-function runDue(engine: Engine): void {
-  const now = engine.clock.now();
-  const due = engine.db.all<DueRow>(
-    'SELECT id, accountId, nextRunAt FROM routines WHERE isEnabled = 1 AND nextRunAt <= ?',
-    now,
-  );
-  for (const { id, accountId, nextRunAt } of due) {
-    const w = workspaceOf(engine, accountId);
-    const routine = findRoutine(w, id);
-    engine.db.transaction(() => {
-      changeRoutine(w, id, { isEnabled: routine.schedule.type !== 'once' });
-      if (now - nextRunAt <= MAX_LATE) runRoutine(w, routine, nextRunAt);
-      else saveRun(w, { ...missed(routine), scheduledFor: nextRunAt });
-    });
+/** Whether the last run still works or waits for a decision. Until then there is no other one, or a
+ * morning would begin with forty equal questions. */
+function isAtWork(w: Workspace, routineId: string): boolean {
+  const run = findLastRun(w, routineId);
+  if (!run?.threadId || !isOpen(run)) return false;
+  return Boolean(w.turns.of(run.threadId)) || openRequests(w, run.threadId).length > 0;
+}
+
+/** The latest moment at which the routine should have run: of all that were slept through it counts
+ * alone. */
+function findSlot({ schedule, timeZone, nextRunAt }: Routine, now: number): number {
+  let slot = nextRunAt ?? now;
+  let next = nextRunAfter(schedule, Math.max(slot, now - MAX_LATE), timeZone);
+  while (next !== null && next <= now) {
+    slot = next;
+    next = nextRunAfter(schedule, next, timeZone);
+  }
+  return slot;
+}
+
+function takeTurn(w: Workspace, routine: Routine): void {
+  const { id, botId, name, schedule } = routine;
+  const costsNothing = isPractice(w, findBot(w, botId).settings.modelSelection);
+  const cap = costsNothing ? undefined : findStoppingCap(w, botId, true);
+  if (cap) {
+    holdRoutine(w, id, cap);
+    return;
+  }
+  const now = w.clock.now();
+  const scheduledFor = findSlot(routine, now);
+  if (schedule.type === 'once') changeRoutine(w, id, { isEnabled: false });
+  else planNextRun(w, id);
+  if (isAtWork(w, id)) return;
+  if (now - scheduledFor <= MAX_LATE) runRoutine(w, routine, scheduledFor);
+  else {
+    const missed = { routineId: id, routineName: name, botId, scheduledFor };
+    saveRun(w, { ...missed, id: newId(), status: 'missed' });
   }
 }
 
-const missed = ({ id: routineId, name: routineName, botId }: Routine): Run => ({
-  id: newId(),
-  routineId,
-  routineName,
-  botId,
-  status: 'missed',
-  scheduledFor: 0,
-});
+function runDue(engine: Engine): void {
+  const due = engine.db.all<{ id: string; accountId: string }>(
+    'SELECT id, accountId FROM routines WHERE isEnabled = 1 AND nextRunAt <= ?',
+    engine.clock.now(),
+  );
+  for (const { id, accountId } of due) {
+    const w = workspaceOf(engine, accountId);
+    engine.db.transaction(() => takeTurn(w, findRoutine(w, id)));
+  }
+}
 
 /** Closes the runs that an earlier process left behind, then watches the clock. */
 export function startRoutines(engine: Engine): NodeJS.Timeout {
@@ -92,9 +138,21 @@ export function startRoutines(engine: Engine): NodeJS.Timeout {
     "SELECT accountId, record FROM runs WHERE record ->> '$.status' IN ('queued', 'running')",
   );
   for (const { accountId, record } of left) {
+    const run: Run = JSON.parse(record);
+    // What the user had allowed goes on by itself.
+    if (run.threadId && engine.turns.of(run.threadId)) continue;
     const error = 'The engine was started again during this run.';
-    const run: Run = { ...JSON.parse(record), status: 'failed', error };
-    saveRun(workspaceOf(engine, accountId), { ...run, finishedAt: engine.clock.now() });
+    const finishedAt = engine.clock.now();
+    saveRun(workspaceOf(engine, accountId), { ...run, status: 'failed', error, finishedAt });
   }
-  return setInterval(() => runDue(engine), LOOK_EVERY).unref();
+  releaseHeldRoutines(engine);
+  let lookedAt = Date.now();
+  let beginsAt = 0;
+  return setInterval(() => {
+    const now = Date.now();
+    // Timers stand still while the computer sleeps.
+    if (now - lookedAt > WAKING) beginsAt = now + WAKING;
+    lookedAt = now;
+    if (now >= beginsAt) runDue(engine);
+  }, LOOK_EVERY).unref();
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestModel } from '../models/testModel';
 import { readSettings } from '../settings';
 import { TestEngine } from '../testEngine';
+import { startOfDay } from '../workspace/days';
 import type { Run } from '../workspace/routines';
 
 let tolva: TestEngine;
@@ -59,6 +60,33 @@ test('a cap on automatic work lets the user go on', async () => {
       { status: 'failed', error: expect.stringMatching(/^All of Tolva has used up/) },
     ]);
   expect(model.asked).toHaveLength(2);
+});
+
+test('a scheduled run waits until the cap counts anew, or is raised', async () => {
+  await save('unattended', { dailyTokens: 100 });
+  model.replies = [{ text: 'One.' }, { text: 'Two.' }, { text: 'Three.' }];
+  await tolva.ask('First');
+  const schedule = { type: 'cron', expression: '* * * * *' };
+  const fields = { name: 'Often', prompt: 'Look around', botId: bot.id, enabled: true, schedule };
+  const { routine } = (await tolva.call('POST', '/api/routines', fields)).body;
+  const read = async () =>
+    (await tolva.call<{ routines: object[]; runs: Run[] }>('GET', '/api/routines')).body;
+  tolva.engine.clock.advance(60_000);
+  const midnight = startOfDay(tolva.engine.clock.now(), 1);
+  const held = { routines: [{ heldFor: 'server.dailyTokens', nextRunAt: midnight }], runs: [] };
+  await expect.poll(read, { timeout: 5000 }).toMatchObject(held);
+
+  await save('unattended', { dailyTokens: 200 });
+  await expect
+    .poll(read, { timeout: 5000 })
+    .toMatchObject({ runs: [{ status: 'completed', output: 'Two.' }] });
+  expect((await read()).routines[0]).not.toHaveProperty('heldFor');
+
+  tolva.engine.clock.advance(60_000);
+  await expect.poll(read, { timeout: 5000 }).toMatchObject({ routines: held.routines });
+  tolva.engine.clock.advance(midnight - tolva.engine.clock.now());
+  await expect.poll(async () => (await read()).runs.length, { timeout: 5000 }).toBe(2);
+  await tolva.call('PATCH', `/api/routines/${(routine as { id: string }).id}`, { enabled: false });
 });
 
 test('what was allowed is still done', async () => {

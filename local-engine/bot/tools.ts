@@ -8,10 +8,10 @@ import { withoutTags } from '../workspace/attachments';
 import { addFile, attachmentOf } from '../workspace/files';
 import { listMailAccounts } from '../workspace/mailAccounts';
 import { changeNote, findNote } from '../workspace/memory';
-import { defaultZone, parseCron } from '../workspace/schedule';
 import { search } from '../workspace/search';
 import { paidTools } from './paidTools';
 import { askFor, askToConfirm, doAtOnce, whoAllows } from './permission';
+import { routineCard, scheduleOf } from './proposeRoutine';
 import { readSkill } from './skills';
 import type { Answer, StepResult, Turn } from './turn';
 import { voiceNoteTool } from './voiceNotes';
@@ -140,16 +140,8 @@ const tools: OwnTool[] = [
     detail: (input) => textOf(input, 'name'),
     ask: (turn, input, call) => {
       const [name, prompt] = [textOf(input, 'name'), textOf(input, 'prompt')];
-      const expression = textOf(input, 'schedule');
-      const schedule = { type: 'cron', expression, timeZone: defaultZone() };
-      if (!parseCron(expression)) throw new Error(`"${expression}" is no cron expression.`);
-      const card = {
-        title: name,
-        subtitle: prompt,
-        tool: 'trigger',
-        allowKey: 'trigger:create',
-        routineRequest: { name, prompt, schedule, enabled: true },
-      };
+      const schedule = scheduleOf(turn.w, textOf(input, 'schedule'));
+      const card = routineCard(turn.w, name, { name, prompt, schedule, enabled: true });
       const allowedBy = whoAllows(turn, card.allowKey);
       const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askFor(turn, '', card);
       return { ...answer, call };

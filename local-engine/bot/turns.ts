@@ -7,6 +7,7 @@ import { cutOff } from './cutOff';
 import { findAllowed, readBranch } from './history';
 import { Places } from './places';
 import { answerTo } from './reply';
+import { finishRun, resumeRun } from './routineRuns';
 import { type Answer, brokeOffText, type Script, Turn } from './turn';
 import { addVoiceNote } from './voiceNotes';
 
@@ -57,13 +58,17 @@ export class Turns {
       this.startNext(w, threadId);
     });
     this.running.set(threadId, turn);
+    resumeRun(w, threadId);
     const takeUp = (added: MessageRecord[]) => answerTo(added.map(({ text }) => text).join('\n\n'));
     const inPlace: Script = async () => {
       await this.places.take(turn);
       return script(turn);
     };
     w.db.afterCommit(() => void turn.play(inPlace, takeUp));
-    void turn.done.then(({ state }) => (state === 'done' ? addVoiceNote(turn) : undefined));
+    void turn.done.then((outcome) => {
+      finishRun(w, threadId, outcome);
+      if (outcome.state === 'done') return addVoiceNote(turn);
+    });
     return turn;
   }
 

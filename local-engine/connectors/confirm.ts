@@ -1,5 +1,5 @@
 import { settle } from '../bot/decide';
-import { finishWaitingRun } from '../bot/routineRuns';
+import { finishRun } from '../bot/routineRuns';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { Refusal } from '../http/refusal';
 import { publishBot } from '../workspace/bots';
@@ -119,7 +119,7 @@ function endLate(engine: Engine): void {
       const mutation = { intentId: id, state: 'expired', outcome };
       changeMessage(w, threadId, request.messageId, () => ({ mutation }));
       closeRequest(w, request);
-      finishWaitingRun(w, threadId, { state: 'broken', text: outcome });
+      finishRun(w, threadId, { state: 'broken', text: outcome });
       publishBot(w, request.botId, threadId);
     });
   }

@@ -393,6 +393,12 @@ const versions = [
     record TEXT NOT NULL
   );
   `,
+  `
+  ALTER TABLE accounts ADD COLUMN timeZone TEXT;
+  ALTER TABLE routines ADD COLUMN timeZone TEXT;
+  ALTER TABLE routines ADD COLUMN heldFor TEXT;
+  CREATE INDEX runsOfRoutine ON runs (routineId, scheduledFor);
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

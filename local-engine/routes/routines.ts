@@ -14,30 +14,36 @@ import {
   listRuns,
   type RoutineFields,
 } from '../workspace/routines';
-import { defaultZone, isTimeZone, nextRunAfter, parseCron } from '../workspace/schedule';
+import { nextRunAfter, parseCron, type Schedule } from '../workspace/schedule';
 import { readSent } from '../workspace/settingsInput';
+import { isTimeZone, timeZoneOf } from '../workspace/timeZone';
 
 const KINDS = ['once', 'daily', 'weekly', 'interval', 'cron'] as const;
 
-function readSchedule(w: Workspace, input: Input): Record<string, unknown> {
+const bad = (field: string, text: string) => new Refusal(400, 'bad_schedule', text, field);
+
+function readSchedule(w: Workspace, input: Input): Schedule {
   const type = input.oneOf('type', KINDS);
-  const bad = (field: string, text: string) => new Refusal(400, 'bad_schedule', text, field);
+  const schedule = { ...input.fields };
   if (type === 'cron') {
     if (!parseCron(input.text('expression'))) {
       throw bad('expression', 'This is no valid cron expression: it takes five fields.');
     }
-    if (!isTimeZone(input.optionalText('timeZone') ?? defaultZone())) {
+    if (!isTimeZone(input.optionalText('timeZone') ?? 'UTC')) {
       throw bad('timeZone', 'This time zone does not exist.');
     }
   }
   if (type === 'interval') {
     input.number('everyMinutes', 5, 1440);
-    input.number('anchorAt');
+    // A clock that is fast would let the first run begin at once.
+    schedule.anchorAt = Math.min(input.number('anchorAt'), w.clock.now());
+    const part = ['window', 'endsAt', 'weekdays'].find((field) => input.has(field));
+    if (part) throw bad(part, 'An interval cannot be limited here. Use a cron expression.');
   }
-  if (nextRunAfter(input.fields, w.clock.now()) === null) {
+  if (nextRunAfter(schedule, w.clock.now(), timeZoneOf(w)) === null) {
     throw bad('schedule', 'This schedule has no time to come.');
   }
-  return input.fields;
+  return schedule;
 }
 
 const readFields = (w: Workspace, input: Input): Partial<RoutineFields> =>

@@ -14,6 +14,7 @@ import { reportUsage } from '../models/usage';
 import { listBots } from '../workspace/bots';
 import { parseDay, startOfDay } from '../workspace/days';
 import { type Limits, readSetLimits, setLimits } from '../workspace/limits';
+import { releaseHeldRoutines } from '../workspace/routines';
 import { readSent } from '../workspace/settingsInput';
 
 function readDay(text: string | undefined, field: string): number {
@@ -80,6 +81,7 @@ export const usage = new Hono<ApiEnv>()
   .put('/usage/caps', async (c) => {
     const w = c.var.workspace;
     saveSpendRules(w, readSpendRules(w, await readInput(c)));
+    releaseHeldRoutines(w);
     return c.json(describeSpendRules(w));
   })
   // Only accounts of a subscription have windows, and none can be connected here.

@@ -1,4 +1,4 @@
-/** Days begin at midnight where this computer stands, as they do for routines. */
+/** Days begin at midnight where this computer stands. */
 
 export function startOfDay(at: number, later = 0): number {
   const day = new Date(at);

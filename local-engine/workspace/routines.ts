@@ -1,7 +1,8 @@
 import type { Workspace } from '../context';
 import { notFound } from '../http/refusal';
 import { newId } from '../ids';
-import { nextRunAfter } from './schedule';
+import { nextRunAfter, type Schedule } from './schedule';
+import { timeZoneOf } from './timeZone';
 
 export interface Routine {
   id: string;
@@ -10,8 +11,12 @@ export interface Routine {
   name: string;
   prompt: string;
   isEnabled: boolean;
-  schedule: Record<string, unknown>;
+  schedule: Schedule;
+  /** Where its times of day are meant. */
+  timeZone: string;
   nextRunAt: number | null;
+  /** The spending cap that keeps the next run waiting. */
+  heldFor: string | null;
   updatedAt: number;
 }
 
@@ -32,23 +37,31 @@ export interface Run {
   threadId?: string;
 }
 
-type RoutineRow = Omit<Routine, 'isEnabled' | 'schedule'> & { isEnabled: number; schedule: string };
+interface RoutineRow extends Omit<Routine, 'isEnabled' | 'schedule' | 'timeZone'> {
+  isEnabled: number;
+  schedule: string;
+  timeZone: string | null;
+}
 
-const readRoutine = (row: RoutineRow): Routine => ({
+const readRoutine = (w: Workspace, row: RoutineRow): Routine => ({
   ...row,
   isEnabled: row.isEnabled === 1,
   schedule: JSON.parse(row.schedule),
+  timeZone: row.timeZone ?? timeZoneOf(w),
 });
 
-export const describeRoutine = ({ isEnabled, accountId: _, ...routine }: Routine) => ({
-  ...routine,
-  enabled: isEnabled,
-});
+export const describeRoutine = ({
+  isEnabled,
+  accountId: _,
+  timeZone: __,
+  heldFor,
+  ...routine
+}: Routine) => ({ ...routine, enabled: isEnabled, ...(heldFor && { heldFor }) });
 
 export const listRoutines = (w: Workspace): Routine[] =>
   w.db
     .all<RoutineRow>('SELECT * FROM routines WHERE accountId = ? ORDER BY rowid', w.accountId)
-    .map(readRoutine);
+    .map((row) => readRoutine(w, row));
 
 export function findRoutine(w: Workspace, id: string): Routine {
   const row = w.db.first<RoutineRow>(
@@ -57,17 +70,14 @@ export function findRoutine(w: Workspace, id: string): Routine {
     w.accountId,
   );
   if (!row) throw notFound('routine');
-  return readRoutine(row);
+  return readRoutine(w, row);
 }
-
-const nextRun = (w: Workspace, { isEnabled, schedule }: RoutineFields): number | null =>
-  isEnabled ? nextRunAfter(schedule, w.clock.now()) : null;
 
 export function createRoutine(w: Workspace, fields: RoutineFields): Routine {
   const id = newId();
   w.db.run(
     `INSERT INTO routines
-      (id, accountId, botId, name, prompt, isEnabled, schedule, nextRunAt, updatedAt)
+      (id, accountId, botId, name, prompt, isEnabled, schedule, timeZone, updatedAt)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     w.accountId,
@@ -76,26 +86,48 @@ export function createRoutine(w: Workspace, fields: RoutineFields): Routine {
     fields.prompt,
     Number(fields.isEnabled),
     JSON.stringify(fields.schedule),
-    nextRun(w, fields),
+    timeZoneOf(w),
     w.clock.now(),
   );
-  return publishRoutine(w, id);
+  return planNextRun(w, id);
 }
 
 export function changeRoutine(w: Workspace, id: string, change: Partial<RoutineFields>): Routine {
-  const fields = { ...findRoutine(w, id), ...change };
+  const known = findRoutine(w, id);
+  const fields = { ...known, ...change };
   w.db.run(
     `UPDATE routines SET botId = ?, name = ?, prompt = ?, isEnabled = ?, schedule = ?,
-      nextRunAt = ?, updatedAt = ? WHERE id = ?`,
+      timeZone = ?, updatedAt = ? WHERE id = ?`,
     fields.botId,
     fields.name,
     fields.prompt,
     Number(fields.isEnabled),
     JSON.stringify(fields.schedule),
-    nextRun(w, fields),
+    change.schedule ? timeZoneOf(w) : known.timeZone,
     w.clock.now(),
     id,
   );
+  // Another name must not cost the run that is due this very second.
+  const isPlannedAnew = change.schedule || fields.isEnabled !== known.isEnabled;
+  return isPlannedAnew ? planNextRun(w, id) : publishRoutine(w, id);
+}
+
+/** Sets when the routine runs next, seen from now. */
+export function planNextRun(w: Workspace, id: string): Routine {
+  const { isEnabled, schedule, timeZone } = findRoutine(w, id);
+  return setNextRun(w, id, isEnabled ? nextRunAfter(schedule, w.clock.now(), timeZone) : null);
+}
+
+/** Lets the next run wait until a spending cap counts anew. */
+export const holdRoutine = (w: Workspace, id: string, cap: { id: string; resetsAt: number }) =>
+  setNextRun(w, id, cap.resetsAt, cap.id);
+
+/** Looks again at everything that waits for a cap: it may have been raised. */
+export const releaseHeldRoutines = ({ db, clock }: Pick<Workspace, 'db' | 'clock'>): number =>
+  db.run('UPDATE routines SET nextRunAt = ? WHERE heldFor IS NOT NULL', clock.now());
+
+function setNextRun(w: Workspace, id: string, at: number | null, heldFor: string | null = null) {
+  w.db.run('UPDATE routines SET nextRunAt = ?, heldFor = ? WHERE id = ?', at, heldFor, id);
   return publishRoutine(w, id);
 }
 
@@ -110,20 +142,34 @@ export function deleteRoutine(w: Workspace, id: string): void {
   if (gone > 0) w.events.publish(w.accountId, { kind: 'routine.deleted', routineId: id });
 }
 
+const readRuns = (rows: { record: string }[]): Run[] =>
+  rows.map(({ record }) => JSON.parse(record));
+
+/** The latest runs of each routine, so that none that runs often pushes out those of another. The
+ * last one of each comes however old it is. */
 export const listRuns = (w: Workspace, since: number): Run[] =>
-  w.db
-    .all<{ record: string }>(
-      `SELECT record FROM runs WHERE accountId = ? AND scheduledFor >= ?
-        ORDER BY scheduledFor DESC LIMIT 500`,
+  readRuns(
+    w.db.all(
+      `SELECT record FROM runs JOIN (
+          SELECT id AS listed, scheduledFor AS slot, ROW_NUMBER()
+            OVER (PARTITION BY routineId ORDER BY scheduledFor DESC, rowid DESC) AS place
+            FROM runs WHERE accountId = ?) ON id = listed
+        WHERE place = 1 OR (place <= 20 AND slot >= ?)
+        ORDER BY slot DESC LIMIT 1000`,
       w.accountId,
       since,
-    )
-    .map(({ record }) => JSON.parse(record));
+    ),
+  );
 
 export function findRunOfThread(w: Workspace, threadId: string): Run | undefined {
   const sql = 'SELECT record FROM runs WHERE threadId = ? AND accountId = ?';
-  const row = w.db.first<{ record: string }>(sql, threadId, w.accountId);
-  return row && JSON.parse(row.record);
+  return readRuns(w.db.all(sql, threadId, w.accountId))[0];
+}
+
+export function findLastRun(w: Workspace, routineId: string): Run | undefined {
+  const sql = `SELECT record FROM runs WHERE routineId = ? AND accountId = ?
+    ORDER BY scheduledFor DESC, rowid DESC LIMIT 1`;
+  return readRuns(w.db.all(sql, routineId, w.accountId))[0];
 }
 
 /** Stores how a run stands and tells every open page. */
@@ -142,3 +188,22 @@ export function saveRun(w: Workspace, run: Run): Run {
   w.events.publish(w.accountId, { kind: 'routine.run', run: { ...run } });
   return run;
 }
+
+/** How many runs of a routine stay among the open threads of its bot: those that its history shows. */
+const OPEN_RUNS = 6;
+
+/** Puts the threads of earlier runs away, except those that somebody went on using. Gives how many
+ * there were. */
+export const archiveEarlierRuns = (w: Workspace, routineId: string): number =>
+  w.db.run(
+    `UPDATE threads SET archivedAt = ?
+      WHERE archivedAt IS NULL AND accountId = ?
+        AND id IN (SELECT threadId FROM runs WHERE routineId = ?
+          ORDER BY scheduledFor DESC, rowid DESC LIMIT 20 OFFSET ?)
+        AND updatedAt <= (SELECT record ->> '$.finishedAt' FROM runs WHERE threadId = threads.id)
+        AND record ->> '$.pinned' IS NOT 1 AND record ->> '$.projectId' IS NULL`,
+    w.clock.now(),
+    w.accountId,
+    routineId,
+    OPEN_RUNS,
+  );

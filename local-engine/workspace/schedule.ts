@@ -1,20 +1,14 @@
-/** When a routine runs next. Times of day are meant in the time zone of this computer, unless the
- * schedule names one. */
+/** When a routine runs next. */
+
+import { firstMomentOf, wallTime } from './wallTime';
 
 const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+/** From one leap day to the next it can take eight years. */
+const LOOKS_AHEAD = 8 * 366 * DAY;
 
-type Schedule = Record<string, unknown>;
-
-export const defaultZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
-
-export function isTimeZone(zone: string): boolean {
-  try {
-    return zone.length <= 64 && Boolean(new Intl.DateTimeFormat('en-US', { timeZone: zone }));
-  } catch {
-    return false;
-  }
-}
+export type Schedule = Record<string, unknown>;
 
 const ranges = [
   [0, 59],
@@ -25,129 +19,104 @@ const ranges = [
 ] as const;
 
 /** The values that each of the five fields allows, or null when the expression is not valid. */
-export function parseCron(expression: string): Set<number>[] | null {
+export function parseCron(expression: string): number[][] | null {
   const fields = expression.trim().split(/\s+/);
   if (fields.length !== 5) return null;
-  const sets = fields.map((field, index) => parseField(field, ranges[index] ?? [0, 0]));
-  return sets.every((set) => set !== null) ? sets : null;
+  const lists = fields.map((field, index) => parseField(field, ranges[index] ?? [0, 0]));
+  return lists.every((list) => list !== null) ? lists : null;
 }
 
-function parseField(field: string, [min, max]: readonly [number, number]): Set<number> | null {
+function parseField(field: string, [min, max]: readonly [number, number]): number[] | null {
   const values = new Set<number>();
   for (const item of field.split(',')) {
     const match = /^(\*|(\d{1,2})(?:-(\d{1,2}))?)(?:\/(\d{1,2}))?$/.exec(item);
     if (!match) return null;
     const [, all, from, to, every] = match;
     const low = all === '*' ? min : Number(from);
-    const high = all === '*' ? max : Number(to ?? from);
+    // "5/10" begins with five and goes on.
+    const high = to === undefined && (all === '*' || every) ? max : Number(to ?? from);
     const step = Number(every ?? 1);
     if (low < min || high > max || low > high || step < 1) return null;
     for (let value = low; value <= high; value += step) values.add(value);
   }
-  return values;
+  return [...values].sort((one, other) => one - other);
 }
 
-interface LocalTime {
-  minute: number;
-  hour: number;
-  day: number;
-  month: number;
-  weekday: number;
+const range = (from: number, to: number): number[] =>
+  Array.from({ length: to - from + 1 }, (_, index) => from + index);
+
+type Fields = [
+  minutes: number[],
+  hours: number[],
+  days: number[],
+  months: number[],
+  week: number[],
+];
+
+/** Whether a day fits. Where both its number and its weekday are chosen, one of them is enough. */
+function fitsDay([, , days, months, week]: Fields, wall: number): boolean {
+  const day = new Date(wall);
+  if (!months.includes(day.getUTCMonth() + 1)) return false;
+  const isInMonth = days.includes(day.getUTCDate());
+  const isInWeek = week.some((weekday) => weekday % 7 === day.getUTCDay());
+  const isFree = days.length === 31 || new Set(week.map((weekday) => weekday % 7)).size === 7;
+  return isFree ? isInMonth && isInWeek : isInMonth || isInWeek;
 }
 
-const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-const formats = new Map<string, Intl.DateTimeFormat>();
-
-function localTime(at: number, timeZone: string): LocalTime {
-  let format = formats.get(timeZone);
-  if (!format) {
-    const numeric = 'numeric';
-    format = new Intl.DateTimeFormat('en-US', {
-      timeZone,
-      minute: numeric,
-      hour: numeric,
-      day: numeric,
-      month: numeric,
-      weekday: 'short',
-      hourCycle: 'h23',
+function nextFit(fields: Fields, timeZone: string, after: number): number | null {
+  const [minutes, hours] = fields;
+  // What comes in every hour is a rhythm: it also goes on in an hour that the clocks show twice.
+  const nextHour = hours.length === 24 ? range(1, 60) : [];
+  const soon = nextHour
+    .map((minute) => Math.floor(after / MINUTE + minute) * MINUTE)
+    .find((at) => {
+      const wall = wallTime(at, timeZone);
+      return minutes.includes(new Date(wall).getUTCMinutes()) && fitsDay(fields, wall);
     });
-    formats.set(timeZone, format);
-  }
-  const parts = Object.fromEntries(format.formatToParts(at).map((part) => [part.type, part.value]));
-  return {
-    minute: Number(parts.minute),
-    hour: Number(parts.hour),
-    day: Number(parts.day),
-    month: Number(parts.month),
-    weekday: WEEKDAYS.indexOf(parts.weekday ?? ''),
-  };
-}
+  if (soon) return soon;
 
-/** The next time that fits the fields. A day that cannot fit is passed over by its hours, so a
- * search through a whole year stays short. */
-function nextFit(fields: Set<number>[], timeZone: string, after: number): number | null {
-  const [minutes, hours, days, months, weekdays] = fields as [
-    Set<number>,
-    Set<number>,
-    Set<number>,
-    Set<number>,
-    Set<number>,
-  ];
-  const isEveryDay = days.size === 31;
-  const isEveryWeekday = weekdays.size >= 7;
-  const fitsDay = ({ day, weekday }: LocalTime): boolean => {
-    const isWeekday = weekdays.has(weekday) || (weekday === 0 && weekdays.has(7));
-    if (isEveryDay || isEveryWeekday) return days.has(day) && isWeekday;
-    return days.has(day) || isWeekday;
-  };
-  // When the clocks go back, an hour comes twice; its slots still count once.
-  const last = JSON.stringify(localTime(after, timeZone));
-  const wasRun = (at: number, time: LocalTime) => at < after + DAY && JSON.stringify(time) === last;
-  let at = Math.floor(after / MINUTE) * MINUTE + MINUTE;
-  for (const end = after + 5 * 366 * DAY; at < end; ) {
-    const time = localTime(at, timeZone);
-    if (!months.has(time.month) || !fitsDay(time) || !hours.has(time.hour)) {
-      at += (60 - time.minute) * MINUTE;
-    } else if (!minutes.has(time.minute) || wasRun(at, time)) {
-      at += MINUTE;
-    } else {
-      return at;
+  const now = wallTime(after, timeZone);
+  const today = Math.floor(now / DAY) * DAY;
+  for (let day = today; day < today + LOOKS_AHEAD; day += DAY) {
+    if (!fitsDay(fields, day)) continue;
+    for (const hour of hours) {
+      for (const minute of minutes) {
+        const wall = day + hour * HOUR + minute * MINUTE;
+        const at = wall > now ? firstMomentOf(wall, timeZone) : 0;
+        if (at > after) return at;
+      }
     }
   }
   return null;
 }
 
-const range = (from: number, to: number): Set<number> =>
-  new Set(Array.from({ length: to - from + 1 }, (_, index) => from + index));
+const weekdaysIn = ({ weekdays }: Schedule): number[] =>
+  Array.isArray(weekdays) ? weekdays.filter((day) => range(0, 6).includes(day)) : [];
 
-function nextAtTime(schedule: Schedule, after: number): number | null {
-  const match = /^(\d{1,2}):(\d{2})$/.exec(String(schedule.time));
-  if (!match) return null;
-  const chosen = Array.isArray(schedule.weekdays) ? schedule.weekdays.filter(Number.isInteger) : [];
-  const weekdays = chosen.length > 0 ? new Set<number>(chosen) : range(0, 6);
-  const fields = [
-    new Set([Number(match[2])]),
-    new Set([Number(match[1])]),
-    range(1, 31),
-    range(1, 12),
-  ];
-  return nextFit([...fields, weekdays], defaultZone(), after);
+function nextAtTime(schedule: Schedule, timeZone: string, after: number): number | null {
+  const [, hour, minute] = /^([01]?\d|2[0-3]):([0-5]\d)$/.exec(String(schedule.time)) ?? [];
+  if (hour === undefined) return null;
+  const chosen = weekdaysIn(schedule);
+  const week = chosen.length > 0 || schedule.type === 'weekly' ? chosen : range(0, 6);
+  const fields: Fields = [[Number(minute)], [Number(hour)], range(1, 31), range(1, 12), week];
+  return nextFit(fields, timeZone, after);
 }
 
-export function nextRunAfter(schedule: Schedule, after: number): number | null {
+/** Times of day are meant in the given zone, unless the schedule names one. */
+export function nextRunAfter(schedule: Schedule, after: number, timeZone: string): number | null {
   switch (schedule.type) {
     case 'once':
       return Number(schedule.at) > after ? Number(schedule.at) : null;
     case 'daily':
     case 'weekly':
-      return nextAtTime(schedule, after);
+      return nextAtTime(schedule, timeZone, after);
     case 'interval': {
       const every = Number(schedule.everyMinutes) * MINUTE;
       const anchor = Number(schedule.anchorAt);
-      return anchor > after ? anchor : anchor + (Math.floor((after - anchor) / every) + 1) * every;
+      return anchor + (Math.floor((after - anchor) / every) + 1) * every;
     }
     case 'cron': {
-      const fields = parseCron(String(schedule.expression));
+      const fields = parseCron(String(schedule.expression)) as Fields | null;
       return fields && nextFit(fields, String(schedule.timeZone ?? 'UTC'), after);
     }
     default:

@@ -107,6 +107,7 @@ flowchart LR
   'a very long answer': 'очень длинный ответ',
   'an answer that takes half a minute': 'ответ, который занимает полминуты',
   'an answer that breaks off': 'ответ, который обрывается',
+  'whatever you write with it, again and again': 'то, о чём вы просите вместе с ним, снова и снова',
 
   'I am a practice bot: I answer on this computer, without a model and without any outside service. Use one of these words in a message, or several at once:\n\n| Word | You get |\n| --- | --- |\n{rows}':
     'Я учебный бот: отвечаю на этом компьютере, без модели и без внешних служб. Напишите в сообщении одно из этих слов или сразу несколько:\n\n| Слово | Что будет |\n| --- | --- |\n{rows}',
@@ -144,8 +145,8 @@ flowchart LR
     'Хорошо, оставляю как есть. Ничего не изменилось.',
   'I noted your reason: “{reason}”': 'Причину запомнил: «{reason}»',
   'Thank you. You allowed it, so I went ahead.': 'Спасибо. Вы разрешили, и я всё сделал.',
-  'Done. **{name}** now runs every working day at 9:00. Each run opens a thread of its own here.':
-    'Готово. **{name}** запускается каждый рабочий день в 9:00. Для каждого запуска здесь откроется свой диалог.',
+  'Done. **{name}** runs for the first time on {time}. Each run opens a thread of its own here.':
+    'Готово. Первый запуск **{name}**: {time}. Для каждого запуска здесь откроется свой диалог.',
   'A plan for **{day}**:\n\n1. A slow breakfast, and nothing else before ten.\n2. One thing that has waited for long. Only one.\n3. A walk, whatever the weather says.\n4. Something good to eat, with somebody you like.':
     'План на **{day}**:\n\n1. Неспешный завтрак и больше ничего до десяти.\n2. Одно дело, которое давно ждёт. Только одно.\n3. Прогулка при любой погоде.\n4. Что-нибудь вкусное с приятным человеком.',
   'No hurry. Ask me again when you have the key at hand.':
@@ -168,8 +169,12 @@ flowchart LR
   'Set up “Morning summary”?': 'Настроить «Утреннюю сводку»?',
   'Set up “Morning summary”': 'Настроена «Утренняя сводка»',
   'Prepared “Morning summary”, paused': 'Подготовлена «Утренняя сводка», на паузе',
-  'A routine that writes to you every working day at 9:00.':
-    'Задание, которое пишет вам каждый рабочий день в 9:00.',
+  'Morning summary': 'Утренняя сводка',
+  'Sum up what happened since yesterday and what waits for me today.':
+    'Пришли сводку: что случилось со вчерашнего дня и что ждёт меня сегодня.',
+  'Runs: {times} …': 'Запуски: {times} …',
+  'I can do that on my own, as often as you like. It only starts with your yes:':
+    'Могу делать это сам, так часто, как нужно. Начну только с вашего «да»:',
   'I can sum up each working day for you at nine. It only starts with your yes:':
     'Могу присылать сводку каждый рабочий день в девять. Начну только с вашего «да»:',
   'You allowed this before, so I set it up at once. **Undo** takes it back.':

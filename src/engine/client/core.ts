@@ -53,7 +53,12 @@ const isRead = (init: RequestInit) => (init.method ?? 'GET').toUpperCase() === '
 const defaultTimeout = (init: RequestInit) => (isRead(init) ? 20_000 : 30_000);
 
 function withHeaders(own: Record<string, string>, init: RequestInit): Headers {
-  const headers = new Headers({ 'accept-language': currentLanguage(), ...own });
+  const headers = new Headers({
+    'accept-language': currentLanguage(),
+    // The engine may stand elsewhere, and plans by the clock of the user.
+    'x-tolva-time-zone': Intl.DateTimeFormat().resolvedOptions().timeZone,
+    ...own,
+  });
   new Headers(init.headers).forEach((value, name) => {
     headers.set(name, value);
   });

@@ -46,5 +46,6 @@ export function normalizeRoutineRun(value: unknown): RoutineRun | null {
   const output = asCleanBody(raw.output);
   if (output) run.output = output;
   takeTexts(run, raw, ['error', 'attention']);
+  takeIds(run, raw, ['botId', 'threadId']);
   return run;
 }

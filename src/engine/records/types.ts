@@ -276,6 +276,9 @@ export interface RoutineRun {
   output?: string;
   error?: string;
   attention?: string;
+  /** Where it works. */
+  botId?: string;
+  threadId?: string;
 }
 
 export interface ComputerRow {

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { resetTimeText } from '../../engine/resetTimeText';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -6,7 +7,6 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type ActiveModelRef, highestWeeklyUsage, pickPlanWindow } from './planWindows';
-import { resetTimeText } from './resetTexts';
 import { UsageBar } from './UsageBar';
 import './usage.css';
 

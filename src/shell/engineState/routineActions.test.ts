@@ -46,6 +46,17 @@ it('puts the new state of a run first, once', async () => {
   expect(core.get().notice).toMatch(/^Run accepted/);
 });
 
+it('never takes a run back to its start when the stream was faster than the answer', async () => {
+  const { calls, core, actions } = setUp();
+  const done = { ...run('3', 'completed'), startedAt: 5 };
+  calls.runRoutine.mockImplementation(async () => {
+    core.set({ runs: [done] });
+    return run('3', 'queued');
+  });
+  await actions.runRoutine(routine);
+  expect(core.get().runs).toEqual([done]);
+});
+
 it('reports an answer without a run and changes nothing', async () => {
   const { calls, core, actions } = setUp();
   const { runs } = core.get();

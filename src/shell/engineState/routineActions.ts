@@ -1,9 +1,12 @@
 import { runRoutine, setRoutineEnabled } from '../../engine/endpoints/routines';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
-import type { Routine } from '../../engine/records/types';
+import type { Routine, RoutineRun } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import type { EngineActions, EngineContext } from './types';
+
+/** The page may hear that a run goes on before the answer that it was accepted arrives. */
+const hasBegun = ({ startedAt }: RoutineRun) => startedAt !== undefined;
 
 export function createRoutineActions({
   api,
@@ -37,10 +40,14 @@ export function createRoutineActions({
       change(routine, async () => {
         const run = await runRoutine(api, routine.id);
         if (!run) throw new EngineError('Missing run', 404);
-        core.set(({ runs }) => ({
-          runs: [run, ...runs.filter((other) => other.id !== run.id)],
-          notice: translate('Запуск принят. Состояние обновится само.'),
-        }));
+        core.set(({ runs }) => {
+          const told = runs.find(({ id }) => id === run.id);
+          const latest = told && hasBegun(told) && !hasBegun(run) ? told : run;
+          return {
+            runs: [latest, ...runs.filter(({ id }) => id !== run.id)],
+            notice: translate('Запуск принят. Состояние обновится само.'),
+          };
+        });
       }),
   };
 }

@@ -21,7 +21,7 @@ export const screens = {
   ChatTabs: () => import('../nav/classic/ChatTabs'),
   ChatScreen: () => import('../../chat'),
   SplitStage: () => import('../../chat'),
-  AutomationsScreen: null,
+  AutomationsScreen: () => import('../../bots/automations/AutomationsScreen'),
   RoomScreen: null,
   SidePanel: null,
   MobileInbox: () => import('../phone/inbox/MobileInbox'),
@@ -69,7 +69,7 @@ export const screens = {
 
   // Pages of the window with the tools.
   BotsGrid: null,
-  AutopilotPage: null,
+  AutopilotPage: () => import('../../bots/automations/AutopilotPage'),
   MemoryPanel: null,
   MemoryOverview: null,
 
@@ -89,7 +89,7 @@ export const screens = {
   ConnectionMiniIcon: () => import('../../connectors/apps/ConnectionMiniIcon'),
 
   // Windows that a bot's own screens open.
-  RoutineEditorModal: null,
+  RoutineEditorModal: () => import('../../bots/automations/editor/RoutineEditorModal'),
   PasskeyStepUpModal: () => import('../../account/passkeys/PasskeyStepUpModal'),
 
   // Parts of the settings that come from other areas.

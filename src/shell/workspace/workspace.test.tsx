@@ -98,6 +98,7 @@ afterEach(() => {
 });
 
 it('offers the pages that exist, and opens the one that was asked for', async () => {
+  Object.assign(screens, { AutopilotPage: null, MemoryPanel: null });
   await open('memory');
   expect(screen.queryByRole('button', { name: 'Memory' })).toBeNull();
   expect(screen.getByRole('heading', { level: 1, name: 'Connections' })).toBeTruthy();

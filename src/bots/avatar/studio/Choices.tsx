@@ -83,7 +83,8 @@ export function Choices<T extends string>({
             key={item}
             type="button"
             role={areTabs ? 'tab' : 'radio'}
-            className={isChosen ? `${itemClass} is-active` : itemClass}
+            // Screens and tests know either name.
+            className={isChosen ? `${itemClass} is-active is-selected` : itemClass}
             style={itemStyle?.(item)}
             tabIndex={item === stop ? 0 : -1}
             aria-label={name?.(item)}

@@ -122,7 +122,7 @@ it('offers only what leads somewhere', async () => {
   await show([makeBot('a')]);
   const names = () => screen.getAllByRole('button').map((button) => button.title || button.role);
   const ownControls = names().filter((name) => name && !name.startsWith('Pin'));
-  expect(ownControls).toEqual(['Profile and settings', 'Apps', 'More']);
+  expect(ownControls).toEqual(['Profile and settings', 'Apps', 'Automations', 'More']);
   cleanup();
 
   const onOpenMemory = vi.fn();
@@ -135,6 +135,7 @@ it('offers only what leads somewhere', async () => {
     'Updates',
     'Tools',
     'Profile',
+    'Automations',
     'Team map',
     'Create a team',
     'Published apps',

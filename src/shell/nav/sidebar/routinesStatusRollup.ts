@@ -1,12 +1,10 @@
+import { routineRunTime } from '../../../bots/automations/runs';
 import type { Routine, RoutineRun } from '../../../engine/records/types';
 
 export type RoutinesStatus = 'none' | 'idle' | 'active' | 'error';
 
 const failed = ['failed', 'missed'];
 const underWay = ['running', 'queued', 'waiting'];
-
-const routineRunTime = ({ finishedAt, startedAt, scheduledFor }: RoutineRun) =>
-  finishedAt ?? startedAt ?? scheduledFor;
 
 /** How the automations do as a whole: what went wrong outranks what runs. */
 export function routinesStatusRollup(routines: Routine[], runs: RoutineRun[]): RoutinesStatus {

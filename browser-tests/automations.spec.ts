@@ -1,0 +1,67 @@
+import { expectAccessible } from './axe';
+import { expect, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+test('a routine is planned, runs while everybody looks on, and rests', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'Automations' }).click();
+  await page.getByRole('button', { name: 'Create routine' }).click();
+  const editor = page.getByRole('dialog', { name: 'Create routine' });
+  await expect(editor.getByLabel('Name')).toBeFocused();
+  await page.keyboard.type('Evening plan');
+  await editor.getByLabel('What the bot should do').fill('ask');
+  await editor.getByRole('radio', { name: 'Weekly' }).click();
+  await editor.getByLabel('Time', { exact: true }).fill('19:30');
+  await expectAccessible(page, '.routine-editor-463');
+  await editor.getByRole('button', { name: 'Save routine' }).click();
+
+  const row = page.getByRole('listitem').filter({ hasText: 'Evening plan' });
+  await expect(row).toContainText(/Last run: none yet · Next run: \w+ \d+, 19:30/);
+  await row.getByRole('button', { name: 'Run Evening plan now' }).click();
+  await expect(row).toContainText('Waiting for a decision');
+  await row.getByRole('button', { name: 'Show history' }).click();
+  await expectAccessible(page, '.auto578');
+
+  // The history leads to the thread where the run waits, and the decision ends it.
+  await row.getByRole('button', { name: 'Open chat' }).click();
+  await page.getByRole('button', { name: 'Deny', exact: true }).click();
+  await page.getByRole('textbox', { name: /reason/i }).press('Enter');
+  await page.getByRole('button', { name: 'Automations' }).click();
+  await expect(row).toContainText('Done');
+
+  await row.getByRole('switch', { name: 'Pause Evening plan' }).click();
+  await expect(row).toContainText('Next run: paused');
+  await page.reload();
+  await page.getByRole('button', { name: 'Automations' }).click();
+  await expect(row.getByRole('switch')).not.toBeChecked();
+});
+
+test('what is said in the chat becomes a routine that is on the screen at once', async ({
+  page,
+  context,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  const screen = await context.newPage();
+  await screen.goto(engine.url);
+  await screen.getByRole('button', { name: 'Automations' }).click();
+  await expect(screen.getByText('No automations yet')).toBeVisible();
+
+  await page.locator('#tolva-composer').fill('Every morning at 8 give me a table');
+  await page.locator('#tolva-composer').press('Enter');
+  const card = page.locator('[data-approval-r12]');
+  await expect(card).toContainText(/Runs: .*08:00/);
+  await card.getByRole('button', { name: 'Allow', exact: true }).click();
+  const row = screen.getByRole('listitem').filter({ hasText: 'Give me a table' });
+  await expect(row).toContainText(/Next run: \w+ \d+, 08:00/);
+
+  // No page needs to be open for it to run.
+  await screen.close();
+  await page.close();
+  type Planned = { routines: { nextRunAt: number }[]; runs: { status: string }[] };
+  const readPlan = () => engine.read<Planned>('/api/routines');
+  const nextRunAt = (await readPlan()).routines[0]?.nextRunAt ?? 0;
+  await engine.control({ do: 'advance', ms: nextRunAt - Date.now() });
+  await expect.poll(readPlan).toMatchObject({ runs: [{ status: 'completed' }] });
+});

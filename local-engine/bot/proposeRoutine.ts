@@ -1,0 +1,54 @@
+import type { Workspace } from '../context';
+import type { RoutineRequest } from '../workspace/changes';
+import { nextRunAfter, parseCron, type Schedule } from '../workspace/schedule';
+import { timeZoneOf } from '../workspace/timeZone';
+import { languageOf, phrase } from './language';
+
+const range = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, i) => from + i);
+
+/** A cron expression as the schedule that the editor shows in the plainest words. */
+export function scheduleOf(w: Workspace, expression: string): Schedule {
+  const fields = parseCron(expression);
+  if (!fields) throw new Error(`"${expression}" is no cron expression.`);
+  const [minutes = [], hours = [], days = [], months = [], week = []] = fields;
+  const isOnceADay = minutes.length === 1 && hours.length === 1;
+  if (!isOnceADay || days.length < 31 || months.length < 12) {
+    return { type: 'cron', expression, timeZone: timeZoneOf(w) };
+  }
+  const time = [hours[0], minutes[0]].map((part) => String(part).padStart(2, '0')).join(':');
+  const weekdays = range(0, 6).filter((day) => week.some((one) => one % 7 === day));
+  return weekdays.length === 7 ? { type: 'daily', time } : { type: 'weekly', time, weekdays };
+}
+
+/** A moment as the user's clock shows it. */
+function sayMoment(w: Workspace, at: number): string {
+  const locale = languageOf(w) === 'ru' ? 'ru-RU' : 'en-US';
+  const day = { weekday: 'short', day: 'numeric', month: 'short' } as const;
+  const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+  return new Date(at).toLocaleString(locale, { ...day, ...time, timeZone: timeZoneOf(w) });
+}
+
+/** When a schedule runs next, up to three times. */
+export function sayNextRuns(w: Workspace, schedule: Schedule): string[] {
+  const runs: string[] = [];
+  for (let at: number | null = w.clock.now(); runs.length < 3; ) {
+    at = nextRunAfter(schedule, at, timeZoneOf(w));
+    if (at === null) break;
+    runs.push(sayMoment(w, at));
+  }
+  return runs;
+}
+
+/** The card of a routine that a bot would set up: what it does, and when. */
+export function routineCard(w: Workspace, title: string, request: RoutineRequest) {
+  const { prompt, schedule } = request;
+  const runs = phrase(w, 'Runs: {times} …', { times: sayNextRuns(w, schedule).join(' · ') });
+  return {
+    title,
+    subtitle: prompt === title ? runs : `${prompt}\n${runs}`,
+    tool: 'trigger',
+    allowKey: 'trigger:create',
+    routineRequest: request,
+  };
+}

@@ -1,0 +1,178 @@
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../engine/errors';
+import type { Routine, RoutineRun } from '../../engine/records/types';
+import { createStore } from '../../engine/store';
+import { makeBot } from '../../shell/engineState/testEngine';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import type { SettingsStore } from '../../shell/stores/types';
+import { AutomationsScreen } from './AutomationsScreen';
+import { RoutineEditorModal } from './editor/RoutineEditorModal';
+
+const routine = (id: string, values: Partial<Routine> = {}): Routine => ({
+  id,
+  name: id,
+  prompt: `Do\n ${id}`,
+  botId: 'mira',
+  enabled: true,
+  schedule: { type: 'cron', expression: '0 9 * * 1', timeZone: 'UTC' },
+  nextRunAt: null,
+  updatedAt: 0,
+  ...values,
+});
+const run = (id: string, values: Partial<RoutineRun> = {}): RoutineRun => ({
+  id,
+  routineId: 'News',
+  routineName: 'News',
+  status: 'completed',
+  scheduledFor: Number(id),
+  ...values,
+});
+
+const send590 = vi.fn();
+const request = vi.fn();
+let engine: ReturnType<typeof setUp>;
+
+function setUp() {
+  const fake = fakeEngine({
+    bots: [makeBot('mira', { name: 'Mira' })],
+    allBots: [makeBot('mira', { name: 'Mira' })],
+    selection: null,
+    routines: [routine('News'), routine('Old', { enabled: false, prompt: ' ' })],
+    runs: [],
+    instances: [],
+    routineBusy: null,
+    refreshing: false,
+    sectionErrors: {},
+  });
+  const verbs = { loadSection: vi.fn(async () => {}), runRoutine: vi.fn(), toggleRoutine: vi.fn() };
+  Object.assign(fake.state, verbs, { api: { send590, request } });
+  return { ...fake, ...verbs };
+}
+
+function show(element = <AutomationsScreen onBack={() => {}} />) {
+  const settings = createStore({ planUsage: null, caps: null });
+  const loaders = { loadPlanUsage: vi.fn(), loadCaps: vi.fn() };
+  const settingsStore = { ...settings, ...loaders } as unknown as SettingsStore;
+  render(inWorkspace(element, { engine: engine.state, settingsStore }));
+  return { ...settings, ...loaders };
+}
+
+beforeEach(() => {
+  engine = setUp();
+  send590.mockReset();
+  request.mockReset();
+});
+afterEach(cleanup);
+
+const row = (id: string) => document.querySelector(`[data-routine578="${id}"]`) as HTMLElement;
+
+it('shows what a routine did and will do, and follows its runs', () => {
+  show();
+  expect(screen.getByText('1 active of 2')).toBeTruthy();
+  expect(row('News').textContent).toContain('Do NewsLast run: none yet · Next run: not scheduled');
+  expect(row('Old').textContent).toContain('On a scheduleLast run: none yet · Next run: paused');
+  const start = screen.getByRole('button', { name: 'Run Old now' }) as HTMLButtonElement;
+  expect(start.disabled).toBe(true);
+
+  const runs = [1, 2, 3, 4, 5, 6].map((id) => run(`${id}`));
+  const long = `two\nlines ${'x'.repeat(500)}`;
+  act(() => engine.set({ runs: [run('7', { status: 'failed', error: long }), ...runs] }));
+  expect(within(row('News')).getByText('Failed')).toBeTruthy();
+  fireEvent.click(within(row('News')).getByRole('button', { name: 'Show history' }));
+  const entries = within(row('News')).getAllByRole('listitem');
+  expect(entries).toHaveLength(6);
+  const note = within(row('News')).getByTitle((title) => title.startsWith('two'));
+  expect(note.textContent).toBe(`two lines ${'x'.repeat(210)}`);
+
+  fireEvent.click(screen.getByRole('switch', { name: 'Pause News' }));
+  expect(engine.toggleRoutine).toHaveBeenCalledWith(routine('News'));
+});
+
+it('says which limits keep runs back, and keeps the sections below a failure', () => {
+  const settings = show();
+  const cap = { id: 'c', scope: 'bot', botId: 'mira', reached: true, resetsAt: 0 };
+  act(() => settings.set({ caps: { caps: [cap] } as never }));
+  expect(screen.getByText(/^Spending limit Mira: reached · Reset time has passed/)).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: 'Update' }));
+  expect(settings.loadPlanUsage.mock.calls).toEqual([[false], [true]]);
+
+  act(() => engine.set({ sectionErrors: { routines: 'Gone' } }));
+  expect(screen.getByText('Gone')).toBeTruthy();
+  expect(row('News')).toBeNull();
+  expect(document.querySelector('[data-auto590-cron-row="News"]')).toBeTruthy();
+});
+
+it('keeps a cron form that could not be saved, also while offline', async () => {
+  show();
+  fireEvent.click(document.querySelector('[data-auto590-cron-edit="Old"]') as HTMLElement);
+  const form = document.querySelector('[data-auto590-cron-form]') as HTMLElement;
+  const save = within(form).getByRole('button', { name: 'Save' }) as HTMLButtonElement;
+  expect(save.disabled).toBe(true);
+  fireEvent.change(within(form).getByLabelText('Instructions for the bot'), {
+    target: { value: 'Read' },
+  });
+  const expression = within(form).getByLabelText('Cron (5 fields)');
+  fireEvent.change(expression, { target: { value: '0  8 * *' } });
+  expect(within(form).getByText(/^Needs 5 fields/)).toBeTruthy();
+  fireEvent.change(expression, { target: { value: '0  8 * *  1-5' } });
+
+  send590.mockRejectedValueOnce(new EngineError('Offline', 0, 'offline_mode', true));
+  fireEvent.click(save);
+  expect((await within(form).findByRole('alert')).textContent).toBe('No connection to Tolva.');
+  send590.mockResolvedValueOnce({ ok: false, status: 403, body: { error: 'Not yours' } });
+  fireEvent.click(save);
+  await waitFor(() =>
+    expect(within(form).getByRole('alert').textContent).toBe('No access: Not yours'),
+  );
+  send590.mockResolvedValueOnce({ ok: true, status: 200, body: {} });
+  fireEvent.click(save);
+  await waitFor(() => expect(document.querySelector('[data-auto590-cron-form]')).toBeNull());
+  const [path, init] = send590.mock.calls.at(-1) ?? [];
+  expect([path, init.method, JSON.parse(init.body)]).toEqual([
+    '/api/routines/Old',
+    'PATCH',
+    {
+      name: 'Old',
+      prompt: 'Read',
+      enabled: false,
+      schedule: { type: 'cron', expression: '0 8 * * 1-5', timeZone: 'UTC' },
+    },
+  ]);
+});
+
+it('edits a routine whose schedule it cannot show, and keeps what was typed after a failure', async () => {
+  const window = { start: '09:00', end: '18:00' };
+  const schedule = { type: 'interval', everyMinutes: 60, window };
+  const onSaved = vi.fn();
+  const editor = (news: Partial<Routine>) => (
+    <RoutineEditorModal
+      routine={routine('News', { schedule, ...news })}
+      botId="mira"
+      onClose={() => {}}
+      onSaved={onSaved}
+    />
+  );
+  show(editor({}));
+  expect(screen.getByRole('note').textContent).toContain('Every 1 h · 09:00–18:00');
+  expect(screen.queryByRole('radiogroup')).toBeNull();
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Later' } });
+
+  request.mockResolvedValueOnce(null);
+  fireEvent.click(screen.getByRole('button', { name: 'Save routine' }));
+  expect(await screen.findByRole('alert')).toBeTruthy();
+  expect((screen.getByLabelText('Name') as HTMLInputElement).value).toBe('Later');
+  expect(onSaved).not.toHaveBeenCalled();
+
+  request.mockResolvedValueOnce(routine('News'));
+  fireEvent.click(screen.getByRole('button', { name: 'Save routine' }));
+  await waitFor(() => expect(onSaved).toHaveBeenCalled());
+  expect(JSON.parse(request.mock.calls[1]?.[1].body)).toEqual({
+    name: 'Later',
+    prompt: 'Do\n News',
+    botId: 'mira',
+    enabled: true,
+  });
+  expect(engine.setNotice).toHaveBeenCalledWith('Routine updated');
+});

@@ -1,0 +1,161 @@
+import { ArrowLeft, CalendarClock, Plus, RefreshCw, SearchX } from 'lucide-react';
+import { useEffect, useId, useMemo, useState } from 'react';
+import type { Routine } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Panel } from '../../shell/kit/Panel';
+import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { BotAutomationsSections } from './BotAutomationsSections';
+import { groupRoutinesByBot } from './screen/groupRoutines';
+import { LimitsBanner } from './screen/LimitsBanner';
+import { RoutineRow } from './screen/RoutineRow';
+import { RoutineSearch } from './screen/RoutineSearch';
+import { useCurrentBotId } from './useCurrentBotId';
+import './AutomationsScreen.css';
+
+/** Loads what the screen shows, at first and on demand. */
+function useReload(): (isFresh: boolean) => void {
+  const { engine, settingsStore } = useWorkspace();
+  const reload = useMemo(
+    () => (isFresh: boolean) => {
+      void engine.loadSection('routines');
+      void settingsStore.loadPlanUsage(isFresh);
+      void settingsStore.loadCaps();
+    },
+    [engine, settingsStore],
+  );
+  useEffect(() => reload(false), [reload]);
+  return reload;
+}
+
+function Groups({ query, onEdit }: { query: string; onEdit: (routine: Routine) => void }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const routines = useStore(engine, (state) => state.routines);
+  const bots = useStore(engine, (state) => state.allBots);
+  const withoutBot = t('Без бота');
+  const groups = useMemo(
+    () => groupRoutinesByBot(routines, bots, query, withoutBot),
+    [routines, bots, query, withoutBot],
+  );
+  if (groups.length === 0) {
+    return (
+      <EmptyState
+        compact
+        icon={<SearchX />}
+        title={t('Ничего не найдено')}
+        description={t('Поиск идёт по названию, описанию и имени бота.')}
+      />
+    );
+  }
+  return groups.map((group) => (
+    <section key={group.botId} className="auto578-group" data-group578={group.botName}>
+      <h3>
+        {group.botName}
+        <span>{` · ${group.routines.length}`}</span>
+      </h3>
+      <ul className="rows">
+        {group.routines.map((routine) => (
+          <RoutineRow key={routine.id} routine={routine} onEdit={onEdit} />
+        ))}
+      </ul>
+    </section>
+  ));
+}
+
+/** Every routine of every bot, and what else wakes the bot that is open. */
+export function AutomationsScreen({ onBack }: { onBack: () => void }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const reload = useReload();
+  const titleId = useId();
+  const [query, setQuery] = useState('');
+  const [edited, setEdited] = useState<Routine | 'new' | null>(null);
+  const botId = useCurrentBotId();
+  const isRefreshing = useStore(engine, (state) => state.refreshing);
+  const error = useStore(engine, (state) => state.sectionErrors.routines);
+  const all = useStore(engine, (state) => state.routines.length);
+  const active = useStore(engine, (state) => state.routines.filter((one) => one.enabled).length);
+  const close = () => setEdited(null);
+
+  const create = (variant: 'primary' | 'secondary') =>
+    botId && (
+      <Button
+        variant={variant}
+        size="sm"
+        aria-label={t('Создать рутину')}
+        onClick={() => setEdited('new')}
+      >
+        <Plus size={15} aria-hidden="true" />
+        <span className={all > 0 ? 'auto578-hide-sm' : undefined}>{t('Создать рутину')}</span>
+      </Button>
+    );
+  return (
+    <section className="auto578" data-automations578="" aria-labelledby={titleId}>
+      <header className="auto578-head">
+        <IconButton className="auto578-back" label={t('Назад в чат')} onClick={() => onBack()}>
+          <ArrowLeft aria-hidden="true" />
+        </IconButton>
+        <div className="auto578-head__title">
+          <h2 id={titleId}>
+            <CalendarClock aria-hidden="true" />
+            {t('Автоматизации')}
+          </h2>
+          <small>{t('{value0} активных из {value1}', { value0: active, value1: all })}</small>
+        </div>
+        {all > 0 && create('secondary')}
+        <Button
+          variant="ghost"
+          size="sm"
+          aria-label={t('Обновить')}
+          title={t('Обновить')}
+          disabled={isRefreshing}
+          onClick={() => reload(true)}
+        >
+          <RefreshCw size={15} aria-hidden="true" />
+          <span className="auto578-hide-sm">{t('Обновить')}</span>
+        </Button>
+      </header>
+      <LimitsBanner />
+      <RoutineSearch value={query} onChange={setQuery} />
+      <div className="auto578-scroll">
+        <Panel
+          error={error}
+          onRetry={() => engine.loadSection('routines')}
+          empty={
+            all === 0 && (
+              <EmptyState
+                icon={<CalendarClock />}
+                title={t('Автоматизаций пока нет')}
+                description={t(
+                  'Здесь появятся настоящие сценарии, созданные в Tolva. Демо-задачи не добавляются.',
+                )}
+                action={create('primary')}
+              />
+            )
+          }
+        >
+          <Groups query={query} onEdit={setEdited} />
+        </Panel>
+        <BotAutomationsSections />
+      </div>
+      {edited && botId && (
+        <Screen
+          name="RoutineEditorModal"
+          as="window"
+          onClose={close}
+          props={{
+            routine: edited === 'new' ? null : edited,
+            botId,
+            onClose: close,
+            onSaved: close,
+          }}
+        />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,133 @@
+import { type FormEvent, useState } from 'react';
+import {
+  createCronRoutine,
+  isValidTimeZone,
+  updateCronRoutine,
+} from '../../../engine/endpoints/automations';
+import { offlineAsFailure } from '../../../engine/endpoints/callFeatureApi';
+import type { Routine } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { TextArea } from '../../../shell/kit/TextArea';
+import { TextField } from '../../../shell/kit/TextField';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { type AutomationStatus, AutomationStatusMessage } from '../AutomationStatusMessage';
+import { automationErrorText } from '../automationErrorText';
+import { cronScheduleOf, defaultCron, isValidCron, localTimeZone } from '../schedule';
+
+const suggestedZones = [
+  'Europe/Tallinn',
+  'Europe/London',
+  'Europe/Berlin',
+  'America/New_York',
+  'America/Los_Angeles',
+  'Asia/Dubai',
+  'Asia/Singapore',
+  'UTC',
+];
+
+interface CronRoutineFormProps {
+  /** Null for a new one. */
+  routine: Routine | null;
+  /** Whose a new one becomes. */
+  botId: string | undefined;
+  onClose: () => void;
+}
+
+export function CronRoutineForm({ routine, botId, onClose }: CronRoutineFormProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const cron = routine && cronScheduleOf(routine);
+  const [name, setName] = useState(routine?.name ?? '');
+  const [prompt, setPrompt] = useState(routine?.prompt ?? '');
+  const [expression, setExpression] = useState(cron?.expression ?? defaultCron);
+  const [timeZone, setTimeZone] = useState(cron?.timeZone ?? localTimeZone);
+  const [isSaving, setSaving] = useState(false);
+  const [message, setMessage] = useState<AutomationStatus | null>(null);
+  const owner = routine?.botId || botId;
+  const isCron = isValidCron(expression);
+  const isZone = isValidTimeZone(timeZone);
+  const isReady = Boolean(name.trim() && prompt.trim() && isCron && isZone && owner && !isSaving);
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!isReady || !owner) return;
+    setSaving(true);
+    setMessage(null);
+    const enabled = routine?.enabled ?? true;
+    const input = { name, prompt, botId: owner, enabled, expression, timeZone };
+    const result = await offlineAsFailure(
+      routine
+        ? updateCronRoutine(engine.api, routine.id, input)
+        : createCronRoutine(engine.api, input),
+    );
+    setSaving(false);
+    if (!result.ok) {
+      setMessage({ tone: 'danger', text: automationErrorText(result.status, result.error) });
+      return;
+    }
+    void engine.loadSection('routines');
+    onClose();
+  };
+
+  return (
+    <form className="auto590-form" data-auto590-cron-form="" onSubmit={save}>
+      <TextField
+        label={t('Название')}
+        data-auto590-cron-name=""
+        maxLength={120}
+        value={name}
+        onChange={(event) => setName(event.target.value)}
+      />
+      <div className="auto590-grid">
+        <TextField
+          label={t('Cron (5 полей)')}
+          data-auto590-cron-expr=""
+          spellCheck={false}
+          value={expression}
+          error={
+            !isCron && (
+              <span className="form-error" data-auto590-cron-invalid="">
+                {t('Нужно 5 полей: минута час день месяц день-недели, например 0 9 * * 1-5')}
+              </span>
+            )
+          }
+          onChange={(event) => setExpression(event.target.value)}
+        />
+        <TextField
+          label={t('Часовой пояс')}
+          data-auto590-cron-tz=""
+          spellCheck={false}
+          list="auto590-zones"
+          value={timeZone}
+          error={!isZone && t('Неизвестный часовой пояс, например Europe/Tallinn')}
+          onChange={(event) => setTimeZone(event.target.value)}
+        />
+        <datalist id="auto590-zones">
+          {suggestedZones.map((zone) => (
+            <option key={zone} value={zone} />
+          ))}
+        </datalist>
+      </div>
+      <TextArea
+        label={t('Инструкции для бота')}
+        data-auto590-cron-prompt=""
+        maxLength={8000}
+        placeholder={t('Что делать при каждом запуске — полными шагами')}
+        value={prompt}
+        onChange={(event) => setPrompt(event.target.value)}
+      />
+      <AutomationStatusMessage message={message} />
+      <footer>
+        <Button variant="ghost" onClick={onClose}>
+          {t('Отмена')}
+        </Button>
+        <Button type="submit" variant="primary" data-auto590-cron-save="" disabled={!isReady}>
+          {isSaving && <Spinner />}
+          {routine ? t('Сохранить') : t('Создать')}
+        </Button>
+      </footer>
+    </form>
+  );
+}

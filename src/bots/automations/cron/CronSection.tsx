@@ -1,0 +1,76 @@
+import { Clock, Pencil, Plus } from 'lucide-react';
+import { useState } from 'react';
+import type { Routine } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Row } from '../../../shell/kit/Row';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { cronScheduleOf } from '../schedule';
+import { CronRoutineForm } from './CronRoutineForm';
+
+function CronRow({ routine, onEdit }: { routine: Routine; onEdit: () => void }) {
+  const { t } = useI18n();
+  const { id, name } = routine;
+  const cron = cronScheduleOf(routine);
+  return (
+    <Row
+      as="li"
+      data-auto590-cron-row={id}
+      title={<strong>{name}</strong>}
+      note={`${cron?.expression} · ${cron?.timeZone}`}
+      actions={
+        <Button variant="ghost" size="sm" data-auto590-cron-edit={id} onClick={onEdit}>
+          <Pencil size={14} aria-hidden="true" />
+          {t('Изменить')}
+        </Button>
+      }
+    />
+  );
+}
+
+/** The routines with a cron expression, of all bots, and the short form for them. */
+export function CronSection({ botId }: { botId: string | undefined }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const all = useStore(engine, (state) => state.routines);
+  const [open, setOpen] = useState<Routine | 'new' | null>(null);
+  const routines = all.filter(cronScheduleOf);
+  return (
+    <section className="auto590-section" data-auto590-cron="">
+      <header>
+        <h3>
+          <Clock aria-hidden="true" />
+          {t('По расписанию (cron)')}
+          <span>{` · ${routines.length}`}</span>
+        </h3>
+        {!open && (
+          <Button
+            size="sm"
+            data-auto590-cron-new=""
+            disabled={!botId}
+            onClick={() => setOpen('new')}
+          >
+            <Plus size={14} aria-hidden="true" />
+            {t('Новая запись')}
+          </Button>
+        )}
+      </header>
+      {routines.length > 0 && (
+        <ul className="rows">
+          {routines.map((routine) => (
+            <CronRow key={routine.id} routine={routine} onEdit={() => setOpen(routine)} />
+          ))}
+        </ul>
+      )}
+      {open && (
+        <CronRoutineForm
+          key={open === 'new' ? 'new' : open.id}
+          routine={open === 'new' ? null : open}
+          botId={botId}
+          onClose={() => setOpen(null)}
+        />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,183 @@
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { createRoutine, updateRoutine } from '../../../engine/endpoints/routines';
+import { EngineError } from '../../../engine/errors';
+import { isRecord } from '../../../engine/records/coerce';
+import type { Routine } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { AppModal } from '../../../shell/kit/AppModal';
+import { Button } from '../../../shell/kit/Button';
+import { Field } from '../../../shell/kit/Field';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { Switch } from '../../../shell/kit/Switch';
+import { TextArea } from '../../../shell/kit/TextArea';
+import { TextField } from '../../../shell/kit/TextField';
+import { useAction } from '../../../shell/kit/useAction';
+import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { describeRoutineSchedule, type RoutineSchedule } from '../schedule';
+import {
+  fillRoutineForm,
+  isReadOnlySchedule,
+  type RoutineForm,
+  readRoutineForm,
+} from './routineForm';
+import { ScheduleFields } from './ScheduleFields';
+import './RoutineEditorModal.css';
+
+/** A schedule that the window has no fields for. */
+function FixedSchedule({ schedule }: { schedule: RoutineSchedule }) {
+  const { t } = useI18n();
+  const { start, end } = isRecord(schedule.window) ? schedule.window : {};
+  const hours = start || end ? ` · ${start ?? ''}–${end ?? ''}` : '';
+  return (
+    <div className="routine-readonly-463" role="note">
+      <strong>{t('Расписание останется прежним')}</strong>
+      <span>{`${describeRoutineSchedule(schedule)}${hours}`}</span>
+      <small>
+        {t(
+          'Это расписание доступно только для чтения. Название, задачу и включение по-прежнему можно менять.',
+        )}
+      </small>
+    </div>
+  );
+}
+
+interface RoutineEditorModalProps {
+  /** Null for a new one. */
+  routine: Routine | null;
+  /** Whose a new one becomes, unless another bot is chosen. */
+  botId: string;
+  onClose: () => void;
+  onSaved: () => void;
+}
+
+/** Makes or changes a routine. What is typed stays while the engine tells news of the same one. */
+export const RoutineEditorModal = (props: RoutineEditorModalProps) => (
+  <RoutineEditor key={props.routine?.id ?? ''} {...props} />
+);
+
+function BotSelect({ value, onChange }: { value: string; onChange: (botId: string) => void }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const bots = useStore(engine, (state) => state.allBots);
+  const offered = bots.filter(
+    ({ id, hidden, movedAway }) => id === value || !(hidden || movedAway),
+  );
+  return (
+    <Field label={t('Бот')}>
+      {(control) => (
+        <select
+          {...control}
+          className="text-input"
+          value={value}
+          onChange={(event) => onChange(event.target.value)}
+        >
+          {offered.map(({ id, name }) => (
+            <option key={id} value={id}>
+              {name}
+            </option>
+          ))}
+        </select>
+      )}
+    </Field>
+  );
+}
+
+function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const [form, setForm] = useState(() => fillRoutineForm(routine, botId));
+  const { running, run, error, setError } = useAction();
+  const isSaving = running !== null;
+  const window = useSteadyFocus<HTMLFormElement>(isSaving, '[type="submit"]');
+  const nameField = useRef<HTMLInputElement>(null);
+  // The window has given the focus to its first button.
+  useEffect(() => nameField.current?.focus(), []);
+
+  const change = (values: Partial<RoutineForm>) => setForm({ ...form, ...values });
+  const changeSchedule = (values: Partial<RoutineForm>) =>
+    change({ ...values, isScheduleTouched: true });
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    const reading = readRoutineForm(form, routine);
+    if ('problem' in reading) {
+      setError(t(reading.problem));
+      return;
+    }
+    await run('save', async () => {
+      const saved = routine
+        ? await updateRoutine(engine.api, routine.id, reading.fields)
+        : await createRoutine(engine.api, reading.fields);
+      if (!saved) throw new EngineError('Routine response is incomplete', 502);
+      await engine.loadSection('routines');
+      engine.setNotice(routine ? t('Рутина обновлена') : t('Рутина создана'));
+      onSaved();
+    });
+  };
+
+  return (
+    <AppModal
+      className="decision460-modal routine-editor-463"
+      title={routine ? t('Изменить рутину') : t('Создать рутину')}
+      eyebrow={t('mig.cat_routines')}
+      onClose={onClose}
+    >
+      <form ref={window} noValidate tabIndex={-1} onSubmit={save}>
+        <div className="routine-editor-463__fields">
+          <TextField
+            ref={nameField}
+            label={t('Название')}
+            placeholder={t('Например: недельный отчёт')}
+            maxLength={80}
+            value={form.name}
+            onChange={(event) => change({ name: event.target.value })}
+          />
+          <TextArea
+            label={t('Что должен сделать бот')}
+            placeholder={t('Шаги, источники, формат результата и критерии готовности…')}
+            rows={5}
+            maxLength={20_000}
+            value={form.prompt}
+            onChange={(event) => change({ prompt: event.target.value })}
+          />
+          <BotSelect value={form.botId} onChange={(id) => change({ botId: id })} />
+          {routine && isReadOnlySchedule(routine.schedule) ? (
+            <FixedSchedule schedule={routine.schedule} />
+          ) : (
+            <ScheduleFields form={form} onChange={changeSchedule} />
+          )}
+          <div className="routine-editor-463__enabled">
+            <span>
+              {t('Рутина включена')}
+              <small>{form.enabled ? t('Вкл.') : t('На паузе')}</small>
+            </span>
+            <Switch
+              label={t('Рутина включена')}
+              checked={form.enabled}
+              onChange={(enabled) => change({ enabled })}
+            />
+          </div>
+        </div>
+        {error && (
+          <p className="form-error" role="alert">
+            {error}
+          </p>
+        )}
+        <footer className="dialog-actions">
+          <div className="decision460-actions">
+            <Button onClick={onClose}>{t('Закрыть')}</Button>
+            <Button type="submit" variant="primary" disabled={isSaving || !form.botId}>
+              {isSaving && <Spinner />}
+              {t('Сохранить рутину')}
+            </Button>
+          </div>
+          <p className="routine-editor-463__note">
+            {`${t('Следующий запуск:')} ${form.enabled ? t('Автоматически') : t('На паузе')}`}
+          </p>
+        </footer>
+      </form>
+    </AppModal>
+  );
+}

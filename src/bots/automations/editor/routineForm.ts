@@ -1,0 +1,133 @@
+import type { RoutineFields } from '../../../engine/endpoints/routines';
+import type { Routine } from '../../../engine/records/types';
+import { defaultCron, type RoutineSchedule, weekdaysOf } from '../schedule';
+
+export const SCHEDULE_KINDS = ['daily', 'weekly', 'interval', 'cron', 'once'] as const;
+export type ScheduleKind = (typeof SCHEDULE_KINDS)[number];
+
+/** The fields as they stand in the window. Those of the other kinds wait until they are chosen. */
+export interface RoutineForm {
+  name: string;
+  prompt: string;
+  botId: string;
+  enabled: boolean;
+  kind: ScheduleKind;
+  time: string;
+  weekdays: number[];
+  everyMinutes: string;
+  expression: string;
+  timeZone: string;
+  /** A local time, as a date and time field has it. */
+  once: string;
+  /** Whether the user has changed when it runs. Only then an edit sends a schedule. */
+  isScheduleTouched: boolean;
+}
+
+const HOUR = 3600_000;
+
+function localDateTime(at: number): string {
+  const local = at - new Date(at).getTimezoneOffset() * 60_000;
+  return new Date(local).toISOString().slice(0, 16);
+}
+
+const isScheduleKind = (type: unknown): type is ScheduleKind =>
+  SCHEDULE_KINDS.includes(type as ScheduleKind);
+
+/** Whether the window has no fields for a schedule. */
+export function isReadOnlySchedule(schedule: RoutineSchedule): boolean {
+  const { type, window, endsAt, weekdays } = schedule;
+  if (!isScheduleKind(type)) return true;
+  if (type !== 'interval') return false;
+  const hasDays = Array.isArray(weekdays) && weekdays.length > 0;
+  return Boolean(window) || (endsAt !== undefined && endsAt !== null) || hasDays;
+}
+
+const textOr = (value: unknown, usual: string): string =>
+  typeof value === 'string' && value !== '' ? value : usual;
+
+function kindOf(schedule: RoutineSchedule): ScheduleKind {
+  const { type, weekdays } = schedule;
+  if (type === 'daily' && Array.isArray(weekdays) && weekdaysOf(schedule).length < 7) {
+    return 'weekly';
+  }
+  return isScheduleKind(type) ? type : 'daily';
+}
+
+/** Fills the window for a stored routine, or for a new one. */
+export function fillRoutineForm(
+  routine: Routine | null,
+  botId: string,
+  now = Date.now(),
+): RoutineForm {
+  const schedule = routine?.schedule ?? {};
+  const { everyMinutes, at } = schedule;
+  const minutes = Number.isFinite(everyMinutes) ? Number(everyMinutes) : 60;
+  return {
+    name: routine?.name ?? '',
+    prompt: routine?.prompt ?? '',
+    botId: routine?.botId || botId,
+    enabled: routine?.enabled ?? true,
+    kind: kindOf(schedule),
+    time: textOr(schedule.time, '09:00'),
+    weekdays: Array.isArray(schedule.weekdays) ? weekdaysOf(schedule) : [1, 2, 3, 4, 5],
+    everyMinutes: String(Math.min(1440, Math.max(5, minutes))),
+    expression: textOr(schedule.expression, defaultCron),
+    timeZone: textOr(schedule.timeZone, 'Europe/Tallinn'),
+    once: localDateTime(Number.isFinite(at) ? Number(at) : now + HOUR),
+    isScheduleTouched: false,
+  };
+}
+
+/** The schedule that the fields describe; null when they describe none. */
+export function buildSchedule(
+  form: RoutineForm,
+  stored: RoutineSchedule = {},
+  now = Date.now(),
+): RoutineSchedule | null {
+  switch (form.kind) {
+    case 'daily':
+      return { type: 'daily', time: form.time };
+    case 'weekly': {
+      const weekdays = [...form.weekdays].sort((one, other) => one - other);
+      return weekdays.length > 0 ? { type: 'weekly', time: form.time, weekdays } : null;
+    }
+    case 'interval': {
+      const everyMinutes = Number(form.everyMinutes);
+      if (!Number.isInteger(everyMinutes) || everyMinutes < 5 || everyMinutes > 1440) return null;
+      const anchorAt = Number.isFinite(stored.anchorAt) ? stored.anchorAt : now;
+      return { type: 'interval', everyMinutes, anchorAt };
+    }
+    case 'once': {
+      const at = new Date(form.once).getTime();
+      return at > 0 ? { type: 'once', at } : null;
+    }
+    case 'cron': {
+      const expression = form.expression.trim();
+      const timeZone = form.timeZone.trim();
+      const isWhole = expression.split(/\s+/).length === 5 && timeZone !== '';
+      return isWhole ? { type: 'cron', expression, timeZone } : null;
+    }
+  }
+}
+
+type Reading = { fields: RoutineFields } | { problem: string };
+
+/** What is sent for the window, or what is still wrong with it. */
+export function readRoutineForm(
+  form: RoutineForm,
+  routine: Routine | null,
+  now = Date.now(),
+): Reading {
+  const { botId, enabled, kind } = form;
+  const name = form.name.trim();
+  const prompt = form.prompt.trim();
+  if (name === '' || prompt === '') return { problem: 'Введите название и задачу' };
+  const fields = { name, prompt, botId, enabled };
+  const stored = routine?.schedule;
+  if (stored && (!form.isScheduleTouched || isReadOnlySchedule(stored))) return { fields };
+  const schedule = buildSchedule(form, stored, now);
+  if (schedule) return { fields: { ...fields, schedule } };
+  if (kind === 'weekly') return { problem: 'Выберите хотя бы один день недели' };
+  if (kind === 'cron') return { problem: 'Введите корректное выражение Cron и часовой пояс' };
+  return { problem: 'Проверьте введённые данные и повторите.' };
+}

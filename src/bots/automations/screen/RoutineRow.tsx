@@ -1,0 +1,112 @@
+import { ChevronDown, Play } from 'lucide-react';
+import { useId, useState } from 'react';
+import type { Routine, RoutineRun } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { Switch } from '../../../shell/kit/Switch';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { lastRunOf, recentRunsOf, routineRunTime, runStatusOf } from '../runs';
+import { describeRoutineSchedule, formatDayTime } from '../schedule';
+import { RunHistory } from './RunHistory';
+import './RoutineRow.css';
+
+function RunTimes({ routine, last }: { routine: Routine; last: RoutineRun | undefined }) {
+  const { t } = useI18n();
+  const status = last && runStatusOf(last);
+  const next = routine.nextRunAt ? formatDayTime(routine.nextRunAt) : t('не запланирован');
+  return (
+    <span className="auto578-row__times">
+      {`${t('Последний запуск')}: `}
+      {last ? formatDayTime(routineRunTime(last)) : t('ещё не было')}
+      {status && (
+        <>
+          {' · '}
+          <span className={`auto578-tone auto578-tone--${status.tone}`}>{t(status.label)}</span>
+        </>
+      )}
+      {` · ${t('Следующий запуск')}: ${routine.enabled ? next : t('r20a.bot_paused')}`}
+    </span>
+  );
+}
+
+interface RoutineRowProps {
+  routine: Routine;
+  onEdit: (routine: Routine) => void;
+}
+
+/** A routine with what it has done and will do, and the ways to start and to pause it. */
+export function RoutineRow({ routine, onEdit }: RoutineRowProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const runs = useStore(engine, (state) => state.runs);
+  const isBusy = useStore(engine, (state) => state.routineBusy === routine.id);
+  const [isOpen, setIsOpen] = useState(false);
+  const historyId = useId();
+  const { id, name, enabled } = routine;
+  const toggle = () => setIsOpen(!isOpen);
+  const opens = { 'aria-expanded': isOpen, 'aria-controls': isOpen ? historyId : undefined };
+  return (
+    <li
+      className={isOpen ? 'auto578-row is-open' : 'auto578-row'}
+      data-routine578={id}
+      data-enabled={enabled}
+    >
+      <div className="auto578-row__main">
+        <span className={enabled ? 'auto578-dot is-on' : 'auto578-dot'} aria-hidden="true" />
+        <button
+          type="button"
+          className="auto578-row__copy"
+          data-routine578-expand=""
+          {...opens}
+          onClick={toggle}
+        >
+          <strong>{name}</strong>
+          <span className="auto578-row__desc">
+            {routine.prompt.replace(/\s+/g, ' ').trim() ||
+              describeRoutineSchedule(routine.schedule)}
+          </span>
+          <RunTimes routine={routine} last={lastRunOf(runs, id)} />
+        </button>
+        <div className="auto578-row__actions">
+          <IconButton
+            className="auto578-run"
+            data-routine578-run=""
+            label={t('Запустить {value0} сейчас', { value0: name })}
+            title={t('Запустить сейчас')}
+            disabled={isBusy || !enabled}
+            onClick={() => engine.runRoutine(routine)}
+          >
+            {isBusy ? <Spinner /> : <Play aria-hidden="true" />}
+          </IconButton>
+          <Switch
+            className="auto578-switch"
+            data-routine578-toggle=""
+            checked={enabled}
+            label={t(enabled ? 'Поставить {value0} на паузу' : 'Включить {value0}', {
+              value0: name,
+            })}
+            disabled={isBusy}
+            onChange={() => engine.toggleRoutine(routine)}
+          />
+          <IconButton
+            className="auto578-chevron"
+            label={isOpen ? t('Скрыть историю') : t('Показать историю')}
+            {...opens}
+            onClick={toggle}
+          >
+            <ChevronDown aria-hidden="true" />
+          </IconButton>
+        </div>
+      </div>
+      {isOpen && (
+        <RunHistory
+          id={historyId}
+          runs={recentRunsOf(runs, id, 6)}
+          onEdit={() => onEdit(routine)}
+        />
+      )}
+    </li>
+  );
+}

@@ -1,0 +1,83 @@
+import { MessageSquare, Pencil } from 'lucide-react';
+import { engineErrorText } from '../../../engine/errorTexts';
+import { plainWords } from '../../../engine/plainWords';
+import type { RoutineRun } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { noteOfRun, routineRunTime, runStatusOf } from '../runs';
+import { formatDayTime } from '../schedule';
+
+const NOTE_LENGTH = 220;
+
+/** Leads to the thread in which a run worked, and where it waits for a decision. */
+function OpenThreadButton({ botId, threadId }: { botId: string; threadId: string }) {
+  const { t } = useI18n();
+  const { engine, navigation } = useWorkspace();
+  const open = async () => {
+    try {
+      if (await engine.openSearchResult({ type: 'thread', botId, threadId })) navigation.showChat();
+      else engine.setNotice(t('Этот бот или диалог больше недоступен'));
+    } catch (error) {
+      engine.setNotice(engineErrorText(error));
+    }
+  };
+  return (
+    <IconButton label={t('Открыть чат')} onClick={open}>
+      <MessageSquare size={15} aria-hidden="true" />
+    </IconButton>
+  );
+}
+
+function RunEntry({ run }: { run: RoutineRun }) {
+  const { t } = useI18n();
+  const { label, tone } = runStatusOf(run);
+  const { botId, threadId } = run;
+  const note = noteOfRun(run);
+  return (
+    <li>
+      <span className={`auto578-tone-dot auto578-tone-dot--${tone}`} aria-hidden="true" />
+      <span className="auto578-history__when">{formatDayTime(routineRunTime(run))}</span>
+      <span className={`auto578-tone auto578-tone--${tone}`}>{t(label)}</span>
+      {botId && threadId && <OpenThreadButton botId={botId} threadId={threadId} />}
+      {note && (
+        <span className="auto578-history__note" title={note}>
+          {plainWords(note).slice(0, NOTE_LENGTH)}
+        </span>
+      )}
+    </li>
+  );
+}
+
+interface RunHistoryProps {
+  id: string;
+  /** The newest first. */
+  runs: RoutineRun[];
+  onEdit: () => void;
+}
+
+/** What the last runs of a routine came to, and the way to change it. */
+export function RunHistory({ id, runs, onEdit }: RunHistoryProps) {
+  const { t } = useI18n();
+  return (
+    <div id={id} className="auto578-history" data-routine578-history="">
+      <header>
+        <h4>{t('Последние запуски')}</h4>
+        <Button variant="ghost" size="sm" onClick={onEdit}>
+          <Pencil size={14} aria-hidden="true" />
+          {t('Изменить рутину')}
+        </Button>
+      </header>
+      {runs.length === 0 ? (
+        <p className="auto578-history__none">{t('Запусков ещё не было.')}</p>
+      ) : (
+        <ol>
+          {runs.map((run) => (
+            <RunEntry key={run.id} run={run} />
+          ))}
+        </ol>
+      )}
+    </div>
+  );
+}
