@@ -5,6 +5,7 @@ import { Backups } from './backup/backups';
 import { startNext } from './bot/conversation';
 import { startRoutines } from './bot/routineRuns';
 import { Turns } from './bot/turns';
+import { watchApps } from './bot/watchApps';
 import { Clock } from './clock';
 import { watchMutations } from './connectors/confirm';
 import { Connections } from './connectors/connections';
@@ -52,6 +53,7 @@ export function openEngine(settings: Settings): Engine {
       events.stop();
       clearInterval(routines);
       clearInterval(mutations);
+      clearInterval(apps);
       db.close();
     },
   };
@@ -59,5 +61,6 @@ export function openEngine(settings: Settings): Engine {
   turns.recover(engine);
   const routines = startRoutines(engine);
   const mutations = watchMutations(engine);
+  const apps = watchApps(engine);
   return engine;
 }

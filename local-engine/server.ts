@@ -10,6 +10,7 @@ import { stagingMint } from './routes/connectorMint';
 import { control } from './routes/control';
 import { api, openApi } from './routes/index';
 import { sandbox } from './routes/sandbox';
+import { webhookDoor } from './routes/webhookDoor';
 import { hearLanguage } from './seed/seed';
 import { TestRules } from './testRules';
 import { hearTimeZone } from './workspace/timeZone';
@@ -55,6 +56,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
   app.all('/api/*', (c) => {
     throw new Refusal(404, 'no_such_call', `The engine has no call ${c.req.method} ${c.req.path}.`);
   });
+  app.route('/hooks', webhookDoor(engine));
   app.route('/', clientPages(engine.settings.clientFolder));
 
   const sites = { app, sandbox: sandbox(engine) };

@@ -52,6 +52,8 @@ export function takeSnapshot(w: Workspace, folder: string): void {
       copy.exec(
         "UPDATE mutations SET state = 'uncertain' WHERE state IN ('approved', 'in_flight')",
       );
+      // Nor does a bot hear again of what has happened since.
+      copy.exec('UPDATE appTriggers SET known = NULL');
       moveSecrets(copy, w.safe, openSafe(folder));
     });
     // Only the one file goes into the archive, and closing does not always bring the log into it.

@@ -42,7 +42,8 @@ function readAttachment(w: Workspace, { path, name, mime }: AttachmentRecord): P
     return { type: 'image', image: readFileSync(w.files.pathOf(file.id)), mediaType: file.mime };
   }
   if (!isText(mime ?? file.mime)) return nameless;
-  const text = readFileSync(w.files.pathOf(file.id), 'utf8');
+  // Whoever wrote the file cannot end it early and go on as the user.
+  const text = readFileSync(w.files.pathOf(file.id), 'utf8').replace(/<\/file/gi, '<\\/file');
   return { type: 'text', text: `<file name="${name}">\n${shorten(text)}\n</file>` };
 }
 

@@ -30,7 +30,7 @@ export function instructionsFor(turn: Turn): string {
     rules,
     `It is ${now} (${timeZone}).`,
     automation &&
-      'This conversation was begun by a schedule, and nobody may be there. Do the whole task with what you have; ask only when you cannot go on without an answer.',
+      'This conversation was begun by a schedule or an event, and nobody may be there. Do the whole task with what you have; ask only when you cannot go on without an answer.',
     memory && `What you have noted about the user:\n${memory.slice(0, 24_000)}`,
     tellOfSkills(turn),
     contextSummary && `What was said before in this conversation:\n${contextSummary}`,

@@ -2,6 +2,7 @@ import { type Engine, type Workspace, workspaceOf } from '../context';
 import { newId } from '../ids';
 import { isPractice } from '../models/providers';
 import { findStoppingCap } from '../models/spendCaps';
+import { attachmentsIn } from '../workspace/attachments';
 import { findBot, publishBot } from '../workspace/bots';
 import { addMessage, findMessage } from '../workspace/messages';
 import { openRequests } from '../workspace/requests';
@@ -30,15 +31,21 @@ const MAX_LATE = 12 * 3600_000;
 const WAKING = 20_000;
 const MAX_OUTPUT = 4000;
 
-/** Runs a routine once, in a thread of its own. */
-export function runRoutine(w: Workspace, routine: Routine, scheduledFor = w.clock.now()): Run {
+/** Runs a routine, or what else wakes a bot, once in a thread of its own. */
+export function runRoutine(
+  w: Workspace,
+  routine: Pick<Routine, 'id' | 'botId' | 'name' | 'prompt'>,
+  scheduledFor = w.clock.now(),
+): Run {
   const { id: routineId, botId, name, prompt } = routine;
   return w.db.transaction(() => {
     const settings = { automation: true };
     const { id: threadId } = createThread(w, { botId, title: name, settings });
     const queued = { id: newId(), routineId, routineName: name, botId, threadId, scheduledFor };
     const run = saveRun(w, { ...queued, status: 'queued' });
-    addMessage(w, threadId, { role: 'user', text: prompt, automation: true });
+    const files = attachmentsIn(w, prompt);
+    const attachments = files.length > 0 ? files : undefined;
+    addMessage(w, threadId, { role: 'user', text: prompt, attachments, automation: true });
     // It may have to wait until others have finished.
     const script: Script = (turn) => {
       saveRun(w, { ...run, status: 'running', startedAt: w.clock.now() });

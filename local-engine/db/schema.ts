@@ -399,6 +399,30 @@ const versions = [
   ALTER TABLE routines ADD COLUMN heldFor TEXT;
   CREATE INDEX runsOfRoutine ON runs (routineId, scheduledFor);
   `,
+  `
+  CREATE TABLE webhooks (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    secretHash TEXT NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE TABLE webhookDeliveries (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    webhookId TEXT NOT NULL REFERENCES webhooks (id) ON DELETE CASCADE,
+    id TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    PRIMARY KEY (webhookId, id)
+  );
+  CREATE TABLE appTriggers (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    isEnabled INTEGER NOT NULL,
+    record TEXT NOT NULL,
+    known TEXT
+  );
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

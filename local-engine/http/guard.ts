@@ -35,6 +35,10 @@ export function isFromForeignPage({ method, host, origin, fetchSite, fetchMode }
   return !(isReading && fetchMode === 'navigate');
 }
 
+/** The address under which the page that asks knows the engine. */
+export const pageOrigin = (c: Context): string =>
+  c.req.header('origin') ?? `http://${c.req.header('host')}`;
+
 /** A header that no form of another page can send. */
 export function needMarker(c: Context): void {
   if (c.req.header('x-tolva-csrf') === '1') return;

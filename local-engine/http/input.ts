@@ -121,11 +121,11 @@ export class Input {
   }
 }
 
-const MAX_BODY = 1024 * 1024;
+const MB = 1024 * 1024;
 
 /** Reads a JSON body of at most `max` bytes; no body counts as an empty object. */
-export async function readInput(c: Context, max = MAX_BODY): Promise<Input> {
-  const text = await readText(c, max);
+export async function readInput(c: Context, max = MB): Promise<Input> {
+  const text = (await readBody(c, max)).toString('utf8');
   if (text.trim() === '') return new Input({});
   let value: unknown;
   try {
@@ -141,7 +141,8 @@ export async function readInput(c: Context, max = MAX_BODY): Promise<Input> {
  * lost connection instead of the answer. */
 const DRAINED = 64 * 1024 * 1024;
 
-async function readText(c: Context, max: number): Promise<string> {
+/** A body of at most `max` bytes as it came. */
+export async function readBody(c: Context, max: number): Promise<Buffer> {
   const pieces: Uint8Array[] = [];
   let size = 0;
   for await (const piece of c.req.raw.body ?? []) {
@@ -150,10 +151,10 @@ async function readText(c: Context, max: number): Promise<string> {
     else if (size > DRAINED) break;
   }
   if (size > max) {
-    const megabytes = Math.round(max / 1024 / 1024);
-    throw new Refusal(413, 'too_large', `This is too large to send: at most ${megabytes} MB fit.`);
+    const most = max < MB ? `${max / 1024} KB` : `${Math.round(max / MB)} MB`;
+    throw new Refusal(413, 'too_large', `This is too large to send: at most ${most} fit.`);
   }
-  return Buffer.concat(pieces).toString('utf8');
+  return Buffer.concat(pieces);
 }
 
 /** A whole number from the query, held between its limits; anything else gives the default. */

@@ -6,15 +6,17 @@ import { openImap } from './openImap';
 const MAX_LISTED = 20;
 const MAX_TEXT = 200_000;
 
+/** The mailboxes that can be read; others are only played. */
+export const listMailboxes = (w: Workspace) =>
+  listMailAccounts(w).filter(({ servers }) => servers !== null);
+
 /** Opens the inbox of each connected mailbox, or of the one with the address, for reading alone. */
-async function inEachInbox(
+export async function inEachInbox(
   w: Workspace,
   wanted: string | undefined,
   read: (inbox: ImapFlow, address: string) => Promise<string[]>,
 ): Promise<string[]> {
-  const accounts = listMailAccounts(w).filter(
-    ({ address, servers }) => servers && (wanted ?? address) === address,
-  );
+  const accounts = listMailboxes(w).filter(({ address }) => (wanted ?? address) === address);
   if (accounts.length === 0) {
     throw new Error('No such mailbox is connected. The user can connect one under “Apps”.');
   }
@@ -81,23 +83,29 @@ const withoutTags = (html: string): string =>
     .replace(/\s*\n\s*/g, '\n')
     .trim();
 
+/** Who wrote a letter, about what, and its text. */
+export async function readLetter(inbox: ImapFlow, uid: string): Promise<string | undefined> {
+  const asked = { envelope: true, bodyStructure: true };
+  const letter = await inbox.fetchOne(uid, asked, { uid: true });
+  if (!letter) return undefined;
+  const { envelope, bodyStructure } = letter;
+  const part = bodyStructure && findText(bodyStructure);
+  const head = `From: ${nameOf(envelope?.from)}\nSubject: ${envelope?.subject}\n\n`;
+  if (!part) return `${head}[This letter holds no text.]`;
+  const limits = { uid: true, maxBytes: MAX_TEXT };
+  const { content } = await inbox.download(uid, part.part ?? '1', limits);
+  const pieces: Buffer[] = [];
+  for await (const piece of content ?? []) pieces.push(piece as Buffer);
+  const body = Buffer.concat(pieces).toString('utf8');
+  return head + (part.type === 'text/html' ? withoutTags(body) : body);
+}
+
 /** A letter by the name that the list gives it. */
 export async function openLetter(w: Workspace, name: string): Promise<string> {
   const [, address, uid = ''] = /^(.+)\/(\d+)$/.exec(name) ?? [];
   const [text] = await inEachInbox(w, address ?? name, async (inbox) => {
-    const asked = { envelope: true, bodyStructure: true };
-    const letter = await inbox.fetchOne(uid, asked, { uid: true });
-    if (!letter) return [];
-    const { envelope, bodyStructure } = letter;
-    const part = bodyStructure && findText(bodyStructure);
-    const head = `From: ${nameOf(envelope?.from)}\nSubject: ${envelope?.subject}\n\n`;
-    if (!part) return [`${head}[This letter holds no text.]`];
-    const limits = { uid: true, maxBytes: MAX_TEXT };
-    const { content } = await inbox.download(uid, part.part ?? '1', limits);
-    const pieces: Buffer[] = [];
-    for await (const piece of content ?? []) pieces.push(piece as Buffer);
-    const body = Buffer.concat(pieces).toString('utf8');
-    return [head + (part.type === 'text/html' ? withoutTags(body) : body)];
+    const letter = await readLetter(inbox, uid);
+    return letter === undefined ? [] : [letter];
   });
   if (text === undefined) throw new Error('There is no such letter any more.');
   return text;

@@ -15,11 +15,14 @@ const envelope =
 const structure = `("TEXT" "PLAIN" ("CHARSET" "utf-8") NIL NIL "QUOTED-PRINTABLE" ${words.length} 1)`;
 const literal = (text: string) => `{${text.length}}\r\n${text}`;
 
-/** The one letter of the inbox, as far as it is asked for. */
+const FIRST_UID = 7;
+
+/** A letter of the inbox, as far as it is asked for. */
 function fetchLetter(asked: string): string {
+  const uid = Number(/FETCH (\d+)/.exec(asked)?.[1] ?? FIRST_UID);
   const head = `${letter.join('\r\n')}\r\n\r\n`;
   const items = [
-    'UID 7',
+    `UID ${uid}`,
     /\bFLAGS/.test(asked) && 'FLAGS ()',
     /ENVELOPE/.test(asked) && `ENVELOPE ${envelope}`,
     /BODYSTRUCTURE/.test(asked) && `BODYSTRUCTURE ${structure}`,
@@ -28,11 +31,19 @@ function fetchLetter(asked: string): string {
     /\[(1|TEXT)\]/.test(asked) &&
       `BODY${/\[(1|TEXT)\]/.exec(asked)?.[0]}${/<0/.test(asked) ? '<0>' : ''} ${literal(words)}`,
   ];
-  return `* 1 FETCH (${items.filter(Boolean).join(' ')})`;
+  return `* ${uid - FIRST_UID + 1} FETCH (${items.filter(Boolean).join(' ')})`;
+}
+
+/** The letters that a search finds: all are alike, and only their numbers differ. */
+function search(asked: string, count: number): string {
+  if (/tulips/.test(asked)) return '* SEARCH';
+  const [, from = 0, to = Number.POSITIVE_INFINITY] = /UID (\d+):(\d+)/.exec(asked) ?? [];
+  const uids = Array.from({ length: count }, (_, index) => FIRST_UID + index);
+  return `* SEARCH ${uids.filter((uid) => uid >= Number(from) && uid <= Number(to)).join(' ')}`;
 }
 
 const imapTalk =
-  (password: string): Talk =>
+  (password: string, count: () => number): Talk =>
   (line, socket) => {
     const [tag = '*', command = ''] = line.split(' ');
     const done = `${tag} OK done`;
@@ -44,9 +55,9 @@ const imapTalk =
           ? done
           : `${tag} NO [AUTHENTICATIONFAILED] Invalid credentials`;
       case 'EXAMINE':
-        return `* 1 EXISTS\r\n* OK [UIDVALIDITY 1]\r\n* OK [UIDNEXT 8]\r\n${tag} OK [READ-ONLY] done`;
+        return `* ${count()} EXISTS\r\n* OK [UIDVALIDITY 1]\r\n* OK [UIDNEXT ${FIRST_UID + count()}]\r\n${tag} OK [READ-ONLY] done`;
       case 'UID':
-        if (/ SEARCH /.test(line)) return `* SEARCH${/tulips/.test(line) ? '' : ' 7'}\r\n${done}`;
+        if (/ SEARCH /.test(line)) return `${search(line, count())}\r\n${done}`;
         return `${fetchLetter(line)}\r\n${done}`;
       case 'LOGOUT':
         socket.end(`* BYE\r\n${done}\r\n`);
@@ -79,12 +90,17 @@ const smtpTalk =
 export class TestMailServer {
   /** What came over the wire, line by line. */
   readonly heard: string[] = [];
+  /** How many letters the inbox holds. */
+  letters = 1;
   private readonly sockets = new Set<Socket>();
   private readonly imap: Server;
   private readonly smtp: Server;
 
   constructor(password: string) {
-    this.imap = this.serve('* OK ready', imapTalk(password));
+    this.imap = this.serve(
+      '* OK ready',
+      imapTalk(password, () => this.letters),
+    );
     this.smtp = this.serve('220 ready', smtpTalk(password));
   }
 

@@ -6,6 +6,7 @@
 import { Hono } from 'hono';
 import type { ApiEnv } from '../context';
 import { agents } from './agents';
+import { appTriggers } from './appTriggers';
 import { backup } from './backup';
 import { bots } from './bots';
 import { branches } from './branches';
@@ -38,6 +39,7 @@ import { starter } from './starter';
 import { threads } from './threads';
 import { usage } from './usage';
 import { vault } from './vault';
+import { webhooks } from './webhooks';
 
 const areas = [
   devices,
@@ -73,6 +75,8 @@ const areas = [
   backup,
   usage,
   starter,
+  webhooks,
+  appTriggers,
 ];
 
 /** Paths that answer also without a valid session. */

@@ -12,6 +12,7 @@ import {
 import { readSetup } from '../connectors/setupInput';
 import { finishSignIn, RETURN_PATH, startSignIn } from '../connectors/signIn';
 import type { ApiEnv } from '../context';
+import { pageOrigin } from '../http/guard';
 import { readInput } from '../http/input';
 import { findBot } from '../workspace/bots';
 import { needRoomFor } from '../workspace/limits';
@@ -70,8 +71,7 @@ export const mcp = new Hono<ApiEnv>()
     c.json(await checkServer(c.var.workspace, c.req.param('name'))),
   )
   .post('/mcp/servers/:name/sign-in', async (c) => {
-    const origin = c.req.header('origin') ?? `http://${c.req.header('host')}`;
-    const auth = await startSignIn(c.var.workspace, c.req.param('name'), origin);
+    const auth = await startSignIn(c.var.workspace, c.req.param('name'), pageOrigin(c));
     return c.json({ ok: true, auth });
   })
   .get('/bots/:id/mcp-servers', (c) => {

@@ -25,6 +25,9 @@ export const practiceGithub =
         );
       case '/user':
         return Response.json({ login: 'practice' });
+      case '/notifications':
+      case '/issues':
+        return Response.json([]);
       default:
         return Response.json({ message: 'Not Found' }, { status: 404 });
     }

@@ -61,7 +61,7 @@ function show(element = <AutomationsScreen onBack={() => {}} />) {
 
 beforeEach(() => {
   engine = setUp();
-  send590.mockReset();
+  send590.mockReset().mockResolvedValue({ ok: true, status: 200, body: {} });
   request.mockReset();
 });
 afterEach(cleanup);

@@ -46,9 +46,11 @@ export interface AppTrigger {
   event: string;
   prompt: string;
   enabled: boolean;
+  /** Why the engine cannot hear of the event at the moment. */
+  problem: string;
 }
 
-export type AppTriggerInput = Omit<AppTrigger, 'id' | 'enabled'>;
+export type AppTriggerInput = Omit<AppTrigger, 'id' | 'enabled' | 'problem'>;
 
 const shortName = (name: string) => name.trim().slice(0, 120);
 
@@ -164,6 +166,7 @@ function readAppTrigger(value: unknown): AppTrigger | null {
     event,
     prompt: asSentText(entry.prompt),
     enabled: entry.enabled !== false,
+    problem: asSentText(entry.problem),
   };
 }
 

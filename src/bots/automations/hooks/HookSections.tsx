@@ -1,4 +1,13 @@
-/** Webhooks and events of connected apps that wake a bot. */
-export function HookSections(_: { botId: string }) {
-  return null;
+import { AppTriggersSection } from './AppTriggersSection';
+import './HookSections.css';
+import { WebhooksSection } from './WebhooksSection';
+
+/** What wakes a bot besides the clock. */
+export function HookSections({ botId }: { botId: string }) {
+  return (
+    <>
+      <WebhooksSection botId={botId} />
+      <AppTriggersSection botId={botId} />
+    </>
+  );
 }

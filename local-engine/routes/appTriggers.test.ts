@@ -1,0 +1,165 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { lookAround } from '../bot/watchApps';
+import { workspaceOf } from '../context';
+import { TestMailServer } from '../mail/testMailServer';
+import { TestEngine } from '../testEngine';
+import type { Run } from '../workspace/routines';
+import { changeSecret, listSecrets } from '../workspace/secrets';
+
+/** What GitHub answers, by path. */
+let lists: Record<string, object[] | number>;
+let github: Server;
+let mail: TestMailServer;
+let tolva: TestEngine;
+
+beforeEach(async () => {
+  lists = { '/notifications': [], '/issues': [] };
+  github = createServer((request, response) => {
+    const answer = lists[request.url?.split('?')[0] ?? ''] ?? { login: 'anna' };
+    response.writeHead(typeof answer === 'number' ? answer : 200).end(JSON.stringify(answer));
+  });
+  await new Promise<void>((resolve) => github.listen(0, '127.0.0.1', resolve));
+  mail = new TestMailServer('open sesame');
+  await mail.start();
+  const playedAt = `http://127.0.0.1:${(github.address() as AddressInfo).port}`;
+  tolva = await TestEngine.start({ github: { clientId: 'tolva', playedAt } });
+});
+afterEach(async () => {
+  mail.stop();
+  github.closeAllConnections();
+  github.close();
+  await tolva.remove();
+});
+
+const connectGithub = () => tolva.call('POST', '/api/github/sign-in/token', { token: 'gho_1' });
+const host = '127.0.0.1';
+const connectMail = (address = 'anna@example.org', { imap, smtp } = mail.ports) =>
+  tolva.call('POST', '/api/email/accounts', {
+    ...{ address, password: 'open sesame' },
+    ...{ imapHost: host, imapPort: imap, smtpHost: host, smtpPort: smtp },
+  });
+
+interface Trigger {
+  id: string;
+  problem: string;
+}
+async function create(app: string, event: string) {
+  const { id: botId } = await tolva.mainBot();
+  const body = { botId, name: 'Watch', prompt: 'hello', app, event };
+  const answer = await tolva.call<{ trigger: Trigger }>('POST', '/api/app-triggers', body);
+  return { status: answer.status, ...answer.body.trigger };
+}
+const change = (id: string, enabled: boolean) =>
+  tolva.call('PATCH', `/api/app-triggers/${id}`, { enabled });
+const trigger = async () =>
+  (await tolva.call<{ triggers: Trigger[] }>('GET', '/api/app-triggers')).body.triggers[0];
+const listRuns = async () => (await tolva.call<{ runs: Run[] }>('GET', '/api/routines')).body.runs;
+
+/** The file that came with the latest run. */
+async function readNews(): Promise<string> {
+  const [run] = await listRuns();
+  const [question] = await tolva.messages(run?.threadId);
+  const file = { path: question?.attachments?.[0]?.path };
+  const path = `/api/threads/${run?.threadId}/messages/${question?.id}/file`;
+  return (await tolva.call<string>('POST', path, file)).body;
+}
+
+const look = () => lookAround(tolva.engine);
+
+test('new letters wake the bot together and once, those from before never', async () => {
+  await connectMail();
+  const { id } = await create('email', 'new_email');
+  await look();
+  expect(await listRuns()).toEqual([]);
+
+  mail.letters = 3;
+  await look();
+  await look();
+  expect(await listRuns()).toHaveLength(1);
+  const news = await readNews();
+  expect(news.match(/anna@example\.org\/\d+/g)).toEqual([
+    'anna@example.org/8',
+    'anna@example.org/9',
+  ]);
+  expect(news).toContain('Subject: The beans\n\nThey are grün.');
+
+  await change(id, false);
+  mail.letters = 4;
+  await change(id, true);
+  await look();
+  expect(await listRuns()).toHaveLength(1);
+});
+
+test('a mailbox that is gone keeps no other from waking the bot', async () => {
+  const gone = new TestMailServer('open sesame');
+  await gone.start();
+  await connectMail();
+  await connectMail('otto@example.org', gone.ports);
+  await create('email', 'new_email');
+  gone.stop();
+  mail.letters = 2;
+  await look();
+  expect(await listRuns()).toHaveLength(1);
+  expect((await trigger())?.problem).toMatch(/otto@example\.org/);
+});
+
+test('what came while the engine was off is told after its start', async () => {
+  await connectMail();
+  await create('email', 'new_email');
+  await tolva.stop();
+  mail.letters = 2;
+  tolva = await TestEngine.start({ dataFolder: tolva.folder });
+  await expect.poll(listRuns, { timeout: 5000 }).toHaveLength(1);
+});
+
+test('GitHub is read to the second, pull requests apart from issues', async () => {
+  await connectGithub();
+  const at = '2026-12-23T10:00:00Z';
+  const issue = (id: number, title: string, more = {}) => ({
+    ...{ id, number: id, title, created_at: at, repository: { full_name: 'anna/garden' } },
+    ...{ user: { login: 'otto' }, html_url: 'https://page', body: 'They wilt.', ...more },
+  });
+  lists['/issues'] = [issue(1, 'Old beans')];
+  await create('github', 'issue');
+  lists['/issues'] = [
+    issue(3, 'A fix', { pull_request: {} }),
+    issue(2, 'New peas'),
+    issue(1, 'Old beans'),
+  ];
+  await look();
+  expect(await readNews()).toBe('anna/garden#2: New peas\nBy otto, https://page\n\nThey wilt.');
+});
+
+test('an app that cannot be read says why, until it can again', async () => {
+  await connectGithub();
+  lists['/notifications'] = 403;
+  expect((await create('github', 'notification')).problem).toMatch(/\(403\)/);
+  lists['/notifications'] = [];
+  await look();
+  expect((await trigger())?.problem).toBe('');
+});
+
+test('only what is connected can be chosen, and only by a bot that may use it', async () => {
+  const { id: botId } = await tolva.mainBot();
+  const catalogue = async () =>
+    (await tolva.call('GET', `/api/app-triggers/events?botId=${botId}`)).body;
+  expect(await catalogue()).toMatchObject({
+    apps: [],
+    unavailable: expect.stringMatching(/Apps/),
+    notConnected: [{ name: 'Email' }, { name: 'GitHub' }],
+  });
+  expect((await create('github', 'issue')).status).toBe(409);
+  await connectGithub();
+  expect(await catalogue()).toMatchObject({
+    apps: [{ app: 'github', name: 'GitHub', events: [{ event: 'notification' }, {}, {}] }],
+    unavailable: '',
+  });
+  expect((await create('github', 'sunrise')).status).toBe(400);
+  const w = workspaceOf(tolva.engine, 'local');
+  for (const { id } of listSecrets(w, 'github')) {
+    changeSecret(w, 'github', id, { facts: { bots: ['another'] } });
+  }
+  expect((await create('github', 'issue')).status).toBe(403);
+});

@@ -1,0 +1,78 @@
+import { Hono } from 'hono';
+import { startHookRun } from '../bot/hookRuns';
+import { phrase } from '../bot/language';
+import type { ApiEnv, Workspace } from '../context';
+import { pageOrigin } from '../http/guard';
+import { type Input, readInput } from '../http/input';
+import { Refusal } from '../http/refusal';
+import { findBot } from '../workspace/bots';
+import { readSent } from '../workspace/settingsInput';
+import {
+  changeWebhook,
+  createWebhook,
+  findWebhook,
+  listWebhooks,
+  type Webhook,
+} from '../workspace/webhooks';
+
+/** A screen may not know yet that there is no bot. */
+export function readBotId(w: Workspace, input: Input): string {
+  const id = input.optionalText('botId', { mayBeBlank: true });
+  if (id) return findBot(w, id).id;
+  throw new Refusal(400, 'no_bot', phrase(w, 'Create a bot first: somebody has to wake up.'));
+}
+
+function readEventTypes(input: Input, field: string): string[] {
+  const types = input.texts(field, 20);
+  if (types.every((type) => /^[\w.:*-]{1,80}$/.test(type))) return types;
+  throw input.bad(field, 'must hold names such as "order.created"');
+}
+
+const readName = (input: Input) => input.text('name', { max: 120 }).trim();
+const readPrompt = (input: Input) => input.text('prompt', { max: 20_000 }).trim();
+
+function describeCredential(w: Workspace, origin: string, id: string, secret: string) {
+  const url = `${origin}/hooks/${id}`;
+  const isHere = /^(127\.|localhost$)/.test(new URL(url).hostname);
+  const note = [
+    'Send the secret in the header “Authorization: Bearer …”, or give it to a service that signs with it, as GitHub does.',
+    isHere && 'This address is reached only from this computer.',
+  ];
+  return { url, secret, note: note.flatMap((text) => (text ? phrase(w, text) : [])).join(' ') };
+}
+
+export const webhooks = new Hono<ApiEnv>()
+  .get('/webhooks', (c) => c.json({ webhooks: listWebhooks(c.var.workspace) }))
+  .post('/webhooks', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const { webhook, secret } = createWebhook(w, {
+      botId: readBotId(w, input),
+      name: readName(input),
+      prompt: readPrompt(input),
+      enabled: input.optionalFlag('enabled') ?? false,
+      eventTypes: input.has('eventTypes') ? readEventTypes(input, 'eventTypes') : [],
+    });
+    const credential = describeCredential(w, pageOrigin(c), webhook.id, secret);
+    return c.json({ webhook, credential }, 201);
+  })
+  .patch('/webhooks/:id', async (c) => {
+    const w = c.var.workspace;
+    const { id } = findWebhook(w, c.req.param('id'));
+    const input = await readInput(c);
+    const change = readSent<Webhook>(input, {
+      botId: () => readBotId(w, input),
+      name: () => readName(input),
+      prompt: () => readPrompt(input),
+      enabled: (field) => input.flag(field),
+      eventTypes: (field) => readEventTypes(input, field),
+    });
+    return c.json({ webhook: changeWebhook(w, id, change) });
+  })
+  .post('/webhooks/:id/test', async (c) => {
+    const w = c.var.workspace;
+    const webhook = findWebhook(w, c.req.param('id'));
+    const [type = 'test'] = webhook.eventTypes;
+    const text = JSON.stringify({ type, test: true }, null, 2);
+    return c.json({ run: await startHookRun(w, webhook, { name: type, text, isJson: true }) });
+  });

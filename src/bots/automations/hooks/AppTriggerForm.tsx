@@ -1,0 +1,103 @@
+import { useState } from 'react';
+import type { AppEvent, AppEventCatalogue } from '../../../engine/endpoints/appTriggerEvents';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Field } from '../../../shell/kit/Field';
+import { Skeleton } from '../../../shell/kit/Skeleton';
+import { TextArea } from '../../../shell/kit/TextArea';
+import { TextField } from '../../../shell/kit/TextField';
+import { HookForm } from './HookForm';
+import { markOf } from './HookSection';
+
+export interface NewAppTrigger {
+  chosen: AppEvent;
+  name: string;
+  prompt: string;
+}
+
+interface AppTriggerFormProps {
+  /** Null while it loads. */
+  catalogue: AppEventCatalogue | null;
+  isBusy: boolean;
+  onCreate: (trigger: NewAppTrigger) => void;
+  onCancel: () => void;
+}
+
+const keyOf = ({ app, event }: AppEvent): string => `${app}::${event}`;
+
+export function AppTriggerForm({ catalogue, isBusy, onCreate, onCancel }: AppTriggerFormProps) {
+  const { t } = useI18n();
+  const [key, setKey] = useState('');
+  const [name, setName] = useState('');
+  const [prompt, setPrompt] = useState('');
+  const chosen = catalogue?.events.find((event) => keyOf(event) === key);
+  return (
+    <HookForm
+      kind="app"
+      canCreate={chosen !== undefined && prompt.trim() !== ''}
+      isBusy={isBusy}
+      onCreate={() => chosen && onCreate({ chosen, name, prompt })}
+      onCancel={onCancel}
+    >
+      {catalogue ? (
+        <EventField catalogue={catalogue} value={key} onChange={setKey} />
+      ) : (
+        <Skeleton label={t('Загружаем события')} lines={2} />
+      )}
+      <TextField
+        label={t('Название')}
+        maxLength={120}
+        value={name}
+        onChange={({ target }) => setName(target.value)}
+      />
+      <TextArea
+        label={t('Что делать, когда событие произойдёт')}
+        maxLength={8000}
+        value={prompt}
+        onChange={({ target }) => setPrompt(target.value)}
+        {...markOf('app', '-prompt')}
+      />
+    </HookForm>
+  );
+}
+
+interface EventFieldProps {
+  catalogue: AppEventCatalogue;
+  value: string;
+  onChange: (key: string) => void;
+}
+
+function EventField({ catalogue, value, onChange }: EventFieldProps) {
+  const { t } = useI18n();
+  const { events, unavailable, notConnected } = catalogue;
+  return (
+    <>
+      {unavailable && <p className="auto590-empty">{unavailable}</p>}
+      <Field
+        label={t('Событие')}
+        hint={
+          notConnected.length > 0 &&
+          t('Не подключены: {value0}', { value0: notConnected.join(', ') })
+        }
+      >
+        {(control) => (
+          <select
+            {...control}
+            className="text-input"
+            // biome-ignore lint/a11y/noAutofocus: the user has just asked to choose
+            autoFocus
+            value={value}
+            onChange={({ target }) => onChange(target.value)}
+            {...markOf('app', '-event')}
+          >
+            <option value="">{t('Выберите событие')}</option>
+            {events.map((event) => (
+              <option key={keyOf(event)} value={keyOf(event)}>
+                {event.label}
+              </option>
+            ))}
+          </select>
+        )}
+      </Field>
+    </>
+  );
+}

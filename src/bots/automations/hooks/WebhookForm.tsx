@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { TextArea } from '../../../shell/kit/TextArea';
+import { TextField } from '../../../shell/kit/TextField';
+import { HookForm } from './HookForm';
+import { markOf } from './HookSection';
+
+const empty = { name: '', prompt: '', types: '' };
+export type NewWebhook = typeof empty;
+
+interface WebhookFormProps {
+  isBusy: boolean;
+  onCreate: (webhook: NewWebhook) => void;
+  onCancel: () => void;
+}
+
+export function WebhookForm({ isBusy, onCreate, onCancel }: WebhookFormProps) {
+  const { t } = useI18n();
+  const [fields, setFields] = useState(empty);
+  const bind = (name: keyof NewWebhook) => ({
+    value: fields[name],
+    onChange: ({ target }: { target: { value: string } }) =>
+      setFields((known) => ({ ...known, [name]: target.value })),
+  });
+  return (
+    <HookForm
+      kind="webhook"
+      canCreate={fields.name.trim() !== '' && fields.prompt.trim() !== ''}
+      isBusy={isBusy}
+      onCreate={() => onCreate(fields)}
+      onCancel={onCancel}
+    >
+      <TextField
+        label={t('Название')}
+        maxLength={120}
+        autoFocus
+        {...bind('name')}
+        {...markOf('webhook', '-name')}
+      />
+      <TextArea
+        label={t('Что делать, когда придёт событие')}
+        maxLength={8000}
+        {...bind('prompt')}
+        {...markOf('webhook', '-prompt')}
+      />
+      <TextField
+        label={t('Типы событий (необязательно, через запятую)')}
+        placeholder="order.created, invoice.paid"
+        spellCheck={false}
+        {...bind('types')}
+      />
+    </HookForm>
+  );
+}

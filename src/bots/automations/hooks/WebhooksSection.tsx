@@ -1,0 +1,93 @@
+import { Webhook as WebhookIcon } from 'lucide-react';
+import { useState } from 'react';
+import {
+  createWebhook,
+  listWebhooks,
+  parseEventTypes,
+  patchWebhook,
+  testWebhook,
+  type Webhook,
+} from '../../../engine/endpoints/automations';
+import type { RawRecord } from '../../../engine/records/coerce';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { type FormState, HookRow, HookSection } from './HookSection';
+import { useHookList } from './useHookList';
+import { type NewWebhook, WebhookForm } from './WebhookForm';
+import { WebhookSecret } from './WebhookSecret';
+
+interface Secret {
+  key: number;
+  name: string;
+  credential: RawRecord;
+}
+
+/** Addresses under which other programs wake a bot. */
+export function WebhooksSection({ botId }: { botId: string }) {
+  const { t } = useI18n();
+  const { api } = useWorkspace().engine;
+  const list = useHookList(listWebhooks);
+  const [form, setForm] = useState<FormState>('unused');
+  const [isBusy, setBusy] = useState(false);
+  // Nobody can ever read them again, so each stays until the user hides it.
+  const [secrets, setSecrets] = useState<Secret[]>([]);
+
+  const create = async ({ name, prompt, types }: NewWebhook) => {
+    setBusy(true);
+    list.clearMessage();
+    const eventTypes = parseEventTypes(types);
+    const result = await list.run(
+      createWebhook(api, { name, prompt, botId, eventTypes, enabled: false }),
+      t('Вебхук создан выключенным. Адрес и секрет показываются один раз — проверьте и включите.'),
+    );
+    setBusy(false);
+    if (!result.ok) return;
+    setForm('closed');
+    const { credential } = result.value;
+    setSecrets((known) => {
+      const key = (known.at(-1)?.key ?? 0) + 1;
+      return [...known, { key, name: name.trim(), credential }];
+    });
+  };
+  const toggle = ({ id, enabled }: Webhook) =>
+    list.run(
+      patchWebhook(api, id, { enabled: !enabled }),
+      enabled ? t('Вебхук на паузе') : t('Вебхук включён'),
+    );
+
+  return (
+    <HookSection
+      kind="webhook"
+      icon={<WebhookIcon aria-hidden="true" />}
+      title={t('Вебхуки')}
+      loading={t('Загружаем вебхуки')}
+      empty={t('Вебхуков пока нет: другое приложение может разбудить бота по ссылке.')}
+      newLabel={t('vault87.badge_new')}
+      list={list}
+      form={form}
+      onNew={() => setForm('open')}
+      showEntry={(webhook) => (
+        <HookRow
+          key={webhook.id}
+          kind="webhook"
+          hook={webhook}
+          note={webhook.eventTypes.join(', ')}
+          onWord={t('включён')}
+          onToggle={() => toggle(webhook)}
+          onTest={() => list.run(testWebhook(api, webhook.id), t('Тестовое событие отправлено'))}
+        />
+      )}
+    >
+      {form === 'open' && (
+        <WebhookForm isBusy={isBusy} onCreate={create} onCancel={() => setForm('closed')} />
+      )}
+      {secrets.map(({ key, ...secret }) => (
+        <WebhookSecret
+          key={key}
+          {...secret}
+          onHide={() => setSecrets((known) => known.filter((one) => one.key !== key))}
+        />
+      ))}
+    </HookSection>
+  );
+}
