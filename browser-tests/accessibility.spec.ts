@@ -64,7 +64,7 @@ test('nothing serious stands in the way on any screen of a desktop', async ({ pa
   const windows = [
     () => press('Open settings'),
     () => press('Inbox · 1 unread'),
-    () => press('Tools'),
+    () => press('Tools and memory'),
     () => sendEvent(page, 'tolva:open-workspace-files-590'),
     () => press('Open Tolva profile'),
     () => press('More').then(() => page.getByRole('menuitem', { name: 'Team map' }).click()),

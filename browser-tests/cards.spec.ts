@@ -212,23 +212,20 @@ test('what a bot did on its own is taken back', async ({ context, engine }) => {
 });
 
 test('a note of the memory returns to what it was before the turn', async ({ context, engine }) => {
-  const { id: botId, threadId } = await mainBot(engine);
+  const { id: botId } = await mainBot(engine);
   const memory = `/api/bots/${botId}/memory`;
-  for (const text of ['Likes tea', 'Likes nothing']) {
-    const body = JSON.stringify({ path: 'MEMORY.md', text });
-    const headers = { 'content-type': 'application/json' };
-    await fetch(`${engine.url}${memory}/file`, { method: 'PUT', headers, body });
-  }
-  const digest = { durationMs: 5000, memory: [{ path: 'MEMORY.md', kind: 'updated' }] };
-  const message = { text: 'I learnt something.', digest };
   const page = await openChat(context, engine);
-  await engine.control({ do: 'say', botId, threadId, message });
+  await write(page, 'Remember that I like tea');
+  const changes = page.getByRole('button', { name: /^Turn changes/ });
+  await expect(changes).toHaveCount(1);
+  await write(page, 'Remember that I like nothing');
+  await expect(changes).toHaveCount(2);
 
-  await page.getByRole('button', { name: /^Turn changes/ }).click();
+  await changes.last().click();
   await page.getByRole('button', { name: 'Restore as it was' }).click();
   await page.getByRole('button', { name: 'Yes, restore' }).click();
   await expect(page.getByText('Restored', { exact: true })).toBeVisible();
-  expect(await engine.read(memory)).toMatchObject({ text: 'Likes tea' });
+  expect(await engine.read(memory)).toMatchObject({ text: '- I like tea\n' });
 });
 
 test('a card that has no request is answered as well', async ({ context, engine }) => {

@@ -26,7 +26,7 @@ test('one window at a time, and the focus returns to its opener', async ({ page,
   const open = page.getByRole('dialog');
   const windows = [
     { name: 'Settings', button: 'Open settings', key: 'Control+,', event: 'tolva:open-settings' },
-    { name: /Memory|Autopilot/, button: 'Tools', event: 'tolva:open-memory-590' },
+    { name: 'Memory', button: 'Tools and memory', event: 'tolva:open-memory-590' },
     { name: 'Files', event: 'tolva:open-workspace-files-590' },
     { name: 'Waiting for you', button: 'Inbox' },
     { name: 'Bot settings', button: 'Open Tolva profile' },

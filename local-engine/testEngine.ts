@@ -123,10 +123,10 @@ export class TestEngine {
     return this.messages(id);
   }
 
-  /** Sends a message and gives the last one of the answer. */
+  /** Sends a message and gives the last one of the answer; below it may stand what was changed. */
   async ask(text: string): Promise<MessageRecord> {
     await this.send(text);
-    return (await this.idle()).at(-1) as MessageRecord;
+    return (await this.idle()).findLast(({ kind }) => kind !== 'digest') as MessageRecord;
   }
 
   /** The code in the letter that was sent last. */

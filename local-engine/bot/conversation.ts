@@ -4,6 +4,7 @@ import { isPractice } from '../models/providers';
 import type { MessageRecord } from '../wire';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { publishBot } from '../workspace/bots';
+import { logTalk } from '../workspace/dailyLog';
 import { addMessage, changeMessage, findMessageBySend } from '../workspace/messages';
 import {
   enqueue,
@@ -106,6 +107,7 @@ export function addUserMessage(w: Workspace, threadId: string, message: UserMess
   const attachments = attachmentsIn(w, message.text);
   const parts = attachments.length > 0 ? { ...message, attachments } : message;
   nameByFirstMessage(w, threadId, message.text);
+  logTalk(w, findThread(w, threadId), message.text);
   return addMessage(w, threadId, { role: 'user', ...parts });
 }
 

@@ -2,7 +2,7 @@ import { moveMutation } from '../connectors/mutations';
 import type { Workspace } from '../context';
 import { Refusal } from '../http/refusal';
 import type { CardRecord, MessageRecord } from '../wire';
-import { applyChange, revertChange } from '../workspace/changes';
+import { applyChange, declineChange, revertChange } from '../workspace/changes';
 import { allow, logDecision } from '../workspace/decisions';
 import { changeMessage, findMessage } from '../workspace/messages';
 import { enqueue } from '../workspace/queue';
@@ -64,7 +64,10 @@ function decided(
   const tool = card.tool ?? 'tool';
   const decision = isAllowed ? 'user-approved' : 'user-denied';
   logDecision(w, { decision, requestId, tool, source: 'user', botId, threadId });
-  if (!isAllowed) return { ...card, answered: 'Deny', denyReason: message };
+  if (!isAllowed) {
+    declineChange(w, card);
+    return { ...card, answered: 'Deny', denyReason: message };
+  }
   if (always && card.allowKey) allow(w, botId, card.allowKey, threadId);
   return { ...card, answered: 'Allow', ...applyChange(w, botId, card) };
 }

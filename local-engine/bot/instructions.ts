@@ -1,8 +1,8 @@
 import { findBot } from '../workspace/bots';
-import { findNote } from '../workspace/memory';
 import { findThread } from '../workspace/threads';
 import { timeZoneOf } from '../workspace/timeZone';
 import { tellOfSkills } from './skills';
+import { tellOfMemory } from './tellOfMemory';
 import type { Turn } from './turn';
 
 const rules = `You work in Tolva, the personal workspace of one person, who reads your answers in a chat.
@@ -14,7 +14,7 @@ const rules = `You work in Tolva, the personal workspace of one person, who read
 - Never ask for passwords or keys in the chat.`;
 
 /** Who the bot is, what it knows and what holds for all bots. */
-export function instructionsFor(turn: Turn): string {
+export function instructionsFor(turn: Turn, contextWindow: number): string {
   const { w, botId, threadId } = turn;
   const { name, title, description } = findBot(w, botId).settings;
   const timeZone = timeZoneOf(w);
@@ -23,7 +23,6 @@ export function instructionsFor(turn: Turn): string {
     dateStyle: 'full',
     timeStyle: 'short',
   });
-  const memory = findNote(w, botId, 'MEMORY.md')?.text.trim();
   const { contextSummary, automation } = findThread(w, threadId).settings;
   return [
     `You are ${name}${title ? `, ${title}` : ''}. ${description ?? ''}`.trim(),
@@ -31,7 +30,7 @@ export function instructionsFor(turn: Turn): string {
     `It is ${now} (${timeZone}).`,
     automation &&
       'This conversation was begun by a schedule or an event, and nobody may be there. Do the whole task with what you have; ask only when you cannot go on without an answer.',
-    memory && `What you have noted about the user:\n${memory.slice(0, 24_000)}`,
+    tellOfMemory(turn, contextWindow),
     tellOfSkills(turn),
     contextSummary && `What was said before in this conversation:\n${contextSummary}`,
   ]

@@ -115,7 +115,9 @@ class Conversation {
     const { fullStream } = streamText({
       model,
       messages,
-      system: [instructionsFor(turn), this.tools.note].filter(Boolean).join('\n\n'),
+      system: [instructionsFor(turn, option.contextWindow), this.tools.note]
+        .filter(Boolean)
+        .join('\n\n'),
       tools: this.takesTools ? this.tools.describe() : undefined,
       providerOptions:
         effort && this.takesEffort ? { openaiCompatible: { reasoningEffort: effort } } : undefined,
@@ -182,8 +184,10 @@ class Conversation {
 
   /** How many tokens the conversation may take. */
   private get room(): number {
-    const told = countTokens(instructionsFor(this.turn)) + 1500 + this.tools.size;
-    return Math.max(this.option.contextWindow * 0.7 - told, 1000);
+    const { contextWindow } = this.option;
+    const instructions = instructionsFor(this.turn, contextWindow);
+    const told = countTokens(instructions) + 1500 + this.tools.size;
+    return Math.max(contextWindow * 0.7 - told, 1000);
   }
 
   private async keepWithinWindow(): Promise<void> {

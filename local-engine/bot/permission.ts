@@ -8,19 +8,20 @@ import { findThread } from '../workspace/threads';
 import { phrase } from './language';
 import type { Answer, Turn } from './turn';
 
-type Proposal = CardRecord & { tool: string; allowKey: string };
+type Proposal = CardRecord & { tool: string };
 export type Source = 'allowlist' | 'mode' | 'rule';
 
-/** Puts an action before the user, who decides. */
+/** Puts an action before the user, who decides. One without an `allowKey` is asked for each time. */
 export function askFor(turn: Turn, text: string, card: Proposal): Answer {
   const { w, botId, threadId } = turn;
-  const requestId = newId();
+  const { requestId = newId(), allowKey } = card;
+  const allowSession = allowKey !== undefined;
   const atEnd = () => {
     const log = { requestId, tool: card.tool, botId, threadId };
     logDecision(w, { ...log, decision: 'card-shown', source: 'card' });
     const options = ['Allow', 'Deny'];
     return {
-      card: { ...card, options, requestId, requestType: 'permission' as const, allowSession: true },
+      card: { ...card, options, requestId, requestType: 'permission' as const, allowSession },
     };
   };
   return { text, atEnd };

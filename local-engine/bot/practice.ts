@@ -4,6 +4,7 @@ import { inOneLine } from '../workspace/oneLine';
 import { offerRoutine } from './cards';
 import { handoverScript } from './handover';
 import { inLanguage, languageOf, phrase } from './language';
+import { rememberScript } from './remember';
 import { readRoutineWish } from './routineWish';
 import { selectionOf } from './selection';
 import type { Answer, Script, Turn } from './turn';
@@ -68,8 +69,8 @@ const nothingLeft =
 export const practiceAnswer =
   (text: string): Script =>
   async (turn) => {
-    const handover = handoverScript(text);
-    if (handover) return inLanguage(turn.w, await handover(turn));
+    const known = handoverScript(text) ?? rememberScript(text);
+    if (known) return inLanguage(turn.w, await known(turn));
     if (wantsTheRest.test(text)) {
       return turn.w.turns.takeLeftOver(turn.threadId) ?? { text: phrase(turn.w, nothingLeft) };
     }

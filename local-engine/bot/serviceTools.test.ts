@@ -210,7 +210,7 @@ test('a long list of tools is searched instead of shown', async () => {
   const { card } = await tolva.ask('Add it to the library');
   expect(card?.title).toBe('Allow “Add note” in library?');
   expect(offered()).toContain('mcp__library__add_note');
-  expect(offered().length).toBeLessThan(20);
+  expect(offered().filter((name) => name.startsWith('mcp__')).length).toBeLessThan(10);
   await large.stop();
 });
 

@@ -7,8 +7,8 @@ import type { ToolCall } from '../wire';
 import { withoutTags } from '../workspace/attachments';
 import { addFile, attachmentOf } from '../workspace/files';
 import { listMailAccounts } from '../workspace/mailAccounts';
-import { changeNote, findNote } from '../workspace/memory';
 import { search } from '../workspace/search';
+import { memoryTools } from './memoryTools';
 import { paidTools } from './paidTools';
 import { askFor, askToConfirm, doAtOnce, whoAllows } from './permission';
 import { routineCard, scheduleOf } from './proposeRoutine';
@@ -69,23 +69,6 @@ const tools: OwnTool[] = [
         return `- ${day}, ${botName}, ${threadTitle ?? title}: ${withoutTags(String(snippet ?? title))}`;
       });
       return lines.join('\n') || 'Nothing was found.';
-    },
-  },
-  {
-    name: 'memory_update',
-    description:
-      'Notes one lasting fact about the user or their wishes, so that it is known in every later conversation. Never for secrets.',
-    fields: { fact: text },
-    needed: ['fact'],
-    detail: (input) => textOf(input, 'fact'),
-    work: ({ w, botId, threadId }, input) => {
-      const path = 'MEMORY.md';
-      const known = findNote(w, botId, path)?.text ?? '';
-      const line = `- ${textOf(input, 'fact').replace(/\s+/g, ' ')}`;
-      if (known.split('\n').includes(line)) return 'This is noted already.';
-      const next = `${known.trimEnd()}\n${line}\n`.trimStart();
-      changeNote(w, botId, { path, text: next, actor: 'bot', threadId });
-      return 'Noted.';
     },
   },
   {
@@ -193,6 +176,7 @@ const tools: OwnTool[] = [
       return { ...askToConfirm(turn, 'GitHub', request), call };
     },
   },
+  ...memoryTools,
   ...paidTools,
   voiceNoteTool,
 ];

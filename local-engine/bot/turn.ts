@@ -5,11 +5,13 @@ import { newId } from '../ids';
 import type { AttachmentRecord, Frame, MessageParts, MessageRecord, ToolCall } from '../wire';
 import { publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
+import { findRequest } from '../workspace/requests';
 import { findThread } from '../workspace/threads';
 import { cutOff, type Underway } from './cutOff';
 import { phrase } from './language';
 import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
 import { Telling, type Writing } from './telling';
+import { digestOf } from './turnDigest';
 
 export interface Answer extends MessageParts {
   text: string;
@@ -270,7 +272,10 @@ export class Turn {
   private finish(answer: Answer): void {
     this.w.db.transaction(() => {
       const turnCompletedAt = this.w.clock.now();
-      const { text } = this.keep({ ...answer, turnTerminal: true, turnCompletedAt });
+      const { id, text } = this.keep({ ...answer, turnTerminal: true, turnCompletedAt });
+      // What asks for something stays the last message, so that the next one answers it.
+      const digest = findRequest(this.w, this.threadId, id) ? null : digestOf(this);
+      if (digest) this.post({ ...digest, text: '' });
       this.telling.tell({ type: 'turn.completed', status: 'success', endedAt: turnCompletedAt });
       this.leave('done', text);
     });

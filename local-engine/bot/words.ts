@@ -115,6 +115,16 @@ export const words: Word[] = [
     play: askTeammate,
   },
   {
+    word: 'remember',
+    russian: 'запомни',
+    about: 'a note that I keep about you',
+    pattern: /remember/,
+    stem: /запомн/,
+    play: say({
+      text: 'Say what I shall keep in mind, for example: **remember that I like tea**. What begins with **remember for all: Anna is our accountant** is meant for every bot.',
+    }),
+  },
+  {
     word: 'ask',
     russian: 'спроси',
     about: 'an action that waits for your yes',

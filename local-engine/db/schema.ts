@@ -423,6 +423,19 @@ const versions = [
     known TEXT
   );
   `,
+  `
+  CREATE TABLE teamMemory (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    kind TEXT NOT NULL,
+    name TEXT NOT NULL,
+    detail TEXT NOT NULL,
+    status TEXT NOT NULL,
+    revision INTEGER NOT NULL,
+    updatedAt INTEGER NOT NULL
+  );
+  CREATE INDEX teamMemoryOfAccount ON teamMemory (accountId, name);
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

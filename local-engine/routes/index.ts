@@ -36,6 +36,7 @@ import { devices, session } from './session';
 import { shares } from './shares';
 import { skills } from './skills';
 import { starter } from './starter';
+import { teamMemory } from './teamMemory';
 import { threads } from './threads';
 import { usage } from './usage';
 import { vault } from './vault';
@@ -60,6 +61,7 @@ const areas = [
   inbox,
   vault,
   memory,
+  teamMemory,
   media,
   library,
   skills,

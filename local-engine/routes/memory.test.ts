@@ -36,11 +36,27 @@ test('notes are kept by bot, and nobody overwrites what he has not read', async 
   const late = await write('MEMORY.md', 'Likes milk', hash);
   expect(late).toMatchObject({ status: 409, body: { current: 'Likes coffee' } });
   expect((await write('../MEMORY.md', 'x')).status).toBe(400);
+  expect((await write('memory/long.md', 'ж'.repeat(140_000))).status).toBe(413);
+});
+
+test('neither a new note nor an unread one destroys what stands there', async () => {
+  const { hash } = (await write('MEMORY.md', 'Likes tea')).body;
+  const unread = await write('MEMORY.md', 'Mine');
+  expect(unread).toMatchObject({ status: 409, body: { current: 'Likes tea', currentHash: hash } });
+  // The answer to the first writing was lost.
+  expect((await write('MEMORY.md', 'Likes tea', 'old')).status).toBe(200);
+
+  await write('memory/garden.md', 'Peas');
+  const [made] = await journal();
+  await tolva.call('POST', `${memory}/journal/${made?.id}/revert`, {});
+  const gone = await write('memory/garden.md', 'Peas and beans', 'hash of the peas');
+  expect(gone).toMatchObject({ status: 409, body: { current: '', currentHash: '' } });
+  expect((await write('memory/garden.md', 'Peas and beans')).status).toBe(200);
 });
 
 test('a change can be taken back as long as it is the last one', async () => {
-  await write('MEMORY.md', 'One');
-  await write('MEMORY.md', 'One\nTwo');
+  const { hash } = (await write('MEMORY.md', 'One')).body;
+  await write('MEMORY.md', 'One\nTwo', String(hash));
   const [second, first] = await journal();
   expect([second, first]).toMatchObject([
     { kind: 'updated', added: 1, removed: 0, diff: '+Two', canRevert: true },

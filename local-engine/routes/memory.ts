@@ -3,9 +3,11 @@ import type { ApiEnv } from '../context';
 import { queryNumber, readInput } from '../http/input';
 import { notFound } from '../http/refusal';
 import { hashOf } from '../ids';
-import { findNote, readJournal, readMemory, revertNote, saveNote } from '../workspace/memory';
+import { findNote, readMemory, saveNote } from '../workspace/memory';
+import { readJournal, revertNote } from '../workspace/memoryJournal';
 
-const MAX_TEXT = 256 * 1024;
+/** The note itself says when it is too long. */
+const anyText = { max: Number.POSITIVE_INFINITY, mayBeBlank: true };
 
 export const memory = new Hono<ApiEnv>()
   .get('/bots/:botId/memory', (c) => c.json(readMemory(c.var.workspace, c.req.param('botId'))))
@@ -16,9 +18,9 @@ export const memory = new Hono<ApiEnv>()
     return c.json({ path, text: note.text, hash: hashOf(note.text), exists: true });
   })
   .put('/bots/:botId/memory/file', async (c) => {
-    const input = await readInput(c, 2 * MAX_TEXT);
+    const input = await readInput(c);
     const path = input.text('path');
-    const text = input.text('text', { max: MAX_TEXT, mayBeBlank: true });
+    const text = input.text('text', anyText);
     const expectedHash = input.optionalText('expectedHash');
     saveNote(c.var.workspace, c.req.param('botId'), { path, text, expectedHash });
     return c.json({ path, text, hash: hashOf(text) });

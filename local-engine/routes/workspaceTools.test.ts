@@ -87,6 +87,7 @@ test('exports the team without conversations, and lists its skills and published
   await tolva.call('POST', `/api/bots/${id}/skills`, skill);
   const page = { title: 'Packing list', html: '<p>Socks</p>', ttl: '7d', brandMode: 'tolva' };
   await tolva.call('POST', '/api/canvas/share', page);
+  await tolva.ask('The surprise is a kite');
 
   const { body: team } = await tolva.call('POST', '/api/teams/export', {
     format: 'backup',
@@ -96,7 +97,7 @@ test('exports the team without conversations, and lists its skills and published
   expect(team.bots).toContainEqual(
     expect.objectContaining({ skills: [{ name: skill.name, instructions: skill.text }] }),
   );
-  expect(JSON.stringify(team)).not.toContain('What can you show me');
+  expect(JSON.stringify(team)).not.toMatch(/What can you show me|kite/);
   expect((await tolva.call('GET', '/api/skill-burgers')).body.skills).toContainEqual({
     botId: id,
     name: 'weekly-plan',

@@ -1,6 +1,7 @@
 import type { Workspace } from '../context';
 import type { CardRecord } from '../wire';
 import { createRoutine, deleteRoutine } from './routines';
+import { decideProposal } from './teamMemory';
 
 /** A routine that a bot proposes, and its id once it exists. */
 export interface RoutineRequest {
@@ -16,10 +17,16 @@ const routineOf = (card: CardRecord) => card.routineRequest as RoutineRequest | 
 /** Does what a card proposes. Gives the card's change with what it takes to go back. */
 export function applyChange(w: Workspace, botId: string, card: CardRecord): Partial<CardRecord> {
   const request = routineOf(card);
+  if (card.teamMemoryRequest && card.requestId) decideProposal(w, card.requestId, 'accepted');
   if (!request) return {};
   const { name, prompt, schedule, enabled: isEnabled } = request;
   const routine = createRoutine(w, { botId, name, prompt, schedule, isEnabled });
   return { routineRequest: { ...request, routineId: routine.id } };
+}
+
+/** Drops what a card proposes, because the user does not want it. */
+export function declineChange(w: Workspace, card: CardRecord): void {
+  if (card.teamMemoryRequest && card.requestId) decideProposal(w, card.requestId, 'deleted');
 }
 
 export function revertChange(w: Workspace, card: CardRecord): void {

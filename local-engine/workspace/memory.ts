@@ -1,20 +1,34 @@
+import { StringDecoder } from 'node:string_decoder';
+import { isMemoryPath, MAIN_NOTE } from '../../src/engine/memoryPaths';
 import type { Workspace } from '../context';
-import { notFound, Refusal } from '../http/refusal';
+import { Refusal } from '../http/refusal';
 import { hashOf, newId } from '../ids';
 import { findBot } from './bots';
 
-/** How much of the main file every conversation of the bot carries. */
-const BUDGET = { maxLines: 200, maxBytes: 24_576 };
-const MAIN_FILE = 'MEMORY.md';
-const notePaths = /^(?:MEMORY|memory\/[A-Za-z0-9][\w. -]{0,80}|memory\/log\/\d{4}-\d\d-\d\d)\.md$/;
+/** How much of a text fits: whole lines, as far as there is room for them. */
+export interface Budget {
+  maxLines: number;
+  maxBytes: number;
+}
 
-interface Note {
+/** How much of the main note every conversation of the bot carries. */
+export const BUDGET: Budget = { maxLines: 200, maxBytes: 24_576 };
+
+const LARGEST = 256 * 1024;
+
+export interface Note {
   path: string;
   text: string;
   modifiedAt: number;
 }
 
-export interface NoteChange {
+interface NoteSize {
+  path: string;
+  bytes: number;
+  modifiedAt: number;
+}
+
+export interface NoteEdit {
   path: string;
   /** Null: the note does not exist afterwards. */
   text: string | null;
@@ -22,149 +36,139 @@ export interface NoteChange {
   threadId?: string;
 }
 
-interface JournalRow {
-  id: string;
-  path: string;
-  at: number;
-  actor: string;
-  threadId: string | null;
-  before: string | null;
-  after: string | null;
-}
-
 const bytesOf = (text: string) => Buffer.byteLength(text);
-const linesOf = (text: string | null) => (text ? text.split('\n') : []);
+const countLines = (text: string) => (text ? text.replace(/\n$/, '').split('\n').length : 0);
 
-function listNotes(w: Workspace, botId: string): Note[] {
-  const sql = 'SELECT path, text, modifiedAt FROM notes WHERE botId = ? ORDER BY path';
-  return w.db.all<Note>(sql, findBot(w, botId).id);
-}
+export const isLog = (path: string): boolean => path.startsWith('memory/log/');
 
 export const findNote = (w: Workspace, botId: string, path: string): Note | undefined =>
-  listNotes(w, botId).find((note) => note.path === path);
+  w.db.first<Note>(
+    'SELECT path, text, modifiedAt FROM notes WHERE botId = ? AND path = ?',
+    findBot(w, botId).id,
+    path,
+  );
+
+export const listNotes = (w: Workspace, botId: string): NoteSize[] =>
+  w.db.all<NoteSize>(
+    `SELECT path, length(CAST(text AS BLOB)) AS bytes, modifiedAt FROM notes
+      WHERE botId = ? ORDER BY path`,
+    findBot(w, botId).id,
+  );
 
 export function readMemory(w: Workspace, botId: string) {
-  const notes = listNotes(w, botId);
-  const text = notes.find(({ path }) => path === MAIN_FILE)?.text ?? '';
-  const [lines, bytes] = [linesOf(text).length, bytesOf(text)];
+  const text = findNote(w, botId, MAIN_NOTE)?.text ?? '';
+  const [lines, bytes] = [countLines(text), bytesOf(text)];
   const truncated = lines > BUDGET.maxLines || bytes > BUDGET.maxBytes;
-  const describe = ({ path, text, modifiedAt }: Note) => {
-    const name = path.slice(path.lastIndexOf('/') + 1, -'.md'.length);
-    return { path, name, bytes: bytesOf(text), modifiedAt };
-  };
-  const isLog = ({ path }: Note) => path.startsWith('memory/log/');
-  const others = notes.filter(({ path }) => path !== MAIN_FILE);
+  const others = listNotes(w, botId)
+    .filter(({ path }) => path !== MAIN_NOTE)
+    .map((note) => ({ ...note, name: note.path.slice(note.path.lastIndexOf('/') + 1, -3) }));
   return {
     text,
     index: { lines, bytes, ...BUDGET, truncated },
-    topics: others.filter((note) => !isLog(note)).map(describe),
-    logs: others.filter(isLog).map(describe),
+    topics: others.filter(({ path }) => !isLog(path)),
+    logs: others.filter(({ path }) => isLog(path)),
   };
 }
 
-/** Changes a note and keeps what it was in the journal. */
-export function changeNote(w: Workspace, botId: string, change: NoteChange): void {
+/** The beginning of a text that fits. Of a single line that is too long it is the part that does. */
+export function cutToBudget(text: string, { maxLines, maxBytes }: Budget): string {
+  const lines = text.split('\n').slice(0, maxLines).join('\n');
+  if (bytesOf(lines) <= maxBytes) return lines;
+  const bytes = Buffer.from(lines).subarray(0, maxBytes);
+  const lineEnd = bytes.lastIndexOf('\n');
+  // Leaves out a character that was cut in the middle.
+  return new StringDecoder('utf8').write(lineEnd > 0 ? bytes.subarray(0, lineEnd) : bytes);
+}
+
+function needPath(path: string): void {
+  if (isMemoryPath(path)) return;
+  throw new Refusal(400, 'bad_path', 'The memory has no place for a file of this name.', 'path');
+}
+
+/** How many changes of a bot's notes can be looked up and taken back. */
+const KEPT_CHANGES = 500;
+
+interface Change extends NoteEdit {
+  before: string | null;
+}
+
+/** The last change of a day's log, to which the bot adds: each line alone would fill the journal. */
+function takeLogChange(w: Workspace, botId: string, { path, actor }: Change) {
+  if (actor !== 'bot' || !isLog(path)) return undefined;
+  const last = w.db.first<{ seq: number; id: string; before: string | null; actor: string }>(
+    `SELECT seq, id, before, actor FROM noteChanges WHERE botId = ? AND path = ?
+      ORDER BY seq DESC LIMIT 1`,
+    botId,
+    path,
+  );
+  if (last?.actor !== 'bot') return undefined;
+  w.db.run('DELETE FROM noteChanges WHERE seq = ?', last.seq);
+  return last;
+}
+
+function noteChange(w: Workspace, botId: string, change: Change): void {
+  const { id, before } = takeLogChange(w, botId, change) ?? { id: newId(), before: change.before };
   const { path, text, actor, threadId = null } = change;
-  if (!notePaths.test(path) || path.includes('..')) {
-    throw new Refusal(400, 'bad_path', 'The memory has no place for a file of this name.', 'path');
+  w.db.run(
+    `INSERT INTO noteChanges (id, botId, path, at, actor, threadId, before, after)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    ...[id, botId, path, w.clock.now(), actor, threadId, before, text],
+  );
+  w.db.run(
+    `DELETE FROM noteChanges WHERE botId = ? AND seq <=
+      (SELECT seq FROM noteChanges WHERE botId = ? ORDER BY seq DESC LIMIT 1 OFFSET ${KEPT_CHANGES})`,
+    botId,
+    botId,
+  );
+}
+
+/** Changes a note and keeps what it was in the journal. */
+export function changeNote(w: Workspace, botId: string, edit: NoteEdit): void {
+  const { path, text } = edit;
+  needPath(path);
+  if (text !== null && bytesOf(text) > LARGEST) {
+    throw new Refusal(413, 'note_too_large', `A note holds at most ${LARGEST / 1024} KB.`, 'text');
   }
   const { id } = findBot(w, botId);
   const before = findNote(w, id, path)?.text ?? null;
   if (before === text) return;
-  const now = w.clock.now();
   w.db.transaction(() => {
-    w.db.run('DELETE FROM notes WHERE botId = ? AND path = ?', id, path);
-    if (text !== null) {
-      const sql = 'INSERT INTO notes (botId, path, text, modifiedAt) VALUES (?, ?, ?, ?)';
-      w.db.run(sql, id, path, text, now);
+    if (text === null) w.db.run('DELETE FROM notes WHERE botId = ? AND path = ?', id, path);
+    else {
+      const sql =
+        'INSERT OR REPLACE INTO notes (botId, path, text, modifiedAt) VALUES (?, ?, ?, ?)';
+      w.db.run(sql, id, path, text, w.clock.now());
     }
-    w.db.run(
-      `INSERT INTO noteChanges (id, botId, path, at, actor, threadId, before, after)
-        VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-      newId(),
-      id,
-      path,
-      now,
-      actor,
-      threadId,
-      before,
-      text,
-    );
+    noteChange(w, id, { ...edit, before });
   });
 }
 
 /** Brings the note's present text with it, so that the writer can compare. */
 class NoteConflict extends Refusal {
-  constructor(private readonly current: string) {
+  constructor(private readonly current: string | undefined) {
     super(409, 'note_changed', 'This note has changed since it was read.');
   }
 
   override toBody() {
-    return { ...super.toBody(), current: this.current, currentHash: hashOf(this.current) };
+    const { current } = this;
+    const currentHash = current === undefined ? '' : hashOf(current);
+    return { ...super.toBody(), current: current ?? '', currentHash };
   }
 }
 
-/** Writes a note that nobody else has changed since it was read. */
-export function saveNote(
-  w: Workspace,
-  botId: string,
-  { path, text, expectedHash }: { path: string; text: string; expectedHash?: string },
-): void {
-  const current = findNote(w, botId, path)?.text ?? '';
-  if (expectedHash && expectedHash !== hashOf(current)) {
-    throw new NoteConflict(current);
-  }
+interface Writing {
+  path: string;
+  text: string;
+  /** Names the text that the writer has read; absent when there was no note. */
+  expectedHash?: string;
+}
+
+/** Writes a note unless somebody has changed, made or deleted it since it was read. */
+export function saveNote(w: Workspace, botId: string, { path, text, expectedHash }: Writing): void {
+  needPath(path);
+  const current = findNote(w, botId, path)?.text;
+  const isKnown = current === undefined ? !expectedHash : expectedHash === hashOf(current);
+  // The same text may come again, when the answer to the first writing was lost.
+  if (!isKnown && current !== text) throw new NoteConflict(current);
   changeNote(w, botId, { path, text, actor: 'user' });
-}
-
-/** The lines that differ, without those that both texts begin and end with. */
-function compare({ before, after }: JournalRow) {
-  const [removed, added] = [linesOf(before), linesOf(after)];
-  while (removed.length > 0 && removed[0] === added[0]) {
-    removed.shift();
-    added.shift();
-  }
-  while (removed.length > 0 && removed.at(-1) === added.at(-1)) {
-    removed.pop();
-    added.pop();
-  }
-  const diff = [...removed.map((line) => `-${line}`), ...added.map((line) => `+${line}`)];
-  return { added: added.length, removed: removed.length, diff: diff.join('\n') };
-}
-
-function kindOf({ before, after }: JournalRow): string {
-  if (before === null) return 'created';
-  return after === null ? 'deleted' : 'updated';
-}
-
-const journalColumns = 'id, path, at, actor, threadId, before, after';
-
-export function readJournal(w: Workspace, botId: string, limit: number) {
-  const current = new Map(listNotes(w, botId).map(({ path, text }) => [path, text]));
-  const rows = w.db.all<JournalRow>(
-    `SELECT ${journalColumns} FROM noteChanges WHERE botId = ? ORDER BY seq DESC LIMIT ?`,
-    botId,
-    limit,
-  );
-  return rows.map((row) => {
-    const { id, path, at, actor, threadId, after } = row;
-    const canRevert = (current.get(path) ?? null) === after;
-    return {
-      ...{ id, path, at, actor, via: 'chat', kind: kindOf(row), ...compare(row), canRevert },
-      ...(threadId && { threadId }),
-      ...(!canRevert && { revertUnavailableReason: 'The note has changed since.' }),
-    };
-  });
-}
-
-/** Brings a note back to what it was before one change. */
-export function revertNote(w: Workspace, botId: string, entryId: string): void {
-  const sql = `SELECT ${journalColumns} FROM noteChanges WHERE botId = ? AND id = ?`;
-  const entry = w.db.first<JournalRow>(sql, findBot(w, botId).id, entryId);
-  if (!entry) throw notFound('change');
-  const { path, before, after } = entry;
-  if ((findNote(w, botId, path)?.text ?? null) !== after) {
-    throw new Refusal(409, 'note_changed', 'The note has changed since.');
-  }
-  changeNote(w, botId, { path, text: before, actor: 'user' });
 }

@@ -67,6 +67,14 @@ export const findRequest = (w: Workspace, threadId: string, id: string): Request
     w.accountId,
   );
 
+/** An open request by its own id, wherever it was asked. */
+export const findOpenRequest = (w: Workspace, id: string): Request | undefined =>
+  w.db.first<Request>(
+    `SELECT ${columns} FROM requests WHERE id = ? AND accountId = ? AND state = 'open'`,
+    id,
+    w.accountId,
+  );
+
 export const openRequests = (w: Workspace, threadId: string): Request[] =>
   w.db.all<Request>(
     `SELECT ${columns} FROM requests WHERE accountId = ? AND threadId = ? AND state = 'open'`,

@@ -2,6 +2,7 @@ import { findMatch, markMatches, readQuery } from '../../src/settings/search/mar
 import type { Workspace } from '../context';
 import type { MessageRecord } from '../wire';
 import { type Bot, listBots } from './bots';
+import { isLog } from './memory';
 import type { ThreadSettings } from './threads';
 
 export const searchScopes = ['all', 'threads', 'messages', 'memory'] as const;
@@ -150,7 +151,9 @@ function searchNotes(w: Workspace, bots: Map<string, Bot>, words: string[], quer
   );
   return rows.flatMap(({ botId, path, text, modifiedAt }) => {
     const bot = bots.get(botId);
-    if (!bot || !findMatch(`${path}\n${text}`, words)) return [];
+    // What the log of a day quotes is found where it was said.
+    const isQuote = query.scope === 'all' && isLog(path);
+    if (!bot || isQuote || !findMatch(`${path}\n${text}`, words)) return [];
     return [
       {
         id: `memory:${botId}:${path}`,

@@ -1,3 +1,4 @@
+import { withoutSecrets } from '../connectors/hidden';
 import type { Workspace } from '../context';
 import { notFound } from '../http/refusal';
 import { newId } from '../ids';
@@ -126,4 +127,26 @@ export function openSecret(w: Workspace, kind: SecretKind, id: string): string {
     findSecret(w, kind, id).id,
   );
   return w.safe.open(row?.sealed ?? '');
+}
+
+/** A shorter value may well be a plain word. */
+const SHORTEST_HIDDEN = 6;
+
+/** Takes what the vault keeps out of words that are written down elsewhere. */
+export function hideVaultValues(w: Workspace, text: string): string {
+  const values = w.db
+    .all<{ kind: SecretKind; sealed: string }>(
+      "SELECT kind, sealed FROM secrets WHERE accountId = ? AND kind IN ('secret', 'login')",
+      w.accountId,
+    )
+    .flatMap(({ kind, sealed }) => {
+      const value = w.safe.open(sealed);
+      if (kind === 'secret') return [value];
+      const { password, totp = '' } = JSON.parse(value);
+      return [password, totp];
+    });
+  return withoutSecrets(
+    text,
+    values.filter((value) => value.length >= SHORTEST_HIDDEN),
+  );
 }

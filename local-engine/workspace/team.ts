@@ -1,5 +1,6 @@
 import type { Workspace } from '../context';
 import { listBots } from './bots';
+import { isLog } from './memory';
 import { listRoutines } from './routines';
 
 /** The bots with what makes them: instructions, memory, skills and routines, but no conversations
@@ -19,6 +20,8 @@ export function exportTeam(w: Workspace, name: string) {
       memory: Object.fromEntries(
         w.db
           .all<{ path: string; text: string }>('SELECT path, text FROM notes WHERE botId = ?', id)
+          // The log of a day quotes what was said.
+          .filter(({ path }) => !isLog(path))
           .map(({ path, text }) => [path, text]),
       ),
     },

@@ -334,4 +334,15 @@ flowchart LR
   'GitHub cannot be reached.': 'GitHub недоступен.',
   'GitHub does not let Tolva read this ({status}).':
     'GitHub не даёт Tolva это прочитать ({status}).',
+  'a note that I keep about you': 'заметка, которую я сохраню о вас',
+  'Say what I shall keep in mind, for example: **remember that I like tea**. What begins with **remember for all: Anna is our accountant** is meant for every bot.':
+    'Скажите, что мне запомнить, например: **запомни, что я люблю чай**. А **запомни для всех: Анна — наш бухгалтер** предназначено для всех ботов.',
+  'I have noted that. It stands in my **memory**, where you can change it or take it back.':
+    'Записал. Это хранится в моей **памяти**, там можно всё изменить или вернуть как было.',
+  'I have corrected that in my notes.': 'Исправил в своих заметках.',
+  'That is gone from my notes.': 'В моих заметках этого больше нет.',
+  'I find no such line in my notes, so I left them alone.':
+    'Такой строки в моих заметках нет, поэтому я ничего не менял.',
+  'Shall all bots know this: {name}?': 'Запомнить для всех ботов: {name}?',
+  'The note has changed since.': 'С тех пор заметка изменилась.',
 };

@@ -4,6 +4,7 @@ import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardError, CardFrame, CardState } from './CardFrame';
 import { closedCardText, isClosedCard, isPermissionCard, proposalToolLabel } from './cardRules';
@@ -17,7 +18,6 @@ import {
 } from './decision';
 import { PermissionControls } from './PermissionControls';
 import { QuestionControls } from './QuestionControls';
-import { useKeepFocus } from './useKeepFocus';
 
 export interface ApprovalCardProps {
   message: Message;

@@ -1,13 +1,13 @@
 import { KeyRound } from 'lucide-react';
 import type { Message, SecretRequest } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
 import { SavedSecrets } from './SavedSecrets';
 import { SecretForm } from './SecretForm';
 import { endOfSecret, isCustomSecret, isUnsupportedSecret } from './secretRules';
-import { useKeepFocus } from './useKeepFocus';
 import { useSecretCard } from './useSecretCard';
 
 export interface SecretRequestCardProps {

@@ -5,11 +5,11 @@ import { failureText } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
 import { approvalButtonLabel } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
 import { closedWithoutAnswer, isClosedCard, isPermissionCard } from './cardRules';
 import { sendOption } from './decision';
-import { useKeepFocus } from './useKeepFocus';
 
 export interface ServerCardProps {
   message: Message;

@@ -10,13 +10,13 @@ import { failureText } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { neighbours } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
 import { SavedList } from './SavedList';
 import { endOfSignIn } from './secretRules';
-import { useKeepFocus } from './useKeepFocus';
 
 export interface SignInCardProps {
   message: Message;

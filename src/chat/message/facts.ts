@@ -93,7 +93,8 @@ export function messageFacts(
     reasoning: firstAnswers.has(message.id) ? reasoningOf(message, storedReasoning) : undefined,
     versions: isUser ? messageSiblings(selectedMessagesAllSeq65, message) : undefined,
     question: isUser ? undefined : questionForLastAnswer(selectedMessages, message),
-    isNewest: selectedMessages.at(-1) === message,
+    // What a turn has changed stands below its answer.
+    isNewest: selectedMessages.findLast(({ kind }) => kind !== 'digest') === message,
   };
   const facts = last && isSame(last.facts, fresh) ? last.facts : fresh;
   remembered.set(message, { inputs, facts });

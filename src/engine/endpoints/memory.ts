@@ -8,6 +8,7 @@ import {
   asSentText,
   asTrue,
   collect,
+  cutText,
   nonEmptyText,
   type RawRecord,
 } from '../records/coerce';
@@ -134,6 +135,60 @@ export const writeMemoryFile = (
     }),
   );
 
+/** One change of a note in a bot's memory. */
+export interface MemoryJournalEntry {
+  id: string;
+  at: number;
+  path: string;
+  /** "user", or the bot by any other name. */
+  actor: string;
+  via: string;
+  threadId?: string;
+  threadTitle?: string;
+  kind: string;
+  added: number;
+  removed: number;
+  /** The changed lines, each after its sign. */
+  diff: string;
+  canRevert: boolean;
+  /** Why the engine cannot take it back. */
+  why?: string;
+}
+
+const longestDiff = 4000;
+
+function readJournalEntry(value: unknown): MemoryJournalEntry | null {
+  const raw = asRecord(value);
+  const id = nonEmptyText(raw.id);
+  if (id === null) return null;
+  return {
+    id,
+    at: asNumber(raw.at),
+    path: asSentText(raw.path),
+    actor: asSentText(raw.actor),
+    via: asSentText(raw.via),
+    threadId: nonEmptyText(raw.threadId) ?? undefined,
+    threadTitle: nonEmptyText(raw.threadTitle) ?? undefined,
+    kind: asSentText(raw.kind),
+    added: asNumber(raw.added),
+    removed: asNumber(raw.removed),
+    diff: cutText(asSentText(raw.diff), longestDiff),
+    canRevert: asTrue(raw.canRevert),
+    why: nonEmptyText(raw.revertUnavailableReason) ?? undefined,
+  };
+}
+
+/** The newest changes first. */
+export const getMemoryJournal = (
+  client: ApiClient,
+  botId: string,
+  limit = 50,
+): Promise<ApiResult<MemoryJournalEntry[]>> => {
+  const count = Math.min(200, Math.max(1, limit));
+  const path = `${memoryPath(botId)}/journal?limit=${count}`;
+  return callFeatureApi(client, path, {}, (body) => collect(body.entries, readJournalEntry));
+};
+
 /** Status 409: the note has changed again since that entry. */
 export const revertMemoryChange = (
   client: ApiClient,
@@ -146,23 +201,3 @@ export const revertMemoryChange = (
     jsonInit('POST', {}),
     asRecord,
   );
-
-const dailyLog = /^memory\/log\/\d{4}-\d{2}-\d{2}\.md$/;
-
-const topic = /^memory\/[a-z0-9][a-z0-9._ -]{0,80}\.md$/i;
-
-export const isMemoryPath = (path: string): boolean =>
-  path === 'MEMORY.md' || dailyLog.test(path) || (topic.test(path) && !path.includes('..'));
-
-/** The file of a new topic, or null for a title that gives no plain file name. */
-export function topicPathFromName(title: string): string | null {
-  const slug = title
-    .trim()
-    .toLowerCase()
-    .replace(/\.md$/, '')
-    .replace(/[^a-z0-9а-яё_-]+/g, '-')
-    .replace(/^-+|-+$/g, '')
-    .slice(0, 60);
-  const path = `memory/${slug}.md`;
-  return /^[a-z0-9][a-z0-9_-]*$/.test(slug) && isMemoryPath(path) ? path : null;
-}

@@ -29,7 +29,11 @@ export interface TeamMemoryEntry {
 
 export type TeamMemoryFields = Pick<TeamMemoryEntry, 'kind' | 'name' | 'detail'>;
 
-export type TeamMemoryPatch = { expectedRevision: number } & (TeamMemoryFields | { accept: true });
+export type TeamMemoryPatch = { expectedRevision: number } & (
+  | TeamMemoryFields
+  | { accept: true }
+  | { status: 'deleted' }
+);
 
 const kinds: readonly TeamMemoryKind[] = ['person', 'place', 'decision', 'term'];
 

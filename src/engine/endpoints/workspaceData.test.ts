@@ -2,6 +2,7 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { EngineClient } from '../client/EngineClient';
 import { stubFetch } from '../client/testing/stubFetch';
+import { isMemoryPath, topicPathFromName } from '../memoryPaths';
 import {
   createCronRoutine,
   createWebhook,
@@ -19,13 +20,7 @@ import {
   moveThreadToFolder,
   saveCollapsedFolders,
 } from './folders';
-import {
-  getMemoryListing,
-  isMemoryPath,
-  readMemoryFile,
-  topicPathFromName,
-  writeMemoryFile,
-} from './memory';
+import { getMemoryJournal, getMemoryListing, readMemoryFile, writeMemoryFile } from './memory';
 import { getBotSkills, getSkillsLibrary, setBotLibrarySkills } from './skillsLibrary';
 import { getTeamMemory, patchTeamMemory } from './teamMemory';
 
@@ -81,6 +76,19 @@ describe('memory', () => {
     expect(sent[0]?.path).toBe('/api/bots/b/memory/file?path=memory%2Fa%20b.md');
     expect(sent[1]?.body).toEqual({ path, text: 'mine', expectedHash: 'h' });
     expect(sent[2]?.body).toEqual({ path, text: 'mine' });
+  });
+
+  it('reads the journal of changes, the longest ones in part', async () => {
+    const diff = `+${'x'.repeat(5000)}`;
+    const entries = [{ id: 'a', diff, revertUnavailableReason: 'Changed since' }, { path: 'x' }];
+    const sent = stubFetch({ body: { entries } }, {}, {});
+    const entry = { actor: '', added: 0, canRevert: false, why: 'Changed since' };
+    expect(await getMemoryJournal(api, 'b', 0)).toMatchObject({
+      value: [{ id: 'a', diff: diff.slice(0, 4000), ...entry }],
+    });
+    await getMemoryJournal(api, 'b', 500);
+    await getMemoryJournal(api, 'b');
+    expect(sent.map(({ path }) => path.split('=')[1])).toEqual(['1', '200', '50']);
   });
 
   it('of the team leaves out what was deleted', async () => {

@@ -70,8 +70,8 @@ export const screens = {
   // Pages of the window with the tools.
   BotsGrid: null,
   AutopilotPage: () => import('../../bots/automations/AutopilotPage'),
-  MemoryPanel: null,
-  MemoryOverview: null,
+  MemoryPanel: () => import('../../bots/memory/MemoryPanel'),
+  MemoryOverview: () => import('../../bots/memory/MemoryOverview'),
 
   // Small parts that stand among bots and threads.
   ShowcaseEntry: null,

@@ -9,6 +9,8 @@ export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording
   ['read_resource', ['Reading a resource', 'Читаю ресурс']],
   ['session_search', ['Searching history', 'Ищу в истории']],
   ['memory_update', ['Updating memory', 'Обновляю память']],
+  ['memory_read', ['Reading memory', 'Читаю память']],
+  ['propose_team_memory', ['Proposing a shared note', 'Предлагаю общую заметку']],
   ['read_mail', ['Reading mail', 'Читаю почту']],
   ['github_read', ['Looking at GitHub', 'Смотрю GitHub']],
   ['web_search', ['Searching the web', 'Ищу в интернете']],

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import type { MemoryJournalEntry } from '../../../engine/endpoints/memory';
 import type { TurnDigest } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
@@ -6,7 +7,6 @@ import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { CardError } from '../CardFrame';
-import type { MemoryJournalEntry } from './memoryJournal';
 import { countFiles, listFiles } from './turnChanges';
 import type { TurnRollback } from './useTurnRollback';
 import './changes.css';

@@ -1,5 +1,5 @@
+import type { MemoryJournalEntry } from '../../../engine/endpoints/memory';
 import type { Message, TurnDigest } from '../../../engine/records/types';
-import type { MemoryJournalEntry } from './memoryJournal';
 
 /** The engine writes its journal a little before or after the turn. */
 const TOLERANCE = 120_000;
@@ -20,11 +20,11 @@ export const countFiles = (digest: TurnDigest): number =>
   listFiles(digest).length + (digest.files?.truncated ?? 0);
 
 /** The journal's entries that this turn has made. */
-export function entriesOfTurn(
-  journal: readonly MemoryJournalEntry[],
+export function entriesOfTurn<Entry extends Pick<MemoryJournalEntry, 'path' | 'threadId' | 'at'>>(
+  journal: readonly Entry[],
   message: Message,
   threadId: string,
-): MemoryJournalEntry[] {
+): Entry[] {
   const { digest } = message;
   if (!digest) return [];
   const end = digest.at ?? message.at;

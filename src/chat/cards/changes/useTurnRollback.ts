@@ -1,10 +1,13 @@
 import { useState } from 'react';
 import { offlineAsFailure } from '../../../engine/endpoints/callFeatureApi';
-import { revertMemoryChange } from '../../../engine/endpoints/memory';
+import {
+  getMemoryJournal,
+  type MemoryJournalEntry,
+  revertMemoryChange,
+} from '../../../engine/endpoints/memory';
 import type { Message } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
-import { getMemoryJournal, type MemoryJournalEntry } from './memoryJournal';
 import { entriesOfTurn } from './turnChanges';
 
 interface TurnPlace {

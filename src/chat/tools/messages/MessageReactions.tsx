@@ -3,8 +3,8 @@ import { hasOwnReaction, QUICK_REACTIONS } from '../../../engine/endpoints/react
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keepFocus } from '../../../shell/kit/keepFocus';
+import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { useKeepFocus } from '../../cards/useKeepFocus';
 import { useReactions } from './reactions/useReactions';
 
 export interface MessageReactionsProps {

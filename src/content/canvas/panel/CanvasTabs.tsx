@@ -1,16 +1,6 @@
-import type { KeyboardEvent } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { walkTabs } from '../../../shell/kit/walkTabs';
 import type { PanelParts } from './panelParts';
-
-function moveFocus(event: KeyboardEvent<HTMLElement>) {
-  const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
-  if (!step) return;
-  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]:enabled')];
-  const now = tabs.indexOf(document.activeElement as HTMLElement);
-  const next = tabs.at((now + step) % tabs.length);
-  next?.focus();
-  next?.click();
-}
 
 export function CanvasTabs({ state, facts, isDiffShown, setDiffShown }: PanelParts) {
   const { t } = useI18n();
@@ -26,12 +16,7 @@ export function CanvasTabs({ state, facts, isDiffShown, setDiffShown }: PanelPar
     facts.dispatch({ type: 'tab', tab });
   };
   return (
-    <div
-      className="canvas-seq70__tabs"
-      role="tablist"
-      aria-label={t('Холст')}
-      onKeyDown={moveFocus}
-    >
+    <div className="canvas-seq70__tabs" role="tablist" aria-label={t('Холст')} onKeyDown={walkTabs}>
       {(['preview', 'code'] as const).map((tab) => (
         <button
           key={tab}

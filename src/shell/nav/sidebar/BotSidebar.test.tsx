@@ -133,7 +133,7 @@ it('offers only what leads somewhere', async () => {
   const items = await screen.findAllByRole('menuitem');
   expect(items.map((item) => item.querySelector('span')?.textContent)).toEqual([
     'Updates',
-    'Tools',
+    'Tools and memory',
     'Profile',
     'Automations',
     'Team map',
@@ -151,7 +151,7 @@ it('offers only what leads somewhere', async () => {
   expect(document.activeElement).toBe(more);
 
   fireEvent.click(more);
-  fireEvent.click(screen.getByRole('menuitem', { name: 'Tools' }));
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Tools and memory' }));
   expect(onOpenMemory).toHaveBeenCalledOnce();
   expect(screen.queryByRole('menu')).toBeNull();
 });

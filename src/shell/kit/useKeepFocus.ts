@@ -1,17 +1,17 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
-import { focusedIn } from '../../shell/kit/focusedIn';
+import { focusedIn } from './focusedIn';
 
 /**
- * A control that is disabled or taken away loses the keyboard's place. Once the card rests again,
- * this gives it back: to the same control, or to the card itself.
+ * A control that is disabled or taken away loses the keyboard's place. Once the part around it
+ * rests again, this gives it back: to the same control, or to that part itself.
  */
 export function useKeepFocus(isBusy: boolean): RefObject<HTMLDivElement | null> {
-  const card = useRef<HTMLDivElement>(null);
+  const part = useRef<HTMLDivElement>(null);
   const pressed = useRef<HTMLElement | null>(null);
 
   useLayoutEffect(() => {
     if (isBusy) {
-      pressed.current = focusedIn(card.current);
+      pressed.current = focusedIn(part.current);
       return;
     }
     const focused = document.activeElement;
@@ -19,9 +19,9 @@ export function useKeepFocus(isBusy: boolean): RefObject<HTMLDivElement | null> 
     pressed.current = null;
     // Who has gone on to another place stays there.
     if (!last || (focused !== document.body && focused !== last)) return;
-    const target = last.isConnected && !last.matches(':disabled') ? last : card.current;
+    const target = last.isConnected && !last.matches(':disabled') ? last : part.current;
     target?.focus({ preventScroll: true });
   }, [isBusy]);
 
-  return card;
+  return part;
 }

@@ -1,0 +1,80 @@
+import type { Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+interface MainBot {
+  id: string;
+  threadId: string;
+}
+
+/** The bot learns something while nobody looks at the conversation. */
+async function teach(engine: TestEngine, fact: string): Promise<void> {
+  const { bots } = await engine.read<{ bots: MainBot[] }>('/api/bots');
+  const { id = '', threadId } = bots[0] ?? {};
+  const body = JSON.stringify({ text: `Remember that ${fact}`, threadId, sendId: fact });
+  const headers = { 'content-type': 'application/json' };
+  await fetch(`${engine.url}/api/bots/${id}/messages`, { method: 'POST', headers, body });
+  const memory = `/api/bots/${id}/memory`;
+  await expect.poll(async () => (await engine.read<{ text: string }>(memory)).text).toContain(fact);
+}
+
+const editor = (page: Page) => page.getByLabel('Text of file MEMORY.md');
+const press = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).first().click();
+const choose = (page: Page, name: string) => page.getByRole('tab', { name }).click();
+
+test('the user and the bot write at the same time, and neither text is lost', async ({
+  page,
+  engine,
+}) => {
+  await teach(engine, 'I like tea');
+  await page.goto(engine.url);
+  await press(page, 'Tools and memory');
+  await expect(editor(page)).toHaveValue('- I like tea\n');
+  await editor(page).fill('- I like tea\n- I have two dogs\n');
+  await teach(engine, 'I live by the sea');
+
+  // What is not saved outlasts another tab and the window itself.
+  await choose(page, 'History');
+  await page.keyboard.press('Escape');
+  await press(page, 'Tools and memory');
+  await expect(page.getByText('unsaved')).toBeVisible();
+  await press(page, 'Save');
+  const other = page.getByRole('region', { name: 'Server version' });
+  await expect(other).toContainText('I live by the sea');
+  await expect(editor(page)).toHaveValue('- I like tea\n- I have two dogs\n');
+  await press(page, 'Save mine over it');
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible();
+
+  await choose(page, 'History');
+  await page.getByText('What changed').first().click();
+  await expect(page.getByText('-- I live by the sea')).toBeVisible();
+  await press(page, 'Restore as it was');
+  await press(page, 'Yes, restore');
+  await expect(page.getByText('Note restored: MEMORY.md')).toBeVisible();
+  await choose(page, 'MEMORY.md');
+  await expect(editor(page)).toHaveValue('- I like tea\n- I live by the sea\n');
+});
+
+test('what a bot proposes for all is accepted beside the other notes', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  const field = page.locator('#tolva-composer');
+  await field.fill('Remember for all: Anna is our accountant');
+  await field.press('Enter');
+  const card = page.getByRole('group', { name: 'Shall all bots know this: Anna?' });
+  await expect(card.getByRole('button', { name: 'Allow', exact: true })).toBeEnabled();
+
+  await press(page, 'Tools and memory');
+  await choose(page, 'Team memory');
+  const anna = page.getByRole('listitem').filter({ hasText: 'Anna' });
+  await expect(anna).toContainText('proposed');
+  await anna.getByRole('button', { name: 'Accept' }).click();
+  await expect(anna).not.toContainText('proposed');
+  await page.getByLabel('Name').fill('The mill');
+  await page.getByLabel('What matters to know').fill('Where we meet');
+  await press(page, 'Add');
+  await expect(page.getByRole('listitem').filter({ hasText: 'The mill' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(card).toContainText('Answer: Allow');
+});

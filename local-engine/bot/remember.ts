@@ -1,0 +1,53 @@
+import { withoutTags } from '../workspace/attachments';
+import { phrase } from './language';
+import { proposeFact } from './memoryTools';
+import type { Answer, Script, Turn } from './turn';
+import { type MemoryWish, updateMemory } from './updateMemory';
+
+const forAll = [
+  /^(?:please )?remember for (?:all|everyone)[:,]?\s+(.+?)(?:\s+is\s+|\s*[:–—]\s*)(.+)$/is,
+  /^(?:пожалуйста, )?запомни(?:те)? для всех[:,]?\s+(.+?)(?:,?\s+это\s+|\s*[:–—]\s*)(.+)$/is,
+];
+
+/** What the user says, and the button beside a fact that the bot remembers. */
+const wishes: [pattern: RegExp, read: (first: string, second: string) => MemoryWish][] = [
+  [
+    /^please update this in your memory: "(.+)" →\s*(.+)$/is,
+    (replaces, fact) => ({ replaces, fact }),
+  ],
+  [/^измени в своей памяти: «(.+)» →\s*(.+)$/is, (replaces, fact) => ({ replaces, fact })],
+  [/^please forget this from your memory: "(.+)"/is, (replaces) => ({ replaces, fact: '' })],
+  [/^пожалуйста, забудь из своей памяти: «(.+)»/is, (replaces) => ({ replaces, fact: '' })],
+  [/^(?:please )?remember(?: that|:)?\s+(.+)$/is, (fact) => ({ fact })],
+  [/^(?:пожалуйста, )?запомни(?:те)?(?:,? что|:)?\s+(.+)$/is, (fact) => ({ fact })],
+];
+
+function whatCameOfIt({ replaces, fact }: MemoryWish): string {
+  if (replaces) return fact ? 'I have corrected that in my notes.' : 'That is gone from my notes.';
+  return 'I have noted that. It stands in my **memory**, where you can change it or take it back.';
+}
+
+async function change(turn: Turn, wish: MemoryWish): Promise<Answer> {
+  const step = { name: 'memory_update', detail: wish.fact || (wish.replaces ?? '') };
+  try {
+    await turn.runTool({ ...step, work: () => updateMemory(turn, wish) });
+    return { text: phrase(turn.w, whatCameOfIt(wish)) };
+  } catch {
+    turn.signal.throwIfAborted();
+    return { text: phrase(turn.w, 'I find no such line in my notes, so I left them alone.') };
+  }
+}
+
+/** The script for a message about what the bot shall know, or none. */
+export function rememberScript(message: string): Script | null {
+  const text = withoutTags(message).trim();
+  for (const pattern of forAll) {
+    const [, name = '', detail = ''] = pattern.exec(text) ?? [];
+    if (name) return async (turn) => proposeFact(turn, { kind: 'term', name, detail });
+  }
+  for (const [pattern, read] of wishes) {
+    const [, first, second = ''] = pattern.exec(text) ?? [];
+    if (first) return (turn) => change(turn, read(first, second));
+  }
+  return null;
+}

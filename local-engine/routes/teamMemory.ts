@@ -1,0 +1,49 @@
+import { Hono } from 'hono';
+import { decide } from '../bot/decide';
+import type { ApiEnv, Workspace } from '../context';
+import { type Input, readInput } from '../http/input';
+import { findOpenRequest } from '../workspace/requests';
+import {
+  addTeamEntry,
+  changeTeamEntry,
+  listTeamMemory,
+  type TeamFact,
+  teamKinds,
+} from '../workspace/teamMemory';
+
+const readFact = (input: Input): TeamFact => ({
+  kind: input.oneOf('kind', teamKinds),
+  name: input.text('name', { max: 120 }).trim(),
+  detail: input.text('detail', { max: 2000 }).trim(),
+});
+
+const answer = (w: Workspace) => ({ label: '', entries: listTeamMemory(w) });
+
+/** An entry that was decided here answers the card that still asks about it in a conversation. */
+function answerCard(w: Workspace, id: string, behavior: 'allow' | 'deny'): void {
+  const request = findOpenRequest(w, id);
+  if (request) decide(w, request.threadId, id, { behavior });
+}
+
+export const teamMemory = new Hono<ApiEnv>()
+  .get('/team-memory', (c) => c.json(answer(c.var.workspace)))
+  .post('/team-memory', async (c) => {
+    const w = c.var.workspace;
+    addTeamEntry(w, readFact(await readInput(c)), 'accepted');
+    return c.json(answer(w));
+  })
+  .patch('/team-memory/:id', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const entry = { id: c.req.param('id'), revision: input.number('expectedRevision') };
+    w.db.transaction(() => {
+      if (input.optionalFlag('accept')) {
+        changeTeamEntry(w, entry, { status: 'accepted' });
+        answerCard(w, entry.id, 'allow');
+      } else if (input.optionalOneOf('status', ['deleted'])) {
+        changeTeamEntry(w, entry, { status: 'deleted' });
+        answerCard(w, entry.id, 'deny');
+      } else changeTeamEntry(w, entry, readFact(input));
+    });
+    return c.json(answer(w));
+  });

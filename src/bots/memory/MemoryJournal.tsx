@@ -1,0 +1,133 @@
+import { History, Undo2 } from 'lucide-react';
+import { useState } from 'react';
+import type { MemoryJournalEntry } from '../../engine/endpoints/memory';
+import { formatDateTime } from '../../engine/storageFormat';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { Panel } from '../../shell/kit/Panel';
+import { Pill } from '../../shell/kit/Pill';
+import { Row, RowTime } from '../../shell/kit/Row';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { AskFirst } from './AskFirst';
+import { StatusLine } from './StatusLine';
+import { useMemoryJournal } from './useMemoryJournal';
+
+/** Every change of the notes, the newest first. */
+export function MemoryJournal({ botId }: { botId: string }) {
+  const { t } = useI18n();
+  const { entries, status, isReverting, revert } = useMemoryJournal(botId);
+  const [asked, setAsked] = useState<string | null>(null);
+  const frame = useKeepFocus(isReverting);
+  return (
+    <div ref={frame} className="mem590-journal" data-mem590-journal="" tabIndex={-1}>
+      <StatusLine status={status} />
+      <Panel
+        loading={!entries && t('Читаем журнал памяти')}
+        empty={
+          entries?.length === 0 && (
+            <EmptyState compact icon={<History />} title={t('Память пока не менялась.')} />
+          )
+        }
+      >
+        <ul className="rows">
+          {entries?.map((entry) => (
+            <JournalRow
+              key={entry.id}
+              entry={entry}
+              isAsked={asked === entry.id}
+              isReverting={isReverting}
+              onAsk={(isAsked) => setAsked(isAsked ? entry.id : null)}
+              onRevert={() => revert(entry).then(() => setAsked(null))}
+            />
+          ))}
+        </ul>
+      </Panel>
+    </div>
+  );
+}
+
+const timeOf = (at: number) => formatDateTime(at) ?? '';
+
+interface JournalRowProps {
+  entry: MemoryJournalEntry;
+  isAsked: boolean;
+  isReverting: boolean;
+  onAsk: (isAsked: boolean) => void;
+  onRevert: () => void;
+}
+
+function JournalRow({ entry, isAsked, isReverting, onAsk, onRevert }: JournalRowProps) {
+  const { t } = useI18n();
+  const { id, at, path, actor, threadTitle, canRevert, why } = entry;
+  return (
+    <Row
+      as="li"
+      title={<strong>{path}</strong>}
+      aside={<Pill tone="muted">{actor === 'user' ? t('вы') : t('бот')}</Pill>}
+      note={<RowTime at={at} format={timeOf} />}
+      facts={threadTitle}
+      actions={
+        canRevert && (
+          <Button
+            size="sm"
+            variant="ghost"
+            disabled={isReverting}
+            data-mem590-revert={id}
+            onClick={() => onAsk(true)}
+          >
+            <Undo2 size={15} aria-hidden="true" />
+            {t('Вернуть как было')}
+          </Button>
+        )
+      }
+      data-mem590-journal-row={id}
+    >
+      <Changes entry={entry} />
+      {!canRevert && why && <small className="mem590-quiet">{why}</small>}
+      {isAsked && (
+        <AskFirst
+          label={t('Вернуть заметку?')}
+          question={t('Вернуть {value0} к состоянию до изменения от {value1}?', {
+            value0: path,
+            value1: timeOf(at),
+          })}
+          note={t('Текущая версия останется в журнале — ничего не удаляется.')}
+          no={t('Не возвращать')}
+          yes={{
+            children: t('Да, вернуть'),
+            onClick: onRevert,
+            ...{ 'data-mem590-revert-confirm-btn': '' },
+          }}
+          isRunning={isReverting}
+          onNo={() => onAsk(false)}
+          data-mem590-revert-confirm=""
+        />
+      )}
+    </Row>
+  );
+}
+
+const kinds: Record<string, string> = { '+': 'is-add', '-': 'is-del' };
+
+/** How much was changed; opened, it shows the lines themselves. */
+function Changes({ entry: { added, removed, diff } }: { entry: MemoryJournalEntry }) {
+  const { t } = useI18n();
+  const size = `+${added} −${removed}`;
+  if (!diff) return <small className="mem590-quiet">{size}</small>;
+  return (
+    <details className="mem590-diff">
+      <summary>
+        <span>{t('Что изменилось')}</span> {size}
+      </summary>
+      <pre>
+        {diff.split('\n').map((line, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a change never move
+          <span key={index} className={kinds[line.charAt(0)]}>
+            {`${line}\n`}
+          </span>
+        ))}
+      </pre>
+    </details>
+  );
+}

@@ -1,0 +1,155 @@
+import { Brain, FileText, RefreshCw } from 'lucide-react';
+import { useEffect, useId, useState } from 'react';
+import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
+import { type BotMemory, getMemory } from '../../engine/endpoints/memory';
+import { engineErrorText } from '../../engine/errorTexts';
+import { formatDateTime } from '../../engine/storageFormat';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { PageTitle } from '../../shell/kit/PageTitle';
+import { Panel } from '../../shell/kit/Panel';
+import { Pill } from '../../shell/kit/Pill';
+import { Row, RowTime } from '../../shell/kit/Row';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import './memory.css';
+
+function useMemory(botId: string | undefined) {
+  const { api } = useWorkspace().engine;
+  const [memory, setMemory] = useState<BotMemory | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const [isLoading, setIsLoading] = useState(false);
+  const [round, setRound] = useState(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each round reads it anew
+  useEffect(() => {
+    setError(null);
+    setMemory(null);
+    if (!botId) return;
+    let isCurrent = true;
+    setIsLoading(true);
+    const end = (result: BotMemory | null, failure: string | null) => {
+      if (!isCurrent) return;
+      setMemory(result);
+      setError(failure);
+      setIsLoading(false);
+    };
+    getMemory(api, botId).then(
+      (result) => end(result, null),
+      (failure) => end(null, engineErrorText(failure)),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [api, botId, round]);
+
+  return { memory, error, isLoading, reload: () => setRound(round + 1) };
+}
+
+/** What a bot remembers, as it reads; nothing can be changed here. */
+export function MemoryOverview() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const bots = useStore(engine, (state) => state.bots);
+  const selectedId = useStore(engine, (state) => state.selectedBot?.id);
+  const [chosen, setChosen] = useState<string | null>(null);
+  const botId = chosen ?? selectedId ?? bots[0]?.id;
+  const { memory, error, isLoading, reload } = useMemory(botId);
+  return (
+    <Panel
+      className="mem590-overview"
+      head={{
+        isSection: true,
+        eyebrow: t('Контекст ассистента'),
+        title: t('mv4.memory_row'),
+        description: t(
+          'Настоящие записи выбранного ассистента, только для чтения. Локальные пути и внутренние данные скрыты.',
+        ),
+        action: (
+          <Button size="sm" disabled={isLoading || !botId} onClick={reload}>
+            <RefreshCw size={14} aria-hidden="true" />
+            {t('Обновить')}
+          </Button>
+        ),
+      }}
+      tools={
+        <div className="mem590-overview__tools">
+          <label htmlFor="memory-bot">{t('Ассистент')}</label>
+          <select
+            id="memory-bot"
+            className="text-input"
+            value={botId ?? ''}
+            onChange={(event) => setChosen(event.target.value)}
+          >
+            {bots.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </select>
+          <Pill tone="muted">{t('Только чтение')}</Pill>
+        </div>
+      }
+      loading={isLoading && t('Читаем записи Tolva…')}
+      error={error}
+      onRetry={reload}
+      empty={
+        !memory && (
+          <EmptyState
+            icon={<Brain />}
+            title={t('Выберите ассистента')}
+            description={t('Его настоящие записи появятся здесь, когда движок их прочитает.')}
+          />
+        )
+      }
+    >
+      {memory && <Records memory={memory} />}
+    </Panel>
+  );
+}
+
+const timeOf = (at: number) => formatDateTime(at) ?? '';
+
+function Records({ memory: { text, truncated, topics } }: { memory: BotMemory }) {
+  const { t } = useI18n();
+  const titleId = useId();
+  return (
+    <>
+      <section className="mem590-card" aria-labelledby={titleId}>
+        <h3 id={titleId}>{t('Основная память')}</h3>
+        <p className="mem590-quiet">{t('Текст, который движок связывает с этим ассистентом.')}</p>
+        {text ? (
+          <MessageMarkdown text={text} />
+        ) : (
+          <EmptyState
+            compact
+            icon={<FileText />}
+            title={t('Записей пока нет')}
+            description={t('Tolva ещё не сохранил основную заметку для этого ассистента.')}
+          />
+        )}
+        {truncated && (
+          <p className="mem590-quiet">
+            {t('Движок сообщает, что часть текста не поместилась в этот ответ.')}
+          </p>
+        )}
+      </section>
+      <PageTitle isSection eyebrow={t('Темы')} title={t('Связанные заметки')} />
+      {topics.length === 0 ? (
+        <p className="mem590-quiet">{t('Заметок по темам пока нет.')}</p>
+      ) : (
+        <ul className="rows">
+          {topics.map(({ path, name, modifiedAt }) => (
+            <Row
+              key={path}
+              as="li"
+              title={<strong>{name}</strong>}
+              aside={<RowTime at={modifiedAt} format={timeOf} />}
+            />
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}

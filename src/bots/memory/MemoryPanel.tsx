@@ -1,0 +1,100 @@
+import { Brain, CalendarDays, FileText, History, Tags, Users } from 'lucide-react';
+import { useId, useState } from 'react';
+import { MAIN_NOTE } from '../../engine/memoryPaths';
+import { useI18n } from '../../i18n/I18nProvider';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { PageTitle } from '../../shell/kit/PageTitle';
+import { useStore } from '../../shell/kit/useStore';
+import { walkTabs } from '../../shell/kit/walkTabs';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { IndexTab } from './IndexTab';
+import { LogsTab } from './LogsTab';
+import { MemoryJournal } from './MemoryJournal';
+import { TeamMemoryList } from './TeamMemoryList';
+import { TopicsTab } from './TopicsTab';
+import { useMemoryListing } from './useMemoryListing';
+import { emptyForm } from './useTeamMemory';
+import './memory.css';
+
+const MEMORY_TABS = [
+  { id: 'index', label: MAIN_NOTE, icon: FileText },
+  { id: 'topics', label: 'Темы', icon: Tags },
+  { id: 'logs', label: 'Дневные логи', icon: CalendarDays },
+  { id: 'history', label: 'История', icon: History },
+  { id: 'team', label: 'Общая память', icon: Users },
+] as const;
+
+type MemoryTab = (typeof MEMORY_TABS)[number]['id'];
+
+/** What the bot of the open conversation remembers. */
+export function MemoryPanel() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const botId = useStore(
+    engine,
+    ({ selection, selectedBot }) => selection?.botId ?? selectedBot?.id,
+  );
+  if (!botId) {
+    return (
+      <div className="mem590" data-mem590="">
+        <EmptyState icon={<Brain />} title={t('Выберите бота, чтобы открыть его память.')} />
+      </div>
+    );
+  }
+  return <BotMemory key={botId} botId={botId} />;
+}
+
+function BotMemory({ botId }: { botId: string }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const name = useStore(
+    engine,
+    ({ allBots }) => allBots.find(({ id }) => id === botId)?.name ?? '',
+  );
+  const [tab, setTab] = useState<MemoryTab>('index');
+  const { listing, error, reload } = useMemoryListing(botId);
+  const [teamForm, setTeamForm] = useState(emptyForm);
+  const panelId = useId();
+  const notes = { botId, listing, onSaved: reload };
+  return (
+    <div className="mem590" data-mem590="">
+      <PageTitle isSection eyebrow={t('Память бота')} title={name} />
+      <div
+        className="mem590-tabs"
+        role="tablist"
+        aria-label={t('Разделы памяти')}
+        onKeyDown={walkTabs}
+      >
+        {MEMORY_TABS.map(({ id, label, icon: Icon }) => (
+          <button
+            key={id}
+            id={panelId + id}
+            type="button"
+            role="tab"
+            className={id === tab ? 'is-active' : undefined}
+            aria-selected={id === tab}
+            aria-controls={panelId}
+            tabIndex={id === tab ? 0 : -1}
+            data-mem590-tab={id}
+            onClick={() => setTab(id)}
+          >
+            <Icon aria-hidden="true" />
+            {t(label)}
+          </button>
+        ))}
+      </div>
+      {error && (
+        <p className="form-error" role="alert">
+          {error}
+        </p>
+      )}
+      <div id={panelId} role="tabpanel" aria-labelledby={panelId + tab}>
+        {tab === 'index' && <IndexTab {...notes} />}
+        {tab === 'topics' && <TopicsTab {...notes} />}
+        {tab === 'logs' && <LogsTab {...notes} />}
+        {tab === 'history' && <MemoryJournal botId={botId} />}
+        {tab === 'team' && <TeamMemoryList form={teamForm} setForm={setTeamForm} />}
+      </div>
+    </div>
+  );
+}

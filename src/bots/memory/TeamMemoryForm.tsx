@@ -1,0 +1,87 @@
+import type { FormEvent, RefObject } from 'react';
+import type { TeamMemoryKind } from '../../engine/endpoints/teamMemory';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { StatusLine } from './StatusLine';
+import { emptyForm, type TeamForm, type TeamMemory } from './useTeamMemory';
+
+export const TEAM_MEMORY_KIND_LABELS: Record<TeamMemoryKind, string> = {
+  person: 'Человек',
+  place: 'Место',
+  decision: 'Решение',
+  term: 'Термин',
+};
+
+interface TeamMemoryFormProps {
+  form: TeamForm;
+  setForm: (form: TeamForm) => void;
+  team: TeamMemory;
+  nameField: RefObject<HTMLInputElement | null>;
+}
+
+export function TeamMemoryForm({ form, setForm, team, nameField }: TeamMemoryFormProps) {
+  const { t } = useI18n();
+  const { editing, kind, name, detail } = form;
+  const isSaving = team.running === 'form';
+  const isComplete = Boolean(name.trim() && detail.trim());
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (isComplete && (await team.save(form))) setForm(emptyForm);
+  };
+  return (
+    <form className="mem590-form" data-mem590-team-form="" onSubmit={submit}>
+      <h3>{editing ? t('Изменить заметку') : t('Новая заметка для всех ботов')}</h3>
+      <div className="mem590-form__head">
+        <select
+          className="text-input"
+          aria-label={t('Тип')}
+          value={kind}
+          onChange={(event) => setForm({ ...form, kind: event.target.value as TeamMemoryKind })}
+        >
+          {Object.entries(TEAM_MEMORY_KIND_LABELS).map(([value, label]) => (
+            <option key={value} value={value}>
+              {t(label)}
+            </option>
+          ))}
+        </select>
+        <input
+          ref={nameField}
+          className="text-input"
+          placeholder={t('Название')}
+          aria-label={t('Название')}
+          maxLength={120}
+          value={name}
+          data-mem590-team-name=""
+          onChange={(event) => setForm({ ...form, name: event.target.value })}
+        />
+      </div>
+      <textarea
+        className="text-input"
+        placeholder={t('Что важно знать')}
+        aria-label={t('Что важно знать')}
+        maxLength={2000}
+        value={detail}
+        data-mem590-team-detail=""
+        onChange={(event) => setForm({ ...form, detail: event.target.value })}
+      />
+      <div className="mem590-editor__foot">
+        <Button
+          type="submit"
+          variant="primary"
+          disabled={!isComplete || team.running !== null}
+          data-mem590-team-save=""
+        >
+          {isSaving && <Spinner />}
+          {editing ? t('Сохранить') : t('Добавить')}
+        </Button>
+        {editing && (
+          <Button variant="ghost" disabled={isSaving} onClick={() => setForm(emptyForm)}>
+            {t('Отмена')}
+          </Button>
+        )}
+        <StatusLine status={team.status} />
+      </div>
+    </form>
+  );
+}

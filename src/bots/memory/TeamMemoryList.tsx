@@ -1,0 +1,131 @@
+import { Check, Pencil, Trash2, Users } from 'lucide-react';
+import { useRef, useState } from 'react';
+import type { TeamMemoryEntry } from '../../engine/endpoints/teamMemory';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Panel } from '../../shell/kit/Panel';
+import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { AskFirst } from './AskFirst';
+import { TEAM_MEMORY_KIND_LABELS, TeamMemoryForm } from './TeamMemoryForm';
+import { type TeamForm, useTeamMemory } from './useTeamMemory';
+
+interface TeamMemoryListProps {
+  /** It stands outside, so that typed words outlast a look at another tab. */
+  form: TeamForm;
+  setForm: (form: TeamForm) => void;
+}
+
+/** What all bots know: people, places, decisions, terms. */
+export function TeamMemoryList({ form, setForm }: TeamMemoryListProps) {
+  const { t } = useI18n();
+  const team = useTeamMemory();
+  const { entries, running } = team;
+  const [asked, setAsked] = useState<string | null>(null);
+  const frame = useKeepFocus(running !== null);
+  const nameField = useRef<HTMLInputElement>(null);
+
+  const edit = (editing: TeamMemoryEntry) => {
+    const { id, kind, name, detail } = editing;
+    // An edit that was refused goes on from the entry's present state, with the words typed so far.
+    const isSame = form.editing?.id === id;
+    setForm(isSame ? { ...form, editing } : { kind, name, detail, editing });
+    nameField.current?.focus();
+  };
+  return (
+    <div ref={frame} className="mem590-team" data-mem590-team="" tabIndex={-1}>
+      <Panel
+        loading={!entries && t('Читаем общую память')}
+        empty={
+          entries?.length === 0 && (
+            <EmptyState compact icon={<Users />} title={t('Общая память пуста.')} />
+          )
+        }
+      >
+        <ul className="rows">
+          {entries?.map((entry) => (
+            <EntryRow
+              key={entry.id}
+              entry={entry}
+              isBusy={running !== null}
+              isAsked={asked === entry.id}
+              onEdit={() => edit(entry)}
+              onAccept={() => team.accept(entry)}
+              onAsk={(isAsked) => setAsked(isAsked ? entry.id : null)}
+              onRemove={() => team.remove(entry).then(() => setAsked(null))}
+            />
+          ))}
+        </ul>
+      </Panel>
+      <TeamMemoryForm form={form} setForm={setForm} team={team} nameField={nameField} />
+    </div>
+  );
+}
+
+interface EntryRowProps {
+  entry: TeamMemoryEntry;
+  isBusy: boolean;
+  isAsked: boolean;
+  onEdit: () => void;
+  onAccept: () => void;
+  onAsk: (isAsked: boolean) => void;
+  onRemove: () => void;
+}
+
+function EntryRow({ entry, isBusy, isAsked, onEdit, onAccept, onAsk, onRemove }: EntryRowProps) {
+  const { t } = useI18n();
+  const { id, kind, name, detail, status } = entry;
+  const isProposed = status === 'proposed';
+  return (
+    <Row
+      as="li"
+      isLong
+      title={<strong>{name}</strong>}
+      aside={
+        <>
+          <Pill tone="muted">{t(TEAM_MEMORY_KIND_LABELS[kind])}</Pill>
+          {isProposed && <Pill tone="warning">{t('предложено')}</Pill>}
+        </>
+      }
+      note={detail}
+      actions={
+        <>
+          {isProposed && (
+            <Button size="sm" disabled={isBusy} onClick={onAccept}>
+              <Check size={15} aria-hidden="true" />
+              {t('Принять')}
+            </Button>
+          )}
+          <Button
+            size="sm"
+            variant="ghost"
+            disabled={isBusy}
+            data-mem590-team-edit={id}
+            onClick={onEdit}
+          >
+            <Pencil size={15} aria-hidden="true" />
+            {t('Изменить')}
+          </Button>
+          <IconButton label={t('Удалить')} disabled={isBusy} onClick={() => onAsk(true)}>
+            <Trash2 aria-hidden="true" />
+          </IconButton>
+        </>
+      }
+      data-mem590-team-entry={id}
+    >
+      {isAsked && (
+        <AskFirst
+          label={t('Удалить заметку?')}
+          question={t('Удалить «{value0}» из общей памяти?', { value0: name })}
+          no={t('Отмена')}
+          yes={{ variant: 'danger', children: t('Удалить'), onClick: onRemove }}
+          isRunning={isBusy}
+          onNo={() => onAsk(false)}
+        />
+      )}
+    </Row>
+  );
+}
