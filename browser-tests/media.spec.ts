@@ -50,6 +50,9 @@ test('a picture and a file are dropped, sent, looked at and saved', async ({ pag
   const message = await sendDropped(page, [view, list]);
 
   await message.locator('[data-attachment-open577]').click();
+  const panel = page.locator('[data-side577]');
+  const enlarge = panel.getByRole('button', { name: 'Fullscreen' });
+  await enlarge.click();
   const viewer = page.getByRole('dialog');
   const picture = viewer.getByRole('img');
   const stage = viewer.locator('[data-zoom-stage-seq62]');
@@ -84,7 +87,9 @@ test('a picture and a file are dropped, sent, looked at and saved', async ({ pag
   expect(pictureBytes.equals(view.content)).toBe(true);
   await page.keyboard.press('Escape');
   await expect(viewer).toHaveCount(0);
-  await expect(page.locator('#tolva-composer')).toBeFocused();
+  await expect(enlarge).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(panel).toHaveCount(0);
 
   const save = message.getByRole('button', { name: 'Download list.txt' });
   const [file, fileBytes] = await saved(page, () => save.click());
@@ -123,14 +128,21 @@ test('on a phone a link to a file opens a picture, saves the rest, or says that 
 
   const chip = (name: string) => page.locator('.file-chip-seq55', { hasText: name });
   await chip('the view').click();
-  const viewer = page.getByRole('dialog', { name: 'the view' });
-  await expect.poll(() => loadedWidth(viewer.getByRole('img'))).toBe(1280);
-  await viewer.getByRole('button', { name: 'Close' }).click();
-  await expect(viewer).toHaveCount(0);
+  const panel = page.locator('[data-side577]');
+  await expect.poll(() => loadedWidth(panel.getByRole('img'))).toBe(1280);
+  await panel.getByRole('button', { name: 'Close panel' }).click();
+  await expect(panel).toHaveCount(0);
 
-  const [file, bytes] = await saved(page, () => chip('the list').click());
+  await chip('the list').click();
+  await expect(panel.getByText('Bread')).toBeVisible();
+  const [file, bytes] = await saved(page, () =>
+    panel.getByRole('button', { name: 'Download the list' }).click(),
+  );
   expect(file.suggestedFilename()).toBe('list.txt');
   expect(bytes.equals(list.content)).toBe(true);
+
+  await page.goBack();
+  await expect(panel).toHaveCount(0);
 
   await chip('the draft').click();
   await expect(chip('the draft')).toHaveClass(/is-failed/);

@@ -12,7 +12,6 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useStore } from '../../shell/kit/useStore';
-import { neighbours } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
 import { SavedList } from './SavedList';
@@ -24,7 +23,7 @@ export interface SignInCardProps {
 
 export function SignInCard({ message }: SignInCardProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, ways } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const [logins, setLogins] = useState<SavedChoice[] | null>(null);
@@ -102,11 +101,8 @@ export function SignInCard({ message }: SignInCardProps) {
             <CardButton variant="ghost" {...pressOf('cancel')}>
               {t('Отменить')}
             </CardButton>
-            {neighbours.sidePanel && (
-              <Button
-                data-signin-open-screen=""
-                onClick={() => neighbours.sidePanel?.openSidePanelLive()}
-              >
+            {ways.onShowScreen && (
+              <Button data-signin-open-screen="" onClick={ways.onShowScreen}>
                 {t('Открыть экран')}
               </Button>
             )}

@@ -3,7 +3,7 @@ import { reconcileOutbox } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import { neighbours } from '../../shell/screens/neighbours';
+import { sidePanel } from '../../shell/stores/sidePanel';
 import { useChat } from '../ChatParts';
 import { lazyNamed } from '../lazyNamed';
 import { MessageHead, QueuedMessage, useChatToolMode } from '../message';
@@ -83,12 +83,12 @@ function LiveWork() {
   return (
     <>
       {isDetailed && <ToolStepper steps={steps} busy={isBusy} />}
-      {isDetailed && steps.length > 0 && neighbours.sidePanel && (
+      {isDetailed && steps.length > 0 && (
         <Button
           variant="ghost"
           size="sm"
           className="open-activity579"
-          onClick={neighbours.sidePanel.openSidePanelActivity}
+          onClick={sidePanel.openSidePanelActivity}
         >
           {t('Открыть активность')}
         </Button>

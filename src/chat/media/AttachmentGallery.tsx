@@ -4,7 +4,7 @@ import { pressLink } from '../../content/saveFile';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
-import { neighbours } from '../../shell/screens/neighbours';
+import { sidePanel } from '../../shell/stores/sidePanel';
 import { AttachmentImage } from './AttachmentImage';
 import { type GalleryImage, galleryImages } from './galleryImages';
 import { keepTyping } from './keepTyping';
@@ -23,7 +23,7 @@ function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => 
   const openBeside = () => {
     onClose();
     const download = () => pressLink(src, attachment.name);
-    neighbours.sidePanel?.showSidePanelPreview({
+    sidePanel.showSidePanelPreview({
       kind: 'image',
       src,
       name: attachment.name,
@@ -32,11 +32,9 @@ function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => 
   };
   return (
     <>
-      {neighbours.sidePanel && (
-        <IconButton label={t('Открыть справа')} onClick={openBeside}>
-          <PanelRightOpen aria-hidden="true" />
-        </IconButton>
-      )}
+      <IconButton label={t('Открыть справа')} onClick={openBeside}>
+        <PanelRightOpen aria-hidden="true" />
+      </IconButton>
       <a
         className="button button--ghost button--icon"
         href={src}

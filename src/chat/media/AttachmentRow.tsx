@@ -1,5 +1,4 @@
 import { Download, Eye, File } from 'lucide-react';
-import { useRef } from 'react';
 import type { Attachment } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -20,8 +19,7 @@ interface AttachmentRowProps {
   isDisabled: boolean;
   onDownload: () => void;
   onFailure: (error: unknown) => void;
-  /** Absent when there is no place to show the file. Gets the address of a picture that is shown. */
-  onPreview?: (address: string) => void;
+  onPreview: () => void;
 }
 
 /** "PDF" says more than "application/pdf". */
@@ -45,21 +43,18 @@ export function AttachmentRow({
   const { t } = useI18n();
   const { kind, name } = attachment;
   const isImage = kind === 'image';
-  const place = useRef<HTMLSpanElement>(null);
-
-  function preview() {
-    const image = place.current?.querySelector('img');
-    if (!isDisabled) onPreview?.(image?.naturalWidth ? image.currentSrc : '');
-  }
+  const preview = () => {
+    if (!isDisabled) onPreview();
+  };
 
   return (
     <li
       className={isImage ? 'message-attachment is-image' : 'message-attachment'}
       onMouseDown={keepTyping}
     >
-      <span className="message-attachment__picture" ref={place}>
+      <span className="message-attachment__picture">
         {isImage ? (
-          <AttachmentImage src={src} alt={name} load={load} onClick={onPreview && preview} />
+          <AttachmentImage src={src} alt={name} load={load} onClick={preview} />
         ) : isSound(attachment) ? (
           <VoiceNoteButton name={name} load={load} onFailure={onFailure} />
         ) : (
@@ -70,15 +65,13 @@ export function AttachmentRow({
         <strong title={name}>{name}</strong>
         <small>{isImage ? t('Изображение') : kindOf(attachment) || t('Файл')}</small>
       </span>
-      {onPreview && (
-        <IconButton
-          label={t('Предпросмотр {value0}', { value0: name })}
-          aria-disabled={isDisabled}
-          onClick={preview}
-        >
-          {running === 'preview' ? <Spinner /> : <Eye aria-hidden="true" />}
-        </IconButton>
-      )}
+      <IconButton
+        label={t('Предпросмотр {value0}', { value0: name })}
+        aria-disabled={isDisabled}
+        onClick={preview}
+      >
+        {running === 'preview' ? <Spinner /> : <Eye aria-hidden="true" />}
+      </IconButton>
       <IconButton
         label={t('Скачать {value0}', { value0: name })}
         aria-disabled={isDisabled}

@@ -3,7 +3,7 @@ import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import { neighbours } from '../../shell/screens/neighbours';
+import { sidePanel } from '../../shell/stores/sidePanel';
 import { useChat } from '../ChatParts';
 import { ApprovalCard } from '../cards/ApprovalCard';
 import { isLiveCard } from '../cards/isLiveCard';
@@ -16,9 +16,9 @@ import { MessageAttachments } from '../media/MessageAttachments';
 /** Shows a page or a widget of the message in the panel beside the chat. */
 function OpenBeside({ message }: { message: Message }) {
   const { t } = useI18n();
-  if (!neighbours.sidePanel || !(message.html || message.widget)) return null;
+  if (!message.html && !message.widget) return null;
   const open = () =>
-    neighbours.sidePanel?.showSidePanelPreview(
+    sidePanel.showSidePanelPreview(
       message.html ? { kind: 'html', payload: message.html } : { kind: 'widget', message },
     );
   return (

@@ -2,24 +2,19 @@ import { MonitorPlay } from 'lucide-react';
 import type { Message } from '../../engine/records/types';
 import { formatClock } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
-import { neighbours } from '../../shell/screens/neighbours';
-import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { hasScreen } from '../../shell/screens/table';
+import { sidePanel } from '../../shell/stores/sidePanel';
 import './notes.css';
 
 export function ScreenCard({ message }: { message: Message }) {
   const { t } = useI18n();
-  const { ways } = useWorkspace();
-  const open = () => {
-    if (neighbours.sidePanel) neighbours.sidePanel.openSidePanelLive(message.id);
-    else ways.onShowScreen?.();
-  };
   return (
     <button
       type="button"
       className="screen-card577"
       data-screen-card577={message.id}
-      disabled={!neighbours.sidePanel && !ways.onShowScreen}
-      onClick={open}
+      disabled={!hasScreen('ScreenTab')}
+      onClick={() => sidePanel.openSidePanelLive(message.id)}
     >
       <MonitorPlay aria-hidden="true" />
       <span>

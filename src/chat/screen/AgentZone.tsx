@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useStore } from '../../shell/kit/useStore';
-import { neighbours } from '../../shell/screens/neighbours';
+import { sidePanel } from '../../shell/stores/sidePanel';
 import { DelegationPills } from '../activity/delegation/DelegationPills';
 import { isExchangeFinished } from '../activity/delegation/exchanges';
 import { CookingSteps } from '../activity/turns/CookingSteps';
@@ -37,7 +37,7 @@ export function AgentZone({ children }: { children: ReactNode }) {
         <CookingSteps
           steps={steps}
           busy={isBusy}
-          onOpenActivity={neighbours.sidePanel?.openSidePanelActivity}
+          onOpenActivity={sidePanel.openSidePanelActivity}
         />
       )}
     </div>

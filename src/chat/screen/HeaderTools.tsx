@@ -6,7 +6,6 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { InboxButton } from '../../shell/kit/InboxButton';
 import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
-import { neighbours } from '../../shell/screens/neighbours';
 import { Screen } from '../../shell/screens/Screen';
 import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -114,7 +113,7 @@ export function HeaderTools() {
       />
       <BotControls />
       <ConnectionPill />
-      {neighbours.sidePanel && <PanelButtons panel={neighbours.sidePanel} />}
+      <PanelButtons />
       <SplitButton />
       <PhoneTools />
       {botId && <ChatHeaderTools messages={messages} botId={botId} />}

@@ -6,32 +6,34 @@ import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
-import type { neighbours } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { sidePanel } from '../../shell/stores/sidePanel';
 import { useChat } from '../ChatParts';
 import { useWindowWidth } from '../split/useWindowWidth';
 
 /** How the panel beside the chat is shown from here. */
-export function PanelButtons({ panel }: { panel: NonNullable<typeof neighbours.sidePanel> }) {
+export function PanelButtons() {
   const { t } = useI18n();
   const { engine } = useChat();
   const { ways } = useWorkspace();
   const hasBot = useStore(engine, (state) => state.selectedBot !== null);
-  const tab = useStore(panel.state, (state) => (state.open ? state.tab : ''));
-  const badge = useStore(panel.state, (state) => state.badge);
+  const tab = useStore(sidePanel.state, (state) => (state.open ? state.tab : ''));
+  const badge = useStore(sidePanel.state, (state) => state.badge);
   return (
     <>
-      <IconButton
-        className="chat-live577"
-        data-chat-live577
-        data-fold="2"
-        label={badge > 0 ? t('Экран бота · есть новая активность') : t('Экран бота')}
-        aria-pressed={tab === 'live'}
-        onClick={() => ways.onShowScreen?.()}
-      >
-        <MonitorPlay aria-hidden="true" />
-        {badge > 0 && <span data-live-badge577>{badge > 9 ? '9+' : badge}</span>}
-      </IconButton>
+      {ways.onShowScreen && (
+        <IconButton
+          className="chat-live577"
+          data-chat-live577
+          data-fold="2"
+          label={badge > 0 ? t('Экран бота · есть новая активность') : t('Экран бота')}
+          aria-pressed={tab === 'live'}
+          onClick={ways.onShowScreen}
+        >
+          <MonitorPlay aria-hidden="true" />
+          {badge > 0 && <span data-live-badge577>{badge > 9 ? '9+' : badge}</span>}
+        </IconButton>
+      )}
       {hasBot && (
         <IconButton
           className="chat-activity579"
@@ -39,7 +41,7 @@ export function PanelButtons({ panel }: { panel: NonNullable<typeof neighbours.s
           data-fold="4"
           label={t('Активность чата')}
           aria-pressed={tab === 'activity'}
-          onClick={panel.openSidePanelActivity}
+          onClick={sidePanel.openSidePanelActivity}
         >
           <Activity aria-hidden="true" />
         </IconButton>

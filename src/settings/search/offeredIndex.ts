@@ -1,15 +1,10 @@
-import { neighbours } from '../../shell/screens/neighbours';
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { hasScreen } from '../../shell/screens/table';
 import type { SearchEntry } from './entries';
 
-const hasSidePanel = () => neighbours.sidePanel !== null;
-
 /** What has to be there for a command to do something. */
 const needs: Record<string, () => boolean> = {
-  'tolva:open-files-panel-590': hasSidePanel,
-  'tolva:open-computer-590': hasSidePanel,
-  'tolva:open-activity-590': hasSidePanel,
+  'tolva:open-computer-590': () => hasScreen('ComputerTab'),
   'tolva:open-memory-590': () => hasScreen('MemoryPanel'),
   'tolva:open-automations-590': () => hasScreen('AutomationsScreen'),
   'tolva:open-shortcuts': () => hasScreen('HelpMenu'),

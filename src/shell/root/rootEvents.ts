@@ -3,10 +3,7 @@ import { asRecord } from '../../engine/records/coerce';
 import type { EngineState } from '../engineState/types';
 import type { Navigation } from '../screens/navigation';
 import { neighbours } from '../screens/neighbours';
-
-const callSidePanel =
-  (name: 'openSidePanelFiles' | 'openSidePanelComputer' | 'openSidePanelActivity') => () =>
-    neighbours.sidePanel?.[name]();
+import { sidePanel } from '../stores/sidePanel';
 
 /** The live screen of the bot that is selected now, wherever its computer stands. */
 export async function openLiveScreen(engine: EngineState, navigation: Navigation): Promise<void> {
@@ -25,13 +22,13 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
       navigation.openSettings(typeof tab === 'string' && tab ? tab : undefined);
     },
     'tolva:open-apps-589': () => navigation.open('apps'),
-    'tolva:open-files-589': callSidePanel('openSidePanelFiles'),
-    'tolva:open-files-panel-590': callSidePanel('openSidePanelFiles'),
+    'tolva:open-files-589': sidePanel.openSidePanelFiles,
+    'tolva:open-files-panel-590': sidePanel.openSidePanelFiles,
     'tolva:open-memory-590': () => navigation.openTools('memory'),
     'tolva:open-workspace-files-590': () => navigation.openTools('files'),
     'tolva:open-automations-590': navigation.openAutomations,
-    'tolva:open-computer-590': callSidePanel('openSidePanelComputer'),
-    'tolva:open-activity-590': callSidePanel('openSidePanelActivity'),
+    'tolva:open-computer-590': () => sidePanel.openSidePanelComputer(),
+    'tolva:open-activity-590': sidePanel.openSidePanelActivity,
     'tolva:open-live-screen': showLiveScreen,
     'tolva:open-live-screen-full-577': showLiveScreen,
     'tolva:open-phone-pairing': () => navigation.open('pairing'),

@@ -1,24 +1,4 @@
-import type { HtmlArtifact, Message } from '../../engine/records/types';
-import type { Store } from '../../engine/store';
 import type { EngineState } from '../engineState/types';
-
-export type SidePanelPreview =
-  | { kind: 'image'; src: string; name: string; download?: () => void }
-  | { kind: 'text'; text: string; name: string; download?: () => void }
-  | { kind: 'file'; name: string; mime?: string; download?: () => void }
-  | { kind: 'html'; payload: HtmlArtifact }
-  | { kind: 'widget'; message: Message };
-
-/** The panel beside the chat; each verb opens it on one of its tabs. */
-export interface SidePanel {
-  /** Read it with `useStore(sidePanel.state, (state) => state.tab)`. */
-  state: Store<{ open: boolean; tab: string; badge: number }>;
-  openSidePanelFiles(): void;
-  openSidePanelActivity(): void;
-  openSidePanelComputer(view?: string): void;
-  openSidePanelLive(messageId?: string): void;
-  showSidePanelPreview(preview: SidePanelPreview): void;
-}
 
 /** Opens the live screen of a bot's own computer, or answers "legacy" when there is none. */
 interface LiveScreen {
@@ -77,7 +57,6 @@ interface Start {
 }
 
 export interface Neighbours extends Start {
-  sidePanel: SidePanel;
   liveScreen: LiveScreen;
   passkeys: Passkeys;
   rooms: Rooms;
@@ -98,7 +77,6 @@ export interface MessagePlace {
  * and controls that need one which is missing are left out.
  */
 export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null } = {
-  sidePanel: null,
   liveScreen: null,
   passkeys: null,
   rooms: null,

@@ -23,8 +23,16 @@ export const screens = {
   SplitStage: () => import('../../chat'),
   AutomationsScreen: () => import('../../bots/automations/AutomationsScreen'),
   RoomScreen: null,
-  SidePanel: null,
+  SidePanel: () => import('../../screen/panel/SidePanel'),
   MobileInbox: () => import('../phone/inbox/MobileInbox'),
+
+  // Tabs of the panel beside the chat.
+  ScreenTab: null,
+  PreviewTab: () => import('../../screen/preview/PreviewTab'),
+  ActivityTab: () => import('../../screen/activity/ActivityTab'),
+  ComputerTab: null,
+  FilesTab: () => import('../../screen/files/FilesTab'),
+  DataTab: null,
 
   // Windows over it.
   SettingsShell: () => import('../../settings/frame/SettingsShell'),
@@ -60,7 +68,7 @@ export const screens = {
   PasskeyOffer: null,
 
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
-  SidePanelAutoOpen: null,
+  SidePanelAutoOpen: () => import('../../screen/panel/SidePanelAutoOpen'),
   BotDoneNotifications: null,
   OAuthHandoffReturn: () => import('../../connectors/apps/OAuthHandoffReturn'),
   TmaAppBridge: null,

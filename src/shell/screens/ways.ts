@@ -1,4 +1,4 @@
-import { neighbours } from './neighbours';
+import { sidePanel } from '../stores/sidePanel';
 import { hasSettingsPage } from './settingsPages';
 import { hasScreen, type ScreenName } from './table';
 import type { WorkspaceParts } from './useWorkspace';
@@ -21,7 +21,6 @@ export function findWays(
     if (bot) engine.selectThread(bot.id, bot.mainThreadId ?? bot.threadId);
     navigation.open('botProfile');
   };
-  const { sidePanel } = neighbours;
   return {
     onCreate: offer(isR18 ? 'NewBotSheet' : 'CreateAssistantModal', navigation.requestCreateBot),
     onOpenSearch: offer('GlobalSearch', navigation.openSearch),
@@ -37,7 +36,7 @@ export function findWays(
     onOpenBot: offer(botSettings, () => navigation.open('botProfile')),
     onOpenBotSettings: offer(botSettings, openBotSettings),
     onOpenLive: offer('LiveScreenModal', () => navigation.open('live')),
-    onShowScreen: sidePanel ? () => sidePanel.openSidePanelLive() : undefined,
+    onShowScreen: offer('ScreenTab', () => sidePanel.openSidePanelLive()),
     onOpenSettings: navigation.openSettings,
     onConnectAI: hasSettingsPage('ai') ? () => navigation.openSettings('ai') : undefined,
     onModeChange: (navigationMode: 'simple' | 'advanced') => navigation.prefer({ navigationMode }),

@@ -1,5 +1,5 @@
 import type { BlobDownload } from '../../../engine/client/core';
-import type { SidePanelPreview } from '../../../shell/screens/neighbours';
+import type { SidePanelPreview } from '../../../shell/stores/sidePanel';
 import { saveBlobDownload } from './saveBlobDownload';
 
 const maxTextBytes = 200_000;

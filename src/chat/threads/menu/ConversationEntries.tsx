@@ -25,6 +25,7 @@ import { Screen } from '../../../shell/screens/Screen';
 import { hasSettingsPage } from '../../../shell/screens/settingsPages';
 import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { sidePanel } from '../../../shell/stores/sidePanel';
 import type { FoldedTool } from '../../screen/foldedTools';
 import type { MenuView } from '../ConversationMenu';
 import { listFoldedTools } from './listFoldedTools';
@@ -118,7 +119,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         hasSettingsPage('usage') ? () => ways.onOpenSettings('usage') : undefined,
         arrow,
       )}
-      {entry(Activity, t('Активность'), neighbours.sidePanel?.openSidePanelActivity, arrow)}
+      {entry(Activity, t('Активность'), sidePanel.openSidePanelActivity, arrow)}
       {entry(
         Info,
         t('Инспектор'),

@@ -1,0 +1,110 @@
+import { useEffect, useMemo, useState } from 'react';
+import {
+  type ActivityDayGroup,
+  type ActivityEvent,
+  decisionsToActivityEvents,
+  filterActivityEvents,
+  groupByDay,
+  isMainThreadOf,
+  toolStepsToActivityEvents,
+} from '../../chat/activity/timeline';
+import { getDecisions579 } from '../../engine/endpoints/cards';
+import { formatTime } from '../../i18n/formatTime';
+import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { ActivityRow } from './ActivityRow';
+import { onRefreshActivity } from './refreshActivity';
+import './ActivityTab.css';
+
+type Phase = 'loading' | 'ready' | 'error';
+
+/** The log of what the bots were allowed to do, read anew on request. */
+function useDecisions(botId: string) {
+  const { engine } = useWorkspace();
+  const [decisions, setDecisions] = useState<ActivityEvent[]>([]);
+  const [phase, setPhase] = useState<Phase>('loading');
+  const [round, setRound] = useState(0);
+  useEffect(() => onRefreshActivity(() => setRound((count) => count + 1)), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another bot and a new round read anew
+  useEffect(() => {
+    const reading = new AbortController();
+    setPhase((now) => (now === 'ready' ? now : 'loading'));
+    getDecisions579(engine.api, 200, reading.signal).then(
+      (answer) => {
+        if (reading.signal.aborted) return;
+        setDecisions(decisionsToActivityEvents(answer));
+        setPhase('ready');
+      },
+      () => reading.signal.aborted || setPhase('error'),
+    );
+    return () => reading.abort();
+  }, [engine, botId, round]);
+  return { decisions, phase };
+}
+
+function nameOfDay({ label, date }: ActivityDayGroup['day']): string {
+  if (label === 'today') return translate('Сегодня');
+  if (label === 'yesterday') return translate('Вчера');
+  return formatTime(date, { day: 'numeric', month: 'long' });
+}
+
+/** Every tool that the bot used in this thread, and every permission that it asked for. */
+export function ActivityTab() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const selection = useStore(engine, (state) => state.selection);
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const steps = useStore(engine, (state) => state.selectedToolSteps);
+  const { botId = '', threadId = '' } = selection ?? {};
+  const { decisions, phase } = useDecisions(botId);
+  const [expanded, setExpanded] = useState<string | null>(null);
+
+  const days = useMemo(() => {
+    const events = [...toolStepsToActivityEvents(steps, threadId, botId), ...decisions];
+    const isMain = bot !== null && isMainThreadOf(bot, threadId);
+    return groupByDay(filterActivityEvents(events, botId, bot?.name, threadId, isMain));
+  }, [steps, decisions, bot, botId, threadId]);
+
+  return (
+    <section
+      className="act579"
+      aria-label={t('Активность')}
+      data-act579-phase={phase}
+      data-act579-thread={threadId}
+    >
+      <p className="act579-intro">
+        {t(
+          'Каждый инструмент, который использовал {value0}, и каждое разрешение, которое он запрашивал (сначала новые)',
+          { value0: bot?.name || t('Бот') },
+        )}
+      </p>
+      {phase === 'error' && (
+        <p role="status">{t('Разрешения не загрузились — показаны шаги из этого чата.')}</p>
+      )}
+      {days.length === 0 &&
+        (phase === 'loading' ? (
+          <Spinner label={t('Загрузка активности…')} />
+        ) : (
+          <p>{t('Пока пусто — здесь появятся инструменты и разрешения этого бота.')}</p>
+        ))}
+      {days.map(({ day, rows }) => (
+        <section key={day.key} className="act579-day">
+          <h3>{nameOfDay(day)}</h3>
+          <ul>
+            {rows.map((event) => (
+              <ActivityRow
+                key={event.id}
+                event={event}
+                isExpanded={event.id === expanded}
+                onToggle={() => setExpanded(event.id === expanded ? null : event.id)}
+              />
+            ))}
+          </ul>
+        </section>
+      ))}
+    </section>
+  );
+}

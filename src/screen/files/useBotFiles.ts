@@ -1,0 +1,73 @@
+import { useEffect, useMemo, useState } from 'react';
+import { getLibrary } from '../../engine/endpoints/library';
+import { engineErrorText } from '../../engine/errorTexts';
+import type { Bot } from '../../engine/records/types';
+import type { LibraryItem, LibraryListing } from '../../engine/records/workspaceTypes';
+import { translate } from '../../i18n/translate';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { buildFileTree, commonFolderPrefix, type FileTreeNode } from './fileTree';
+
+export interface ThreadFolder {
+  threadId: string;
+  title: string;
+  tree: FileTreeNode[];
+  count: number;
+}
+
+function titleOfThread(bot: Bot, threadId: string): string {
+  const title = bot.tasks.find((task) => task.threadId === threadId)?.title;
+  if (title) return title;
+  return threadId === mainThreadOf(bot) ? translate('Основной чат') : translate('Диалог');
+}
+
+function foldersOf(bot: Bot, files: LibraryItem[]): ThreadFolder[] {
+  const byThread = new Map<string, LibraryItem[]>();
+  for (const file of files) {
+    const { threadId = '' } = file;
+    byThread.set(threadId, [...(byThread.get(threadId) ?? []), file]);
+  }
+  return [...byThread].map(([threadId, own]) => {
+    const root = commonFolderPrefix(own.map(({ path = '' }) => path));
+    const tree = buildFileTree(own, root);
+    return { threadId, title: titleOfThread(bot, threadId), tree, count: own.length };
+  });
+}
+
+/** What the bot has given to the user, and what lies in the folders that it works in. */
+export function useBotFiles(bot: Bot | null) {
+  const { engine } = useWorkspace();
+  const [library, setLibrary] = useState<LibraryListing | null>(null);
+  const [isLoading, setIsLoading] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [round, setRound] = useState(0);
+  const botId = bot?.id;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new round reads anew
+  useEffect(() => {
+    if (!botId) return;
+    let isCurrent = true;
+    setIsLoading(true);
+    setError(null);
+    getLibrary(engine.api, botId)
+      .then(
+        (answer) => isCurrent && setLibrary(answer),
+        (failure) => isCurrent && setError(engineErrorText(failure)),
+      )
+      .finally(() => isCurrent && setIsLoading(false));
+    return () => {
+      isCurrent = false;
+    };
+  }, [engine, botId, round]);
+
+  const shared = useMemo(
+    () => (library?.files ?? []).filter(({ threadId, messageId }) => threadId && messageId),
+    [library],
+  );
+  const folders = useMemo(
+    () => (bot && library ? foldersOf(bot, library.folderFiles) : []),
+    [bot, library],
+  );
+  const refresh = () => setRound((count) => count + 1);
+  return { isReady: library !== null, isLoading, error, shared, folders, refresh };
+}

@@ -1,0 +1,130 @@
+import {
+  Activity,
+  Database,
+  Eye,
+  FolderOpen,
+  Laptop,
+  type LucideIcon,
+  MonitorPlay,
+  RefreshCw,
+  X,
+} from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { IconButton } from '../../shell/kit/IconButton';
+import { useBack } from '../../shell/kit/useBack';
+import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { hasScreen } from '../../shell/screens/table';
+import { type SidePanelTab, sidePanel } from '../../shell/stores/sidePanel';
+import { refreshActivityTab } from '../activity/refreshActivity';
+import { useIsDocked } from './useIsDocked';
+import './SidePanel.css';
+
+interface Tab {
+  id: SidePanelTab;
+  label: string;
+  icon: LucideIcon;
+  screen: 'ScreenTab' | 'PreviewTab' | 'ActivityTab' | 'ComputerTab' | 'FilesTab' | 'DataTab';
+}
+
+const allTabs: readonly Tab[] = [
+  { id: 'live', label: 'Экран', icon: MonitorPlay, screen: 'ScreenTab' },
+  { id: 'preview', label: 'Предпросмотр', icon: Eye, screen: 'PreviewTab' },
+  { id: 'activity', label: 'Активность', icon: Activity, screen: 'ActivityTab' },
+  { id: 'computer', label: 'Компьютер', icon: Laptop, screen: 'ComputerTab' },
+  { id: 'files', label: 'Файлы', icon: FolderOpen, screen: 'FilesTab' },
+  { id: 'data', label: 'Данные', icon: Database, screen: 'DataTab' },
+];
+
+const tabs = allTabs.filter(({ screen }) => hasScreen(screen));
+
+const otherWindows = '.modal-backdrop, dialog[open], [role="dialog"][aria-modal="true"]';
+
+/** Escape belongs to what stands above the panel, and to whoever has used it already. */
+function useEscape(onEscape: () => void): void {
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+      if (!document.querySelector(otherWindows)) onEscape();
+    };
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, [onEscape]);
+}
+
+/** Beside the chat: the bot's screen, its files and its steps, and what a message carries, large. */
+export function SidePanel() {
+  const isOpen = useStore(sidePanel.state, (state) => state.open);
+  const [isShown, setIsShown] = useState(isOpen);
+  if (isOpen && !isShown) setIsShown(true);
+  if (!isShown) return null;
+  return <OpenPanel isLeaving={!isOpen} onLeft={() => setIsShown(false)} />;
+}
+
+function OpenPanel({ isLeaving, onLeft }: { isLeaving: boolean; onLeft: () => void }) {
+  const { t } = useI18n();
+  const current = useStore(sidePanel.state, (state) => state.tab);
+  const isDocked = useIsDocked();
+  useEscape(sidePanel.closeSidePanel);
+  useBack(isDocked || isLeaving ? null : sidePanel.closeSidePanel);
+  const open = tabs.find(({ id }) => id === current);
+  return (
+    <>
+      <button
+        type="button"
+        className={isLeaving ? 'side577-scrim is-leaving' : 'side577-scrim'}
+        aria-label={t('Закрыть панель')}
+        tabIndex={-1}
+        onClick={sidePanel.closeSidePanel}
+      />
+      <aside
+        className={isLeaving ? 'side577 is-leaving' : 'side577'}
+        data-side577=""
+        data-side577-tab={current}
+        aria-label={t('Боковая панель: экран и предпросмотр')}
+        onAnimationEnd={({ target, currentTarget }) => {
+          if (isLeaving && target === currentTarget) onLeft();
+        }}
+      >
+        <header className="side577-head">
+          <div className="side577-tabs" role="tablist" aria-label={t('Режим панели')}>
+            {tabs.map(({ id, label, icon: Icon }) => (
+              <button
+                key={id}
+                type="button"
+                role="tab"
+                aria-selected={id === current}
+                className={id === current ? 'is-active' : undefined}
+                {...{ [`data-side577-tab-${id}`]: '' }}
+                onClick={() => sidePanel.setSidePanelTab(id)}
+              >
+                <Icon aria-hidden="true" />
+                <span>{t(label)}</span>
+              </button>
+            ))}
+          </div>
+          {current === 'activity' && (
+            <IconButton
+              data-act579-refresh=""
+              label={t('Обновить активность')}
+              onClick={refreshActivityTab}
+            >
+              <RefreshCw aria-hidden="true" />
+            </IconButton>
+          )}
+          <IconButton
+            data-side577-close=""
+            label={t('Закрыть панель')}
+            onClick={sidePanel.closeSidePanel}
+          >
+            <X aria-hidden="true" />
+          </IconButton>
+        </header>
+        <div className="side577-body" role="tabpanel">
+          {open && <Screen key={open.id} name={open.screen} />}
+        </div>
+      </aside>
+    </>
+  );
+}

@@ -1,0 +1,56 @@
+import { Download, Maximize2, ZoomIn, ZoomOut } from 'lucide-react';
+import { useState } from 'react';
+import { openLightbox } from '../../chat/media/viewer/lightbox';
+import { pressLink } from '../../content/saveFile';
+import { useI18n } from '../../i18n/I18nProvider';
+import { IconButton } from '../../shell/kit/IconButton';
+import type { SidePanelPreview } from '../../shell/stores/sidePanel';
+
+const SMALLEST = 0.5;
+const LARGEST = 3;
+const STEP = 0.25;
+
+interface ImagePreviewProps {
+  preview: Extract<SidePanelPreview, { kind: 'image' }>;
+}
+
+export function ImagePreview({ preview }: ImagePreviewProps) {
+  const { t } = useI18n();
+  const [zoom, setZoom] = useState(1);
+  const { src, name, download = () => pressLink(src, name) } = preview;
+  return (
+    <>
+      <div className="side577-tools">
+        <IconButton
+          label={t('Уменьшить')}
+          disabled={zoom <= SMALLEST}
+          onClick={() => setZoom(Math.max(SMALLEST, zoom - STEP))}
+        >
+          <ZoomOut aria-hidden="true" />
+        </IconButton>
+        <span data-side577-zoom="">{`${Math.round(zoom * 100)}%`}</span>
+        <IconButton
+          label={t('Увеличить')}
+          disabled={zoom >= LARGEST}
+          onClick={() => setZoom(Math.min(LARGEST, zoom + STEP))}
+        >
+          <ZoomIn aria-hidden="true" />
+        </IconButton>
+        <strong title={name}>{name}</strong>
+        <IconButton label={t('Скачать {value0}', { value0: name })} onClick={download}>
+          <Download aria-hidden="true" />
+        </IconButton>
+        <IconButton
+          data-side577-full-seq62=""
+          label={t('Во весь экран')}
+          onClick={() => openLightbox([{ src, alt: name }])}
+        >
+          <Maximize2 aria-hidden="true" />
+        </IconButton>
+      </div>
+      <div className="side577-picture">
+        <img src={src} alt={name} style={{ width: `${zoom * 100}%` }} />
+      </div>
+    </>
+  );
+}

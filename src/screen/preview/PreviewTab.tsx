@@ -1,0 +1,73 @@
+import { Download, Eye } from 'lucide-react';
+import { InteractiveWidget } from '../../chat/cards/widgets/InteractiveWidget';
+import { HtmlCard } from '../../content/sandbox/HtmlCard';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { IconButton } from '../../shell/kit/IconButton';
+import { useStore } from '../../shell/kit/useStore';
+import { sidePanel } from '../../shell/stores/sidePanel';
+import { ImagePreview } from './ImagePreview';
+import './PreviewTab.css';
+
+const PAGE_HEIGHT = 640;
+
+/** One thing from the chat, large. */
+export function PreviewTab() {
+  const { t } = useI18n();
+  const preview = useStore(sidePanel.state, (state) => state.preview);
+
+  switch (preview?.kind) {
+    case 'image':
+      return <ImagePreview preview={preview} />;
+    case 'text':
+      return (
+        <>
+          <div className="side577-tools">
+            <strong title={preview.name}>{preview.name}</strong>
+            {preview.download && (
+              <IconButton
+                label={t('Скачать {value0}', { value0: preview.name })}
+                onClick={preview.download}
+              >
+                <Download aria-hidden="true" />
+              </IconButton>
+            )}
+          </div>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long text scrolls by the keyboard */}
+          <pre className="side577-text" tabIndex={0}>
+            {preview.text}
+          </pre>
+        </>
+      );
+    case 'file':
+      return (
+        <EmptyState
+          icon={<Download />}
+          title={preview.name}
+          description={t('Просмотр этого формата недоступен. Скачайте файл.')}
+          action={
+            preview.download && (
+              <Button variant="primary" onClick={preview.download}>
+                {t('Скачать')}
+              </Button>
+            )
+          }
+        />
+      );
+    case 'html':
+      return <HtmlCard payload={{ ...preview.payload, height: PAGE_HEIGHT }} />;
+    case 'widget':
+      return <InteractiveWidget message={preview.message} />;
+    default:
+      return (
+        <EmptyState
+          icon={<Eye />}
+          title={t('Нечего показать')}
+          description={t(
+            'Нажмите на картинку, файл, HTML или таблицу в сообщении — они откроются здесь крупно.',
+          )}
+        />
+      );
+  }
+}

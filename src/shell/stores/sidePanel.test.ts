@@ -1,0 +1,65 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { SidePanel } from './sidePanel';
+
+const closedKey = 'tolva-577-side-panel-closed';
+
+/** The panel as a new page finds it. */
+async function openPage(): Promise<SidePanel> {
+  vi.resetModules();
+  return (await import('./sidePanel')).sidePanel;
+}
+
+beforeEach(() => localStorage.clear());
+
+it('only counts while the user keeps the panel shut', async () => {
+  localStorage.setItem(closedKey, '1');
+  const panel = await openPage();
+  panel.signalLiveScreen('m1');
+  panel.signalLiveScreen();
+  expect(panel.state.get()).toMatchObject({ open: false, badge: 2, screenMessageId: 'm1' });
+
+  panel.openSidePanelLive();
+  const opened = { open: true, tab: 'live', badge: 0, userClosed: false, screenMessageId: 'm1' };
+  expect(panel.state.get()).toMatchObject(opened);
+  expect(localStorage.getItem(closedKey)).toBeNull();
+});
+
+it('stays held back after a preview', async () => {
+  const panel = await openPage();
+  panel.closeSidePanel();
+  panel.showSidePanelPreview({ kind: 'file', name: 'plan.pdf' });
+  expect(panel.state.get()).toMatchObject({ open: true, tab: 'preview', userClosed: true });
+  expect(localStorage.getItem(closedKey)).toBe('1');
+});
+
+it.each([
+  ['files', false, 'live'],
+  ['data', false, 'live'],
+  ['activity', false, 'activity'],
+  ['computer', false, 'computer'],
+  ['preview', false, 'live'],
+  ['preview', true, 'preview'],
+] as const)(
+  'a new picture finds %s (something shown: %s) and leaves %s',
+  async (tab, isShown, after) => {
+    const panel = await openPage();
+    if (isShown) panel.showSidePanelPreview({ kind: 'text', text: 'a', name: 'a.txt' });
+    else panel.openSidePanelFiles();
+    panel.setSidePanelTab(tab);
+    panel.signalLiveScreen('m1');
+    expect(panel.state.get()).toMatchObject({ open: true, tab: after, screenMessageId: 'm1' });
+  },
+);
+
+it('ends the address of a picture that is no longer shown', async () => {
+  const panel = await openPage();
+  const end = vi.fn();
+  URL.revokeObjectURL = end;
+  const picture = { kind: 'image', src: 'blob:one', name: 'one' } as const;
+  panel.showSidePanelPreview(picture);
+  panel.showSidePanelPreview({ ...picture, name: 'again' });
+  expect(end).not.toHaveBeenCalled();
+  panel.showSidePanelPreview({ kind: 'text', text: '', name: 'a.txt' });
+  expect(end).toHaveBeenCalledExactlyOnceWith('blob:one');
+});
