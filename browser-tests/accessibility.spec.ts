@@ -67,6 +67,10 @@ test('nothing serious stands in the way on any screen of a desktop', async ({ pa
     () => press('Tools and memory'),
     () => sendEvent(page, 'tolva:open-workspace-files-590'),
     () => press('Open Tolva profile'),
+    async () => {
+      await press('Open Tolva profile');
+      await page.getByRole('button', { name: /^All bot settings/ }).click();
+    },
     () => press('More').then(() => page.getByRole('menuitem', { name: 'Team map' }).click()),
     () => sendEvent(page, 'tolva:open-phone-pairing'),
   ];

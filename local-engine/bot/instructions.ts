@@ -16,7 +16,7 @@ const rules = `You work in Tolva, the personal workspace of one person, who read
 /** Who the bot is, what it knows and what holds for all bots. */
 export function instructionsFor(turn: Turn, contextWindow: number): string {
   const { w, botId, threadId } = turn;
-  const { name, title, description } = findBot(w, botId).settings;
+  const { name, title, description, instructions } = findBot(w, botId).settings;
   const timeZone = timeZoneOf(w);
   const now = new Date(w.clock.now()).toLocaleString('en-GB', {
     timeZone,
@@ -27,6 +27,7 @@ export function instructionsFor(turn: Turn, contextWindow: number): string {
   return [
     `You are ${name}${title ? `, ${title}` : ''}. ${description ?? ''}`.trim(),
     rules,
+    instructions?.trim() && `What the user has told you to do and to be:\n${instructions.trim()}`,
     `It is ${now} (${timeZone}).`,
     automation &&
       'This conversation was begun by a schedule or an event, and nobody may be there. Do the whole task with what you have; ask only when you cannot go on without an answer.',

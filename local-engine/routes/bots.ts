@@ -16,6 +16,7 @@ import {
   listBots,
   publishBot,
 } from '../workspace/bots';
+import { duplicateBot } from '../workspace/duplicateBot';
 import { limitsOf, needRoomFor } from '../workspace/limits';
 import { describeQueues } from '../workspace/queue';
 import { listSecrets, shareSecret } from '../workspace/secrets';
@@ -32,6 +33,7 @@ const readSettings = (input: Input): Partial<BotSettings> =>
     name: (field) => input.text(field, { max: 120 }).trim(),
     title: (field) => input.optionalText(field, { mayBeBlank: true }),
     description: (field) => input.optionalText(field, { max: 4000, mayBeBlank: true }),
+    instructions: (field) => input.optionalText(field, { max: 24_000, mayBeBlank: true }),
     color: (field) => input.optionalText(field, { max: 40 }),
     hidden: (field) => input.flag(field),
     computer: (field) => input.optionalOneOf(field, COMPUTERS) ?? null,
@@ -131,6 +133,10 @@ export const bots = new Hono<ApiEnv>()
     patchBot(c.var.workspace, c.req.param('id'), await readInput(c));
     return c.json({ ok: true });
   })
+  .get('/bots/:id/instructions', (c) => {
+    const { settings } = findBot(c.var.workspace, c.req.param('id'));
+    return c.json({ text: settings.instructions ?? '' });
+  })
   .post('/bots/:id/access-all', async (c) => {
     const w = c.var.workspace;
     const bot = findBot(w, c.req.param('id'));
@@ -153,13 +159,10 @@ export const bots = new Hono<ApiEnv>()
   })
   .post('/bots/:id/duplicate', (c) => {
     const w = c.var.workspace;
-    const { settings } = findBot(w, c.req.param('id'));
     needRoomForBot(w);
-    const name = `${settings.name} copy`;
-    const copy = { ...settings, name, defaultBot: undefined, chiefOfStaff: undefined };
-    const bot = createBot(w, copy);
+    const { bot, isPaused } = duplicateBot(w, c.req.param('id'));
     publishBot(w, bot.id);
-    return c.json({ bot: { id: bot.id }, paused: false }, 201);
+    return c.json({ bot: { id: bot.id }, paused: isPaused }, 201);
   })
   .post('/tolva-bots/:id/delete-permanently', async (c) => {
     const w = c.var.workspace;

@@ -9,11 +9,24 @@ import {
   storageSize,
   usedBytes,
 } from '../workspace/files';
+import { madePages } from '../workspace/madePages';
 import { findMessage } from '../workspace/messages';
 import { findThread } from '../workspace/threads';
 
 const MB = 1024 * 1024;
 const IMAGE = /^image\/(png|jpeg|gif|webp)$/;
+
+const headersOf = (
+  { name, mime, bytes }: Pick<StoredFile, 'name' | 'mime' | 'bytes'>,
+  place: 'inline' | 'attachment',
+) => ({
+  'content-type': mime,
+  'content-length': String(bytes),
+  'content-disposition': `${place}; filename*=UTF-8''${encodeURIComponent(name)}`,
+  // Whatever the file holds, it never runs as a page of the app.
+  'content-security-policy': "sandbox; default-src 'none'",
+  'cache-control': 'private, max-age=31536000, immutable',
+});
 
 function sendFile(
   c: Context<ApiEnv>,
@@ -22,14 +35,7 @@ function sendFile(
 ) {
   const content = file && c.var.workspace.files.read(file.id);
   if (!content) throw notFound('file');
-  return c.body(content, 200, {
-    'content-type': file.mime,
-    'content-length': String(file.bytes),
-    'content-disposition': `${place}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
-    // Whatever the file holds, it never runs as a page of the app.
-    'content-security-policy': "sandbox; default-src 'none'",
-    'cache-control': 'private, max-age=31536000, immutable',
-  });
+  return c.body(content, 200, headersOf(file, place));
 }
 
 const typeOf = (c: Context): string =>
@@ -75,8 +81,15 @@ export const files = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const input = await readInput(c);
     const { threadId, messageId } = c.req.param();
-    findMessage(w, threadId, messageId);
+    const message = findMessage(w, threadId, messageId);
     const path = input.text('path', { max: 2000 }).replace(/^\/+/, '');
+    const page = madePages(message).find((made) => made.path === path);
+    if (page) {
+      const { html } = page;
+      const name = `${page.name || 'page'}.html`;
+      const file = { name, mime: 'text/html; charset=utf-8', bytes: Buffer.byteLength(html) };
+      return c.body(html, 200, headersOf(file, 'attachment'));
+    }
     const file = findFileByPath(w, path);
     const isOfOtherBot = file?.botId && file.botId !== findThread(w, threadId).botId;
     if (isOfOtherBot && !input.optionalFlag('allowOutsideWorkspace')) {

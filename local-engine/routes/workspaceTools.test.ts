@@ -34,6 +34,23 @@ test('the library lists what messages carry, each bot for itself', async () => {
   expect(all.body.files).toEqual(own);
 });
 
+test('the library lists the pages that bots made, and gives each as a file', async () => {
+  const shown = await tolva.ask('page');
+  type Made = { path: string; name: string; threadId: string };
+  const { body } = await tolva.call<{ pages: Made[]; apps: Made[]; files: object[] }>(
+    'GET',
+    '/api/tolva-library/all',
+  );
+  const [page] = [...body.pages, ...body.apps];
+  expect(page).toMatchObject({ name: 'Packing list', messageId: shown.id, botName: 'Tolva' });
+  const path = `/api/threads/${page?.threadId}/messages/${shown.id}/file`;
+  const file = await tolva.call('POST', path, { path: page?.path });
+  expect(file.body).toContain('<!doctype html>');
+  expect(file.headers.get('content-disposition')).toContain('Packing%20list.html');
+  expect(file.headers.get('content-security-policy')).toContain('sandbox');
+  expect((await tolva.call('POST', path, { path: 'pages/2.html' })).status).toBe(404);
+});
+
 test('a typed skill can be switched', async () => {
   const skills = `${bot}/skills`;
   const text = '---\nname: mail\ndescription: Writes short letters\n---\n# Mail\nBe brief.';

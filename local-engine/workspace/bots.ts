@@ -25,6 +25,8 @@ export interface BotSettings {
   name: string;
   title?: string;
   description?: string;
+  /** What the user tells it for all its conversations. Long, so pages ask for it by itself. */
+  instructions?: string;
   color?: string;
   defaultBot?: boolean;
   chiefOfStaff?: boolean;
@@ -111,10 +113,11 @@ export function changeBot(w: Workspace, id: string, change: Partial<BotSettings>
 function describeBot(w: Workspace, bot: Bot, threads: Thread[], waiting = waitingThreads(w)) {
   const running = w.turns.ofBot(bot.id);
   const turn = w.turns.of(bot.threadId);
+  const { instructions: _, ...settings } = bot.settings;
   return {
     // All of them, which a client could not tell from a list that it was not sent.
     mcpServers: null,
-    ...bot.settings,
+    ...settings,
     id: bot.id,
     threadId: bot.threadId,
     busy: turn !== undefined,

@@ -1,15 +1,14 @@
 import type { Workspace } from '../context';
-import type { AttachmentRecord } from '../wire';
+import type { AttachmentRecord, MessageRecord } from '../wire';
+import { madePages } from './madePages';
 
-interface FileRow {
+interface Origin {
   threadId: string;
   messageId: string;
   at: number;
   botId: string;
   botName: string;
   threadTitle: string;
-  attachment: string;
-  bytes: number | null;
 }
 
 interface LibraryQuery {
@@ -19,31 +18,47 @@ interface LibraryQuery {
   limit: number;
 }
 
-/** The files that messages carry, the newest first. */
-export function listLibrary(w: Workspace, { botId, withHidden, limit }: LibraryQuery) {
-  const rows = w.db.all<FileRow>(
-    `SELECT messages.threadId, messages.id AS messageId, messages.at, bots.id AS botId,
-        bots.record ->> 'name' AS botName, threads.title AS threadTitle,
-        part.value AS attachment, files.bytes
-      FROM messages
-      JOIN json_each(messages.record, '$.attachments') AS part
-      JOIN threads ON threads.id = messages.threadId
-      JOIN bots ON bots.id = threads.botId
+const origin = `messages.threadId, messages.id AS messageId, messages.at, bots.id AS botId,
+  bots.record ->> 'name' AS botName, threads.title AS threadTitle`;
+const bots = `JOIN threads ON threads.id = messages.threadId
+  JOIN bots ON bots.id = threads.botId`;
+const ofWantedBots = `messages.accountId = ? AND (? IS NULL OR bots.id = ?)
+  AND (? OR NOT COALESCE(bots.record ->> 'hidden', 0))`;
+
+/** The files that messages carry and the pages that bots made in them, the newest first. */
+export function listLibrary(w: Workspace, { botId = '', withHidden, limit }: LibraryQuery) {
+  const wanted = [w.accountId, botId || null, botId || null, Number(withHidden), limit];
+  const files = w.db.all<Origin & { attachment: string; bytes: number | null }>(
+    `SELECT ${origin}, part.value AS attachment, files.bytes
+      FROM messages JOIN json_each(messages.record, '$.attachments') AS part ${bots}
       LEFT JOIN files
         ON files.accountId = messages.accountId AND files.path = part.value ->> 'path'
-      WHERE messages.accountId = ? AND (? IS NULL OR bots.id = ?)
-        AND (? OR NOT COALESCE(bots.record ->> 'hidden', 0))
-      ORDER BY messages.seq DESC LIMIT ?`,
-    w.accountId,
-    botId ?? null,
-    botId ?? null,
-    Number(withHidden),
-    limit,
+      WHERE ${ofWantedBots} ORDER BY messages.seq DESC LIMIT ?`,
+    ...wanted,
   );
-  const files = rows.map(({ attachment, bytes, ...row }) => ({
-    ...row,
-    ...(bytes !== null && { bytes }),
-    attachments: [JSON.parse(attachment) as AttachmentRecord],
-  }));
-  return { pages: [], apps: [], files, folderFiles: [] };
+  const messages = w.db.all<Origin & { record: string }>(
+    `SELECT ${origin}, messages.record FROM messages ${bots}
+      WHERE ${ofWantedBots} AND messages.record ->> 'role' = 'bot'
+        AND (messages.record -> 'html' IS NOT NULL OR messages.record LIKE '%\`\`\`html%')
+      ORDER BY messages.seq DESC LIMIT ?`,
+    ...wanted,
+  );
+  const made = messages.flatMap(({ record, ...row }) =>
+    madePages(JSON.parse(record) as MessageRecord).map(({ html, ...page }) => ({
+      ...row,
+      ...page,
+      bytes: Buffer.byteLength(html),
+      isApp: /<script\b/i.test(html),
+    })),
+  );
+  return {
+    pages: made.filter(({ isApp }) => !isApp),
+    apps: made.filter(({ isApp }) => isApp),
+    files: files.map(({ attachment, bytes, ...row }) => ({
+      ...row,
+      ...(bytes !== null && { bytes }),
+      attachments: [JSON.parse(attachment) as AttachmentRecord],
+    })),
+    folderFiles: [],
+  };
 }

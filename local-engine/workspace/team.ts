@@ -11,6 +11,7 @@ export function exportTeam(w: Workspace, name: string) {
     name: settings.name,
     title: settings.title,
     description: settings.description,
+    soul: settings.instructions,
     appearance: { color: settings.color },
     skills: w.db.all<{ name: string; instructions: string }>(
       'SELECT name, text AS instructions FROM skills WHERE botId = ? ORDER BY name',

@@ -16,13 +16,21 @@ interface FetchEvent extends ExtendableEvent {
   request: Request;
   respondWith(answer: Promise<Response>): void;
 }
+interface NotificationEvent extends ExtendableEvent {
+  notification: Notification;
+}
 interface ShellWorker {
   registration?: { scope: string };
   location: Location;
-  clients: { claim(): Promise<void> };
+  clients: {
+    claim(): Promise<void>;
+    matchAll(wanted: { type: 'window' }): Promise<{ focus(): Promise<unknown> }[]>;
+    openWindow(url: string): Promise<unknown>;
+  };
   skipWaiting(): Promise<void>;
   addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
   addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
+  addEventListener(type: 'notificationclick', listener: (event: NotificationEvent) => void): void;
   addEventListener(
     type: 'message',
     listener: (event: MessageEvent & ExtendableEvent) => void,
@@ -53,6 +61,15 @@ worker.addEventListener('fetch', (event) => {
     case 'revalidate':
       return event.respondWith(staleWhileRevalidate(request, keepAlive));
   }
+});
+
+worker.addEventListener('notificationclick', (event) => {
+  event.notification.close();
+  const show = async () => {
+    const [page] = await worker.clients.matchAll({ type: 'window' });
+    await (page ? page.focus() : worker.clients.openWindow(place.scope));
+  };
+  event.waitUntil(show());
 });
 
 worker.addEventListener('message', (event) => {

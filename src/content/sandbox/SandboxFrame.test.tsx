@@ -70,6 +70,16 @@ afterEach(() => {
   for (const name of chatEvents) window.removeEventListener(`tolva:canvas-${name}`, hearChat);
 });
 
+test('tells the chat nothing of a page that is only looked at', () => {
+  start({ isPreview: true }, LiveSandboxFrame);
+  const touch = { sincePress: 5, sinceKey: 5 };
+  say('action', { label: 'Book', touch });
+  say('context', { context: 'Two nights' });
+  say('error', { message: 'broken', line: 2 });
+  expect(chat).toEqual([]);
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
 test('hands the app over once and keeps its height within bounds', () => {
   const onModeChange = vi.fn();
   start({ html: 'new Chart(a)', sizing: 'auto', onModeChange });

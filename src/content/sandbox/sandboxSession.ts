@@ -20,6 +20,8 @@ import type { FallbackReason, SandboxFrameProps } from './types';
 /** `v2` runs the cards of the chat, `v3` the canvas, which also keeps state and picks elements. */
 export type Generation = 'v2' | 'v3';
 
+const reportsToChat = ['tolva-canvas:action', 'tolva-canvas:context', 'tolva-canvas:error'];
+
 /** In bytes. */
 const LARGEST_APP = 2_000_000;
 
@@ -110,6 +112,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
   }
 
   function hearMessage(message: SandboxMessage, data: object): void {
+    if (read().isPreview && reportsToChat.includes(message.type)) return;
     switch (message.type) {
       case 'tolva-canvas:ready':
         start(message.caps);

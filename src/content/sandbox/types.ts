@@ -37,6 +37,8 @@ export interface LiveSandboxFrameProps {
   onApi?: (api: SandboxExports | null) => void;
   /** Leaves the download out of the bar of a running app. */
   compactBar?: boolean;
+  /** The page is only looked at: the open conversation, which may be another one, hears nothing. */
+  isPreview?: boolean;
 }
 
 export interface SandboxFrameProps extends LiveSandboxFrameProps {

@@ -5,6 +5,7 @@ import {
   type StepUpGrant,
   stepUpHeaders,
 } from '../client/core';
+import { EngineError } from '../errors';
 import { asNumber, asRecord, asSentText, nonEmptyText } from '../records/coerce';
 import { normalizeComputerRows } from '../records/computerRow';
 import type { ApprovalMode, ComputerKind, ModelSelection, ThreadSurface } from '../records/types';
@@ -55,6 +56,17 @@ const consentFor = (mode: ApprovalMode, isLocalAutoAcknowledged: boolean) =>
 
 export const patchBot = (client: RequestCore, botId: string, fields: object): Promise<unknown> =>
   patch(client, botPath(botId), fields);
+
+/** What the user has told the bot for all its conversations; null when the engine keeps no such text. */
+export async function getInstructions(client: RequestCore, botId: string): Promise<string | null> {
+  try {
+    const answer = await client.request(`${botPath(botId)}/instructions`);
+    return asSentText(asRecord(answer).text);
+  } catch (error) {
+    if (error instanceof EngineError && error.status === 404) return null;
+    throw error;
+  }
+}
 
 export const deleteArchivedBotPermanently = (
   client: RequestCore,

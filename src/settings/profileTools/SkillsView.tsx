@@ -1,29 +1,40 @@
 import { Sparkles } from 'lucide-react';
+import { BotInstructions } from '../../bots/manage/instructions/BotInstructions';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { Pill } from '../../shell/kit/Pill';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { useStore } from '../../shell/kit/useStore';
+import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { EngineList } from './EngineList';
 import { describeOrigin } from './rules';
 import { ToolsHead } from './ToolsHead';
 import { useProfileData } from './useProfileData';
 
-/** What the bots have learned to do. */
+/** What the selected bot is told, and what all of them have learned to do. */
 export function SkillsView() {
   const { t } = useI18n();
-  const { engine, workspaceStore } = useWorkspace();
+  const { engine, workspaceStore, navigation } = useWorkspace();
   const data = useProfileData();
+  const bot = useStore(engine, (state) => state.selectedBot);
   const bots = useStore(engine, (state) => state.bots);
   const skills = useStore(workspaceStore, (state) => state.skillBurgers);
   return (
     <>
+      {bot && <BotInstructions key={bot.id} bot={bot} />}
       <ToolsHead
         eyebrow={t('Готовые сценарии')}
         title={t('Навыки')}
         refresh={{ label: t('Обновить навыки'), data }}
-      />
+      >
+        {hasSettingsPage('skills') && (
+          <Button size="sm" onClick={() => navigation.openSettings('skills')}>
+            {t('Навыки и MCP')}
+          </Button>
+        )}
+      </ToolsHead>
       <EngineList
         data={data}
         isEmpty={skills.length === 0}

@@ -13,6 +13,9 @@ interface SettingsRowProps {
   tone?: string;
   trailing?: ReactNode;
   chevron?: boolean;
+  /** Whether what it opens below itself is open now. */
+  isExpanded?: boolean;
+  className?: string;
   /** Data attributes. */
   marks?: Record<`data-${string}`, string>;
 }
@@ -28,15 +31,17 @@ export function SettingsRow({
   tone,
   trailing,
   chevron = true,
+  isExpanded,
+  className,
   marks,
 }: SettingsRowProps) {
   const hasValue = value !== undefined && value !== null && value !== '';
   return (
     <Row
-      className={tone ? `r18-row r18-row--${tone}` : 'r18-row'}
+      className={['r18-row', tone && `r18-row--${tone}`, className].filter(Boolean).join(' ')}
       data-r18-row={testId}
       {...marks}
-      press={onClick && { onClick: () => onClick() }}
+      press={onClick && { onClick: () => onClick(), 'aria-expanded': isExpanded }}
       mark={
         icon && (
           <span className="r18-row__icon" aria-hidden="true">

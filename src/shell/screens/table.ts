@@ -38,7 +38,7 @@ export const screens = {
   SettingsShell: () => import('../../settings/frame/SettingsShell'),
   SettingsHome: () => import('../../settings/frame/SettingsHome'),
   WorkspaceModal: () => import('../workspace/WorkspaceModal'),
-  BotProfileDrawer: null,
+  BotProfileDrawer: () => import('../../bots/manage/profile/BotProfileDrawer'),
   BotSettingsSheet: () => import('../../bots/manage/settingsSheet/BotSettingsSheet'),
   CreateAssistantModal: null,
   NewBotSheet: null,
@@ -69,7 +69,7 @@ export const screens = {
 
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
   SidePanelAutoOpen: () => import('../../screen/panel/SidePanelAutoOpen'),
-  BotDoneNotifications: null,
+  BotDoneNotifications: () => import('../../bots/manage/notify/BotDoneNotifications'),
   OAuthHandoffReturn: () => import('../../connectors/apps/OAuthHandoffReturn'),
   TmaAppBridge: null,
   UpdateSource: null,
@@ -87,6 +87,7 @@ export const screens = {
   PrivateBotsGate: null,
   HaveCodeButton: null,
   SharedBotBadge: null,
+  SharedBotProfileCard: null,
   ChiefOfStaffBadge: null,
   ChiefIncidentsRow: null,
   ArchivedBotsList: null,

@@ -1,15 +1,16 @@
-import { Pencil } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
-import { Button } from '../../../shell/kit/Button';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { BotAvatar } from '../../avatar/BotAvatar';
+import { AbilityRows } from './AbilityRows';
+import { BotHero } from './BotHero';
 import { BotLookEditor } from './BotLookEditor';
+import { FurtherRows } from './FurtherRows';
+import { ModelRows } from './ModelRows';
+import { WithYouRows } from './WithYouRows';
 import './BotSettingsSheet.css';
 
 interface BotSettingsSheetProps {
@@ -18,12 +19,16 @@ interface BotSettingsSheetProps {
   onClose: () => void;
 }
 
-/** Who a bot is, and the way to its face. */
-export function BotSettingsSheet({ onClose }: BotSettingsSheetProps) {
+/** Who a bot is, what it can do, and how it works with the user. */
+export function BotSettingsSheet({ onClassic, onClose }: BotSettingsSheetProps) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot ?? state.bots[0]);
+  const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
   const [isEditing, setEditing] = useState(false);
+  useEffect(() => {
+    if (isConnected) void engine.loadSection('routines');
+  }, [isConnected, engine]);
   if (!bot) return null;
   const title = t('Настройки бота');
   return (
@@ -35,23 +40,12 @@ export function BotSettingsSheet({ onClose }: BotSettingsSheetProps) {
         onClose={onClose}
       >
         <SheetTopBar title={title} onClose={onClose} />
-        <div className="r18-bot-hero" data-r18-bot-hero={bot.id}>
-          <BotAvatar bot={bot} size={112} />
-          <h2>{bot.name}</h2>
-          {bot.description && <p>{bot.description}</p>}
-          <Button data-r18-edit-look="" onClick={() => setEditing(true)}>
-            <Pencil aria-hidden="true" />
-            {t('Изменить облик')}
-          </Button>
-        </div>
-        <section className="r18-bot-model">
-          <h3>{t('Модель в основном чате')}</h3>
-          <Screen
-            name="BotModelPicker"
-            as="background"
-            props={{ botId: bot.id, threadId: mainThreadOf(bot), onConnect: ways.onConnectAI }}
-          />
-        </section>
+        <BotHero bot={bot} onEditLook={() => setEditing(true)} />
+        <Screen name="SharedBotProfileCard" props={{ bot }} />
+        <ModelRows bot={bot} />
+        <AbilityRows bot={bot} onClose={onClose} />
+        <WithYouRows key={bot.id} bot={bot} />
+        <FurtherRows bot={bot} onClassic={onClassic} onClose={onClose} />
       </SheetLayer>
       {isEditing && (
         <BotLookEditor

@@ -1,0 +1,117 @@
+import type { Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+const rowOf = (page: Page, name: string) => page.locator('[data-r18-sb-row]', { hasText: name });
+
+async function openMira(page: Page, engine: TestEngine): Promise<void> {
+  await page.goto(engine.url);
+  await rowOf(page, 'Mira').getByRole('button').first().click();
+  await expect(page.getByRole('textbox', { name: 'Message for Mira' })).toBeVisible();
+}
+
+const openSettings = async (page: Page) => {
+  await page.getByRole('button', { name: 'Open Mira profile' }).click();
+  return page.getByRole('dialog', { name: 'Bot settings' });
+};
+
+async function ask(page: Page, text: string): Promise<void> {
+  const field = page.getByRole('textbox', { name: 'Message for Mira' });
+  await field.fill(text);
+  await field.press('Enter');
+}
+
+test('what a bot is told can be changed, and its copy is told the same and looks the same', async ({
+  page,
+  engine,
+}) => {
+  await openMira(page, engine);
+  await (await openSettings(page)).getByRole('button', { name: 'Instructions' }).click();
+  const instructions = page.getByRole('textbox', { name: 'Instructions for Mira' });
+  await instructions.fill('Always name your sources.');
+  // Closed by mistake: nothing is lost.
+  await page.keyboard.press('Escape');
+  const sheet = await openSettings(page);
+  await sheet.getByRole('button', { name: 'Instructions' }).click();
+  await expect(instructions).toHaveValue('Always name your sources.');
+  await page.getByRole('textbox', { name: 'Name', exact: true }).fill('Mira Lund');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(rowOf(page, 'Mira Lund')).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'Open Mira Lund profile' }).click();
+  await sheet.getByRole('button', { name: 'All bot settings' }).click();
+  const drawer = page.getByRole('dialog', { name: 'Mira Lund' });
+  await drawer.getByRole('button', { name: 'Bot settings' }).click();
+  await page.getByRole('button', { name: 'Duplicate bot' }).click();
+  const copy = rowOf(page, 'Mira Lund copy');
+  await expect(copy).toBeVisible();
+  const looks = await page
+    .locator('[data-r18-sb-row] .r18-mascot')
+    .evaluateAll((faces) => faces.map((face) => face.getAttribute('data-r18-mascot')));
+  expect(looks.at(-1)).toBe(looks[1]);
+  await page.keyboard.press('Escape');
+
+  await copy.getByRole('button').first().click();
+  await page.getByRole('button', { name: 'Open Mira Lund copy profile' }).click();
+  await sheet.getByRole('button', { name: 'Instructions' }).click();
+  await expect(page.getByRole('textbox', { name: /^Instructions for/ })).toHaveValue(
+    'Always name your sources.',
+  );
+});
+
+test('the library shows a page that a bot made at work, and saves it', async ({ page, engine }) => {
+  await openMira(page, engine);
+  await ask(page, 'page');
+  await expect(page.getByText('Packing list').first()).toBeVisible();
+  await (await openSettings(page)).getByRole('button', { name: 'All bot settings' }).click();
+  await page.getByRole('tab', { name: 'Library' }).click();
+  await page.getByRole('button', { name: 'Preview Packing list' }).click();
+  const preview = page.getByRole('dialog', { name: 'Packing list' });
+  // Alive in a frame within the frame, or a still copy where the machine is too busy for that.
+  const frame = preview.frameLocator('iframe');
+  const headings = [frame, frame.frameLocator('iframe')].map((one) => one.getByRole('heading'));
+  const countShown = async () => Promise.all(headings.map((heading) => heading.count()));
+  await expect.poll(countShown).toContain(1);
+  const saving = page.waitForEvent('download');
+  await preview.getByRole('button', { name: 'Download', exact: true }).click();
+  expect((await saving).suggestedFilename()).toBe('Packing list.html');
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('tab', { name: 'Activity' }).click();
+  await page.getByRole('button', { name: 'Plan my day' }).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  const field = page.getByRole('textbox', { name: 'Message for Mira' });
+  await expect(field).toHaveValue('Plan my day');
+  await expect(field).toBeFocused();
+});
+
+test('a bot tells that it is done while the user looks at something else', async ({
+  page,
+  engine,
+}) => {
+  await page.context().grantPermissions(['notifications']);
+  await page.addInitScript(() => {
+    const told: string[] = [];
+    class Notice {
+      static permission = 'granted';
+      constructor(title: string, { body, tag }: NotificationOptions) {
+        told.push([title, body, tag].join(' | '));
+      }
+    }
+    Object.assign(window, { told, Notification: Notice });
+  });
+  await openMira(page, engine);
+  const sheet = await openSettings(page);
+  await sheet.getByRole('switch', { name: 'Notifications' }).click();
+  await page.keyboard.press('Escape');
+  await page.evaluate(() => Object.defineProperty(document, 'hidden', { get: () => true }));
+  await ask(page, 'table');
+  const told = () => page.evaluate(() => (window as unknown as { told: string[] }).told);
+  await expect
+    .poll(told)
+    .toEqual([
+      expect.stringMatching(/^Mira \| Done — open the chat to see the reply\. \| tolva-r18-/),
+    ]);
+});

@@ -1,0 +1,52 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../../engine/client/EngineClient';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import type { Bot } from '../../../engine/records/types';
+import { makeBot } from '../../../shell/engineState/testEngine';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../../shell/stores/testing/fakes';
+import { BotInstructions } from './BotInstructions';
+
+afterEach(cleanup);
+
+async function open(bot: Bot, patchBot = vi.fn(async () => ({}))) {
+  const calls = { getInstructions: async () => 'Be brief.', patchBot };
+  const engine = Object.assign(fakeEngine({ bots: [bot] }).state, {
+    api: answerCalls(new EngineClient(), calls),
+    refreshBots: vi.fn(),
+  });
+  render(inWorkspace(<BotInstructions bot={bot} />, { engine }));
+  await act(async () => {});
+  return patchBot;
+}
+
+const instructions = () =>
+  screen.getByRole<HTMLTextAreaElement>('textbox', { name: /^Instructions for/ });
+const type = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } });
+const save = () =>
+  act(async () => {
+    fireEvent.click(screen.getByRole('button', { name: 'Save' }));
+  });
+
+it('sends what was changed and leaves alone what is only shown in other words', async () => {
+  const patchBot = await open(makeBot('a', { name: 'Scout', rawName: 'Scout  (old)' }));
+  expect(instructions().value).toBe('Be brief.');
+  type(instructions(), 'Be kind.');
+  await save();
+  expect(patchBot).toHaveBeenCalledExactlyOnceWith('a', { instructions: 'Be kind.' });
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Save' }).disabled).toBe(true);
+});
+
+it('keeps what was typed when saving fails and the window is closed', async () => {
+  const refused = vi.fn(async () => Promise.reject(new Error('cut')));
+  const main = makeBot('main', { isDefault: true });
+  await open(main, refused);
+  expect(screen.queryByRole('textbox', { name: 'Name' })).toBeNull();
+  type(instructions(), 'Be kind.');
+  await save();
+  expect(screen.getByRole('alert')).toBeTruthy();
+  cleanup();
+  await open(main);
+  expect(instructions().value).toBe('Be kind.');
+});

@@ -1,0 +1,66 @@
+import type { ChangeEvent, FormEvent } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Panel } from '../../../shell/kit/Panel';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { TextArea } from '../../../shell/kit/TextArea';
+import { TextField } from '../../../shell/kit/TextField';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { type BotWords, useInstructions } from './useInstructions';
+import './BotInstructions.css';
+
+/** Who the bot is and what it keeps to, in the user's own words. */
+export function BotInstructions({ bot }: { bot: Bot }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { words, change, save, ...state } = useInstructions(bot);
+  const field = (name: keyof BotWords) => ({
+    value: words[name],
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      change(name, target.value),
+  });
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (await save()) engine.setNotice(t('Сохранено'));
+  };
+  // An engine may keep no instructions, and the main bot has nothing else to change.
+  if (bot.isDefault && !state.hasInstructions) return null;
+  return (
+    <Panel
+      className="bot-instructions"
+      error={state.loadError}
+      onRetry={state.retry}
+      loading={state.isLoading && t('Загружаем…')}
+    >
+      <form onSubmit={submit}>
+        {/* The main bot is called the same in every workspace. */}
+        {!bot.isDefault && (
+          <>
+            <TextField label={t('Название')} required maxLength={80} {...field('name')} />
+            <TextField label={t('Чем занимается')} maxLength={4000} {...field('description')} />
+          </>
+        )}
+        {state.hasInstructions && (
+          <TextArea
+            label={t('Инструкции для {value0}', { value0: bot.name })}
+            hint={t('Бот помнит об этом в каждом разговоре.')}
+            placeholder={t('Например: отвечай коротко и всегда предлагай следующий шаг.')}
+            rows={7}
+            maxLength={24_000}
+            {...field('instructions')}
+          />
+        )}
+        {state.error && (
+          <p className="form-error" role="alert">
+            {state.error}
+          </p>
+        )}
+        <Button type="submit" variant="primary" disabled={!state.isChanged || state.isSaving}>
+          {state.isSaving && <Spinner />}
+          {t('Сохранить')}
+        </Button>
+      </form>
+    </Panel>
+  );
+}

@@ -1,0 +1,95 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
+import { isBotNotifyOn, setBotNotify } from './botNotify';
+import { notifyFinished } from './notifyFinished';
+import { watchFinished } from './watchFinished';
+
+beforeEach(() => localStorage.clear());
+
+describe('a bot has finished', () => {
+  const idle = makeBot('a');
+  const busy = makeBot('a', { busy: true });
+  const thread = (isBusy: boolean) => makeBot('a', { tasks: [makeThread('t', { busy: isBusy })] });
+
+  it.each([
+    ['once its work is over', [[busy], [idle], [idle]], ['a-main']],
+    [
+      'with the last of its threads',
+      [[{ ...thread(true), busy: true }], [thread(true)], [thread(false)]],
+      ['t'],
+    ],
+    ['not when it was never seen at work', [[idle], [idle]], []],
+    ['not when it left the list at work', [[busy], []], []],
+  ])('%s', (_, lists, threads) => {
+    const look = watchFinished();
+    expect(lists.flatMap((bots) => look(bots)).map(({ threadId }) => threadId)).toEqual(threads);
+  });
+});
+
+describe('the notice', () => {
+  const told = vi.fn();
+  let isHidden: boolean;
+  let shown: Notice[];
+  class Notice {
+    static permission = 'granted';
+    onclick: (() => void) | null = null;
+    close = vi.fn();
+    constructor(title: string, options: NotificationOptions) {
+      told(title, options.tag);
+      shown.push(this);
+    }
+  }
+  beforeEach(() => {
+    told.mockClear();
+    shown = [];
+    isHidden = true;
+    Notice.permission = 'granted';
+    vi.stubGlobal('Notification', Notice);
+    vi.spyOn(document, 'hidden', 'get').mockImplementation(() => isHidden);
+    setBotNotify('a', true);
+  });
+  afterEach(() => vi.unstubAllGlobals());
+  const finish = (openThread = vi.fn()) =>
+    notifyFinished({ bot: makeBot('a'), threadId: 't' }, openThread);
+
+  it('leads to the conversation that ended', () => {
+    vi.spyOn(window, 'focus').mockImplementation(() => {});
+    const openThread = vi.fn();
+    finish(openThread);
+    expect(told).toHaveBeenCalledExactlyOnceWith('a', 'tolva-r18-a');
+    shown[0]?.onclick?.();
+    expect(openThread).toHaveBeenCalledWith('a', 't');
+  });
+
+  it.each<[string, () => void]>([
+    ['the user looks at the page', () => (isHidden = false)],
+    ['the user did not ask for it', () => setBotNotify('a', false)],
+    ['the browser does not allow it', () => (Notice.permission = 'denied')],
+    ['the browser has no notices', () => Reflect.deleteProperty(window, 'Notification')],
+  ])('stays away when %s', (_, change) => {
+    change();
+    finish();
+    expect(told).not.toHaveBeenCalled();
+  });
+
+  it('comes from the service worker where pages may not notify', async () => {
+    const showNotification = vi.fn(async () => {});
+    class PhoneNotice {
+      static permission = 'granted';
+      constructor() {
+        throw new TypeError('Illegal constructor');
+      }
+    }
+    vi.stubGlobal('Notification', PhoneNotice);
+    vi.stubGlobal('navigator', { serviceWorker: { ready: Promise.resolve({ showNotification }) } });
+    finish();
+    await vi.waitFor(() => expect(showNotification).toHaveBeenCalledWith('a', expect.anything()));
+  });
+});
+
+it.each(['nonsense', '[true]', '{"a":"yes"}', '{"b":true}'])('%s asks for no notice', (text) => {
+  localStorage.setItem('tolva-r18-bot-notify', text);
+  expect(isBotNotifyOn('a')).toBe(false);
+  expect(isBotNotifyOn('toString')).toBe(false);
+});

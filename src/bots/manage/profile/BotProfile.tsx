@@ -1,0 +1,66 @@
+import { useState } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { BotFace } from '../../avatar/BotFace';
+import { Choices } from '../../avatar/studio/Choices';
+import { pickDistinctEyeLooks } from '../../eye/model/looks';
+import { ComputerSection } from './ComputerSection';
+import { BotLibraryTab } from './library/BotLibraryTab';
+import { RoutinesSection } from './RoutinesSection';
+import { SuggestionsSection } from './SuggestionsSection';
+import { ThreadsSection } from './ThreadsSection';
+import { VoiceSection } from './VoiceSection';
+
+const tabs = { activity: 'Активность', library: 'Библиотека' };
+type Tab = keyof typeof tabs;
+const tabIds = Object.keys(tabs) as Tab[];
+
+interface BotProfileProps {
+  bot: Bot;
+  onClose: () => void;
+}
+
+/** Who the bot is, above what it does or what it made. */
+export function BotProfile({ bot, onClose }: BotProfileProps) {
+  const { t } = useI18n();
+  const bots = useStore(useWorkspace().engine, (state) => state.bots);
+  const [tab, setTab] = useState<Tab>('activity');
+  const seeds = bots.map(({ id, name }) => id || name);
+  const look = pickDistinctEyeLooks(seeds, 1)[bots.findIndex(({ id }) => id === bot.id)];
+  return (
+    <>
+      <div className="bot-profile-identity-463">
+        <BotFace bot={bot} look={look} size={72} />
+        <strong>{bot.name}</strong>
+        {bot.description && <p>{bot.description}</p>}
+      </div>
+      <Choices
+        areTabs
+        label={t('Профиль бота')}
+        items={tabIds}
+        chosen={tab}
+        onChoose={setTab}
+        className="bot-profile-tabs"
+        itemClass="bot-profile-tab"
+        itemMark="data-bot-profile-tab"
+      >
+        {(item) => t(tabs[item])}
+      </Choices>
+      <div role="tabpanel" aria-label={t(tabs[tab])} className="bot-profile-body">
+        {tab === 'library' ? (
+          <BotLibraryTab />
+        ) : (
+          <>
+            <ThreadsSection bot={bot} onClose={onClose} />
+            <RoutinesSection botId={bot.id} />
+            <SuggestionsSection onClose={onClose} />
+            <ComputerSection bot={bot} />
+            <VoiceSection />
+          </>
+        )}
+      </div>
+    </>
+  );
+}

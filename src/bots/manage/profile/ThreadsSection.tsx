@@ -1,0 +1,64 @@
+import { MessageSquare, Plus } from 'lucide-react';
+import { useState } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
+import { Button } from '../../../shell/kit/Button';
+import { Row } from '../../../shell/kit/Row';
+import { SearchField } from '../../../shell/kit/SearchField';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { findThreads } from './findThreads';
+import { MoreToggle } from './MoreToggle';
+import { ProfileSection } from './ProfileSection';
+
+const fewThreads = 4;
+
+export function ThreadsSection({ bot, onClose }: { bot: Bot; onClose: () => void }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const selectedId = useStore(engine, (state) => state.selection?.threadId);
+  const { create, isBusy, error } = useNewThread(engine, onClose);
+  const [search, setSearch] = useState('');
+  const [areAllShown, setAllShown] = useState(false);
+  const found = findThreads(bot, search);
+  const newThread = t('Новый диалог');
+  const open = (threadId: string) => {
+    engine.selectThread(bot.id, threadId);
+    onClose();
+  };
+  return (
+    <ProfileSection
+      title={t('Диалоги')}
+      action={
+        <Button size="sm" disabled={isBusy} onClick={() => create(bot.id, newThread)}>
+          {isBusy ? <Spinner /> : <Plus size={14} aria-hidden="true" />}
+          {newThread}
+        </Button>
+      }
+    >
+      <SearchField label={t('Найти диалог…')} value={search} onChange={setSearch} />
+      {error && (
+        <p className="form-error" role="alert">
+          {error}
+        </p>
+      )}
+      {found.length > 0 && (
+        <div className="rows">
+          {found.slice(0, areAllShown ? undefined : fewThreads).map(({ threadId, title }) => (
+            <Row
+              key={threadId}
+              className={threadId === selectedId ? 'is-current' : ''}
+              isSelected={threadId === selectedId}
+              mark={<MessageSquare aria-hidden="true" />}
+              title={title}
+              press={{ onClick: () => open(threadId) }}
+            />
+          ))}
+        </div>
+      )}
+      {found.length > fewThreads && <MoreToggle isOpen={areAllShown} onChange={setAllShown} />}
+    </ProfileSection>
+  );
+}

@@ -1,0 +1,27 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Screen } from '../../../shell/screens/Screen';
+import { hasSettingsPage } from '../../../shell/screens/settingsPages';
+import { hasScreen } from '../../../shell/screens/table';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { ProfileSection } from './ProfileSection';
+
+/** Speaking with the bot instead of writing. */
+export function VoiceSection() {
+  const { t } = useI18n();
+  const { ways } = useWorkspace();
+  if (!hasScreen('LiveCallControl')) return null;
+  return (
+    <ProfileSection title={t('Голосовой чат')}>
+      <div className="bot-profile-voice">
+        <span>{t('Голос')}</span>
+        <Screen name="LiveCallControl" />
+        {hasSettingsPage('voice') && (
+          <Button size="sm" onClick={() => ways.onOpenSettings('voice')}>
+            {t('Настроить голос')}
+          </Button>
+        )}
+      </div>
+    </ProfileSection>
+  );
+}

@@ -1,0 +1,24 @@
+import type { Bot } from '../../../engine/records/types';
+import { translate, uiLocale } from '../../../i18n/translate';
+import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { displayThreadTitle } from '../../mainBot';
+
+export interface FoundThread {
+  threadId: string;
+  title: string;
+}
+
+/** The bot's open threads with this text in their title, the newest first. */
+export function findThreads(bot: Bot, search: string): FoundThread[] {
+  const main = mainThreadOf(bot);
+  const toLower = (text: string) => text.toLocaleLowerCase(uiLocale());
+  const wanted = toLower(search.trim());
+  return bot.tasks
+    .filter((task) => !task.archivedAt)
+    .sort((one, other) => (other.updatedAt ?? other.createdAt) - (one.updatedAt ?? one.createdAt))
+    .map(({ threadId, title }) => ({
+      threadId,
+      title: threadId === main ? translate('Основной чат') : displayThreadTitle(title),
+    }))
+    .filter(({ title }) => toLower(title).includes(wanted));
+}

@@ -1,0 +1,110 @@
+import { LibraryBig } from 'lucide-react';
+import { useState } from 'react';
+import type { LibraryItem } from '../../../../engine/records/workspaceTypes';
+import { useI18n } from '../../../../i18n/I18nProvider';
+import { EmptyState } from '../../../../shell/kit/EmptyState';
+import { Panel } from '../../../../shell/kit/Panel';
+import { SearchField } from '../../../../shell/kit/SearchField';
+import { useStore } from '../../../../shell/kit/useStore';
+import { useWorkspace } from '../../../../shell/screens/useWorkspace';
+import { Choices } from '../../../avatar/studio/Choices';
+import { MoreToggle } from '../MoreToggle';
+import { LibraryPreview } from './LibraryPreview';
+import { LibraryRow } from './LibraryRow';
+import { findRows, groupRows, type LibraryKind } from './libraryRows';
+import { useFileActions } from './useFileActions';
+import { useLibrary } from './useLibrary';
+import './BotLibraryTab.css';
+
+const fewRows = 12;
+const kinds: Record<LibraryKind, string> = { all: 'Все', pages: 'Страницы', files: 'Файлы' };
+const kindIds = Object.keys(kinds) as LibraryKind[];
+
+/** The pages and files that bots made, to look at and to save. */
+export function BotLibraryTab() {
+  const { t } = useI18n();
+  const bots = useStore(useWorkspace().engine, (state) => state.bots);
+  const [search, setSearch] = useState('');
+  const [kind, setKind] = useState<LibraryKind>('all');
+  const [botId, setBotId] = useState('');
+  const [areAllShown, setAllShown] = useState(false);
+  const { library, error, isLoading, retry } = useLibrary(botId);
+  const files = useFileActions();
+
+  const rows = library ? findRows(library, kind, search) : [];
+  const shown = rows.slice(0, areAllShown ? undefined : fewRows);
+  const originOf = (item: LibraryItem) =>
+    item.botName ??
+    bots.find(({ id }) => id === item.botId)?.name ??
+    item.threadTitle ??
+    t(item.kind === 'page' ? kinds.pages : kinds.files);
+
+  return (
+    <Panel
+      className="bot-library-463"
+      tools={
+        <div className="bot-library__tools">
+          <SearchField label={t('Поиск в библиотеке')} value={search} onChange={setSearch} />
+          <Choices
+            areTabs
+            label={t('Библиотека')}
+            items={kindIds}
+            chosen={kind}
+            onChoose={setKind}
+            className="bot-profile-tabs"
+            itemClass="bot-profile-tab"
+            itemMark="data-bot-library-kind"
+          >
+            {(item) => t(kinds[item])}
+          </Choices>
+          <label className="bot-library__owner">
+            {t('Библиотека всех ботов')}
+            <select
+              className="text-input"
+              value={botId}
+              onChange={(event) => setBotId(event.target.value)}
+            >
+              <option value="">{t('Все боты')}</option>
+              {bots.map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name}
+                </option>
+              ))}
+            </select>
+          </label>
+        </div>
+      }
+      error={isLoading ? null : error}
+      onRetry={retry}
+      loading={isLoading && t('Загружаем файлы')}
+      empty={
+        rows.length === 0 && (
+          <EmptyState
+            compact
+            icon={<LibraryBig />}
+            title={t('Ничего не нашлось')}
+            description={t('Измените поиск или фильтр.')}
+          />
+        )
+      }
+    >
+      {files.error && (
+        <p className="form-error" role="alert">
+          {files.error}
+        </p>
+      )}
+      {groupRows(shown, Date.now()).map((group) => (
+        <section key={group.title} className="library-group-463">
+          <h3>{t(group.title)}</h3>
+          <div className="rows">
+            {group.rows.map((item) => (
+              <LibraryRow key={item.id} item={item} origin={originOf(item)} files={files} />
+            ))}
+          </div>
+        </section>
+      ))}
+      {rows.length > fewRows && <MoreToggle isOpen={areAllShown} onChange={setAllShown} />}
+      {files.preview && <LibraryPreview preview={files.preview} onClose={files.closePreview} />}
+    </Panel>
+  );
+}

@@ -1,0 +1,56 @@
+import { Download } from 'lucide-react';
+import { Suspense, useEffect, useState } from 'react';
+import { saveBlob } from '../../../../content/saveFile';
+import { useI18n } from '../../../../i18n/I18nProvider';
+import { AppModal } from '../../../../shell/kit/AppModal';
+import { Button } from '../../../../shell/kit/Button';
+import { lazyNamed } from '../../../../shell/kit/lazyNamed';
+import type { Preview } from './filePreview';
+
+const PagePreview = lazyNamed(() => import('./PagePreview'), 'PagePreview');
+
+function Picture({ blob, name }: { blob: Blob; name: string }) {
+  const [address, setAddress] = useState<string>();
+  useEffect(() => {
+    const created = URL.createObjectURL(blob);
+    setAddress(created);
+    return () => URL.revokeObjectURL(created);
+  }, [blob]);
+  return <img src={address} alt={name} />;
+}
+
+interface LibraryPreviewProps {
+  preview: Preview;
+  onClose: () => void;
+}
+
+export function LibraryPreview({ preview, onClose }: LibraryPreviewProps) {
+  const { t } = useI18n();
+  const { name, blob, kind } = preview;
+  const fileName = kind === 'page' ? `${name}.html` : name;
+  return (
+    <AppModal
+      className="decision460-modal library-preview-463"
+      eyebrow={t('Просмотр файла')}
+      title={name}
+      onClose={onClose}
+    >
+      {kind === 'image' && <Picture blob={blob} name={name} />}
+      {kind === 'page' && (
+        <Suspense fallback={null}>
+          <PagePreview html={preview.text} title={name} />
+        </Suspense>
+      )}
+      {kind === 'text' && (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach
+        <pre tabIndex={0}>{preview.text}</pre>
+      )}
+      <footer className="dialog-actions">
+        <Button onClick={() => saveBlob(blob, fileName)}>
+          <Download aria-hidden="true" />
+          {t('Скачать')}
+        </Button>
+      </footer>
+    </AppModal>
+  );
+}

@@ -1,0 +1,67 @@
+import { describe, expect, it } from 'vitest';
+import type { LibraryItem } from '../../../../engine/records/workspaceTypes';
+import { previewFile } from './filePreview';
+import { findRows, groupRows } from './libraryRows';
+
+const item = (name: string, values: Partial<LibraryItem> = {}): LibraryItem => ({
+  id: name,
+  name,
+  path: name,
+  kind: 'file',
+  ...values,
+});
+
+describe('the rows', () => {
+  const library = {
+    pages: [item('Trip', { modifiedAt: 2 })],
+    apps: [item('Packing', { modifiedAt: 3 })],
+    files: [item('plan.md', { modifiedAt: 4, threadTitle: 'Weekly report' })],
+    folderFiles: [item('old.txt')],
+  };
+  it.each([
+    ['all', '', ['plan.md', 'Packing', 'Trip', 'old.txt']],
+    ['pages', '', ['Packing', 'Trip']],
+    ['files', '', ['plan.md', 'old.txt']],
+    ['all', ' REPORT ', ['plan.md']],
+  ] as const)('of kind "%s" with "%s"', (kind, search, names) => {
+    expect(findRows(library, kind, search).map(({ name }) => name)).toEqual(names);
+  });
+
+  it('stand in groups by the days of the calendar', () => {
+    const now = new Date(2026, 2, 31, 15).getTime();
+    const at = (day: number, hour: number) => new Date(2026, 2, day, hour).getTime();
+    const rows = [
+      item('midnight', { modifiedAt: at(31, 0) }),
+      item('yesterday evening', { modifiedAt: at(30, 23) }),
+      // The clocks of Europe change in between.
+      item('six days ago', { modifiedAt: at(25, 0) }),
+      item('seven days ago', { modifiedAt: at(24, 23) }),
+      item('at no known time'),
+    ];
+    expect(groupRows(rows, now).map(({ rows }) => rows.map(({ name }) => name))).toEqual([
+      ['midnight'],
+      ['yesterday evening', 'six days ago'],
+      ['seven days ago', 'at no known time'],
+    ]);
+    expect(groupRows([], now)).toEqual([]);
+  });
+});
+
+const blob = (type: string, text = 'x') => new Blob([text], { type });
+
+it.each([
+  ['a picture by its kind', item('a', { kind: 'image' }), blob(''), 'image'],
+  ['a picture by its type', item('a'), blob('image/webp'), 'image'],
+  ['a text by its type', item('a'), blob('application/ld+json'), 'text'],
+  ['a text by its name', item('App.TSX'), blob(''), 'text'],
+  ['the code of a page that was sent as a file', item('a.html'), blob('text/html'), 'text'],
+  ['a page that a bot made', item('a', { kind: 'app' }), blob('text/html'), 'page'],
+  ['nothing of a PDF', item('a.pdf'), blob('application/pdf'), undefined],
+])('previews %s', async (_, file, content, kind) => {
+  expect((await previewFile(file, content))?.kind).toBe(kind);
+});
+
+it('shows the beginning of a long text', async () => {
+  const shown = await previewFile(item('a.txt'), blob('', 'x'.repeat(100_001)));
+  expect(shown?.kind === 'text' && shown.text.length).toBe(100_000);
+});

@@ -1,0 +1,55 @@
+import { Copy, Plug } from 'lucide-react';
+import type { Bot } from '../../../../engine/records/types';
+import { useI18n } from '../../../../i18n/I18nProvider';
+import { Row } from '../../../../shell/kit/Row';
+import { SettingsGroup } from '../../../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../../../shell/kit/SettingsRow';
+import { useAction } from '../../../../shell/kit/useAction';
+import { Screen } from '../../../../shell/screens/Screen';
+import { hasSettingsPage } from '../../../../shell/screens/settingsPages';
+import { useWorkspace } from '../../../../shell/screens/useWorkspace';
+import { duplicateWithLook } from './duplicateWithLook';
+
+interface ManageBotProps {
+  bot: Bot;
+  onHidden: () => void;
+}
+
+/** Copies the bot, or puts it into the archive. */
+export function ManageBot({ bot, onHidden }: ManageBotProps) {
+  const { t } = useI18n();
+  const { engine, ways } = useWorkspace();
+  const { running, run, error } = useAction();
+  const duplicate = async () => {
+    if (await run('duplicate', () => duplicateWithLook(engine, bot))) {
+      engine.setNotice(t('Бот скопирован'));
+    }
+  };
+  return (
+    <>
+      <SettingsGroup title={t('Управление ботом')}>
+        {hasSettingsPage('computers') && (
+          <SettingsRow
+            className="bot-settings-row-463"
+            icon={<Plug />}
+            label={t('Подключить')}
+            onClick={() => ways.onOpenSettings('computers')}
+          />
+        )}
+        <Row
+          className="bot-settings-manage-row"
+          mark={<Copy aria-hidden="true" />}
+          title={t('Дублировать бота')}
+          isBusy={running !== null}
+          press={{ onClick: duplicate }}
+        />
+        <Screen name="ArchiveBotControl" props={{ bot, onArchived: onHidden }} />
+      </SettingsGroup>
+      {error && (
+        <p className="form-error" role="alert">
+          {error}
+        </p>
+      )}
+    </>
+  );
+}

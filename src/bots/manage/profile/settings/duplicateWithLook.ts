@@ -1,0 +1,20 @@
+import { getBotAppearance, saveBotAppearance } from '../../../../engine/botLook';
+import { duplicateBot } from '../../../../engine/endpoints/bots';
+import { EngineError } from '../../../../engine/errors';
+import type { Bot } from '../../../../engine/records/types';
+import type { EngineState } from '../../../../shell/engineState/types';
+import { defaultMascotLook } from '../../../avatar/looks/defaultLook';
+import { getMascotLook, saveMascotLook } from '../../../avatar/looks/lookStore';
+
+/** Makes a copy of a bot that looks like it; faces are kept on the device, not by the engine. */
+export async function duplicateWithLook(engine: EngineState, bot: Bot): Promise<void> {
+  const copy = await duplicateBot(engine.api, bot.id);
+  if (!copy.id) throw new EngineError('The engine named no copy', 502);
+  saveMascotLook(
+    copy.id,
+    getMascotLook(bot.id) ?? defaultMascotLook(bot.id || bot.name, bot.color),
+  );
+  const appearance = getBotAppearance(bot.id);
+  if (appearance) saveBotAppearance(copy.id, appearance);
+  await engine.refreshAll();
+}

@@ -1,0 +1,81 @@
+import { AppWindow, Brain, CalendarClock, Monitor, NotebookPen, Sparkles } from 'lucide-react';
+import { effectiveSurface } from '../../../engine/computerGuards';
+import { tell } from '../../../engine/pageEvents';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { surfaceLabel } from '../../../shell/engineState/screen/surfaceRules';
+import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../../shell/kit/SettingsRow';
+import { useStore } from '../../../shell/kit/useStore';
+import { hasSettingsPage } from '../../../shell/screens/settingsPages';
+import { hasScreen } from '../../../shell/screens/table';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+
+/** What the bot is told, knows and works with. */
+export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void }) {
+  const { t } = useI18n();
+  const { engine, ways } = useWorkspace();
+  const { onOpenSkills, onOpenApps, onOpenAutomations, onOpenMemory, onOpenSettings } = ways;
+  const routines = useStore(
+    engine,
+    (state) => state.routines.filter(({ botId }) => botId === bot.id).length,
+  );
+  const openRoutines = () => {
+    onClose();
+    tell('tolva:open-automations-590');
+  };
+  return (
+    <SettingsGroup title={t('Что он умеет')} testId="abilities">
+      {onOpenSkills && (
+        <>
+          <SettingsRow
+            testId="instructions"
+            icon={<NotebookPen />}
+            label={t('Инструкции')}
+            onClick={onOpenSkills}
+          />
+          <SettingsRow
+            testId="skills"
+            icon={<Sparkles />}
+            label={t('Навыки')}
+            onClick={onOpenSkills}
+          />
+        </>
+      )}
+      {onOpenApps && (
+        <SettingsRow
+          testId="apps"
+          icon={<AppWindow />}
+          label={t('Приложения бота')}
+          onClick={onOpenApps}
+        />
+      )}
+      {onOpenAutomations && (
+        <SettingsRow
+          testId="routines"
+          icon={<CalendarClock />}
+          label={t('mig.cat_routines')}
+          value={routines || undefined}
+          onClick={openRoutines}
+        />
+      )}
+      {hasSettingsPage('computers') && (
+        <SettingsRow
+          testId="computer"
+          icon={<Monitor />}
+          label={t('Компьютер')}
+          value={surfaceLabel(effectiveSurface(bot))}
+          onClick={() => onOpenSettings('computers')}
+        />
+      )}
+      {onOpenMemory && hasScreen('MemoryPanel') && (
+        <SettingsRow
+          testId="memory"
+          icon={<Brain />}
+          label={t('mv4.memory_row')}
+          onClick={onOpenMemory}
+        />
+      )}
+    </SettingsGroup>
+  );
+}

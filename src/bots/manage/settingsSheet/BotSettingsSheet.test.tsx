@@ -1,0 +1,90 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { makeBot } from '../../../shell/engineState/testEngine';
+import { screens } from '../../../shell/screens/table';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../../shell/stores/testing/fakes';
+import { isBotNotifyOn } from '../notify/botNotify';
+import { BotSettingsSheet } from './BotSettingsSheet';
+
+const BotAccessPanel = () => <p>Rights</p>;
+
+const original = { ...screens };
+beforeEach(() => localStorage.clear());
+afterEach(() => {
+  cleanup();
+  Object.assign(screens, original);
+  vi.unstubAllGlobals();
+});
+
+async function open() {
+  const bot = makeBot('a', { approvalMode: 'ask' });
+  const engine = fakeEngine({
+    bots: [bot],
+    selectedBot: bot,
+    instances: [],
+    routines: [],
+    authPhase: 'connected',
+  });
+  const onClose = vi.fn();
+  const state = Object.assign(engine.state, { loadSection: vi.fn() });
+  render(inWorkspace(<BotSettingsSheet onClose={onClose} />, { engine: state }));
+  await act(async () => {});
+  return { ...engine, onClose };
+}
+
+const rows = () =>
+  [...document.querySelectorAll<HTMLElement>('[data-r18-row]')].map((row) => row.dataset.r18Row);
+
+it('offers only what leads somewhere', async () => {
+  const later = { SharingLayerHost: null, AutomationsScreen: null, MemoryPanel: null };
+  Object.assign(screens, { ...later, ArchiveBotControl: null, BotAccessPanel: null });
+  await open();
+  expect(rows()).toEqual([
+    ...['model', 'instructions', 'skills', 'apps', 'before-acts', 'notifications'],
+  ]);
+  expect(screen.queryByRole('button', { name: /Before a acts/ })).toBeNull();
+  cleanup();
+
+  const access = async () => ({ BotAccessPanel });
+  Object.assign(screens, { BotAccessPanel: access, SharingLayerHost: async () => ({}) });
+  const asked = vi.fn();
+  window.addEventListener('tolva:r19', ({ detail }: CustomEventInit) => asked(detail), {
+    once: true,
+  });
+  const { onClose } = await open();
+  fireEvent.click(screen.getByRole('button', { name: /Before a acts/ }));
+  expect(await screen.findByText('Rights')).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: /^Share bot/ }));
+  expect(onClose).toHaveBeenCalled();
+  expect(asked).toHaveBeenCalledWith({ view: 'share', botId: 'a' });
+});
+
+it.each([
+  ['granted', undefined],
+  ['denied', /^Notifications are blocked/],
+  [null, /^This browser does not support/],
+])('asks before it switches notices on: %s', async (answer, notice) => {
+  const requestPermission = vi.fn(async () => {
+    Notice.permission = String(answer);
+  });
+  const Notice = { permission: 'default', requestPermission };
+  if (answer) vi.stubGlobal('Notification', Notice);
+  const { setNotice } = await open();
+  const toggle = screen.getByRole('switch', { name: 'Notifications' });
+  await act(async () => {
+    fireEvent.click(toggle);
+  });
+  expect(toggle.getAttribute('aria-checked')).toBe('true');
+  expect(isBotNotifyOn('a')).toBe(true);
+  expect(requestPermission).toHaveBeenCalledTimes(answer ? 1 : 0);
+  if (notice) expect(setNotice).toHaveBeenCalledWith(expect.stringMatching(notice));
+  else expect(setNotice).not.toHaveBeenCalled();
+
+  setNotice.mockClear();
+  await act(async () => {
+    fireEvent.click(toggle);
+  });
+  expect(isBotNotifyOn('a')).toBe(false);
+  expect(setNotice).not.toHaveBeenCalled();
+});

@@ -1,0 +1,60 @@
+import { KeyRound, Settings2, Share2 } from 'lucide-react';
+import { tell } from '../../../engine/pageEvents';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../../shell/kit/SettingsRow';
+import { Screen } from '../../../shell/screens/Screen';
+import { hasScreen } from '../../../shell/screens/table';
+
+interface FurtherRowsProps {
+  bot: Bot;
+  onClassic: (() => void) | undefined;
+  onClose: () => void;
+}
+
+/** Who else may use the bot, its way into the archive, and everything that is set up rarely. */
+export function FurtherRows({ bot, onClassic, onClose }: FurtherRowsProps) {
+  const { t } = useI18n();
+  const openSharing = (view: string, botId?: string) => () => {
+    onClose();
+    tell('tolva:r19', { view, botId });
+  };
+  return (
+    <>
+      {hasScreen('SharingLayerHost') && (
+        <SettingsGroup title={t('Доступ для других')} testId="share-r19">
+          <SettingsRow
+            testId="share-bot"
+            icon={<Share2 />}
+            label={t('Поделиться ботом')}
+            sub={t('Семья, команда, клиент или аренда — ссылка в 3 клика')}
+            onClick={openSharing('share', bot.id)}
+          />
+          <SettingsRow
+            testId="access-console"
+            icon={<KeyRound />}
+            label={t('Коды и доступы')}
+            onClick={openSharing('access')}
+          />
+        </SettingsGroup>
+      )}
+      {hasScreen('ArchiveBotControl') && (
+        <SettingsGroup testId="archive-676">
+          <Screen name="ArchiveBotControl" props={{ bot, onArchived: onClose }} />
+        </SettingsGroup>
+      )}
+      {onClassic && (
+        <SettingsGroup testId="more">
+          <SettingsRow
+            testId="classic"
+            icon={<Settings2 />}
+            label={t('Все настройки бота')}
+            sub={t('Диалоги, голос, папка, Vault, копия и архив')}
+            onClick={onClassic}
+          />
+        </SettingsGroup>
+      )}
+    </>
+  );
+}

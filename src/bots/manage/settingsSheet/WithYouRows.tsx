@@ -1,0 +1,51 @@
+import { Bell, ShieldCheck } from 'lucide-react';
+import { useState } from 'react';
+import { effectiveApprovalMode } from '../../../engine/computerGuards';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { approvalModeLabel } from '../../../shell/engineState/session/approvalRules';
+import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../../shell/kit/SettingsRow';
+import { Switch } from '../../../shell/kit/Switch';
+import { Screen } from '../../../shell/screens/Screen';
+import { hasScreen } from '../../../shell/screens/table';
+import { useNotifySwitch } from './useNotifySwitch';
+
+/** What the bot asks before it acts, and whether it says when it is done. */
+export function WithYouRows({ bot }: { bot: Bot }) {
+  const { t } = useI18n();
+  const [isAccessOpen, setAccessOpen] = useState(false);
+  const notify = useNotifySwitch(bot.id);
+  const hasAccess = hasScreen('BotAccessPanel');
+  return (
+    <SettingsGroup title={t('Как он работает с вами')} testId="with-you">
+      <SettingsRow
+        testId="before-acts"
+        icon={<ShieldCheck />}
+        label={t('Перед тем как {value0} действует', { value0: bot.name })}
+        value={approvalModeLabel(effectiveApprovalMode(bot))}
+        isExpanded={hasAccess ? isAccessOpen : undefined}
+        onClick={hasAccess ? () => setAccessOpen(!isAccessOpen) : undefined}
+      />
+      {isAccessOpen && (
+        <div className="r18-inline-panel" data-r18-access-panel="">
+          <Screen name="BotAccessPanel" props={{ bot }} />
+        </div>
+      )}
+      <SettingsRow
+        testId="notifications"
+        icon={<Bell />}
+        label={t('Уведомления')}
+        sub={t('Когда бот закончил, а вкладка в фоне')}
+        trailing={
+          <Switch
+            testId="notify"
+            label={t('Уведомления')}
+            checked={notify.isOn}
+            onChange={notify.change}
+          />
+        }
+      />
+    </SettingsGroup>
+  );
+}

@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { isBotNotifyOn, setBotNotify } from '../notify/botNotify';
+
+/** What the browser allows, after it has asked the user if it never did. */
+async function askForPermission(): Promise<NotificationPermission | 'missing'> {
+  if (!('Notification' in window)) return 'missing';
+  if (Notification.permission === 'default') await Notification.requestPermission().catch(() => {});
+  return Notification.permission;
+}
+
+export function useNotifySwitch(botId: string) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const [isOn, setOn] = useState(() => isBotNotifyOn(botId));
+
+  async function change(isWanted: boolean): Promise<void> {
+    const permission = isWanted ? await askForPermission() : 'granted';
+    setOn(isWanted);
+    setBotNotify(botId, isWanted);
+    if (permission === 'denied') {
+      engine.setNotice(
+        t('Уведомления заблокированы в браузере — разрешите их в настройках сайта.'),
+      );
+    } else if (permission === 'missing') {
+      engine.setNotice(t('Этот браузер не поддерживает уведомления.'));
+    }
+  }
+  return { isOn, change };
+}
