@@ -69,7 +69,7 @@ test('a key connects a provider, and a bot without a model answers with it', asy
   await expect(dialog.getByText('The provider accepted the key.')).toBeVisible();
   await dialog.getByRole('button', { name: 'Save and connect' }).click();
   await expect(dialog).toHaveCount(0);
-  await expect(page.getByText('OpenAI connected · bot switched to small')).toBeVisible();
+  await expect(page.getByText('OpenAI connected · bots switched to small')).toBeVisible();
   await expect(settings.getByRole('button', { name: 'Manage: OpenAI' })).toBeVisible();
   expect(await page.content()).not.toContain('sesame-4711');
 
@@ -107,6 +107,8 @@ test('a subscription connects by the long code, not by the short one of the lett
   await confirm.click();
   await expect(dialog.getByText('Connection confirmed')).toBeVisible();
   await expect(dialog.getByText('Ready to work')).toBeVisible();
+  // The bot still moves to its first model.
+  await expect(dialog.getByRole('button', { name: 'Close' })).toBeEnabled();
   await page.keyboard.press('Escape');
   await expect(dialog).toHaveCount(0);
   await expect(settings.getByRole('button', { name: 'Manage: Claude' })).toBeVisible();
@@ -151,20 +153,23 @@ test('every other way to sign in leads to a connected account', async ({ page, e
   await expect(page.getByRole('dialog', { name: 'ChatGPT #2' })).toBeVisible();
 });
 
-test('a server of one’s own is added, named, given headers, and removed', async ({
+test('a server of one’s own is added with the right key, changed, left and taken back', async ({
   page,
   engine,
   model,
 }) => {
+  model.key = 'sesame-4712';
   await page.goto(engine.url);
   const settings = await openPage(page);
   await settings.getByRole('button', { name: 'Add server / API' }).click();
   const adding = page.getByRole('dialog', { name: 'Add a real endpoint' });
-  await adding.getByLabel('Server type').selectOption('OpenAI-compatible');
-  await adding.getByLabel('API address').fill(model.url);
+  await page.keyboard.type(model.url);
+  await adding.getByLabel('API key').fill('sesame-1');
+  await adding.getByRole('button', { name: 'Add server' }).click();
+  await expect(adding.getByRole('alert')).toHaveText('The server does not accept this key.');
   await adding.getByLabel('API key').fill('sesame-4712');
   await adding.getByRole('button', { name: 'Add server' }).click();
-  await expect(page.getByText('Server added.')).toBeVisible();
+  await expect(page.getByText('My server connected · bot switched to small')).toBeVisible();
 
   await page.evaluate(() => {
     const detail = { tab: 'servers' };
@@ -192,4 +197,17 @@ test('a server of one’s own is added, named, given headers, and removed', asyn
   await card.getByRole('button', { name: 'Disconnect' }).click();
   await card.getByRole('button', { name: 'Yes, disconnect' }).click();
   await expect(card).toHaveCount(0);
+  await page.keyboard.press('Escape');
+
+  await expect(page.getByText('“small” is not available right now')).toBeVisible();
+  await page.getByRole('button', { name: 'Reconnect' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Cellar' });
+  await dialog.getByLabel('API key').fill('sesame-4712');
+  await dialog.getByRole('button', { name: 'Save and connect' }).click();
+  await expect(dialog).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  model.replies = [{ text: 'Back in the cellar.' }];
+  await page.locator('#tolva-composer').fill('Are you there?');
+  await page.locator('#tolva-composer').press('Enter');
+  await expect(page.locator('.message--assistant').last()).toContainText('Back in the cellar.');
 });

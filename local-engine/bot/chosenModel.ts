@@ -9,7 +9,8 @@ import type { ModelSelection } from '../wire';
 export async function openChosen(w: Workspace, choice: ModelSelection) {
   const found = findModel(w, choice);
   if (!found) {
-    throw new ModelFailure('Its model is not connected any more. Choose another one.');
+    const text = 'The model “{model}” is not connected. Connect it again, or choose another one.';
+    throw new ModelFailure(text, { model: choice.model });
   }
   const { provider, option } = found;
   const access = accessTo(w, provider);

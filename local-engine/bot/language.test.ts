@@ -30,6 +30,18 @@ test('answers in the language in which the page is read, and knows its words in 
   expect((await say('Суббота', 'ru'))?.text).toContain('План на **Суббота**');
 });
 
+test('what may be written next is offered in the language of the page, and works', async () => {
+  const { id: botId, threadId } = await tolva.mainBot();
+  const { body } = await tolva.call<{ text: string }>(
+    'POST',
+    '/api/suggested-reply',
+    { botId, threadId },
+    { 'accept-language': 'ru' },
+  );
+  expect(body.text).toBe('таблица: цифры, которые можно сортировать');
+  expect((await say(body.text, 'ru'))?.text).toContain('| Понедельник |');
+});
+
 test('a new account opens in the language of the page until the user has said something', async () => {
   const first = async (language: string) => {
     const { body } = await tolva.call<{

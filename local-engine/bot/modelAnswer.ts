@@ -1,9 +1,10 @@
 import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
 import { isRecord } from '../http/input';
-import { explainFailure, ModelFailure } from '../models/failures';
+import { explainFailure, isKeyRefused, ModelFailure } from '../models/failures';
 import { readWishes } from '../models/levels';
 import type { ModelOption } from '../models/modelServer';
 import { findModel } from '../models/providers';
+import { noteKey } from '../models/refusedKeys';
 import { UNMARKED_THOUGHT } from '../models/unmarkedThought';
 import { noteUsage } from '../models/usage';
 import type { ModelSelection, ToolCall } from '../wire';
@@ -42,8 +43,11 @@ export const modelAnswer: Script = async (turn) => {
       }
       const tools = await Toolbox.open(turn, contextWindow);
       const known = { ...option, contextWindow };
-      return await new Conversation(turn, model, choice, known, tools).answer();
+      const answer = await new Conversation(turn, model, choice, known, tools).answer();
+      noteKey(w, choice.instanceId, false);
+      return answer;
     } catch (error) {
+      if (isKeyRefused(error)) noteKey(w, choice.instanceId, true);
       turn.signal.throwIfAborted();
       if (error instanceof BrokeOff) throw error;
       const { message, values } = explainFailure(error);

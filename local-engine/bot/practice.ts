@@ -3,15 +3,12 @@ import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { inOneLine } from '../workspace/oneLine';
 import { offerRoutine } from './cards';
 import { handoverScript } from './handover';
-import { inLanguage, languageOf, phrase } from './language';
+import { inLanguage, phrase } from './language';
 import { rememberScript } from './remember';
 import { readRoutineWish } from './routineWish';
 import { selectionOf } from './selection';
 import type { Answer, Script, Turn } from './turn';
-import { type Word, words, wordsIn } from './words';
-
-const nameOf = (w: Workspace, { word, russian }: Pick<Word, 'word' | 'russian'>): string =>
-  languageOf(w) === 'ru' ? russian : word;
+import { nameOf, words, wordsIn } from './words';
 
 const repeating = {
   word: 'every morning at 8',
@@ -24,7 +21,7 @@ function help(w: Workspace): string {
     (word) => `| **${nameOf(w, word)}** | ${phrase(w, word.about)} |`,
   );
   const text =
-    'I am a practice bot: I answer on this computer, without a model and without any outside service. Use one of these words in a message, or several at once:\n\n| Word | You get |\n| --- | --- |\n{rows}';
+    'I am a practice bot: I answer on this computer, without a model and without any outside service. Begin a message with one of these words, or with several at once:\n\n| Word | You get |\n| --- | --- |\n{rows}';
   return phrase(w, text, { rows: rows.join('\n') });
 }
 

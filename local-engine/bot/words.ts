@@ -1,6 +1,7 @@
+import type { Workspace } from '../context';
 import { findThread } from '../workspace/threads';
 import { ask, form, question, secret, signIn, undo } from './cards';
-import { phrase } from './language';
+import { languageOf, phrase } from './language';
 import { longGuide } from './samples/guide';
 import { packingPage } from './samples/page';
 import { code, diagram, failing, math, slow, table } from './samples/texts';
@@ -14,6 +15,8 @@ export interface Word {
   russian: string;
   about: string;
   pattern: RegExp;
+  /** More than something to look at: it takes up time, asks, or starts work. */
+  isDeed?: true;
   /** How its Russian forms begin. */
   stem: RegExp;
   play: Script;
@@ -108,6 +111,7 @@ export const words: Word[] = [
   },
   {
     word: 'team',
+    isDeed: true,
     russian: 'команда',
     about: 'work handed to a colleague',
     pattern: /team/,
@@ -126,6 +130,7 @@ export const words: Word[] = [
   },
   {
     word: 'ask',
+    isDeed: true,
     russian: 'спроси',
     about: 'an action that waits for your yes',
     pattern: /ask/,
@@ -134,6 +139,7 @@ export const words: Word[] = [
   },
   {
     word: 'undo',
+    isDeed: true,
     russian: 'отмена',
     about: 'a change you can take back',
     pattern: /undo/,
@@ -142,6 +148,7 @@ export const words: Word[] = [
   },
   {
     word: 'question',
+    isDeed: true,
     russian: 'вопрос',
     about: 'a question with answers to choose',
     pattern: /question/,
@@ -150,6 +157,7 @@ export const words: Word[] = [
   },
   {
     word: 'form',
+    isDeed: true,
     russian: 'анкета',
     about: 'a form to fill in',
     pattern: /form/,
@@ -158,6 +166,7 @@ export const words: Word[] = [
   },
   {
     word: 'secret',
+    isDeed: true,
     russian: 'секрет',
     about: 'a key that never enters the chat',
     pattern: /secret/,
@@ -166,6 +175,7 @@ export const words: Word[] = [
   },
   {
     word: 'sign in',
+    isDeed: true,
     russian: 'вход',
     about: 'a site that wants you to sign in',
     pattern: /sign[ -]?in/,
@@ -174,6 +184,7 @@ export const words: Word[] = [
   },
   {
     word: 'long',
+    isDeed: true,
     russian: 'длинный',
     about: 'a very long answer',
     pattern: /long/,
@@ -182,6 +193,7 @@ export const words: Word[] = [
   },
   {
     word: 'slow',
+    isDeed: true,
     russian: 'медленно',
     about: 'an answer that takes half a minute',
     pattern: /slow/,
@@ -190,6 +202,7 @@ export const words: Word[] = [
   },
   {
     word: 'fail',
+    isDeed: true,
     russian: 'сбой',
     about: 'an answer that breaks off',
     pattern: /fail/,
@@ -198,19 +211,36 @@ export const words: Word[] = [
   },
 ];
 
-/** The words in a message, in the order in which they are written. */
+/** As short as a wish. */
+const SHORT = 4;
+
+/** What may stand before a wish, and between several. */
+const joint =
+  /^(?:[\s,.;:!&+]|and|then|please|show me|help|an?|the|и|потом|пожалуйста|помощь|покажи(?:те)?(?: мне)?)*$/iu;
+
+/**
+ * The words with which a message asks for something, in the order in which they are written. What is
+ * a deed comes first in a longer one: a team that is only spoken of gets no work.
+ */
 export function wordsIn(message: string): Word[] {
-  return words
-    .map((word) => ({
-      word,
-      at: message.search(
-        new RegExp(
-          `(?<![\\p{L}\\d])(?:(?:${word.pattern.source})s?|(?:${word.stem.source})\\p{L}*)(?![\\p{L}\\d])`,
-          'iu',
-        ),
-      ),
-    }))
-    .filter(({ at }) => at >= 0)
-    .sort((one, other) => one.at - other.at)
+  const text = message.trim();
+  const found = words
+    .flatMap((word) => {
+      const { pattern, stem } = word;
+      const either = `(?:${pattern.source})s?|(?:${stem.source})\\p{L}*`;
+      const match = new RegExp(`(?<![\\p{L}\\d])(?:${either})(?![\\p{L}\\d])`, 'iu').exec(text);
+      return match ? [{ word, at: match.index, end: match.index + match[0].length }] : [];
+    })
+    .sort((one, other) => one.at - other.at);
+  const isShort = text.split(/\s+/).length <= SHORT;
+  const spokenOf = found.findIndex(
+    ({ at }, i) => !joint.test(text.slice(found[i - 1]?.end ?? 0, at)),
+  );
+  return found
+    .filter(({ word }, i) => isShort || !word.isDeed || spokenOf === -1 || i < spokenOf)
     .map(({ word }) => word);
 }
+
+/** The name of a word in the language of the page. */
+export const nameOf = (w: Workspace, { word, russian }: Pick<Word, 'word' | 'russian'>): string =>
+  languageOf(w) === 'ru' ? russian : word;

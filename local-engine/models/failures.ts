@@ -31,6 +31,14 @@ const explainText = (text: string) =>
       : 'The provider has a problem of its own. Try again soon.',
   );
 
+/** Whether the provider wants another key. One that lacks only a single model is a good key. */
+export function isKeyRefused(error: unknown): boolean {
+  if (!APICallError.isInstance(error)) return false;
+  const { statusCode: status, responseBody = '' } = error;
+  if (status === 403) return !/model/i.test(responseBody);
+  return status === 401 || (status === 400 && wrongKey.test(responseBody));
+}
+
 export function explainFailure(error: unknown): ModelFailure {
   if (error instanceof ModelFailure) return error;
   // What a server says in the middle of its stream.
@@ -42,9 +50,11 @@ export function explainFailure(error: unknown): ModelFailure {
   }
   const { statusCode: status, responseBody = '' } = error;
   if (status < 400) return new ModelFailure('The model stopped in the middle of its answer.');
-  if (status === 401 || status === 403 || (status === 400 && wrongKey.test(responseBody))) {
+  if (isKeyRefused(error)) {
     return new ModelFailure('The provider does not accept the key. Check it under “AI & Models”.');
   }
+  if (status === 403)
+    return new ModelFailure('Your key may not use this model. Choose another one.');
   if (status === 402) return new ModelFailure('The account at the provider has no credit left.');
   if (status === 404) return new ModelFailure('The provider does not have this model any more.');
   if (status === 413 || (status < 500 && tooLong.test(responseBody))) {

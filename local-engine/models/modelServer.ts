@@ -74,6 +74,14 @@ function readModel(value: unknown): ModelOption[] {
 
 const ageOf = (value: unknown): number => (isRecord(value) && Number(value.created)) || 0;
 
+export const keyRefused = ({ key }: Access): Refusal =>
+  key
+    ? new Refusal(400, 'key_refused', 'The server does not accept this key.', 'key')
+    : new Refusal(400, 'key_missing', 'This server needs a key.', 'key');
+
+export const isAboutKey = (error: unknown): boolean =>
+  error instanceof Refusal && error.field === 'key';
+
 async function ask(access: Access, path: string, within: number): Promise<Response> {
   let answer: Response;
   try {
@@ -89,7 +97,7 @@ async function ask(access: Access, path: string, within: number): Promise<Respon
   const isAboutKey = status === 401 || status === 403;
   // Some makers call a wrong key a bad request.
   if (isAboutKey || (status === 400 && /api.?key/i.test(await answer.clone().text()))) {
-    throw new Refusal(400, 'key_refused', 'The server does not accept this key.', 'key');
+    throw keyRefused(access);
   }
   if (status >= 500) {
     throw new Refusal(400, 'server_failed', 'The server answers, but has a problem of its own.');

@@ -2,20 +2,22 @@ import type { Workspace } from '../context';
 import { Refusal } from '../http/refusal';
 import { deleteSecret, keepSecret, listSecrets, type SecretKind } from '../workspace/secrets';
 import { apiProviders } from './apiProviders';
-import { listModels, type ModelOption, tryKey } from './modelServer';
+import { type Access, listModels, type ModelOption, tryKey } from './modelServer';
 import {
   accessTo,
-  askOwnServer,
   defaultModelOf,
   findProvider,
   type Header,
   headerName,
+  isChosen,
   keyPlace,
   listProviders,
   openKept,
   type Provider,
   store,
 } from './providers';
+import { askOwnServer } from './refresh';
+import { tryModel } from './refusedKeys';
 
 function keep(w: Workspace, { kind, name }: { kind: SecretKind; name: string }, value: string) {
   keepSecret(w, { kind, name, value, facts: { bots: 'all' } });
@@ -28,28 +30,53 @@ function forget(w: Workspace, kind: SecretKind, start: string, needed: string[] 
   }
 }
 
-const idFor = (w: Workspace, name: string): string => {
+/** One that comes back is the same as before, so that its bots go on. */
+const idFor = (w: Workspace, name: string, url: string): string => {
+  const known = listProviders(w);
+  const former = known.find((one) => one.isDisconnected && one.url === url);
+  if (former) return former.id;
   const word =
     name
       .toLowerCase()
       .replace(/[^a-z0-9]+/g, '-')
       .replace(/^-|-$/g, '') || 'server';
-  const taken = new Set(listProviders(w).map(({ id }) => id));
+  const taken = new Set(known.flatMap(({ id, isDisconnected }) => (isDisconnected ? [] : id)));
   for (let number = 1; ; number += 1) {
     const id = number === 1 ? `own-${word}` : `own-${word}-${number}`;
     if (!taken.has(id)) return id;
   }
 };
 
+/** What is known of a server that has just answered with this key. */
+const working = { problem: undefined, isRefused: undefined, isDisconnected: undefined };
+
+/** The address at which a server lists its models. People often leave out the end of it. */
+async function findList(access: Access) {
+  const { url } = access;
+  const answer = { url, ...(await askOwnServer(access)) };
+  if (answer.models.length > 0 || new URL(url).pathname !== '/') return answer;
+  const longer = `${url.replace(/\/$/, '')}/v1`;
+  const other = await askOwnServer({ ...access, url: longer }).catch(() => answer);
+  return other.models.length > 0 ? { ...other, url: longer } : answer;
+}
+
+/** What a server says of itself, once it is sure that it takes the key. */
+async function askNewServer(access: Access) {
+  const answer = await findList(access);
+  const { url, software, models } = answer;
+  await tryModel({ ...access, url, software }, models[0]?.id);
+  return { ...working, ...answer };
+}
+
 /** Adds a server of the user's own, once it has answered. */
 export async function addServer(
   w: Workspace,
   { name, url, key }: { name: string; url: string; key?: string | undefined },
 ): Promise<string> {
-  const answer = await askOwnServer({ url, key });
+  const answer = await askNewServer({ url, key });
   return w.db.transaction(() => {
-    const id = idFor(w, name);
-    store(w, id, { name, url, ...answer });
+    const id = idFor(w, name, answer.url);
+    store(w, id, { name, ...answer });
     if (key) keep(w, keyPlace(id), key);
     return id;
   });
@@ -85,7 +112,7 @@ export async function changeProvider(
   const known = accessTo(w, moved);
   // What was meant for one address is never sent to another.
   const access = { ...known, key: key ?? (hasMoved ? undefined : known.key) };
-  const answer = url || key ? await askOwnServer(access) : undefined;
+  const answer = url || key ? await askNewServer(access) : undefined;
   w.db.transaction(() => {
     if (models) needDefaultStays(provider, models);
     // One that was found on this computer becomes the user's own with its first change.
@@ -94,7 +121,7 @@ export async function changeProvider(
       url: moved.url,
       models: provider.models,
       software: provider.software,
-      ...(answer && { ...answer, problem: undefined }),
+      ...answer,
       ...(models && { chosen: models }),
       ...(hasMoved && { headers: moved.headers }),
     });
@@ -136,16 +163,18 @@ function needDefaultStays(provider: Provider, models: string[]): void {
   throw new Refusal(409, 'default_model', 'The default model cannot be removed.', 'models');
 }
 
-/** Forgets a server with its key; of a maker only the key. */
+/** Forgets a server with its key; of a maker, and for bots that go on there later, only the key. */
 export function removeProvider(w: Workspace, id: string): void {
-  const { kind, url } = findProvider(w, id);
+  const { kind, name, url, models } = findProvider(w, id);
   w.db.transaction(() => {
     forget(w, keyPlace(id).kind, keyPlace(id).name);
     forget(w, 'provider', `${id}.`);
     w.db.run('DELETE FROM providers WHERE accountId = ? AND id = ?', w.accountId, id);
+    if (kind === 'maker') return;
+    if (isChosen(w, id)) store(w, id, { name, url, models, isDisconnected: true });
     // A server that runs on this computer would be found again at once.
     const found = w.localServers.found.find((one) => one.url === url);
-    if (kind !== 'maker' && found) store(w, found.id, { isHidden: true });
+    if (found) store(w, found.id, { isHidden: true });
   });
 }
 
@@ -184,6 +213,6 @@ export async function checkMakerKeys(
     }),
   );
   return () => {
-    for (const { id, ...answer } of answers) store(w, id, { problem: undefined, ...answer });
+    for (const { id, ...answer } of answers) store(w, id, { ...working, ...answer });
   };
 }

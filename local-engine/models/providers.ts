@@ -7,8 +7,8 @@ import type { ModelSelection } from '../wire';
 import { listSecrets, openSecret, type SecretKind } from '../workspace/secrets';
 import { apiProviders } from './apiProviders';
 import { withLevels } from './levels';
-import { findSoftware, type Software } from './localWindow';
-import { type Access, listModels, type ModelOption } from './modelServer';
+import type { Software } from './localWindow';
+import type { Access, ModelOption } from './modelServer';
 import { practiceInstance } from './practice';
 import type { Protocol } from './protocols';
 
@@ -30,6 +30,10 @@ interface Stored {
   software?: Software;
   /** What kept it from answering when it was last asked. */
   problem?: string;
+  /** It has refused to answer with this key, whatever its list of models says. */
+  isRefused?: boolean;
+  /** The user has disconnected it. Its name and address stay for the bots that have chosen it. */
+  isDisconnected?: boolean;
   /** The user does not want a server that was found on this computer. */
   isHidden?: true;
 }
@@ -43,6 +47,8 @@ export interface Provider extends Stored {
   models: ModelOption[];
   protocol?: Protocol;
   favourite?: RegExp;
+  /** Where a key is tried, if the list of models is open to everybody. */
+  keyPath?: string;
 }
 
 /** Where the safe keeps a key: that of a maker belongs to the configuration. */
@@ -73,25 +79,34 @@ export function store(w: Workspace, id: string, change: Stored): void {
   );
 }
 
+/** Whether a bot or a thread is set to answer with models from there. */
+export const isChosen = (w: Workspace, id: string): boolean =>
+  ['bots', 'threads'].some((table) => {
+    const place = "record ->> '$.modelSelection.instanceId'";
+    const sql = `SELECT 1 FROM ${table} WHERE accountId = ? AND ${place} = ?`;
+    return w.db.first(sql, w.accountId, id) !== undefined;
+  });
+
 /** Every place that has models, or would have with a key. */
 export function listProviders(w: Workspace): Provider[] {
   const stored = readStored(w);
   const keys = [...listSecrets(w, 'config'), ...listSecrets(w, 'provider')];
   const hasKey = (id: string) => keys.some(({ name }) => name === keyPlace(id).name);
   const own = [...stored].flatMap(([id, one]): Provider[] => {
-    const { name, url, models = [] } = one;
-    if (!name || !url) return [];
+    const { name, url, models = [], isDisconnected } = one;
+    if (!name || !url || (isDisconnected && !isChosen(w, id))) return [];
     return [{ ...one, id, name, url, models, kind: 'own', hasKey: hasKey(id) }];
   });
   const local = w.localServers.found
     .filter(({ id, url }) => !stored.get(id)?.isHidden && !own.some((one) => one.url === url))
     .map((one): Provider => ({ ...one, kind: 'local', hasKey: false }));
   const makers = apiProviders.map(({ models: known = [], contextWindow, ...maker }): Provider => {
-    const { models = [], problem } = stored.get(maker.id) ?? {};
+    const { models = [], problem, isRefused } = stored.get(maker.id) ?? {};
     const listed = models.length > 0 ? models : known.map((id) => ({ id, label: id }));
     return {
       ...maker,
       ...(problem && { problem }),
+      ...(isRefused && { isRefused }),
       url: w.settings.makersUrl ?? maker.url,
       models: listed.map((model) => ({ ...(contextWindow && { contextWindow }), ...model })),
       kind: 'maker',
@@ -128,50 +143,13 @@ export function accessTo(w: Workspace, provider: Provider): Access {
   };
 }
 
-const isConnected = ({ kind, hasKey }: Provider) => kind !== 'maker' || hasKey;
+export const isConnected = ({ kind, hasKey, isDisconnected }: Provider): boolean =>
+  kind === 'maker' ? hasKey : !isDisconnected;
 
 const modelsOf = ({ url, models, chosen }: Provider): ModelOption[] =>
   (chosen?.map((id) => models.find((one) => one.id === id) ?? { id, label: id }) ?? models).map(
     (option) => withLevels(url, option),
   );
-
-/** What a server of the user's own says of itself. */
-export async function askOwnServer(access: Access, within?: number) {
-  const models = await listModels(access, within);
-  return { models, software: await findSoftware(access) };
-}
-
-/** Asks a server again for its models and remembers what it said. */
-export async function refreshProvider(w: Workspace, id: string, within?: number): Promise<void> {
-  if (id === practiceInstance.instanceId) return;
-  const provider = findProvider(w, id);
-  if (provider.kind === 'local') return w.localServers.look(true);
-  const access = accessTo(w, provider);
-  try {
-    const answer =
-      provider.kind === 'own'
-        ? await askOwnServer(access, within)
-        : { models: await listModels(access, within) };
-    // It may have been removed meanwhile.
-    if (findProvider(w, id).url === provider.url) store(w, id, { ...answer, problem: undefined });
-  } catch (error) {
-    if (error instanceof Refusal) store(w, id, { problem: error.message });
-    throw error;
-  }
-}
-
-const HASTE = 3000;
-
-/** Asks again whatever may have changed since: the user's own servers, and those that failed. */
-export async function refreshAll(w: Workspace): Promise<void> {
-  const asked = listProviders(w).filter(
-    ({ kind, hasKey, problem }) => kind === 'own' || (hasKey && problem !== undefined),
-  );
-  await Promise.all([
-    w.localServers.look(true),
-    ...asked.map(({ id }) => refreshProvider(w, id, HASTE).catch(() => {})),
-  ]);
-}
 
 /** The model that a bot gets when it is moved there. */
 export function defaultModelOf(provider: Provider): string {
@@ -180,10 +158,23 @@ export function defaultModelOf(provider: Provider): string {
   return (favourite ?? options[0])?.id ?? '';
 }
 
+export const refusedKeyText = ({ kind }: Provider): string =>
+  kind === 'maker'
+    ? 'The provider does not accept the saved key. Enter a new one.'
+    : 'The server does not accept the saved key. Check the address and enter the key again.';
+
+/** Why a place cannot answer now, and what helps. */
+function troubleOf(provider: Provider): string | undefined {
+  const { isDisconnected, isRefused, problem } = provider;
+  if (isDisconnected) return 'You have disconnected it. Its bots go on once it is back.';
+  if (!isConnected(provider)) return 'It answers as soon as it has your API key.';
+  return isRefused ? refusedKeyText(provider) : problem;
+}
+
 function describeProvider(w: Workspace, provider: Provider) {
-  const { id, name, url, kind, hasKey, headers, problem } = provider;
+  const { id, name, url, kind, hasKey, headers, isDisconnected } = provider;
   const isOwn = kind !== 'maker';
-  const reason = isOwn || hasKey ? problem : 'It answers as soon as it has your API key.';
+  const trouble = troubleOf(provider);
   return {
     instanceId: id,
     displayName: name,
@@ -203,9 +194,10 @@ function describeProvider(w: Workspace, provider: Provider) {
       },
     }),
     snapshot: {
-      state: isConnected(provider) && !problem ? 'available' : 'unavailable',
+      state: trouble ? 'unavailable' : 'available',
       authenticated: isOwn || hasKey,
-      ...(reason && { reason: phrase(w, reason) }),
+      ...(isDisconnected && { missing: true }),
+      ...(trouble && { reason: phrase(w, trouble) }),
     },
     authentication: null,
     models: { default: defaultModelOf(provider), options: modelsOf(provider) },
@@ -248,7 +240,7 @@ export function needAvailableModel(w: Workspace, selection: ModelSelection): voi
   const found = findModel(w, selection);
   const isThere = played
     ? played.models.options.some(({ id }) => id === model)
-    : found !== undefined && !found.provider.problem;
+    : found !== undefined && !troubleOf(found.provider);
   if (isThere) return;
   throw new Refusal(409, 'model_unavailable', 'This model is not available right now.');
 }

@@ -35,6 +35,8 @@ export class TestModel {
   readonly asked: Asked[] = [];
   readonly keys: (string | undefined)[] = [];
   replies: Reply[] = [];
+  /** The only key that gets an answer. The list of models is open to everybody. */
+  key: string | null = null;
   models: object[] = [{ id: 'small', context_length: 8000 }, { id: 'large' }, { id: 'text-embed' }];
 
   private constructor(private readonly server: Server) {}
@@ -69,7 +71,14 @@ export class TestModel {
     }
     let body = '';
     for await (const piece of request) body += piece;
-    const asked: Asked & { stream?: boolean } = JSON.parse(body);
+    const asked: Asked & { stream?: boolean; max_tokens?: number } = JSON.parse(body);
+    const isRefused = this.key !== null && request.headers.authorization !== `Bearer ${this.key}`;
+    // Who wants a single word only tries the key.
+    if (isRefused || asked.max_tokens === 1) {
+      response.statusCode = isRefused ? 401 : 200;
+      answer(response, { text: 'Yes' });
+      return;
+    }
     this.asked.push(asked);
     const reply = this.replies.shift() ?? { text: 'Nothing was written for me.' };
     await reply.after;

@@ -1,8 +1,9 @@
 import { Hono } from 'hono';
 import { compactThread } from '../bot/compact';
+import { phrase } from '../bot/language';
 import { selectionOf } from '../bot/selection';
 import { suggestReply } from '../bot/suggestReply';
-import { words, wordsIn } from '../bot/words';
+import { nameOf, words, wordsIn } from '../bot/words';
 import type { ApiEnv, Workspace } from '../context';
 import { queryNumber, readInput } from '../http/input';
 import { Refusal } from '../http/refusal';
@@ -31,7 +32,7 @@ function suggestNext(w: Workspace, threadId: string): string {
   const { messages } = pageOfMessages(w, threadId, 100);
   const asked = messages.filter(({ role }) => role === 'user').flatMap(({ text }) => wordsIn(text));
   const next = words.find((word) => !asked.includes(word)) ?? words[0];
-  return `Show me ${next?.about}: ${next?.word}`;
+  return next ? `${nameOf(w, next)}: ${phrase(w, next.about)}` : '';
 }
 
 export const conversationTools = new Hono<ApiEnv>()

@@ -15,7 +15,8 @@ import {
   removeProvider,
   tryMakerKey,
 } from '../models/providerChanges';
-import { listInstances, refreshAll, refreshProvider } from '../models/providers';
+import { listInstances } from '../models/providers';
+import { checkProvider, refreshAll, refreshProvider } from '../models/refresh';
 import { changeConfig, readConfig } from '../workspace/config';
 
 const KEY = { max: 20_000 };
@@ -80,7 +81,8 @@ export const providers = new Hono<ApiEnv>()
     return c.json({ instances: listInstances(w) });
   })
   .post('/instances/:id/:action{check|refresh-models}', async (c) => {
-    await refreshProvider(c.var.workspace, c.req.param('id'));
+    const ask = c.req.param('action') === 'check' ? checkProvider : refreshProvider;
+    await ask(c.var.workspace, c.req.param('id'));
     return c.json({ ok: true, instances: listInstances(c.var.workspace) });
   })
   .post('/instances/:id/auth/sign-out', (c) => {

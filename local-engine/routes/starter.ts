@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import type { ApiEnv, Workspace } from '../context';
 import { readInput } from '../http/input';
 import { Refusal } from '../http/refusal';
-import { listProviders } from '../models/providers';
+import { isConnected, listProviders } from '../models/providers';
 import { type Allowance, describeAllowance, readAllowance } from '../starter/allowance';
 import { starterInstance } from '../starter/instance';
 import { raiseAllowance, startRaising } from '../starter/signIn';
@@ -67,6 +67,6 @@ export const starter = new Hono<ApiEnv>()
   .get('/starter/v1/status', (c) => {
     const w = c.var.workspace;
     const { dailyResetAtUtc } = describeAllowance(w, needAllowance(w));
-    const isOwn = listProviders(w).some(({ kind, hasKey }) => kind !== 'maker' || hasKey);
+    const isOwn = listProviders(w).some(isConnected);
     return c.json({ resets_at: dailyResetAtUtc, telegram_paired: false, byo_connected: isOwn });
   });

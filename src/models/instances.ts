@@ -10,6 +10,9 @@ export function isInstanceReady(instance: ProviderInstance): boolean {
 export const isOwnReadyInstance = (instance: ProviderInstance): boolean =>
   isInstanceReady(instance) && !instance.freeFallback;
 
+/** Whether only the practice bot answers there, which cannot think. */
+export const isPractice = ({ driverKind }: ProviderInstance): boolean => driverKind === 'practice';
+
 export type Readiness = 'ready' | 'signin' | 'setup';
 
 /** What an account still lacks before it can answer. */

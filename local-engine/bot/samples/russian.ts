@@ -109,8 +109,8 @@ flowchart LR
   'an answer that breaks off': 'ответ, который обрывается',
   'whatever you write with it, again and again': 'то, о чём вы просите вместе с ним, снова и снова',
 
-  'I am a practice bot: I answer on this computer, without a model and without any outside service. Use one of these words in a message, or several at once:\n\n| Word | You get |\n| --- | --- |\n{rows}':
-    'Я учебный бот: отвечаю на этом компьютере, без модели и без внешних служб. Напишите в сообщении одно из этих слов или сразу несколько:\n\n| Слово | Что будет |\n| --- | --- |\n{rows}',
+  'I am a practice bot: I answer on this computer, without a model and without any outside service. Begin a message with one of these words, or with several at once:\n\n| Word | You get |\n| --- | --- |\n{rows}':
+    'Я учебный бот: отвечаю на этом компьютере, без модели и без внешних служб. Начните сообщение с одного из этих слов или сразу с нескольких:\n\n| Слово | Что будет |\n| --- | --- |\n{rows}',
   'Hello! Good to see you. I am a practice bot, so I have no model behind me, but I can show you around. Write **help** to see what I know, or try **page** for a start.':
     'Здравствуйте! Рад вас видеть. Я учебный бот, модели за мной нет, но я могу всё показать. Напишите **помощь**, чтобы узнать, что я умею, или попробуйте слово **страница**.',
   'You are welcome. I am here whenever you need me.': 'Пожалуйста. Я здесь, когда понадоблюсь.',
@@ -250,8 +250,17 @@ flowchart LR
   'The provider has a problem of its own. Try again soon.':
     'У провайдера сбой. Повторите чуть позже.',
   'The provider refused the request ({status}).': 'Провайдер отклонил запрос ({status}).',
-  'Its model is not connected any more. Choose another one.':
-    'Эта модель больше не подключена. Выберите другую.',
+  'The model “{model}” is not connected. Connect it again, or choose another one.':
+    'Модель «{model}» не подключена. Подключите её снова или выберите другую.',
+  'Your key may not use this model. Choose another one.':
+    'Ваш ключ не даёт доступа к этой модели. Выберите другую.',
+  'You have disconnected it. Its bots go on once it is back.':
+    'Вы отключили этот сервер. Его боты продолжат, когда он вернётся.',
+  'The provider does not accept the saved key. Enter a new one.':
+    'Провайдер не принимает сохранённый ключ. Введите новый.',
+  'The server does not accept the saved key. Check the address and enter the key again.':
+    'Сервер не принимает сохранённый ключ. Проверьте адрес и введите ключ снова.',
+  'This server needs a key.': 'Этому серверу нужен ключ.',
   '*{reason} {name} goes on.*\n\n': '*{reason} Продолжает {name}.*\n\n',
   'The model does not get its tools right. Try a larger one.':
     'Модель не справляется с инструментами. Попробуйте модель побольше.',

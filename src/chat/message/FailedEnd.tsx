@@ -1,26 +1,28 @@
 import { CircleAlert } from 'lucide-react';
-import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
+import type { Retry } from '../tools/messages/branches';
 import './FailedEnd.css';
 
 interface FailedEndProps {
-  question?: Message;
+  retry?: Retry;
   stoppedByCap?: boolean;
 }
 
 /** Says that an answer broke off, or never began, and asks its question again. */
-export function FailedEnd({ question, stoppedByCap = false }: FailedEndProps) {
+export function FailedEnd({ retry, stoppedByCap = false }: FailedEndProps) {
   const { t } = useI18n();
-  const { engine, feed } = useChat();
+  const { engine, feed, sending } = useChat();
   const { ways } = useWorkspace();
   const isBusy = useStore(engine, (state) => state.busy);
-  const retry = (asked: Message) => {
+  const ask = ({ question, isLast }: Retry) => {
     feed.pin();
-    void engine.regenerateSeq65(asked);
+    if (isLast) void engine.regenerateSeq65(question);
+    // What was said since stays, and the question comes once more after it.
+    else void sending.quickSend(question.rawText ?? question.text);
   };
   return (
     <div className="message-failed">
@@ -32,8 +34,8 @@ export function FailedEnd({ question, stoppedByCap = false }: FailedEndProps) {
       ) : (
         <strong>{t('Ошибка')}</strong>
       )}
-      {question && (
-        <Button variant="secondary" disabled={isBusy} onClick={() => retry(question)}>
+      {retry && (
+        <Button variant="secondary" disabled={isBusy} onClick={() => ask(retry)}>
           {t('Повторить')}
         </Button>
       )}

@@ -109,7 +109,7 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
         )}
         {message?.hasFailed && (
           <Suspense fallback={null}>
-            <FailedEnd question={facts.question} stoppedByCap={message.stoppedByCap} />
+            <FailedEnd retry={facts.retry} stoppedByCap={message.stoppedByCap} />
           </Suspense>
         )}
         {partial && (

@@ -1,7 +1,12 @@
 import type { Message } from '../../engine/records/types';
 import type { EngineValues, ReasoningEntry } from '../../shell/engineState/types';
 import { messageWorkedMs, turnDurations } from '../activity/turns/durations';
-import { messageSiblings, questionForLastAnswer } from '../tools/messages/branches';
+import {
+  findRetry,
+  messageSiblings,
+  questionForLastAnswer,
+  type Retry,
+} from '../tools/messages/branches';
 import { stepRuns } from './feedRows';
 
 /** What a message's row shows that only the whole thread can tell. */
@@ -14,6 +19,8 @@ export interface MessageFacts {
   versions?: Message[];
   /** The question to ask again for this answer. */
   question?: Message;
+  /** How to get an answer after all, where this one failed. */
+  retry?: Retry;
   isNewest: boolean;
 }
 
@@ -93,6 +100,7 @@ export function messageFacts(
     reasoning: firstAnswers.has(message.id) ? reasoningOf(message, storedReasoning) : undefined,
     versions: isUser ? messageSiblings(selectedMessagesAllSeq65, message) : undefined,
     question: isUser ? undefined : questionForLastAnswer(selectedMessages, message),
+    retry: message.hasFailed ? findRetry(selectedMessages, message) : undefined,
     // What a turn has changed stands below its answer.
     isNewest: selectedMessages.findLast(({ kind }) => kind !== 'digest') === message,
   };

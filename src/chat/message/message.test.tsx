@@ -63,6 +63,25 @@ it('offers to retry or cancel what waits, but not what is on its way', async () 
   expect(screen.queryByRole('button')).toBeNull();
 });
 
+it('asks once more after all that was said since an answer failed', async () => {
+  const messages = [
+    makeMessage('q1', 1, { role: 'user', text: 'First?' }),
+    makeMessage('a1', 2, { text: 'It broke off.', hasFailed: true }),
+    makeMessage('q2', 3, { role: 'user', text: 'Second?' }),
+    makeMessage('a2', 4),
+  ];
+  const quickSend = vi.fn(async () => true);
+  const parts = chatPartsFor(await engineWith(messages));
+  const sending = { ...parts.sending, quickSend };
+  const failed = parts.engine.get().selectedMessages[1];
+  renderInChat(<ChatMessageItem as="message" message={failed} isContinued={false} />, {
+    ...parts,
+    sending,
+  });
+  fireEvent.click(await screen.findByRole('button', { name: 'Retry' }));
+  expect(quickSend).toHaveBeenCalledExactlyOnceWith('First?');
+});
+
 it('says of a message with nothing to show where its contents are', async () => {
   const message = makeMessage('m', 1, { text: '' });
   const parts = chatPartsFor(await engineWith([message]));

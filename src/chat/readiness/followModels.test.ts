@@ -10,7 +10,11 @@ beforeEach(() => localStorage.clear());
 
 const quota = 'Error: usage limit reached, try again in 5 minutes';
 
-async function open(model: string, shared?: Record<string, unknown>) {
+async function open(
+  model: string,
+  shared?: Record<string, unknown>,
+  messages = [makeMessage('n', 1, { text: quota })],
+) {
   const bot = makeBot('a', {
     isDefault: true,
     shared,
@@ -20,9 +24,9 @@ async function open(model: string, shared?: Record<string, unknown>) {
   const { engine } = await connectedEngine(({ calls }) => {
     calls.getBots.mockImplementation(async () => [...bots]);
     calls.getInstances.mockResolvedValue([makeInstance('one'), makeInstance('two')] as never);
-    const messages = [makeMessage('n', 1, { text: quota })];
     calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: null });
   });
+  const refreshInstances = vi.spyOn(engine, 'refreshInstances');
   const saveModel = vi.spyOn(engine, 'saveModel').mockResolvedValue(false);
   const state = createStore({ isSwitching: false } as ReadinessValues);
   const models = followModels(engine, state);
@@ -31,7 +35,7 @@ async function open(model: string, shared?: Record<string, unknown>) {
     bots[0] = { ...bot, modelSelection: { instanceId, model: 'sonnet' } };
     await engine.refreshBots();
   };
-  return { engine, saveModel, state, models, choose };
+  return { engine, saveModel, refreshInstances, state, models, choose };
 }
 
 it('tries a repair once, also when it fails', async () => {
@@ -69,6 +73,15 @@ it('takes a shared bot off its sponsor when the user has asked for a model of hi
   models.requestOwnModel(true);
   await choose('two');
   expect(state.get().isSponsored).toBe(false);
+});
+
+it('asks for the accounts again when an answer knows better than their list', async () => {
+  const answered = await open('sonnet');
+  expect(answered.refreshInstances).not.toHaveBeenCalled();
+  const failed = [makeMessage('n', 1, { text: 'No key.', hasFailed: true })];
+  const { engine, refreshInstances } = await open('sonnet', undefined, failed);
+  await engine.refreshBots();
+  expect(refreshInstances).toHaveBeenCalledOnce();
 });
 
 it('misses no model before the accounts are known', async () => {

@@ -1,13 +1,14 @@
 import type { Store } from '../../engine/store';
 import { isAuthErrorLine } from '../../i18n/botText';
 import { translate } from '../../i18n/translate';
+import { isInstanceReady } from '../../models/instances';
 import { leasesCheck } from '../../sharing/leasesCheck';
 import { sharedBotOf, upsertSharedBot } from '../../sharing/sharedBots';
 import { emptyCore } from '../../shell/engineState/context';
 import { sameJson } from '../../shell/engineState/sameJson';
 import type { EngineState, EngineValues } from '../../shell/engineState/types';
 import { isMoveToOwnModel } from './isMoveToOwnModel';
-import { findModelRepair, repairKey } from './modelRepair';
+import { findModelRepair, type ModelRepair, repairKey } from './modelRepair';
 import { createQuotaMemory, findQuotaNotice } from './quotaNotice';
 import { modelNameOf, readModels, selectionOf } from './readModels';
 import type { Readiness, ReadinessValues } from './types';
@@ -39,6 +40,18 @@ export function followModels(engine: EngineState, state: Store<ReadinessValues>)
   let unreadList = emptyCore.instances;
   let lastModel: { botId: string; instanceId: string } | null = null;
   let wantsOwnModel = false;
+  let lastAnswer: string | undefined;
+
+  /** An answer, or none, can tell more of an account than the list that was read before. */
+  function followAnswers({ selectedMessages, instances, ...now }: EngineValues): void {
+    const last = selectedMessages.at(-1);
+    if (last?.role !== 'bot' || last.kind !== 'text' || last.id === lastAnswer) return;
+    lastAnswer = last.id;
+    const chosen = selectionOf(now)?.instanceId;
+    const account = instances.find((one) => one.instanceId === chosen);
+    const hasAnswered = !last.hasFailed;
+    if (account && isInstanceReady(account) !== hasAnswered) void engine.refreshInstances();
+  }
 
   /** Notes when a shared bot has moved to an account of the user's own. */
   function followOwnModel(now: EngineValues): void {
@@ -57,9 +70,8 @@ export function followModels(engine: EngineState, state: Store<ReadinessValues>)
     if (isMove) upsertSharedBot({ botId, ownInstanceId: to });
   }
 
-  async function repair(now: EngineValues): Promise<void> {
-    const wanted = findModelRepair(now, leasesCheck.get().state);
-    if (!wanted || triedRepairs.has(repairKey(wanted))) return;
+  async function repair(wanted: ModelRepair): Promise<void> {
+    if (triedRepairs.has(repairKey(wanted))) return;
     triedRepairs.add(repairKey(wanted));
     const { botId, threadId, selection, label } = wanted;
     if (!(await engine.saveModel(botId, threadId, selection))) return;
@@ -70,6 +82,7 @@ export function followModels(engine: EngineState, state: Store<ReadinessValues>)
     const now = engine.get();
     last = now;
     followOwnModel(now);
+    followAnswers(now);
     // Once the engine is there, the list that it sends takes the place of this one.
     if (now.authPhase !== 'connected') unreadList = now.instances;
     const models = readModels(now, now.instances !== unreadList);
@@ -77,14 +90,18 @@ export function followModels(engine: EngineState, state: Store<ReadinessValues>)
     const notice = findQuotaNotice(now.selectedMessages, now.sendErrorRaw);
     const current = quotas.filter(notice, `${instanceId}/${model}`);
     const quota = models.isSponsored ? null : current;
+    const isRepairable = models.check === 'ready' && !models.isSponsored;
+    const wanted = isRepairable ? findModelRepair(now, leasesCheck.get().state) : null;
+    const missing = wanted ? null : models.missing;
     state.set((old) => ({
       ...models,
+      missing: sameJson(old.missing, missing) ? old.missing : missing,
       switchTarget: sameJson(old.switchTarget, models.switchTarget)
         ? old.switchTarget
         : models.switchTarget,
       quota: sameJson(old.quota, quota) ? old.quota : quota,
     }));
-    if (models.check === 'ready' && !models.isSponsored) void repair(now);
+    if (wanted) void repair(wanted);
   }
 
   const stops = [

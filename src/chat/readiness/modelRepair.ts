@@ -4,6 +4,7 @@ import {
   instanceModelOptions,
   isInstanceReady,
   isOwnReadyInstance,
+  isPractice,
   isVariantAllowed,
   modelLevelChoice,
 } from '../../models/instances';
@@ -58,12 +59,15 @@ export function findModelRepair(
   const { instances, selectedBot, selectedTask } = state;
   if (!selectedBot || !state.selection || leases === 'unknown' || leases === 'pending') return null;
   const old = selectionOf(state);
-  const isKnown = instances.some((one) => one.instanceId === old?.instanceId);
-  if (leases === 'failed' && old && !isKnown) return null;
+  const known = instances.find((one) => one.instanceId === old?.instanceId);
+  if (leases === 'failed' && old && !known) return null;
 
-  const ready = instances.filter(isInstanceReady);
-  const own = ready.find((one) => one.instanceId === old?.instanceId);
+  const own = known && isInstanceReady(known) ? known : undefined;
   if (old && own && isFine(own, old)) return null;
+  // A server of the user's own comes back, and what was meant for it goes nowhere else until then.
+  if (known?.access === 'custom' && !own) return null;
+  // Practice is no stand-in for a model that somebody has chosen.
+  const ready = instances.filter((one) => isInstanceReady(one) && !(old && isPractice(one)));
   const target =
     own && instanceModelOptions(own).length > 0
       ? own

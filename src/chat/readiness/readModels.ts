@@ -2,10 +2,15 @@ import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { ModelSelection } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { accountLabelFor } from '../../models/accounts';
-import { instanceModelOptions, isInstanceReady, isOwnReadyInstance } from '../../models/instances';
+import {
+  instanceModelOptions,
+  isInstanceReady,
+  isOwnReadyInstance,
+  isPractice,
+} from '../../models/instances';
 import { type SharedBotRecord, sharedBotFor, sponsorProviderText } from '../../sharing/sharedBots';
 import type { EngineValues } from '../../shell/engineState/types';
-import type { ReadinessValues } from './types';
+import type { MissingModel, ReadinessValues } from './types';
 
 export type ModelSources = Pick<
   EngineValues,
@@ -41,10 +46,22 @@ function findSwitchTarget(
   selection: ModelSelection | undefined,
 ): ReadinessValues['switchTarget'] {
   const instance = instances.find(
-    (one) => isOwnReadyInstance(one) && one.instanceId !== selection?.instanceId,
+    (one) =>
+      isOwnReadyInstance(one) && !isPractice(one) && one.instanceId !== selection?.instanceId,
   );
   const model = instance && (instance.models.default || instanceModelOptions(instance)[0]?.id);
   return model ? { instanceId: instance.instanceId, model, name: nameOf(instance) } : null;
+}
+
+function findMissing(
+  selection: ModelSelection | undefined,
+  instance: ProviderInstance | undefined,
+): MissingModel | null {
+  if (!selection || (instance && isInstanceReady(instance))) return null;
+  const name = modelNameOf(instance, selection.model);
+  if (!instance) return { name };
+  const { instanceId, reason } = instance;
+  return { name, account: { instanceId, name: nameOf(instance), ...(reason && { reason }) } };
 }
 
 function labelModels(
@@ -94,6 +111,7 @@ export function readModels(state: ModelSources, isListRead = true) {
     hasNoModel,
     needsProvider: !loading && !shared && (hasNoModel || (instances.length > 0 && !hasOwn)),
     ...labelModels(state, shared, check),
+    missing: check === 'ready' && !shared ? findMissing(selection, instance) : null,
     switchTarget: findSwitchTarget(instances, selection),
     isOnOwnAccount: !shared && instance !== undefined && isInstanceReady(instance),
   } satisfies Partial<ReadinessValues>;

@@ -116,6 +116,28 @@ it.each<[string, ModelSelection | undefined, ModelSelection | null]>([
   expect(repair?.selection ?? null).toEqual(expected);
 });
 
+const mine = makeInstance('mine', 'Mine', { access: 'custom', available: false, reason: 'Off.' });
+const practice = makeInstance('practice', 'Practice', { driverKind: 'practice' });
+
+it('keeps the choice of a server that is only switched off, and lets no practice bot step in', () => {
+  const repairOf = (instances: ProviderInstance[], bot: ModelSelection) =>
+    findModelRepair(stateWith(instances, { bot }), 'ok');
+  expect(repairOf([mine, own], choice('mine', 'm'))).toBeNull();
+  expect(repairOf([signedOut, practice], choice('codex', 'm'))).toBeNull();
+  expect(repairOf([practice], choice('gone', 'm'))).toBeNull();
+});
+
+it('names the model that is missing, and why', () => {
+  const missingOf = (instances: ProviderInstance[], bot: ModelSelection) =>
+    readModels(stateWith(instances, { bot })).missing;
+  expect(missingOf([mine, practice], choice('mine', 'm'))).toEqual({
+    name: 'm',
+    account: { instanceId: 'mine', name: 'Mine', reason: 'Off.' },
+  });
+  expect(missingOf([practice], choice('gone', 'm'))).toEqual({ name: 'm' });
+  expect(missingOf([own], choice('own', 'm'))).toBeNull();
+});
+
 it('repairs a thread where it has its own choice, else the main thread', () => {
   const broken = choice('own', 'old');
   const repairOf = (values: Parameters<typeof stateWith>[1]) =>

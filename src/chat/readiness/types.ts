@@ -5,6 +5,13 @@ export interface QuotaNotice {
   text: string;
 }
 
+/** A chosen model that cannot answer now. */
+export interface MissingModel {
+  name: string;
+  /** Where it is, if the engine still knows the place, and why that does not answer. */
+  account?: { instanceId: string; name: string; reason?: string };
+}
+
 /** What the chat knows about the bot's way to answer. */
 export interface ReadinessValues {
   check: 'unknown' | 'checking' | 'ready' | 'none';
@@ -17,6 +24,8 @@ export interface ReadinessValues {
   needsProvider: boolean;
   headerLabel: string;
   composerLabel: string;
+  /** Others could answer, but not the one that is chosen. */
+  missing: MissingModel | null;
   switchTarget: { instanceId: string; model: string | null; name: string } | null;
   isSwitching: boolean;
   /** The bot answers on an account of the user's own, which Tolva does not limit. */

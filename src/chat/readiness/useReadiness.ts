@@ -17,6 +17,7 @@ const unchecked: ReadinessValues = {
   needsProvider: false,
   headerLabel: '',
   composerLabel: '',
+  missing: null,
   switchTarget: null,
   isSwitching: false,
   isOnOwnAccount: false,

@@ -1,5 +1,5 @@
 import { CircleAlert, CloudOff, RefreshCw } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -7,27 +7,13 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
+import { lazyNamed } from '../lazyNamed';
+import { Banner } from './Banner';
 import { Teammates } from './Teammates';
 import { useLasting } from './useLasting';
 import './ChatBanners.css';
 
-interface BannerProps {
-  className: string;
-  icon: ReactNode;
-  children: ReactNode;
-  actions?: ReactNode;
-  role?: 'status' | 'alert';
-}
-
-function Banner({ className, icon, children, actions, role = 'status', ...rest }: BannerProps) {
-  return (
-    <div className={`chat-banner ${className}`} role={role} {...rest}>
-      {icon}
-      <div className="chat-banner__text">{children}</div>
-      {actions}
-    </div>
-  );
-}
+const MissingModelBanner = lazyNamed(() => import('./MissingModelBanner'), 'MissingModelBanner');
 
 function OutboxBanner() {
   const { t } = useI18n();
@@ -136,8 +122,14 @@ function ModelBanners() {
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const needsProvider = useStore(readiness, (state) => state.needsProvider);
   const isEmpty = useStore(engine, (state) => state.selectedMessages.length === 0);
+  const missing = useStore(readiness, (state) => state.missing);
   return (
     <>
+      {missing && (
+        <Suspense fallback={null}>
+          <MissingModelBanner missing={missing} />
+        </Suspense>
+      )}
       {isUnchecked && hasFailed && (
         <Banner
           className="model-check-error-825"

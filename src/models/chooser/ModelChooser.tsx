@@ -70,7 +70,7 @@ function OwnModels({
 
   return (
     <div className="model-chooser" data-model-chooser="">
-      <Step number={1} title={t('Оператор')}>
+      <Step number={1} title={t('Оператор')} alias={t('провайдер')}>
         {(labelledBy) => (
           <>
             {operator && (

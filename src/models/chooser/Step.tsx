@@ -6,11 +6,13 @@ interface StepProps {
   title: string;
   /** What the step is about, where its title does not say it. */
   about?: string;
+  /** What the same is called elsewhere. */
+  alias?: string;
   children: (headingId: string) => ReactNode;
 }
 
 /** One of the questions that lead to a model. */
-export function Step({ number, title, about, children }: StepProps) {
+export function Step({ number, title, about, alias, children }: StepProps) {
   const id = useId();
   return (
     <section className="model-step">
@@ -20,6 +22,7 @@ export function Step({ number, title, about, children }: StepProps) {
           {title}
           {about && <span className="model-step__about"> · {about}</span>}
         </span>
+        {alias && <span className="model-step__about"> · {alias}</span>}
       </h3>
       {children(id)}
     </section>

@@ -72,11 +72,7 @@ export function ModelGroupsSettings() {
               />
             ))
           ) : (
-            <EmptyState
-              compact
-              title={t('Групп пока нет')}
-              description={t('Создайте первую группу справа.')}
-            />
+            <EmptyState compact title={t('Групп пока нет')} />
           )}
         </section>
         <GroupEditor

@@ -1,15 +1,12 @@
-import { type FormEvent, useState } from 'react';
 import type { ConfigParity } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Button } from '../../shell/kit/Button';
-import { Spinner } from '../../shell/kit/Spinner';
-import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { CheckField, NumberField } from '../fields';
-import { useToldForm } from '../useToldForm';
+import { SaveLine } from '../SaveLine';
+import { useConfigForm } from '../useConfigForm';
 import { helperKeySourceText, helperTimeoutMs } from './helperModes';
 
 const bounds = { min: 50, max: 30_000, step: 50 };
@@ -21,36 +18,23 @@ const readJobs = (decider: ConfigParity['decider'] | undefined) => ({
   turnEffortMs: String(decider?.timeouts.turnEffortMs ?? ''),
 });
 
+const jobsPatch = (form: ReturnType<typeof readJobs>) => ({
+  decider: {
+    jobs: { roomRouting: form.roomRouting, turnEffort: form.turnEffort },
+    timeouts: {
+      roomRoutingMs: helperTimeoutMs(form.roomRoutingMs),
+      turnEffortMs: helperTimeoutMs(form.turnEffortMs),
+    },
+  },
+});
+
 /** What the fast model decides, and how long anybody waits for it. */
 export function HelperJobsCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
   const config = useStore(settingsStore, (state) => state.config);
   const decider = config?.parity656.decider;
-  const { form, edit, begin } = useToldForm(readJobs(decider));
-  const [isSaved, setSaved] = useState(false);
-  const { running, run, error } = useAction();
-  const change = (fields: Partial<typeof form>) => {
-    edit(fields);
-    setSaved(false);
-  };
-
-  const save = async (event: FormEvent) => {
-    event.preventDefault();
-    setSaved(false);
-    const { roomRouting, turnEffort } = form;
-    const timeouts = {
-      roomRoutingMs: helperTimeoutMs(form.roomRoutingMs),
-      turnEffortMs: helperTimeoutMs(form.turnEffortMs),
-    };
-    const jobs = { roomRouting, turnEffort };
-    const isDone = await run('save', () =>
-      settingsStore.saveConfig({ decider: { jobs, timeouts } }),
-    );
-    if (!isDone) return;
-    begin();
-    setSaved(true);
-  };
+  const { form, change, save, ...saving } = useConfigForm(readJobs(decider), jobsPatch);
 
   return (
     <AdvancedCard
@@ -100,20 +84,13 @@ export function HelperJobsCard() {
           value={form.turnEffortMs}
           onChange={(turnEffortMs) => change({ turnEffortMs })}
         />
-        {error && <p role="alert">{error}</p>}
-        <div className="settings-card__actions">
-          <Button
-            variant="primary"
-            type="submit"
-            data-r19j-helper-save=""
-            // What has not arrived yet would be overwritten.
-            disabled={running !== null || !config}
-          >
-            {running && <Spinner />}
-            {t('Сохранить')}
-          </Button>
-          {isSaved && <span role="status">{t('Сохранено')}</span>}
-        </div>
+        {/* What has not arrived yet would be overwritten. */}
+        <SaveLine
+          {...saving}
+          variant="primary"
+          mark="data-r19j-helper-save"
+          disabled={config === null}
+        />
       </form>
     </AdvancedCard>
   );

@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { isInstanceReady } from '../instances';
 import { readinessText } from '../providers/readinessText';
+import { wantProvider } from '../providers/wantedProvider';
 
 /** The account of a choice, when it is known and cannot answer. */
 export const findUnready = (
@@ -21,7 +22,18 @@ interface ConnectStatusProps {
 export function ConnectStatus({ instance, onConnect }: ConnectStatusProps) {
   const { t } = useI18n();
   return (
-    <Button variant="ghost" size="sm" className="model-status" onClick={onConnect}>
+    <Button
+      variant="ghost"
+      size="sm"
+      className="model-status"
+      onClick={
+        onConnect &&
+        (() => {
+          wantProvider(instance.instanceId);
+          onConnect();
+        })
+      }
+    >
       {t(readinessText(instance))}
     </Button>
   );

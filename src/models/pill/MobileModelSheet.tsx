@@ -12,6 +12,7 @@ import { ModelChooser } from '../chooser/ModelChooser';
 import { useModelSaving } from '../chooser/useModelSaving';
 import { AccountView } from './AccountView';
 import { BackButton } from './BackButton';
+import { ChoiceScope } from './ChoiceScope';
 import { SheetOverview } from './SheetOverview';
 import './ModelSheet.css';
 
@@ -71,6 +72,7 @@ export function MobileModelSheet({
         }
       />
       <div className="model-sheet__view" data-model-view={view}>
+        {!shared && <ChoiceScope bot={bot} threadId={threadId} />}
         {view === 'overview' && (
           <>
             {quota586}

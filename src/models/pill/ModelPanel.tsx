@@ -13,6 +13,7 @@ import { useOutsideClick } from '../../shell/kit/useOutsideClick';
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ModelChooser } from '../chooser/ModelChooser';
+import { ChoiceScope } from './ChoiceScope';
 import '../../shell/kit/MenuPanel.css';
 import '../../shell/kit/SheetLayer.css';
 import './ModelSheet.css';
@@ -99,6 +100,7 @@ export function ModelPanel({
         </IconButton>
       </header>
       <div className="model-panel__body">
+        <ChoiceScope bot={bot} threadId={threadId} />
         <ModelChooser
           bot={bot}
           threadId={threadId}

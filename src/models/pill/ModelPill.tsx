@@ -2,12 +2,13 @@ import { ChevronDown, Cpu } from 'lucide-react';
 import { Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useSharedBotFor } from '../../sharing/useSharedBotFor';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ConnectStatus, findUnready } from './ConnectStatus';
 import { pillTexts } from './pillTexts';
-import { modelOf } from './threadModel';
+import { modelOf, ownModelOf } from './threadModel';
 import './ModelPill.css';
 
 const ModelPanel = lazyNamed(() => import('./ModelPanel'), 'ModelPanel');
@@ -30,6 +31,7 @@ export function ModelPill({ botId, threadId, onConnect }: ModelPillProps) {
   const shared = useSharedBotFor(bot, instances, selection?.instanceId);
   const { account, name, level } = pillTexts(instances, selection, shared);
   const label = level ? `${name} · ${level}` : name;
+  const isOwn = bot && threadId !== mainThreadOf(bot) && ownModelOf(bot, threadId);
   const unready = shared ? undefined : findUnready(instances, selection);
   return (
     <span className={unready ? 'model-pill needs-connection' : 'model-pill'}>
@@ -52,6 +54,7 @@ export function ModelPill({ botId, threadId, onConnect }: ModelPillProps) {
         </span>
         <ChevronDown aria-hidden="true" />
       </button>
+      {isOwn && <small className="model-pill__scope">{t('этот диалог')}</small>}
       {unready && <ConnectStatus instance={unready} onConnect={onConnect} />}
       {isOpen && bot && (
         <Suspense fallback={null}>

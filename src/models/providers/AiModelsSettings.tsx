@@ -14,6 +14,7 @@ import { ProviderKeyDialog } from './dialogs/ProviderKeyDialog';
 import { KeyGrid, type KeySection } from './KeyGrid';
 import { ProviderCard } from './ProviderCard';
 import { ServersSection } from './servers/ServersSection';
+import { takeWantedProvider } from './wantedProvider';
 import './providers.css';
 
 const titles: Record<AiView, string> = {
@@ -32,7 +33,7 @@ export function AiModelsSettings({
   const { engine, settingsStore } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
   const loadError = useStore(engine, (state) => state.sectionErrors.instances);
-  const [openId, setOpenId] = useState<string | null>(null);
+  const [openId, setOpenId] = useState(takeWantedProvider);
   const [keySection, setKeySection] = useState<KeySection | null>(null);
   const [adding, setAdding] = useState<'server' | 'account' | null>(null);
   const [isChecking, setChecking] = useState(false);

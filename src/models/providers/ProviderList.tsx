@@ -16,6 +16,10 @@ export function ProviderList({ instances, onOpen }: ProviderListProps) {
   const { t } = useI18n();
   const describe = (instance: ProviderInstance) => {
     const count = instance.models.options.length;
+    // What has been connected before says why it no longer answers.
+    if (instance.reason && !isInstanceReady(instance) && (count > 0 || instance.url)) {
+      return instance.reason;
+    }
     const models =
       count > 0
         ? t('Моделей в каталоге: {value0}', { value0: count })

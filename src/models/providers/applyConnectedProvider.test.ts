@@ -15,7 +15,11 @@ const ready = makeInstance('new', 'New');
 const broken = makeInstance('old', 'Old', { available: false });
 
 /** Connects "New" while the first of these bots is open. */
-async function connect(bots: Bot[], instances: ProviderInstance[] = [ready, broken], saves = true) {
+async function connect(
+  bots: Bot[],
+  instances: ProviderInstance[] = [ready, broken],
+  { saves = true, isNew = true } = {},
+) {
   const saveModel = vi.fn(async () => saves);
   const setNotice = vi.fn();
   const engine = {
@@ -24,7 +28,7 @@ async function connect(bots: Bot[], instances: ProviderInstance[] = [ready, brok
     saveModel,
     setNotice,
   } as unknown as EngineState;
-  await applyConnectedProvider(engine, 'new', 'Label');
+  await applyConnectedProvider(engine, 'new', 'Label', isNew);
   return {
     moved: saveModel.mock.calls.map(([id]: unknown[]) => id),
     said: setNotice.mock.lastCall?.[0],
@@ -46,6 +50,14 @@ it('moves the open and the default bot, each once', async () => {
     moved: ['a'],
     said: 'New connected · bot switched to sonnet',
   });
+});
+
+it('gives a bot that only practises its first model', async () => {
+  const practice = makeInstance('practice', 'Practice', { driverKind: 'practice' });
+  const bots = [makeBot('a', on('practice'))];
+  expect((await connect(bots, [ready, practice])).moved).toEqual(['a']);
+  // It had the choice before.
+  expect((await connect(bots, [ready, practice], { isNew: false })).moved).toEqual([]);
 });
 
 it.each([
@@ -71,5 +83,5 @@ it.each([
   ],
   [[ready, broken], false, /the model was not switched/],
 ])('says how it ended', async (instances, saves, text) => {
-  expect((await connect([makeBot('a', on('old'))], instances, saves)).said).toMatch(text);
+  expect((await connect([makeBot('a', on('old'))], instances, { saves })).said).toMatch(text);
 });

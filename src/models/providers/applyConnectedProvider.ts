@@ -5,17 +5,18 @@ import { translate } from '../../i18n/translate';
 import { leasesCheck } from '../../sharing/leasesCheck';
 import { sharedBotOf } from '../../sharing/sharedBots';
 import type { EngineState } from '../../shell/engineState/types';
-import { instanceModelOptions, isInstanceReady } from '../instances';
+import { instanceModelOptions, isInstanceReady, isPractice } from '../instances';
 
 /** Whether a bot's own model is known to be out of reach, so that it may be moved. */
-function needsModel(bot: Bot, instances: ProviderInstance[]): boolean {
+function needsModel(bot: Bot, instances: ProviderInstance[], isNew: boolean): boolean {
   const { modelSelection: chosen } = bot;
   // A bot without a choice of its own follows the engine's.
   if (!chosen || sharedBotOf(bot)) return false;
   const own = instances.find(({ instanceId }) => instanceId === chosen.instanceId);
   // Until it is known what others share, an unknown account may be one of theirs.
   if (!own) return leasesCheck.get().state === 'ok';
-  return !isInstanceReady(own);
+  // Who practises does so for want of a model.
+  return !isInstanceReady(own) || (isNew && isPractice(own));
 }
 
 /**
@@ -26,6 +27,8 @@ export async function applyConnectedProvider(
   engine: EngineState,
   instanceId: string,
   label: string,
+  /** It could not answer before. */
+  isNew = true,
 ): Promise<boolean> {
   const instances = await engine.refreshInstances();
   if (!instances) {
@@ -62,7 +65,7 @@ export async function applyConnectedProvider(
   let [attempts, switched] = [0, 0];
   for (const bot of candidates) {
     const threadId = bot?.mainThreadId ?? bot?.threadId;
-    if (!bot || !threadId || !needsModel(bot, instances)) continue;
+    if (!bot || !threadId || !needsModel(bot, instances, isNew)) continue;
     attempts += 1;
     if (await engine.saveModel(bot.id, threadId, { instanceId, model })) switched += 1;
   }

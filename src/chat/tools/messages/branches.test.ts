@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import type { Message } from '../../../engine/records/types';
 import { makeMessage } from '../../../shell/engineState/testEngine';
 import {
+  findRetry,
   isAnswerMessage,
   isRealUserText,
   messageSiblings,
@@ -48,6 +49,18 @@ describe('asking again', () => {
   ])('%s', (_name, messages, questionId) => {
     expect(questionForLastAnswer(messages, answer)?.id).toBe(questionId);
   });
+});
+
+it.each<[string, Message[], object | undefined]>([
+  ['nothing follows', [], { isLast: true }],
+  ['only steps follow', [bot('step', 3, { kind: 'activity' })], { isLast: true }],
+  ['a report follows', [bot('later', 3)], { isLast: false }],
+  ['something else was asked', [user('b', 3, { text: 'Other' })], { isLast: false }],
+  ['the same was asked again', [user('b', 3, { text: 'ask' })], undefined],
+])('lets a failed answer be tried again when %s', (_name, later, expected) => {
+  const [ask, failed] = [user('ask', 1, { text: 'ask' }), bot('failed', 2, { hasFailed: true })];
+  const retry = findRetry([ask, failed, ...later], failed);
+  expect(retry).toEqual(expected && { question: ask, ...expected });
 });
 
 describe('versions of a question', () => {

@@ -32,6 +32,22 @@ export function questionForLastAnswer(messages: Message[], message: Message): Me
   return question && isRealUserText(question) ? question : undefined;
 }
 
+export interface Retry {
+  question: Message;
+  /** Nothing was said since, so that the new answer can stand in the place of the old one. */
+  isLast: boolean;
+}
+
+/** The question of an answer that failed, until the user has asked the same again. */
+export function findRetry(messages: Message[], failed: Message): Retry | undefined {
+  const at = messages.indexOf(failed);
+  const question = messages.findLast(({ role }, other) => other < at && role === 'user');
+  if (!question || !isRealUserText(question)) return undefined;
+  const later = messages.slice(at + 1).filter(({ kind }) => kind === 'text');
+  if (later.some(({ role, text }) => role === 'user' && text === question.text)) return undefined;
+  return { question, isLast: later.length === 0 };
+}
+
 type Versions = Map<string | null, Message[]>;
 const versionsOf = new WeakMap<Message[], Versions>();
 

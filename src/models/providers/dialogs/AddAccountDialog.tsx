@@ -1,17 +1,15 @@
-import { type FormEvent, useState } from 'react';
+import { useState } from 'react';
 import {
   addProviderAccount,
   type ProviderAccountKind,
 } from '../../../engine/endpoints/providerSignIn';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Button } from '../../../shell/kit/Button';
-import { Field } from '../../../shell/kit/Field';
-import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { ProviderModal } from './ProviderModal';
+import { SelectField } from '../../fields';
+import { FormDialog } from './FormDialog';
 
 const kinds: Record<ProviderAccountKind, { option: string; name: string }> = {
   claude: { option: 'Claude', name: 'Claude #2' },
@@ -30,14 +28,12 @@ export function AddAccountDialog({ onClose, onCreated }: AddAccountDialogProps) 
   const { engine } = useWorkspace();
   const [kind, setKind] = useState<ProviderAccountKind>('claude');
   const [typedName, setName] = useState(kinds.claude.name);
-  const { running, run, error, setError } = useAction();
-  const isBusy = running !== null;
+  const action = useAction();
   const name = typedName.trim();
 
-  const create = async (event: FormEvent) => {
-    event.preventDefault();
+  const create = async () => {
     let account: ProviderInstance | undefined;
-    const isCreated = await run('create', async () => {
+    const isCreated = await action.run('create', async () => {
       const answer = await addProviderAccount(engine.api, kind, name);
       const isNew = ({ instanceId }: ProviderInstance) => instanceId === answer.instanceId;
       const fresh = await engine.refreshInstances();
@@ -52,59 +48,40 @@ export function AddAccountDialog({ onClose, onCreated }: AddAccountDialogProps) 
   };
 
   return (
-    <ProviderModal
+    <FormDialog
       eyebrow={t('Несколько аккаунтов')}
       title={t('Добавить аккаунт')}
-      isBusy={isBusy}
+      action={action}
+      submitText={t('Создать и войти')}
+      isComplete={name !== ''}
+      onSubmit={create}
       onClose={onClose}
     >
-      <form className="provider-form" onSubmit={create}>
-        <p>
-          {t(
-            'Движок создаст отдельный профиль подписки. После создания откроется отдельный защищённый вход.',
-          )}
-        </p>
-        <Field label={t('iux.provider')}>
-          {(control) => (
-            <select
-              {...control}
-              className="text-input"
-              value={kind}
-              disabled={isBusy}
-              onChange={(event) => {
-                const next = event.target.value as ProviderAccountKind;
-                setKind(next);
-                setName(kinds[next].name);
-                setError(null);
-              }}
-            >
-              {Object.entries(kinds).map(([id, { option }]) => (
-                <option key={id} value={id}>
-                  {option}
-                </option>
-              ))}
-            </select>
-          )}
-        </Field>
-        <TextField
-          label={t('Имя аккаунта')}
-          data-autofocus=""
-          autoComplete="off"
-          maxLength={80}
-          value={typedName}
-          onChange={(event) => setName(event.target.value)}
-        />
-        {error && <p role="alert">{error}</p>}
-        <footer className="dialog-actions">
-          <Button disabled={isBusy} onClick={onClose}>
-            {t('Отмена')}
-          </Button>
-          <Button variant="primary" type="submit" disabled={isBusy || !name}>
-            {isBusy && <Spinner />}
-            {t('Создать и войти')}
-          </Button>
-        </footer>
-      </form>
-    </ProviderModal>
+      <p>
+        {t(
+          'Движок создаст отдельный профиль подписки. После создания откроется отдельный защищённый вход.',
+        )}
+      </p>
+      <SelectField
+        label={t('iux.provider')}
+        value={kind}
+        disabled={action.running !== null}
+        options={Object.entries(kinds).map(([id, { option }]) => [id, option])}
+        onChange={(id) => {
+          const next = id as ProviderAccountKind;
+          setKind(next);
+          setName(kinds[next].name);
+          action.setError(null);
+        }}
+      />
+      <TextField
+        label={t('Имя аккаунта')}
+        data-autofocus=""
+        autoComplete="off"
+        maxLength={80}
+        value={typedName}
+        onChange={(event) => setName(event.target.value)}
+      />
+    </FormDialog>
   );
 }

@@ -1,37 +1,49 @@
-import { type FormEvent, useState } from 'react';
+import { useState } from 'react';
 import { addOpenAICompatible } from '../../../engine/endpoints/providers';
 import { asRecord, nonEmptyText } from '../../../engine/records/coerce';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Button } from '../../../shell/kit/Button';
-import { Field } from '../../../shell/kit/Field';
-import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { SecretField, SelectField } from '../../fields';
 import { applyConnectedProvider } from '../applyConnectedProvider';
 import { isWebAddress } from '../keySections';
-import { ProviderModal } from './ProviderModal';
+import { FormDialog } from './FormDialog';
+
+const aboutLocal =
+  'Ollama и LM Studio используют стандартные локальные адреса. Их служебные значения — не ключи. Другому серверу нужен ваш API-ключ.';
 
 const kinds = {
+  custom: {
+    option: 'OpenAI-compatible',
+    about:
+      'Подойдёт любой сервер с API, совместимым с OpenAI. Список моделей Tolva возьмёт у него.',
+    name: 'Мой сервер',
+    url: '',
+    sent: null,
+  },
   ollama: {
     option: 'Ollama',
+    about: aboutLocal,
     name: 'Ollama',
     url: 'http://127.0.0.1:11434/v1',
     sent: { key: 'ollama', catalog: 'ollama', local: true },
   },
   lmstudio: {
     option: 'LM Studio',
+    about: aboutLocal,
     name: 'LM Studio',
     url: 'http://127.0.0.1:1234/v1',
     sent: { key: 'lm-studio', catalog: 'lmstudio', local: true },
   },
   google: {
     option: 'Google AI Studio',
+    about:
+      'Для Google AI Studio уже указан проверенный OpenAI-совместимый адрес, нужен только ваш ключ.',
     name: 'Google AI Studio',
     url: 'https://generativelanguage.googleapis.com/v1beta/openai',
     sent: null,
   },
-  custom: { option: 'OpenAI-compatible', name: 'Мой сервер', url: '', sent: null },
 };
 type Kind = keyof typeof kinds;
 
@@ -39,27 +51,25 @@ type Kind = keyof typeof kinds;
 export function AddServerDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const [kind, setKind] = useState<Kind>('ollama');
-  const [name, setName] = useState(kinds.ollama.name);
-  const [url, setUrl] = useState(kinds.ollama.url);
-  const [key, setKey] = useState('');
-  const { running, error, run, setError } = useAction();
-  const isBusy = running !== null;
-  const { sent } = kinds[kind];
-  const isReady = name.trim() && isWebAddress(url) && (sent || key.trim());
+  const [kind, setKind] = useState<Kind>('custom');
+  const [typedName, setName] = useState(() => t(kinds.custom.name));
+  const [typedUrl, setUrl] = useState('');
+  const [typedKey, setKey] = useState('');
+  const action = useAction();
+  const { sent, about } = kinds[kind];
+  const [displayName, url, key] = [typedName.trim(), typedUrl.trim(), typedKey.trim()];
+  const needsKey = kind === 'google';
 
   const choose = (next: Kind) => {
     setKind(next);
     setName(t(kinds[next].name));
     setUrl(kinds[next].url);
     setKey('');
-    setError(null);
+    action.setError(null);
   };
-  const add = async (event: FormEvent) => {
-    event.preventDefault();
-    const displayName = name.trim();
-    const isAdded = await run('add', async () => {
-      const body = { displayName, url: url.trim(), ...(sent ?? { key: key.trim() }) };
+  const add = async () => {
+    const isAdded = await action.run('add', async () => {
+      const body = { displayName, url, ...(sent ?? (key && { key })) };
       const answer = asRecord(await addOpenAICompatible(engine.api, body));
       const instanceId = nonEmptyText(answer.instanceId);
       // The server is there, also when no bot can be moved to it.
@@ -75,71 +85,48 @@ export function AddServerDialog({ onClose }: { onClose: () => void }) {
   };
 
   return (
-    <ProviderModal
+    <FormDialog
       eyebrow={t('Ваши серверы моделей')}
       title={t('Добавить настоящий адрес')}
-      isBusy={isBusy}
+      action={action}
+      submitText={t('Добавить сервер')}
+      isComplete={displayName !== '' && isWebAddress(url) && (!needsKey || key !== '')}
+      onSubmit={add}
       onClose={onClose}
     >
-      <form className="provider-form" onSubmit={add}>
-        <p>
-          {t(
-            'Ollama и LM Studio используют стандартные локальные адреса. Их служебные значения — не ключи. Другому серверу нужен ваш API-ключ.',
-          )}{' '}
-          {t(
-            'Для Google AI Studio уже указан проверенный OpenAI-совместимый адрес, нужен только ваш ключ.',
-          )}
-        </p>
-        <Field label={t('Тип сервера')}>
-          {(control) => (
-            <select
-              {...control}
-              className="text-input"
-              value={kind}
-              disabled={isBusy}
-              onChange={(event) => choose(event.target.value as Kind)}
-            >
-              {Object.entries(kinds).map(([id, { option }]) => (
-                <option key={id} value={id}>
-                  {option}
-                </option>
-              ))}
-            </select>
-          )}
-        </Field>
-        <TextField
-          label={t('Название')}
-          value={name}
-          maxLength={80}
-          onChange={(event) => setName(event.target.value)}
+      <p>{t(about)}</p>
+      <TextField
+        label={t('Адрес API')}
+        type="url"
+        data-autofocus=""
+        placeholder="https://…/v1"
+        hint={
+          kind === 'custom' && t('Начинается с http:// или https://, обычно заканчивается на /v1.')
+        }
+        value={typedUrl}
+        onChange={(event) => setUrl(event.target.value)}
+      />
+      {!sent && (
+        <SecretField
+          label={t('API-ключ')}
+          hint={!needsKey && t('Если серверу ключ не нужен, оставьте поле пустым.')}
+          value={typedKey}
+          onChange={setKey}
         />
-        <TextField
-          label={t('Адрес API')}
-          type="url"
-          placeholder="https://…/v1"
-          value={url}
-          onChange={(event) => setUrl(event.target.value)}
-        />
-        {!sent && (
-          <TextField
-            label={t('API-ключ')}
-            type="password"
-            autoComplete="new-password"
-            value={key}
-            onChange={(event) => setKey(event.target.value)}
-          />
-        )}
-        {error && <p role="alert">{error}</p>}
-        <footer className="dialog-actions">
-          <Button disabled={isBusy} onClick={onClose}>
-            {t('Отмена')}
-          </Button>
-          <Button variant="primary" type="submit" disabled={isBusy || !isReady}>
-            {isBusy && <Spinner />}
-            {t('Добавить сервер')}
-          </Button>
-        </footer>
-      </form>
-    </ProviderModal>
+      )}
+      <TextField
+        label={t('Название')}
+        value={typedName}
+        maxLength={80}
+        onChange={(event) => setName(event.target.value)}
+      />
+      <SelectField
+        label={t('Тип сервера')}
+        value={kind}
+        disabled={action.running !== null}
+        options={Object.entries(kinds).map(([id, { option }]) => [id, option])}
+        onChange={(id) => choose(id as Kind)}
+      />
+    </FormDialog>
   );
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { TextField } from '../../../shell/kit/TextField';
 
@@ -7,10 +8,11 @@ interface KeyFieldProps {
   onChange: (value: string) => void;
   /** The engine holds a key already. */
   isReplacing?: boolean;
+  hint?: ReactNode;
 }
 
 /** Takes a key, which the browser neither offers nor remembers. */
-export function KeyField({ label, value, onChange, isReplacing = false }: KeyFieldProps) {
+export function KeyField({ label, value, onChange, isReplacing = false, hint }: KeyFieldProps) {
   const { t } = useI18n();
   return (
     <TextField
@@ -20,8 +22,9 @@ export function KeyField({ label, value, onChange, isReplacing = false }: KeyFie
       data-autofocus=""
       placeholder={t('Вставьте ключ провайдера')}
       hint={
-        isReplacing &&
-        t('Ключ уже сохранён. Новое значение заменит его только после успешного ответа движка.')
+        isReplacing
+          ? t('Ключ уже сохранён. Новое значение заменит его только после успешного ответа движка.')
+          : hint
       }
       value={value}
       onChange={(event) => onChange(event.target.value)}

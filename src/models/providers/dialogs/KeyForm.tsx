@@ -6,6 +6,7 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { isInstanceReady } from '../../instances';
 import {
   hasSavedKey,
   isKeyTestable,
@@ -20,7 +21,7 @@ import type { WayProps } from './ways';
 export function KeyForm({ instance, action, apply, onClose }: WayProps) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
-  const { instanceId } = instance;
+  const { instanceId, missing } = instance;
   const section = keySectionOfInstance(instance);
   const isReplacing = useStore(settingsStore, ({ config }) => hasSavedKey(config, section));
   const [typedKey, setKey] = useState('');
@@ -29,7 +30,9 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
   const [key, url] = [typedKey.trim(), typedUrl.trim()];
   const { running, run, setError } = action;
   const isBusy = running !== null;
-  const needsUrl = instance.access === 'custom' || section === 'openaiCompat';
+  const isOwnServer = instance.access === 'custom';
+  const needsUrl = isOwnServer || section === 'openaiCompat';
+  const isComplete = (!needsUrl || isWebAddress(url)) && (isOwnServer || key !== '');
 
   const test = () =>
     run('keyTest', async () => {
@@ -47,7 +50,7 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
       if (section) {
         const payload = providerKeyPayload({ section, key, url, isReplacing });
         await settingsStore.saveProviderConfig(payload);
-      } else await patchInstance(engine.api, instanceId, { url, apiKey: key });
+      } else await patchInstance(engine.api, instanceId, { url, ...(key && { apiKey: key }) });
       void settingsStore.loadVoices();
       void settingsStore.loadMediaModels();
       await apply();
@@ -58,8 +61,12 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
 
   return (
     <form className="provider-part" data-provider-api={instanceId} onSubmit={save}>
-      <h3>{t('Подключить по API-ключу')}</h3>
-      <p>{t('Ключ уходит прямо в движок и не попадает в журнал интерфейса.')}</p>
+      {!isInstanceReady(instance) && (
+        <>
+          <h3>{t('Подключить по API-ключу')}</h3>
+          <p>{t('Ключ уходит прямо в движок и не попадает в журнал интерфейса.')}</p>
+        </>
+      )}
       {needsUrl && (
         <TextField
           label={t('Адрес API, совместимого с OpenAI')}
@@ -76,6 +83,14 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
         label={t('API-ключ')}
         value={typedKey}
         isReplacing={isReplacing}
+        hint={
+          isOwnServer &&
+          t(
+            missing
+              ? 'Если серверу ключ не нужен, оставьте поле пустым.'
+              : 'Оставьте пустым, чтобы сохранить прежний ключ. На другой адрес он не уходит: там введите ключ снова.',
+          )
+        }
         onChange={(next) => {
           setKey(next);
           setVerdict(null);
@@ -93,11 +108,7 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
             {t('Проверить ключ')}
           </Button>
         )}
-        <Button
-          variant="primary"
-          type="submit"
-          disabled={isBusy || !key || (needsUrl && !isWebAddress(url))}
-        >
+        <Button variant="primary" type="submit" disabled={isBusy || !isComplete}>
           {running === 'keySave' && <Spinner />}
           {t('Сохранить и подключить')}
         </Button>

@@ -61,6 +61,7 @@ function open(instance: ProviderInstance, answers: Answers) {
     ...page,
     settings,
     onClose,
+    refreshed: () => engine.refreshInstances.mock.calls.length,
     said: () => engine.setNotice.mock.lastCall?.[0],
     becomeReady: () => {
       fresh = { ...instance, authenticated: true };
@@ -245,6 +246,39 @@ it('tries a key, saves it, and never leaves it in its field', async () => {
   const saved = { anthropic: { key: 'k', everyClaudeBot: false } };
   expect(dialog.settings.saveProviderConfig).toHaveBeenLastCalledWith(saved);
   expect(dialog.onClose).toHaveBeenCalledOnce();
+});
+
+it('corrects the address of a server, and its key only when one is typed', async () => {
+  const patch = vi.fn(async () => []);
+  const url = 'http://old.test/v1';
+  const server = makeInstance('own', 'Own', { access: 'custom', url });
+  const dialog = open(server, { patchInstance: patch });
+  await press('Change address or key');
+  type('OpenAI-compatible API address', 'old.test');
+  expect(isDisabled('Save and connect')).toBe(true);
+  type('OpenAI-compatible API address', ' http://new.test/v1 ');
+  patch.mockRejectedValueOnce(new EngineError('', 400, 'key_refused'));
+  await press('Save and connect');
+  expect([patch.mock.lastCall, alertText()]).toEqual([
+    ['own', { url: 'http://new.test/v1' }],
+    'The server does not accept this key.',
+  ]);
+  type('API key', ' k ');
+  await press('Save and connect');
+  expect(patch).toHaveBeenLastCalledWith('own', { url: 'http://new.test/v1', apiKey: 'k' });
+  expect(dialog.onClose).toHaveBeenCalledOnce();
+});
+
+it('shows how a provider stands after a check that failed', async () => {
+  const checkInstance = vi.fn(async () => {
+    throw new EngineError('', 400, 'key_refused');
+  });
+  const dialog = open(makeInstance('own', 'Own', { access: 'custom', url: 'http://a' }), {
+    checkInstance,
+  });
+  await press('Check');
+  expect(dialog.refreshed()).toBe(1);
+  expect(alertText()).toBe('The server does not accept this key.');
 });
 
 it('keeps the keyboard inside, and gives it back to where it came from', async () => {

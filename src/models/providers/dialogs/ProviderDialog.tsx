@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { checkInstance } from '../../../engine/endpoints/providers';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -15,6 +16,7 @@ import { useTerminalSignIn } from '../signIn/useTerminalSignIn';
 import { isCloudSurface } from '../surface';
 import { CliForm } from './CliForm';
 import { DesktopNotice } from './DesktopNotice';
+import { Disclosure } from './Disclosure';
 import { Disconnect } from './Disconnect';
 import { aboutText, canSignIn, dialogParts } from './dialogParts';
 import { InstallSection } from './InstallSection';
@@ -37,14 +39,21 @@ export function ProviderDialog({ instance, onClose }: ProviderDialogProps) {
   const isReady = isInstanceReady(instance);
   const parts = dialogParts(instance, isCloudSurface());
 
-  const apply = () => applyConnectedProvider(engine, instanceId, name);
+  const [wasReady] = useState(isReady);
+  const apply = () => applyConnectedProvider(engine, instanceId, name, !wasReady);
   const signIn = useProviderSignIn({ instance, action, apply });
   const terminal = useTerminalSignIn({ instance, action, apply });
   const { flow } = signIn;
   const isSigningIn = isAuthFlowActive(flow) || terminal.isWaiting;
   const check = () =>
     run('check', async () => {
-      await checkInstance(engine.api, instanceId);
+      try {
+        await checkInstance(engine.api, instanceId);
+      } catch (failure) {
+        // What it says of itself is no longer true.
+        await engine.refreshInstances();
+        throw failure;
+      }
       await apply();
     });
   const startText = parts.signsInByTerminal
@@ -61,6 +70,13 @@ export function ProviderDialog({ instance, onClose }: ProviderDialogProps) {
         <p>{t(aboutText(instance))}</p>
       </div>
       {parts.keyForm && <KeyForm {...ways} />}
+      {parts.isChangeable && (
+        <div className="provider-change">
+          <Disclosure label={t(instance.url ? 'Изменить адрес или ключ' : 'Сменить ключ')}>
+            <KeyForm {...ways} />
+          </Disclosure>
+        </div>
+      )}
       {parts.install && <InstallSection {...ways} install={parts.install} />}
       {parts.desktopNotice && <DesktopNotice />}
       {parts.cliForm && <CliForm {...ways} />}
@@ -71,9 +87,7 @@ export function ProviderDialog({ instance, onClose }: ProviderDialogProps) {
       {flow && <AuthFlow flow={flow} signIn={signIn} isBusy={isBusy} onCancel={onClose} />}
       {error && <p role="alert">{error}</p>}
       <footer className="dialog-actions">
-        {isReady && !instance.readOnly && (
-          <Disconnect instance={instance} action={action} onDone={onClose} />
-        )}
+        {parts.isLeavable && <Disconnect instance={instance} action={action} onDone={onClose} />}
         <Button disabled={isBusy} onClick={check}>
           {t('mig.check')}
         </Button>

@@ -1,15 +1,14 @@
-import { type FormEvent, useState } from 'react';
+import { useState } from 'react';
 import { engineErrorText } from '../../../engine/errorTexts';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Button } from '../../../shell/kit/Button';
-import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { isInstanceReady } from '../../instances';
 import { applyConnectedProvider } from '../applyConnectedProvider';
 import { hasSavedKey, instanceIdOfKeySection, providerKeyPayload } from '../keySections';
+import { FormDialog } from './FormDialog';
 import { KeyField } from './KeyField';
-import { ProviderModal } from './ProviderModal';
 
 interface ProviderKeyDialogProps {
   section: string;
@@ -23,8 +22,7 @@ export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialog
   const { engine, settingsStore } = useWorkspace();
   const isReplacing = useStore(settingsStore, ({ config }) => hasSavedKey(config, section));
   const [typedKey, setKey] = useState('');
-  const { running, run, error } = useAction();
-  const isBusy = running !== null;
+  const action = useAction();
   const key = typedKey.trim();
 
   /** The key is saved by now, whatever the provider says. */
@@ -39,15 +37,14 @@ export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialog
       return engine.setNotice(t('{value0}: ключ сохранён', { value0: label }));
     }
     try {
-      await applyConnectedProvider(engine, known.instanceId, label);
+      await applyConnectedProvider(engine, known.instanceId, label, !isInstanceReady(known));
     } catch (failure) {
       const values = { value0: label, value1: engineErrorText(failure) };
       engine.setNotice(t('{value0}: ключ сохранён. {value1}', values));
     }
   };
-  const save = async (event: FormEvent) => {
-    event.preventDefault();
-    const isSaved = await run('save', async () => {
+  const save = async () => {
+    const isSaved = await action.run('save', async () => {
       await settingsStore.saveProviderConfig(providerKeyPayload({ section, key, isReplacing }));
       setKey('');
       void settingsStore.loadVoices();
@@ -59,30 +56,26 @@ export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialog
   };
 
   return (
-    <ProviderModal eyebrow={t('API-ключ')} title={label} isBusy={isBusy} onClose={onClose}>
-      <form className="provider-form" onSubmit={save}>
-        <p>
-          {t(
-            'Ключ уходит прямо в ваш движок. Он не возвращается в браузер, а после сохранения виден только статус «Ключ сохранён».',
-          )}
-        </p>
-        <KeyField
-          label={t('Новый API-ключ')}
-          value={typedKey}
-          isReplacing={isReplacing}
-          onChange={setKey}
-        />
-        {error && <p role="alert">{error}</p>}
-        <footer className="dialog-actions">
-          <Button disabled={isBusy} onClick={onClose}>
-            {t('Отмена')}
-          </Button>
-          <Button variant="primary" type="submit" disabled={isBusy || !key}>
-            {isBusy && <Spinner />}
-            {t('Сохранить ключ')}
-          </Button>
-        </footer>
-      </form>
-    </ProviderModal>
+    <FormDialog
+      eyebrow={t('API-ключ')}
+      title={label}
+      action={action}
+      submitText={t('Сохранить ключ')}
+      isComplete={key !== ''}
+      onSubmit={save}
+      onClose={onClose}
+    >
+      <p>
+        {t(
+          'Ключ уходит прямо в ваш движок. Он не возвращается в браузер, а после сохранения виден только статус «Ключ сохранён».',
+        )}
+      </p>
+      <KeyField
+        label={t('Новый API-ключ')}
+        value={typedKey}
+        isReplacing={isReplacing}
+        onChange={setKey}
+      />
+    </FormDialog>
   );
 }

@@ -5,13 +5,17 @@ import { claudeSignInCommand } from '../signIn/signInRules';
 
 /** Which ways to connect a provider its dialog offers. */
 export function dialogParts(instance: ProviderInstance, isCloud: boolean) {
-  const { access, driverKind, readOnly, cliDefault, install } = instance;
+  const { access, driverKind, readOnly, cliDefault, install, url, missing } = instance;
   const isOpen = !readOnly && !isInstanceReady(instance);
   const takesKey = access === 'custom' || keySectionOfInstance(instance) !== null;
   const hasProgram = isOpen && (Boolean(cliDefault) || install !== undefined || !takesKey);
+  const hasAddress = access === 'custom' && url !== undefined;
   const isClaude = driverKind === 'claudeAgent' && access === 'subscription';
   return {
     keyForm: isOpen && takesKey,
+    /** What connects it can be corrected. */
+    isChangeable: !readOnly && !isOpen && (hasAddress || keySectionOfInstance(instance) !== null),
+    isLeavable: !readOnly && (!isOpen || (hasAddress && !missing)),
     install: isOpen ? install : undefined,
     desktopNotice: hasProgram && isCloud,
     cliForm: hasProgram && !isCloud,

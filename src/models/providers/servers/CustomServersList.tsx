@@ -8,7 +8,7 @@ import { isCustomServer } from './serverRules';
 export function CustomServersList() {
   const { t } = useI18n();
   const instances = useStore(useWorkspace().engine, (state) => state.instances);
-  const servers = instances.filter((one) => isCustomServer(one) && !one.readOnly);
+  const servers = instances.filter((one) => isCustomServer(one) && !one.readOnly && !one.missing);
   if (servers.length === 0) return null;
   return (
     <section className="surface-card settings-card advanced-card" data-r19j-servers="">

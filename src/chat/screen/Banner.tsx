@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+
+interface BannerProps {
+  className: string;
+  icon: ReactNode;
+  children: ReactNode;
+  actions?: ReactNode;
+  role?: 'status' | 'alert';
+}
+
+/** A line of news between header and conversation. */
+export function Banner({
+  className,
+  icon,
+  children,
+  actions,
+  role = 'status',
+  ...rest
+}: BannerProps) {
+  return (
+    <div className={`chat-banner ${className}`} role={role} {...rest}>
+      {icon}
+      <div className="chat-banner__text">{children}</div>
+      {actions}
+    </div>
+  );
+}

@@ -1,0 +1,34 @@
+import type { ComponentProps, ReactNode } from 'react';
+import type { EngineConfig } from '../engine/records/providerTypes';
+import { Spinner } from '../shell/kit/Spinner';
+import { UnavailableState } from '../shell/kit/UnavailableState';
+import { useStore } from '../shell/kit/useStore';
+import { useWorkspace } from '../shell/screens/useWorkspace';
+import { AdvancedCard } from './AdvancedCard';
+
+interface ConfigCardProps extends Omit<ComponentProps<typeof AdvancedCard>, 'children'> {
+  /** What is set here, in one word of the page's own. */
+  topic: string;
+  loadingText: string;
+  children: (config: EngineConfig) => ReactNode;
+}
+
+/** A card over the engine's configuration, once that has arrived. */
+export function ConfigCard({ topic, loadingText, children, ...card }: ConfigCardProps) {
+  const { settingsStore } = useWorkspace();
+  const config = useStore(settingsStore, (state) => state.config);
+  const error = useStore(settingsStore, (state) => state.configError);
+  return (
+    <AdvancedCard {...card}>
+      {config ? (
+        children(config)
+      ) : error ? (
+        <div data-r19g-config-error={topic}>
+          <UnavailableState description={error} onRetry={settingsStore.loadConfig} />
+        </div>
+      ) : (
+        <Spinner label={loadingText} />
+      )}
+    </AdvancedCard>
+  );
+}
