@@ -194,3 +194,21 @@ test.each([
 ])('refuses %s', async (_, schedule, field) => {
   expect(await create('table', schedule)).toMatchObject({ status: 400, answer: { field } });
 });
+
+test('a bot in the archive sleeps through its slots, and works again when it is back', async () => {
+  const { body } = await tolva.call('POST', '/api/bots', { name: 'Nora' });
+  const path = `/api/bots/${body.id}`;
+  await tolva.call('POST', '/api/routines', {
+    ...{ name: 'Daily', prompt: 'table', botId: body.id, schedule: nightly },
+  });
+  const untilNext = async () => (await plan()).nextRunAt - tolva.engine.clock.now() + 1000;
+  await tolva.call('PATCH', path, { hidden: true });
+  const { nextRunAt } = await plan();
+  tolva.engine.clock.advance(await untilNext());
+  await expect.poll(async () => (await plan()).nextRunAt).toBe(nextRunAt + DAY);
+  expect(await runs()).toEqual([]);
+
+  await tolva.call('PATCH', path, { hidden: false });
+  tolva.engine.clock.advance(await untilNext());
+  await expect.poll(runs, { timeout: 5000 }).toHaveLength(1);
+});

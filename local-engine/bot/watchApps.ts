@@ -1,6 +1,7 @@
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { Refusal } from '../http/refusal';
 import { type AppTrigger, listWatching, moveOn, noteProblem } from '../workspace/appTriggers';
+import { isArchived } from '../workspace/bots';
 import { lookAtApp, nameOfEvent } from './appEvents';
 import { startHookRun } from './hookRuns';
 
@@ -25,6 +26,7 @@ async function follow(w: Workspace, trigger: AppTrigger, before: string | null):
 export async function lookAround(engine: Engine): Promise<void> {
   for (const { trigger, accountId, known } of listWatching(engine)) {
     const w = workspaceOf(engine, accountId);
+    if (isArchived(w, trigger.botId)) continue;
     try {
       await follow(w, trigger, known);
     } catch (error) {

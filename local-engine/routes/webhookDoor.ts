@@ -3,6 +3,7 @@ import { startHookRun } from '../bot/hookRuns';
 import type { ApiEnv, Engine } from '../context';
 import { readBody } from '../http/input';
 import { Refusal } from '../http/refusal';
+import { isArchived } from '../workspace/bots';
 import { isWanted, readWebhookCall } from '../workspace/webhookCall';
 import { isDelivered, noteDelivery, openWebhook } from '../workspace/webhooks';
 
@@ -33,7 +34,8 @@ export function webhookDoor(engine: Engine): Hono<ApiEnv> {
     // The same words for an address that does not exist.
     if (!opened) throw new Refusal(401, 'wrong_secret', 'The secret is missing or wrong.');
     const { w, webhook } = opened;
-    if (!webhook.enabled) throw new Refusal(403, 'switched_off', 'This webhook is switched off.');
+    if (!webhook.enabled || isArchived(w, webhook.botId))
+      throw new Refusal(403, 'switched_off', 'This webhook is switched off.');
 
     const call = readWebhookCall(body, (name) => c.req.header(name));
     const { deliveryId, types, text, isJson } = call;

@@ -77,6 +77,10 @@ export function findBot(w: Workspace, id: string): Bot {
   return readBot(row);
 }
 
+/** Nothing wakes an archived bot but its owner. */
+export const isArchived = (w: Workspace, id: string): boolean =>
+  findBot(w, id).settings.hidden === true;
+
 export const listBots = (w: Workspace): Bot[] =>
   w.db
     .all<BotRow>(
