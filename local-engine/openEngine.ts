@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { ensureLoopbackAccount } from './accounts/accounts';
 import { Backups } from './backup/backups';
 import { startNext } from './bot/conversation';
+import { openLanguages } from './bot/language';
 import { startRoutines } from './bot/routineRuns';
 import { Turns } from './bot/turns';
 import { watchApps } from './bot/watchApps';
@@ -44,7 +45,7 @@ export function openEngine(settings: Settings): Engine {
     localServers: new LocalServers(settings.localServers),
     limits: openLimits(db),
     connections,
-    languages: new Map(),
+    languages: openLanguages(db),
     ending: ending.signal,
     close() {
       ending.abort();

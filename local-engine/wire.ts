@@ -108,6 +108,8 @@ export interface MessageParts {
   /** The call of a model that this message answers or asks about. */
   call?: ToolCall;
   digest?: Record<string, unknown>;
+  /** What is wrong, where the main bot tells of a failure. */
+  incident?: string;
 }
 
 export interface MessageRecord extends MessageParts {

@@ -6,6 +6,7 @@ import type { Request } from '../workspace/requests';
 import { phrase } from './language';
 import { sayNextRuns } from './proposeRoutine';
 import type { Script } from './turn';
+import { makeWishedBot, NEW_BOT } from './wishes';
 
 /** What the bot says once the user has decided, judged by how the message stands now. */
 export const continueAfter =
@@ -13,6 +14,7 @@ export const continueAfter =
   async (turn) => {
     const message = findMessage(w, threadId, messageId);
     await turn.think(phrase(w, 'The answer is here, so I go on from it.'));
+    if (message.widget?.root.ref === NEW_BOT) return makeWishedBot(turn, message.widget);
     return { text: replies[kind](message, (text, values) => phrase(w, text, values), w) };
   };
 

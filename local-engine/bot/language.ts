@@ -1,4 +1,5 @@
 import type { Workspace } from '../context';
+import type { Database } from '../db/database';
 import { russian } from './samples/russian';
 import type { Answer } from './turn';
 
@@ -6,6 +7,34 @@ export type Language = 'en' | 'ru';
 
 export const languageOf = ({ languages, accountId }: Workspace): Language =>
   languages.get(accountId) ?? 'en';
+
+const META = 'language.';
+
+/** What each account read last: bots also speak while no page is open. */
+export const openLanguages = (db: Database): Map<string, Language> =>
+  new Map(
+    db
+      .all<{ id: string; value: Language }>(
+        'SELECT substr(key, ?) AS id, value FROM meta WHERE substr(key, 1, ?) = ?',
+        META.length + 1,
+        META.length,
+        META,
+      )
+      .map(({ id, value }) => [id, value]),
+  );
+
+export function keepLanguage({ db, languages, accountId }: Workspace, language: Language): void {
+  languages.set(accountId, language);
+  db.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', META + accountId, language);
+}
+
+export const localeOf = (w: Workspace): string => (languageOf(w) === 'ru' ? 'ru-RU' : 'en-US');
+
+/** A moment as one says it: a day without its year, and the time. */
+export function sayTime(w: Workspace, at: number): string {
+  const day = { day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' } as const;
+  return new Date(at).toLocaleString(localeOf(w), { ...day, hourCycle: 'h23' });
+}
 
 export type TextValues = Record<string, string | number>;
 

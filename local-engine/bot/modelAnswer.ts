@@ -15,6 +15,7 @@ import { readHistory } from './history';
 import { instructionsFor } from './instructions';
 import { phrase } from './language';
 import { pickEffort } from './pickEffort';
+import { reportModel } from './reports';
 import { selectionOf } from './selection';
 import { countTokens } from './tokens';
 import { Toolbox } from './toolbox';
@@ -50,6 +51,7 @@ export const modelAnswer: Script = async (turn) => {
       if (isKeyRefused(error)) noteKey(w, choice.instanceId, true);
       turn.signal.throwIfAborted();
       if (error instanceof BrokeOff) throw error;
+      reportModel(turn, choice, error);
       const { message, values } = explainFailure(error);
       // Of a backup that is gone too nobody needs to hear.
       if (!reason || findModel(w, choice)) reason = phrase(w, message, values);

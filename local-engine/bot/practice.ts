@@ -8,6 +8,7 @@ import { rememberScript } from './remember';
 import { readRoutineWish } from './routineWish';
 import { selectionOf } from './selection';
 import type { Answer, Script, Turn } from './turn';
+import { findWish } from './wishes';
 import { nameOf, words, wordsIn } from './words';
 
 const repeating = {
@@ -66,7 +67,7 @@ const nothingLeft =
 export const practiceAnswer =
   (text: string): Script =>
   async (turn) => {
-    const known = handoverScript(text) ?? rememberScript(text);
+    const known = handoverScript(text) ?? rememberScript(text) ?? findWish(text);
     if (known) return inLanguage(turn.w, await known(turn));
     if (wantsTheRest.test(text)) {
       return turn.w.turns.takeLeftOver(turn.threadId) ?? { text: phrase(turn.w, nothingLeft) };

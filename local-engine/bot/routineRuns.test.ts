@@ -201,14 +201,13 @@ test('a bot in the archive sleeps through its slots, and works again when it is 
   await tolva.call('POST', '/api/routines', {
     ...{ name: 'Daily', prompt: 'table', botId: body.id, schedule: nightly },
   });
-  const untilNext = async () => (await plan()).nextRunAt - tolva.engine.clock.now() + 1000;
-  await tolva.call('PATCH', path, { hidden: true });
   const { nextRunAt } = await plan();
-  tolva.engine.clock.advance(await untilNext());
-  await expect.poll(async () => (await plan()).nextRunAt).toBe(nextRunAt + DAY);
-  expect(await runs()).toEqual([]);
+  await tolva.call('PATCH', path, { hidden: true });
+  expect(await plan()).toMatchObject({ enabled: true, nextRunAt: null });
+  tolva.engine.clock.advance(5 * DAY);
 
   await tolva.call('PATCH', path, { hidden: false });
-  tolva.engine.clock.advance(await untilNext());
+  expect((await plan()).nextRunAt).toBe(nextRunAt + 5 * DAY);
+  tolva.engine.clock.advance(DAY);
   await expect.poll(runs, { timeout: 5000 }).toHaveLength(1);
 });

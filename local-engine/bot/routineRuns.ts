@@ -3,7 +3,7 @@ import { newId } from '../ids';
 import { isPractice } from '../models/providers';
 import { findStoppingCap } from '../models/spendCaps';
 import { attachmentsIn } from '../workspace/attachments';
-import { findBot, isArchived, publishBot } from '../workspace/bots';
+import { findBot, publishBot } from '../workspace/bots';
 import { addMessage, findMessage } from '../workspace/messages';
 import { openRequests } from '../workspace/requests';
 import {
@@ -110,10 +110,6 @@ function findSlot({ schedule, timeZone, nextRunAt }: Routine, now: number): numb
 
 function takeTurn(w: Workspace, routine: Routine): void {
   const { id, botId, name, schedule } = routine;
-  if (isArchived(w, botId)) {
-    planNextRun(w, id);
-    return;
-  }
   const costsNothing = isPractice(w, findBot(w, botId).settings.modelSelection);
   const cap = costsNothing ? undefined : findStoppingCap(w, botId, true);
   if (cap) {

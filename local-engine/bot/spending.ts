@@ -1,6 +1,6 @@
 import type { Workspace } from '../context';
 import { type Cap, findStoppingCap } from '../models/spendCaps';
-import { languageOf, phrase } from './language';
+import { localeOf, phrase, sayTime, type TextValues } from './language';
 import { StoppedByCap, type Turn } from './turn';
 
 const reasons = {
@@ -16,19 +16,18 @@ const reasons = {
   },
 };
 
-function explain(w: Workspace, { scope, period, unit, limit, resetsAt }: Cap): string {
-  const locale = languageOf(w) === 'ru' ? 'ru-RU' : 'en-US';
+/** What a cap allows, and until when. */
+export function sayCap(w: Workspace, { unit, limit, resetsAt }: Cap): TextValues {
+  const locale = localeOf(w);
   const amount =
     unit === 'usd'
       ? limit.toLocaleString(locale, { style: 'currency', currency: 'USD' })
       : phrase(w, '{count} tokens', { count: limit.toLocaleString(locale) });
-  const day = { day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' } as const;
-  const time = new Date(resetsAt).toLocaleString(locale, { ...day, hourCycle: 'h23' });
-  return phrase(w, reasons[scope][period], { limit: amount, time });
+  return { limit: amount, time: sayTime(w, resetsAt) };
 }
 
 /** Ends a turn that would spend more than its user wants. One that runs already is left alone. */
 export function needWithinCaps({ w, botId }: Turn, isUnattended: boolean): void {
   const cap = findStoppingCap(w, botId, isUnattended);
-  if (cap) throw new StoppedByCap(explain(w, cap));
+  if (cap) throw new StoppedByCap(phrase(w, reasons[cap.scope][cap.period], sayCap(w, cap)));
 }

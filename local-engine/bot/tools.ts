@@ -13,6 +13,7 @@ import { paidTools } from './paidTools';
 import { askFor, askToConfirm, doAtOnce, whoAllows } from './permission';
 import { routineCard, scheduleOf } from './proposeRoutine';
 import { readSkill } from './skills';
+import { teamTools } from './teamTools';
 import type { Answer, StepResult, Turn } from './turn';
 import { voiceNoteTool } from './voiceNotes';
 
@@ -177,6 +178,7 @@ const tools: OwnTool[] = [
     },
   },
   ...memoryTools,
+  ...teamTools,
   ...paidTools,
   voiceNoteTool,
 ];

@@ -7,6 +7,7 @@ import { cutOff } from './cutOff';
 import { findAllowed, readBranch } from './history';
 import { Places } from './places';
 import { answerTo } from './reply';
+import { reportCap } from './reports';
 import { finishRun, resumeRun } from './routineRuns';
 import { type Answer, brokeOffText, type Script, Turn } from './turn';
 import { addVoiceNote } from './voiceNotes';
@@ -67,6 +68,7 @@ export class Turns {
     w.db.afterCommit(() => void turn.play(inPlace, takeUp));
     void turn.done.then((outcome) => {
       finishRun(w, threadId, outcome);
+      reportCap(w, botId);
       if (outcome.state === 'done') return addVoiceNote(turn);
     });
     return turn;

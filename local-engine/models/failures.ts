@@ -11,6 +11,9 @@ export class ModelFailure extends Error {
   }
 }
 
+/** One that stays until the user does something about it. */
+export class LastingFailure extends ModelFailure {}
+
 const tooLong =
   /context.{0,20}(length|size|window)|too many tokens|maximum.{0,20}tokens|prompt is too long/i;
 const wrongKey =
@@ -51,12 +54,14 @@ export function explainFailure(error: unknown): ModelFailure {
   const { statusCode: status, responseBody = '' } = error;
   if (status < 400) return new ModelFailure('The model stopped in the middle of its answer.');
   if (isKeyRefused(error)) {
-    return new ModelFailure('The provider does not accept the key. Check it under “AI & Models”.');
+    return new LastingFailure(
+      'The provider does not accept the key. Check it under “AI & Models”.',
+    );
   }
   if (status === 403)
-    return new ModelFailure('Your key may not use this model. Choose another one.');
-  if (status === 402) return new ModelFailure('The account at the provider has no credit left.');
-  if (status === 404) return new ModelFailure('The provider does not have this model any more.');
+    return new LastingFailure('Your key may not use this model. Choose another one.');
+  if (status === 402) return new LastingFailure('The account at the provider has no credit left.');
+  if (status === 404) return new LastingFailure('The provider does not have this model any more.');
   if (status === 413 || (status < 500 && tooLong.test(responseBody))) {
     return new ModelFailure('The conversation is too long for this model.');
   }

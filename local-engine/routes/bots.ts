@@ -10,15 +10,16 @@ import {
   type BotSettings,
   changeBot,
   createBot,
-  deleteBot,
   describeBots,
   findBot,
-  listBots,
+  needRoomForBot,
   publishBot,
 } from '../workspace/bots';
+import { deleteBot } from '../workspace/deleteBot';
 import { duplicateBot } from '../workspace/duplicateBot';
-import { limitsOf, needRoomFor } from '../workspace/limits';
+import { limitsOf } from '../workspace/limits';
 import { describeQueues } from '../workspace/queue';
+import { replanRoutines } from '../workspace/routines';
 import { listSecrets, shareSecret } from '../workspace/secrets';
 import {
   APPROVAL_MODES,
@@ -60,7 +61,7 @@ function needProtectedStays(settings: BotSettings): void {
     );
   }
   if (settings.chiefOfStaff) {
-    const text = "The chief of staff can't be deleted or archived.";
+    const text = 'This bot is the chief of staff. Choose another one first.';
     throw new Refusal(400, 'chief_of_staff_protected', text);
   }
 }
@@ -81,11 +82,6 @@ function needIdleToMove(w: Workspace, { id, settings }: Bot, to: BotSettings['co
   throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then change its place.');
 }
 
-function needRoomForBot(w: Workspace): void {
-  const isCounted = ({ settings }: Bot) => !(settings.hidden && limitsOf(w).excludeArchivedBots);
-  needRoomFor(w, 'maxBots', listBots(w).filter(isCounted).length);
-}
-
 function patchBot(w: Workspace, id: string, input: Input): void {
   const bot = findBot(w, id);
   const change = readSettings(input);
@@ -101,6 +97,7 @@ function patchBot(w: Workspace, id: string, input: Input): void {
     if (change.approvalMode && input.optionalFlag('applyToAllThreads')) followBot(w, id);
     if (change.modelSelection) changeThread(w, bot.threadId, { modelSelection: undefined });
     changeBot(w, id, change);
+    if (change.hidden !== undefined) replanRoutines(w, id);
   });
 }
 
@@ -166,8 +163,8 @@ export const bots = new Hono<ApiEnv>()
   })
   .post('/tolva-bots/:id/delete-permanently', async (c) => {
     const w = c.var.workspace;
-    const { id, settings } = findBot(w, c.req.param('id'));
     const input = await readInput(c);
+    const { id, settings } = findBot(w, c.req.param('id'));
     if (
       c.req.header('x-tolva-delete-confirm') !== '2-step' ||
       !input.flag('acknowledgedIrreversible')
@@ -190,6 +187,6 @@ export const bots = new Hono<ApiEnv>()
     if (w.turns.ofBot(id).length > 0) {
       throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then delete it.');
     }
-    deleteBot(w, id);
+    await deleteBot(w, id);
     return c.json({ ok: true });
   });

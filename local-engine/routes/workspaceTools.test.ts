@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
-import { deleteBot } from '../workspace/bots';
+import { deleteBot } from '../workspace/deleteBot';
 
 let tolva: TestEngine;
 let bot: string;

@@ -1,4 +1,4 @@
-import { type Language, phrase } from '../bot/language';
+import { keepLanguage, type Language, phrase } from '../bot/language';
 import { russian } from '../bot/samples/russian';
 import type { Workspace } from '../context';
 import { changeBot, createBot, listBots } from '../workspace/bots';
@@ -43,6 +43,8 @@ function retellStart(w: Workspace): void {
 /** Notes in which language the account reads its pages. */
 export function hearLanguage(w: Workspace, language: Language): void {
   if (w.languages.get(w.accountId) === language) return;
-  w.languages.set(w.accountId, language);
-  w.db.transaction(() => retellStart(w));
+  w.db.transaction(() => {
+    keepLanguage(w, language);
+    retellStart(w);
+  });
 }

@@ -2,6 +2,7 @@ import type { Workspace } from '../context';
 import { notFound } from '../http/refusal';
 import { newId } from '../ids';
 import type { ModelSelection } from '../wire';
+import { limitsOf, needRoomFor } from './limits';
 import { pageOfMessages } from './messages';
 import {
   countThreads,
@@ -89,6 +90,20 @@ export const listBots = (w: Workspace): Bot[] =>
     )
     .map(readBot);
 
+/** The bot that watches over the others. */
+export function findMainBot(w: Workspace): Bot | undefined {
+  const bots = listBots(w).filter(({ settings }) => !settings.hidden);
+  return (
+    bots.find(({ settings }) => settings.chiefOfStaff) ??
+    bots.find(({ settings }) => settings.defaultBot)
+  );
+}
+
+export function needRoomForBot(w: Workspace): void {
+  const isCounted = ({ settings }: Bot) => !(settings.hidden && limitsOf(w).excludeArchivedBots);
+  needRoomFor(w, 'maxBots', listBots(w).filter(isCounted).length);
+}
+
 /** A new bot comes with its main thread. */
 export function createBot(w: Workspace, settings: BotSettings): Bot {
   return w.db.transaction(() => {
@@ -135,11 +150,6 @@ function describeBot(w: Workspace, bot: Bot, threads: Thread[], waiting = waitin
     },
     tasks: threads.map((thread) => describeThread(w, thread, waiting)),
   };
-}
-
-/** Takes the bot away with everything that belongs to it. */
-export function deleteBot(w: Workspace, id: string): void {
-  w.db.run('DELETE FROM bots WHERE id = ? AND accountId = ?', id, w.accountId);
 }
 
 /** The threads a bot shows without being asked: its main one, the last touched, and every other

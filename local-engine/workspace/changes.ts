@@ -1,5 +1,7 @@
 import type { Workspace } from '../context';
 import type { CardRecord } from '../wire';
+import { changeBot } from './bots';
+import { type BotRequest, makeBot } from './newBot';
 import { createRoutine, deleteRoutine } from './routines';
 import { decideProposal } from './teamMemory';
 
@@ -13,9 +15,14 @@ export interface RoutineRequest {
 }
 
 const routineOf = (card: CardRecord) => card.routineRequest as RoutineRequest | undefined;
+const newBotOf = (card: CardRecord) => card.teamSetupRequest as BotRequest | undefined;
 
 /** Does what a card proposes. Gives the card's change with what it takes to go back. */
 export function applyChange(w: Workspace, botId: string, card: CardRecord): Partial<CardRecord> {
+  const newBot = newBotOf(card);
+  if (newBot) {
+    return { teamSetupRequest: { ...newBot, botId: makeBot(w, botId, newBot).id } };
+  }
   const request = routineOf(card);
   if (card.teamMemoryRequest && card.requestId) decideProposal(w, card.requestId, 'accepted');
   if (!request) return {};
@@ -32,4 +39,7 @@ export function declineChange(w: Workspace, card: CardRecord): void {
 export function revertChange(w: Workspace, card: CardRecord): void {
   const routineId = routineOf(card)?.routineId;
   if (routineId) deleteRoutine(w, routineId);
+  // Somebody may have talked with it already, so it can be brought back.
+  const newBotId = newBotOf(card)?.botId;
+  if (newBotId) changeBot(w, newBotId, { hidden: true });
 }

@@ -1,6 +1,8 @@
+import { reportRun } from '../bot/reports';
 import type { Workspace } from '../context';
 import { notFound } from '../http/refusal';
 import { newId } from '../ids';
+import { isArchived } from './bots';
 import { nextRunAfter, type Schedule } from './schedule';
 import { timeZoneOf } from './timeZone';
 
@@ -112,10 +114,16 @@ export function changeRoutine(w: Workspace, id: string, change: Partial<RoutineF
   return isPlannedAnew ? planNextRun(w, id) : publishRoutine(w, id);
 }
 
-/** Sets when the routine runs next, seen from now. */
+/** Sets when the routine runs next, seen from now. A bot in the archive sleeps. */
 export function planNextRun(w: Workspace, id: string): Routine {
-  const { isEnabled, schedule, timeZone } = findRoutine(w, id);
-  return setNextRun(w, id, isEnabled ? nextRunAfter(schedule, w.clock.now(), timeZone) : null);
+  const { isEnabled, botId, schedule, timeZone } = findRoutine(w, id);
+  const isAwake = isEnabled && !isArchived(w, botId);
+  return setNextRun(w, id, isAwake ? nextRunAfter(schedule, w.clock.now(), timeZone) : null);
+}
+
+/** For a bot that goes into the archive, or comes back. */
+export function replanRoutines(w: Workspace, botId: string): void {
+  for (const routine of listRoutines(w)) if (routine.botId === botId) planNextRun(w, routine.id);
 }
 
 /** Lets the next run wait until a spending cap counts anew. */
@@ -186,6 +194,7 @@ export function saveRun(w: Workspace, run: Run): Run {
     JSON.stringify(run),
   );
   w.events.publish(w.accountId, { kind: 'routine.run', run: { ...run } });
+  reportRun(w, run);
   return run;
 }
 

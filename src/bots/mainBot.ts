@@ -16,6 +16,14 @@ const incidentTitle =
 export const isIncidentThread = ({ title }: Pick<Thread, 'title'>): boolean =>
   incidentTitle.test(title);
 
+export const changedAt = ({ updatedAt, createdAt }: Thread): number => updatedAt ?? createdAt;
+
+/** The threads in which a bot tells of failures, the latest first. */
+export const incidentThreads = ({ tasks }: Pick<Bot, 'tasks'>): Thread[] =>
+  tasks
+    .filter((thread) => !thread.archivedAt && isIncidentThread(thread))
+    .sort((one, other) => changedAt(other) - changedAt(one));
+
 /** Threads about failures have one name, however the bot called them. */
 export const displayThreadTitle = (title: string): string =>
   incidentTitle.test(title) ? translate('Проблемы и ошибки') : title;

@@ -1,10 +1,12 @@
 import { russianGuide } from './russianGuide';
+import { russianOverview } from './russianOverview';
 import { code, diagram, failing, math, slow, table, tour } from './texts';
 
 const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
 
 /** What the practice bot says in Russian, by the English text. */
 export const russian: Record<string, string> = {
+  ...russianOverview,
   [table]: `Неделя в маленькой пекарне. Нажмите на заголовок, чтобы отсортировать.
 
 | День | Хлеб | Булочки | Выручка | Заметка |

@@ -74,6 +74,8 @@ export function followStarter(engine: EngineState, state: Store<ReadinessValues>
     } else if (
       (isConnected && before.authPhase !== 'connected') ||
       (before.sending && !now.sending) ||
+      // The engine counts a message when its answer begins, which may be after it was taken in.
+      (before.busy && !now.busy && state.get().isOnStarter) ||
       (now.sendErrorRaw !== before.sendErrorRaw && isRefused(now))
     ) {
       void refresh();

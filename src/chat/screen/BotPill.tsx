@@ -1,4 +1,5 @@
 import { ChevronDown } from 'lucide-react';
+import { ChiefOfStaffBadge } from '../../bots/manage/chief/ChiefOfStaffBadge';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useR18Ui } from '../../shell/device/useR18Ui';
 import { BrandMark } from '../../shell/kit/BrandMark';
@@ -6,6 +7,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
+import { useIsMainBot } from '../feed/useIsMainBot';
 import { openModelDialog } from './modelDialog';
 import { threadLine } from './threadLine';
 
@@ -18,6 +20,7 @@ export function BotPill() {
   const bot = useStore(engine, (state) => state.selectedBot);
   const thread = useStore(engine, (state) => state.selectedTask);
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
+  const isMainBot = useIsMainBot();
   const isR18 = useR18Ui();
   const name = bot?.name || 'Tolva';
   const line = threadLine(bot, thread);
@@ -36,9 +39,7 @@ export function BotPill() {
         <span className="chat-bot-pill__name">
           <h1>{name}</h1>
 
-          {(bot?.chiefOfStaff || bot?.isDefault) && (
-            <Screen name="ChiefOfStaffBadge" as="background" />
-          )}
+          {isMainBot && <ChiefOfStaffBadge />}
           {bot?.shared && (
             <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
           )}

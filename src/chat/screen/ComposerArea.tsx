@@ -1,6 +1,7 @@
 import { ChevronDown, Sparkles } from 'lucide-react';
-import { Suspense } from 'react';
+import { Suspense, useEffect } from 'react';
 import { ComposerForm } from '../../composer';
+import { hear, tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
@@ -15,6 +16,21 @@ import './ComposerArea.css';
 
 const ComposerNotes = lazyNamed(() => import('./ComposerNotes'), 'ComposerNotes');
 const ContextMeter = lazyNamed(() => import('../tools/context/ContextMeter'), 'ContextMeter');
+
+/** Stands for the meter, which makes new chats, until it has loaded: the first press is kept for it. */
+function EarlyNewChat() {
+  useEffect(() => {
+    let isWanted = false;
+    const stop = hear('tolva:start-fresh', () => {
+      isWanted = true;
+    });
+    return () => {
+      stop();
+      if (isWanted) setTimeout(() => tell('tolva:start-fresh'));
+    };
+  }, []);
+  return null;
+}
 
 /** What the composer knows of model and context: the start of its bottom row. */
 function ComposerTools() {
@@ -39,7 +55,7 @@ function ComposerTools() {
         <span>{label}</span>
         <ChevronDown aria-hidden="true" />
       </button>
-      <Suspense fallback={null}>
+      <Suspense fallback={<EarlyNewChat />}>
         <ContextMeter />
         {isStarterBlocked && starter && (
           <span className="composer-starter586">

@@ -1,13 +1,13 @@
 import { Activity, Bell, Moon, Search } from 'lucide-react';
 import { useState } from 'react';
+import { ChiefIncidents } from '../../../bots/manage/chief/ChiefIncidents';
+import { ChiefOfStaffBadge } from '../../../bots/manage/chief/ChiefOfStaffBadge';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
-import { Screen } from '../../../shell/screens/Screen';
-import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ThreadFolders } from '../folders/ThreadFolders';
 import { FoldingGroup, ThreadGroup } from './ThreadGroup';
@@ -29,26 +29,10 @@ function Header({ bot, isMainBot }: { bot: Bot; isMainBot: boolean }) {
       <span className="eyebrow">{t('Навигатор диалогов')}</span>
       <h2>
         {bot.name}
-        {isMainBot && hasScreen('ChiefOfStaffBadge') && (
-          <Screen name="ChiefOfStaffBadge" as="background" />
-        )}
+        {isMainBot && <ChiefOfStaffBadge />}
       </h2>
       <small>{t('Один бот · один основной диалог')}</small>
     </header>
-  );
-}
-
-function Incidents({ bot }: { bot: Bot }) {
-  const { engine, workspaceStore } = useWorkspace();
-  const inbox = useStore(workspaceStore, (state) => state.inbox);
-  const selectedThreadId = useStore(engine, (state) => state.selection?.threadId);
-  const onOpen = ({ threadId }: Thread) => engine.selectThread(bot.id, threadId);
-  return (
-    <Screen
-      name="ChiefIncidentsRow"
-      as="background"
-      props={{ bot, inbox, selectedThreadId, variant: 'navigator', onOpen }}
-    />
   );
 }
 
@@ -86,7 +70,7 @@ function BotThreads({ bot }: { bot: Bot }) {
         />
       </label>
       <div className="advanced-threads__scroll">
-        {!isSearching && isMainBot && <Incidents bot={bot} />}
+        {!isSearching && isMainBot && <ChiefIncidents bot={bot} place="navigator" />}
         {!isSearching && (
           <ThreadGroup {...group} title="Main" threads={[findMainThread(bot, t('Главный'))]} />
         )}

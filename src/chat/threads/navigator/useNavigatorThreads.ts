@@ -5,7 +5,6 @@ import type { Bot, Thread } from '../../../engine/records/types';
 import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
-import { hasScreen } from '../../../shell/screens/table';
 import { createThreadPages } from './createThreadPages';
 import { mergeThreads, sortThreads } from './threadSections';
 
@@ -26,8 +25,7 @@ function chooseThreads(
   // Until the engine has looked through all threads, those that are here answer.
   const isFound = ({ threadId, title }: Thread) =>
     found.has(threadId) || (isLoading && title.toLowerCase().includes(text));
-  const hasOwnRow = (thread: Thread) =>
-    isMainBot && hasScreen('ChiefIncidentsRow') && isIncidentThread(thread);
+  const hasOwnRow = (thread: Thread) => isMainBot && isIncidentThread(thread);
   return mergeThreads(bot.tasks, loaded).filter(
     (thread) =>
       !thread.archivedAt &&

@@ -1,6 +1,7 @@
 import { ChevronRight, Inbox, Search, Settings } from 'lucide-react';
 import { Fragment, type RefObject } from 'react';
 import { mainBotId } from '../../../bots/mainBot';
+import { ChiefIncidents } from '../../../bots/manage/chief/ChiefIncidents';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Row } from '../../kit/Row';
@@ -8,7 +9,6 @@ import { useStore } from '../../kit/useStore';
 import { neighbours } from '../../screens/neighbours';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { ChiefIncidents } from '../sidebar/ChiefIncidents';
 import { ThreadFolderList } from '../sidebar/ThreadFolderList';
 import { ViewRow } from '../sidebar/ViewRow';
 import { HomeBotRow } from './HomeBotRow';

@@ -1,5 +1,6 @@
 import { Ellipsis, Pin } from 'lucide-react';
 import { memo } from 'react';
+import { ChiefOfStaffBadge } from '../../../bots/manage/chief/ChiefOfStaffBadge';
 import type { Bot } from '../../../engine/records/types';
 import { botTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -40,7 +41,7 @@ export const HomeBotRow = memo(function HomeBotRow({
       title={<strong>{bot.name}</strong>}
       aside={
         <>
-          {isMain && <Screen name="ChiefOfStaffBadge" as="background" props={{ compact: true }} />}
+          {isMain && <ChiefOfStaffBadge compact />}
           <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
           {isPinned && <Pin size={12} role="img" aria-label={t('Закреплено')} />}
           <RowTime className="r18-botrow__time" at={botLastActivity(bot)} format={botTimeLabel} />

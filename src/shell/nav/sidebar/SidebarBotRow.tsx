@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { ChiefOfStaffBadge } from '../../../bots/manage/chief/ChiefOfStaffBadge';
 import type { Bot } from '../../../engine/records/types';
 import { hasSharedBot } from '../../../engine/sharedBots';
 import { shortTimeLabel } from '../../../i18n/formatTime';
@@ -55,7 +56,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
       aside={
         <>
           {bot.isDefault && <MainBotStar />}
-          {isMain && <Screen name="ChiefOfStaffBadge" as="background" />}
+          {isMain && <ChiefOfStaffBadge />}
           <RowTime at={botLastActivity(bot)} format={shortTimeLabel} />
         </>
       }

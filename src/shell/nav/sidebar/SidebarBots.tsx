@@ -1,5 +1,6 @@
 import { Fragment, useCallback, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { mainBotId } from '../../../bots/mainBot';
+import { ChiefIncidents } from '../../../bots/manage/chief/ChiefIncidents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Skeleton } from '../../kit/Skeleton';
 import { useStore } from '../../kit/useStore';
@@ -7,7 +8,6 @@ import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { getPinnedBots, savePinnedBots, togglePin, usePinnedBots } from '../pins';
 import { arrangeBots, SIDEBAR_PINS } from './arrangeBots';
-import { ChiefIncidents } from './ChiefIncidents';
 import { PinnedBots } from './PinnedBots';
 import { SidebarBotRow } from './SidebarBotRow';
 

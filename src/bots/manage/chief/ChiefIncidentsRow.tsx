@@ -1,0 +1,99 @@
+import { Bell, TriangleAlert } from 'lucide-react';
+import { useEffect } from 'react';
+import type { Bot, Thread } from '../../../engine/records/types';
+import type { InboxItem } from '../../../engine/records/workspaceTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Row } from '../../../shell/kit/Row';
+import { useStore } from '../../../shell/kit/useStore';
+import { incidentThreads } from '../../mainBot';
+import { incidentUnreadCount, markIncidentSeen, seenIncidents } from './incidents';
+import './chief.css';
+
+interface ChiefIncidentsRowProps {
+  bot: Bot;
+  inbox?: InboxItem[] | null;
+  selectedThreadId: string | undefined;
+  onOpen: (thread: Thread) => void;
+  variant?: 'sidebar' | 'home' | 'navigator';
+}
+
+interface IncidentProps {
+  thread: Thread;
+  unread: number;
+  isCurrent: boolean;
+  onOpen: (thread: Thread) => void;
+}
+
+function Incident({ thread, unread, isCurrent, onOpen }: IncidentProps) {
+  const { t } = useI18n();
+  const changed = thread.updatedAt;
+  // What comes in while the thread is open has been seen too.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the time alone says that it has changed
+  useEffect(() => {
+    if (isCurrent) markIncidentSeen(thread);
+  }, [isCurrent, changed]);
+
+  const hasNew = unread > 0;
+  const calm = hasNew ? t('Есть новое') : t('Сбои ботов, рутин, моделей и лимитов');
+  const label = t('Открыть «Проблемы и ошибки»');
+  return (
+    <Row
+      isSelected={isCurrent}
+      data-chief60-incident={thread.threadId}
+      press={{
+        className: hasNew ? 'chief60-inc__row has-new' : 'chief60-inc__row',
+        'aria-label': hasNew ? `${label} · ${t('Новых: {value0}', { value0: unread })}` : label,
+        onClick: () => {
+          markIncidentSeen(thread);
+          onOpen(thread);
+        },
+      }}
+      mark={<TriangleAlert aria-hidden="true" />}
+      title={t('Проблемы и ошибки')}
+      note={thread.waiting ? t('Ждёт вас') : calm}
+      end={
+        <>
+          {thread.waiting && <Bell size={14} aria-hidden="true" />}
+          {hasNew && (
+            <span className="chief60-inc__count" data-chief60-unread={unread}>
+              {unread > 9 ? '9+' : unread}
+            </span>
+          )}
+        </>
+      }
+    />
+  );
+}
+
+/** The threads in which the main bot tells of failures. */
+export function ChiefIncidentsRow({
+  bot,
+  inbox,
+  selectedThreadId,
+  onOpen,
+  variant = 'sidebar',
+}: ChiefIncidentsRowProps) {
+  const { t } = useI18n();
+  const seen = useStore(seenIncidents, (times) => times);
+  const threads = incidentThreads(bot);
+  return (
+    <section
+      className={`chief60-inc chief60-inc--${variant}`}
+      data-chief60-incidents={variant}
+      aria-label={t('Проблемы и ошибки')}
+    >
+      {threads.map((thread) => {
+        const isCurrent = thread.threadId === selectedThreadId;
+        return (
+          <Incident
+            key={thread.threadId}
+            thread={thread}
+            unread={isCurrent ? 0 : incidentUnreadCount(thread, inbox ?? [], seen)}
+            isCurrent={isCurrent}
+            onOpen={onOpen}
+          />
+        );
+      })}
+    </section>
+  );
+}

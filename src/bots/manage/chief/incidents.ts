@@ -1,0 +1,31 @@
+import { asRecord, numberOrNull } from '../../../engine/records/coerce';
+import type { Thread } from '../../../engine/records/types';
+import type { InboxItem } from '../../../engine/records/workspaceTypes';
+import { storedValue } from '../../../engine/storedValue';
+import { changedAt } from '../../mainBot';
+
+/** When each of these threads was last looked at on this device. */
+export const seenIncidents = storedValue<Record<string, unknown>>({
+  key: 'tolva-seq60-incidents-seen',
+  initial: {},
+  read: (text) => asRecord(JSON.parse(text)),
+  write: JSON.stringify,
+});
+
+export function markIncidentSeen(thread: Thread): void {
+  // The engine's clock may be ahead of this one.
+  const at = Math.max(Date.now(), changedAt(thread));
+  seenIncidents.set({ ...seenIncidents.read(), [thread.threadId]: at });
+}
+
+export function incidentUnreadCount(
+  thread: Thread,
+  inbox: InboxItem[],
+  seen: Record<string, unknown>,
+): number {
+  const waiting = inbox.filter(
+    ({ read, done, origin }) => !read && !done && origin?.threadId === thread.threadId,
+  );
+  if (waiting.length > 0) return waiting.length;
+  return changedAt(thread) > (numberOrNull(seen[thread.threadId]) ?? 0) ? 1 : 0;
+}
