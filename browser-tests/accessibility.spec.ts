@@ -64,7 +64,9 @@ test('nothing serious stands in the way on any screen of a desktop', async ({ pa
   const windows = [
     () => press('Open settings'),
     () => press('Inbox · 1 unread'),
+    () => press('New Bot'),
     () => press('Tools and memory'),
+    () => press('Tools and memory').then(() => press('Bots and threads')),
     () => sendEvent(page, 'tolva:open-workspace-files-590'),
     () => press('Open Tolva profile'),
     async () => {

@@ -183,9 +183,12 @@ export function readHistory(
 const asParts = (content: AssistantContent | UserContent) =>
   typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content;
 
-/** Many servers refuse two messages of the same speaker in a row. */
+/** Many servers refuse two messages of the same speaker in a row, and an assistant who begins. */
 function joinTurns(messages: ModelMessage[]): ModelMessage[] {
   const joined: ModelMessage[] = [];
+  if (messages[0]?.role === 'assistant') {
+    joined.push({ role: 'user', content: '[The user has opened the chat]' });
+  }
   for (const message of messages) {
     const last = joined.at(-1);
     if (last?.role === 'user' && message.role === 'user') {

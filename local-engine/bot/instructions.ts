@@ -28,7 +28,7 @@ export function instructionsFor(turn: Turn, contextWindow: number): string {
   });
   const { contextSummary, automation } = findThread(w, threadId).settings;
   return [
-    `You are ${name}${title ? `, ${title}` : ''}. ${description ?? ''}`.trim(),
+    `You are ${name}.${title ? ` Your role: ${title}.` : ''} ${description ?? ''}`.trim(),
     rules,
     chiefOfStaff && chief,
     instructions?.trim() && `What the user has told you to do and to be:\n${instructions.trim()}`,

@@ -1,10 +1,12 @@
 import { Hono } from 'hono';
 import { needStepUp } from '../accounts/passkeyTokens';
+import { selectionOf } from '../bot/selection';
 import type { ApiEnv, Workspace } from '../context';
 import { type Input, queryNumber, readInput } from '../http/input';
 import { Refusal } from '../http/refusal';
 import { defaultModel } from '../models/practice';
 import { needAvailableModel } from '../models/providers';
+import type { ModelSelection } from '../wire';
 import {
   type Bot,
   type BotSettings,
@@ -12,12 +14,14 @@ import {
   createBot,
   describeBots,
   findBot,
+  listBots,
   needRoomForBot,
   publishBot,
 } from '../workspace/bots';
 import { deleteBot } from '../workspace/deleteBot';
 import { duplicateBot } from '../workspace/duplicateBot';
 import { limitsOf } from '../workspace/limits';
+import { createFromPreset, findPreset, listPresets } from '../workspace/presets';
 import { describeQueues } from '../workspace/queue';
 import { replanRoutines } from '../workspace/routines';
 import { listSecrets, shareSecret } from '../workspace/secrets';
@@ -75,6 +79,12 @@ function needLocalAutoAcknowledged(input: Input, after: BotSettings): void {
   throw new Refusal(409, 'local_auto_not_acknowledged', text);
 }
 
+/** A new bot thinks with the model of the main one. */
+function usualModel(w: Workspace): ModelSelection {
+  const main = listBots(w).find(({ settings }) => settings.defaultBot);
+  return main ? selectionOf({ w, botId: main.id, threadId: main.threadId }) : defaultModel;
+}
+
 /** A bot at work stays where it is. */
 function needIdleToMove(w: Workspace, { id, settings }: Bot, to: BotSettings['computer']): void {
   if (to === undefined || to === (settings.computer ?? null)) return;
@@ -110,19 +120,24 @@ export const bots = new Hono<ApiEnv>()
       botQueuedMessages: describeQueues(w),
     });
   })
+  .get('/bot-presets', (c) => c.json({ presets: listPresets(c.var.workspace) }))
   .post('/bots', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
     const name = input.text('name', { max: 120 }).trim();
     const settings: BotSettings = {
-      modelSelection: defaultModel,
+      modelSelection: usualModel(w),
       approvalMode: 'ask',
       ...readSettings(input),
       name,
     };
+    // A form without a role sends the name in its place.
+    if (settings.title?.trim() === name) delete settings.title;
     if (input.optionalFlag('requireAvailableModel')) needAvailableModel(w, settings.modelSelection);
     needRoomForBot(w);
-    const bot = createBot(w, settings);
+    const presetId = input.optionalText('presetId');
+    const preset = presetId && findPreset(w, presetId);
+    const bot = preset ? createFromPreset(w, preset, settings) : createBot(w, settings);
     publishBot(w, bot.id);
     return c.json({ id: bot.id, threadId: bot.threadId }, 201);
   })

@@ -137,6 +137,7 @@ function describeBot(w: Workspace, bot: Bot, threads: Thread[], waiting = waitin
     // All of them, which a client could not tell from a list that it was not sent.
     mcpServers: null,
     ...settings,
+    description: settings.description || settings.title,
     id: bot.id,
     threadId: bot.threadId,
     busy: turn !== undefined,

@@ -8,20 +8,29 @@ function readValue(line: string, below: string[]): string {
   return (end < 0 ? below : below.slice(0, end)).map((next) => next.trim()).join(' ');
 }
 
-/** What the head of a skill says about one thing; empty when it says nothing. */
-export function readHead(text: string, field: 'name' | 'description'): string {
+/** What the head of a text says about one thing; empty when it says nothing. */
+export function readHead(text: string, field: string): string {
   const lines = text.split(/\r?\n/);
   const at = lines.findIndex((line) => line.toLowerCase().startsWith(`${field}:`));
   return readValue(lines[at] ?? '', lines.slice(at + 1)).trim();
 }
 
-/** The line that introduces a skill: the one its head gives, else the first sentence. */
-export function describeSkill(name: string, text: string): string {
+/** The text without the head, which stands between two lines of hyphens. */
+export function withoutHead(text: string): string {
   const lines = text.split(/\r?\n/);
-  const given = readHead(text, 'description');
   const end =
     lines[0] === '---' ? lines.findIndex((line, row) => row > 0 && /^---/.test(line)) : -1;
-  const first = lines.slice(end + 1).find((line) => line.trim() !== '' && !line.startsWith('#'));
+  return lines
+    .slice(end + 1)
+    .join('\n')
+    .trim();
+}
+
+/** The line that introduces a skill: the one its head gives, else the first sentence. */
+export function describeSkill(name: string, text: string): string {
+  const given = readHead(text, 'description');
+  const lines = withoutHead(text).split('\n');
+  const first = lines.find((line) => line.trim() !== '' && !line.startsWith('#'));
   // A name said twice describes nothing.
   const description = given && given !== name ? given : (first ?? given);
   return description.trim().slice(0, MAX_DESCRIPTION);

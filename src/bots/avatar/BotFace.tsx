@@ -12,10 +12,12 @@ interface BotFaceProps {
   look?: BotAppearance | undefined;
   size?: number;
   className?: string;
+  /** The eye follows the pointer. */
+  interactive?: boolean;
 }
 
 /** The eye that a bot has in the classic interface. */
-function BotEye({ bot, look, size, className }: BotFaceProps & { size: number }) {
+function BotEye({ bot, look, size, className, interactive }: BotFaceProps & { size: number }) {
   const resolved = useStore(botAppearances, () => JSON.stringify(resolveEyeLook(bot, look)));
   const eye: BotAppearance | null = JSON.parse(resolved);
   return (
@@ -26,14 +28,17 @@ function BotEye({ bot, look, size, className }: BotFaceProps & { size: number })
       size={size}
       state={useLiveState(bot, size)}
       className={className}
+      interactive={interactive}
       testId={`lumi-${bot.id}`}
     />
   );
 }
 
 /** A bot's round picture. Its name always stands beside it, so screen readers skip it. */
-export function BotFace({ bot, look, size = 30, className = '' }: BotFaceProps) {
+export function BotFace({ size = 30, className = '', ...face }: BotFaceProps) {
   const isR18 = useR18Ui();
-  if (!isR18) return <BotEye bot={bot} look={look} size={size} className={className} />;
-  return <BotAvatar bot={bot} size={size} className={`r18d-chat-mascot ${className}`.trim()} />;
+  if (!isR18) return <BotEye {...face} size={size} className={className} />;
+  return (
+    <BotAvatar bot={face.bot} size={size} className={`r18d-chat-mascot ${className}`.trim()} />
+  );
 }

@@ -33,9 +33,8 @@ async function showFeed() {
   const test = await engineWith([question, makeMessage('m2', 2, { text: 'Long ago' })]);
   const { container } = renderInChat(<Rows />, chatPartsFor(test));
   // The tools come a moment after the words.
-  await waitFor(
-    () => expect(container.querySelectorAll('[data-message-tools-r17c]')).toHaveLength(2),
-    { timeout: 4000 },
+  await waitFor(() =>
+    expect(container.querySelectorAll('[data-message-tools-r17c]')).toHaveLength(2),
   );
   const tell = (...frames: Parameters<typeof test.page.tell>) =>
     act(async () => {

@@ -1,3 +1,4 @@
+import { setPendingCreateIntent } from '../../bots/manage/create/pendingIntent';
 import { tell } from '../../engine/pageEvents';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
@@ -27,7 +28,10 @@ export function RentedDock({ botId }: { botId: string }) {
         },
         onConnectModel: onConnectAI,
         onOpenBotSettings: () => onOpenBot?.(),
-        onCreateBot: () => tell('tolva:r19-create', {}),
+        onCreateBot: (templateId?: string) => {
+          setPendingCreateIntent(templateId ? { templateId } : null);
+          tell('tolva:r19-create', {});
+        },
         onReadonly: (isReadOnly: boolean) => view.set({ isReadOnly }),
       }}
     />

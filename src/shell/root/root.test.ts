@@ -121,6 +121,7 @@ it.each([
   ['tolva:open-automations-590', undefined, { overlay: null, stageView: 'automations' }],
   ['tolva:open-computer-setup', {}, { overlay: 'computerSetup', autoConnect: false }],
   ['tolva:desktop-first-run', undefined, { overlay: 'computerSetup', autoConnect: true }],
+  ['tolva:r19-create', { task: 'Plan my trips' }, { overlay: 'create' }],
   ['tolva:seq60-show-main-bot', false, { showMainBot: false }],
   ['tolva:seq60-show-main-bot', 'false', { showMainBot: true }],
 ])('answers %s with %o', (name, detail, expected) => {

@@ -1,5 +1,7 @@
+import { setPendingCreateIntent } from '../../bots/manage/create/pendingIntent';
 import { hearAll } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
+import { isR18UiOn } from '../device/useR18Ui';
 import type { EngineState } from '../engineState/types';
 import type { Navigation } from '../screens/navigation';
 import { neighbours } from '../screens/neighbours';
@@ -35,6 +37,13 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
     'tolva:open-computer-setup': (detail) =>
       navigation.openComputerSetup(Boolean(asRecord(detail).autoConnect)),
     'tolva:desktop-first-run': () => navigation.openComputerSetup(true),
+    'tolva:r19-create': (detail) => {
+      // The classic interface has no form that could take the task.
+      if (!isR18UiOn()) return;
+      const { task } = asRecord(detail);
+      if (typeof task === 'string' && task) setPendingCreateIntent({ task });
+      navigation.requestCreateBot();
+    },
     'tolva:seq60-show-main-bot': (detail) => {
       if (typeof detail === 'boolean') navigation.prefer({ showMainBot: detail });
     },

@@ -40,8 +40,8 @@ export const screens = {
   WorkspaceModal: () => import('../workspace/WorkspaceModal'),
   BotProfileDrawer: () => import('../../bots/manage/profile/BotProfileDrawer'),
   BotSettingsSheet: () => import('../../bots/manage/settingsSheet/BotSettingsSheet'),
-  CreateAssistantModal: null,
-  NewBotSheet: null,
+  CreateAssistantModal: () => import('../../bots/manage/create/CreateAssistantModal'),
+  NewBotSheet: () => import('../../bots/manage/create/NewBotSheet'),
   GlobalSearch: () => import('../../settings/search/GlobalSearch'),
   AppsMcpModal: () => import('../../connectors/apps/AppsMcpModal'),
   ConnectAppsSheet: () => import('../../connectors/apps/sheet/ConnectAppsSheet'),
@@ -76,10 +76,11 @@ export const screens = {
   RoomsSource: null,
 
   // Pages of the window with the tools.
-  BotsGrid: null,
+  BotsGrid: () => import('../../bots/manage/grid/BotsGrid'),
   AutopilotPage: () => import('../../bots/automations/AutopilotPage'),
   MemoryPanel: () => import('../../bots/memory/MemoryPanel'),
   MemoryOverview: () => import('../../bots/memory/MemoryOverview'),
+  TelegramSettingsLink: null,
 
   // Small parts that stand among bots and threads.
   ShowcaseEntry: null,
@@ -120,6 +121,7 @@ export const screens = {
   SurfacePicker: null,
   ModelPill: () => import('../../models/pill/ModelPill'),
   BotModelPicker: () => import('../../models/pill/BotModelPicker'),
+  BotProviderStatus: () => import('../../models/pill/BotProviderStatus'),
   NewDeviceCardSlot: null,
   OfflineUpgradeBanner: null,
   ChiefQuickActions: () => import('../../bots/manage/chief/ChiefQuickActions'),

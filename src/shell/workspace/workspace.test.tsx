@@ -92,13 +92,14 @@ function MemoryPanel() {
   return <p>What the bot remembers</p>;
 }
 
+const original = { ...screens };
 afterEach(() => {
   cleanup();
-  Object.assign(screens, { MemoryPanel: null });
+  Object.assign(screens, original);
 });
 
 it('offers the pages that exist, and opens the one that was asked for', async () => {
-  Object.assign(screens, { AutopilotPage: null, MemoryPanel: null });
+  Object.assign(screens, { AutopilotPage: null, BotsGrid: null, MemoryPanel: null });
   await open('memory');
   expect(screen.queryByRole('button', { name: 'Memory' })).toBeNull();
   expect(screen.getByRole('heading', { level: 1, name: 'Connections' })).toBeTruthy();

@@ -1,28 +1,17 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { useState } from 'react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { I18nProvider } from '../../../i18n/I18nProvider';
 import type { MascotLook } from '../looks/defaultLook';
 import { currentMascotPack } from '../looks/packStore';
 import { AvatarStudio } from './AvatarStudio';
+import { useLookDraft } from './useLookDraft';
 
 let look: MascotLook;
 
 function Host({ start }: { start: MascotLook }) {
-  const [now, setNow] = useState(start);
-  look = now;
-  return (
-    <AvatarStudio
-      {...now}
-      custom={now.custom}
-      botName="Scout"
-      onFace={(face) => setNow(({ color }) => ({ face, color }))}
-      onColor={(color) => setNow((old) => ({ ...old, color }))}
-      onCustom={(custom) =>
-        setNow(({ face, color }) => ({ face, color, ...(custom && { custom }) }))
-      }
-    />
-  );
+  const draft = useLookDraft(start);
+  look = draft.look;
+  return <AvatarStudio {...draft.studio} botName="Scout" />;
 }
 
 const open = (start: MascotLook = { face: 'cat', color: 'red' }) =>

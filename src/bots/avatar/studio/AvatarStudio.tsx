@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { FormError } from '../../../shell/kit/FormError';
 import { brandLion, type ColorId, type FaceId, type LionId, mascotColor } from '../looks/catalogue';
 import type { MascotCustom } from '../looks/defaultLook';
 import { setMascotPack, useMascotPack } from '../looks/packStore';
@@ -11,7 +12,6 @@ import { PackPanel } from './PackPanel';
 import { PhotoPanel } from './PhotoPanel';
 import { type StyleChoice, StyleStrip } from './StyleStrip';
 import { usePhotoWork } from './usePhotoWork';
-import '../../../shell/kit/Field.css';
 import './AvatarStudio.css';
 
 export interface AvatarStudioProps {
@@ -31,8 +31,6 @@ export interface AvatarStudioProps {
 type Tab = 'pack' | 'photo' | 'custom' | 'lion';
 
 const tabs = { lion: 'lion', photo: 'photo', svg: 'custom' } as const;
-
-const reveal = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: 'nearest' });
 
 /** Everything that a bot can wear. */
 export function AvatarStudio({
@@ -122,9 +120,9 @@ export function AvatarStudio({
         <CustomPanel hasSvg={custom?.kind === 'svg'} isBusy={photo.isBusy} {...drawing} />
       )}
       {error && (
-        <p key={error} ref={reveal} className="form-error" role="alert" data-r18-studio-error="">
+        <FormError key={error} data-r18-studio-error="">
           {error}
-        </p>
+        </FormError>
       )}
       <ColorPicker color={color} checkSize={compact ? 13 : 14} onChoose={onColor} />
     </div>

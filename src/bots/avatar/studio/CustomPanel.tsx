@@ -29,6 +29,8 @@ export function CustomPanel({
   return (
     <section data-r18-custom-panel="">
       <input
+        // Enter must not send the form in which the studio may stand.
+        form=""
         className="text-input"
         maxLength={140}
         aria-label={t('Опишите персонажа')}

@@ -1,5 +1,5 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import { type FaceId, isRolePack, type PackId, packFaces, roleForFace } from '../looks/catalogue';
+import { type FaceId, faceLabel, isRolePack, type PackId, packFaces } from '../looks/catalogue';
 import { MascotAvatar } from '../MascotAvatar';
 import { Choices } from './Choices';
 
@@ -9,12 +9,6 @@ interface PackPanelProps {
   color: string;
   size: number;
   onChoose: (face: FaceId) => void;
-}
-
-function labelKey(face: FaceId, pack: PackId): string {
-  if (pack === 'portraits') return `avatar.portrait.${roleForFace(face)}`;
-  if (pack === 'marks') return `avatar.role.${roleForFace(face)}`;
-  return `avatar.face.${face}`;
 }
 
 /** The faces, or the roles, of the pack in use. */
@@ -32,7 +26,7 @@ export function PackPanel({ pack, face, color, size, onChoose }: PackPanelProps)
         onChoose={onChoose}
         itemMark="data-r18-face"
         itemClass="r18-studio__face"
-        name={(item) => t(labelKey(item, pack))}
+        name={(item) => t(faceLabel(item, pack))}
       >
         {(item) => <MascotAvatar face={item} color={color} packId={pack} size={size} />}
       </Choices>

@@ -5,10 +5,10 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Layer } from '../../../shell/kit/Layer';
-import type { MascotLook } from '../../avatar/looks/defaultLook';
 import { saveMascotLook, useBotLook } from '../../avatar/looks/lookStore';
 import { MascotAvatar } from '../../avatar/MascotAvatar';
 import { AvatarStudio } from '../../avatar/studio/AvatarStudio';
+import { useLookDraft } from '../../avatar/studio/useLookDraft';
 import './BotLookEditor.css';
 
 interface BotLookEditorProps {
@@ -21,7 +21,7 @@ interface BotLookEditorProps {
 /** Changes how a bot looks on this device. */
 export function BotLookEditor({ bot, onClose, onLeaveForChat }: BotLookEditorProps) {
   const { t } = useI18n();
-  const [look, setLook] = useState<MascotLook>(useBotLook(bot));
+  const { look, studio } = useLookDraft(useBotLook(bot));
   const [hasFailed, setFailed] = useState(false);
   const title = t('Изменить облик');
 
@@ -51,15 +51,9 @@ export function BotLookEditor({ bot, onClose, onLeaveForChat }: BotLookEditorPro
       </div>
       <div className="r18-look__scroll">
         <AvatarStudio
+          {...studio}
           compact
-          {...look}
-          custom={look.custom}
           botName={bot.name}
-          onFace={(face) => setLook(({ color }) => ({ face, color }))}
-          onColor={(color) => setLook((now) => ({ ...now, color }))}
-          onCustom={(custom) =>
-            setLook(({ face, color }) => ({ face, color, ...(custom && { custom }) }))
-          }
           onLeaveForChat={saveAnd(onLeaveForChat)}
         />
       </div>

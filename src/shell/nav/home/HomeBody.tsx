@@ -9,6 +9,7 @@ import { useStore } from '../../kit/useStore';
 import { neighbours } from '../../screens/neighbours';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
+import { NewBotRow } from '../NewBotRow';
 import { ThreadFolderList } from '../sidebar/ThreadFolderList';
 import { ViewRow } from '../sidebar/ViewRow';
 import { HomeBotRow } from './HomeBotRow';
@@ -32,6 +33,7 @@ interface HomeBodyProps {
   list: RefObject<HTMLDivElement | null>;
   gestures: BotGestures;
   onMore: (botId: string) => void;
+  onCreate?: () => void;
   onOpenInbox?: () => void;
   onOpenSettings: () => void;
   onOpenMemory?: () => void;
@@ -154,6 +156,7 @@ export function HomeBody(props: HomeBodyProps) {
             {isBrowsing ? t('Ботов пока нет') : t('Ничего не найдено')}
           </p>
         )}
+        {isBrowsing && <NewBotRow onCreate={props.onCreate} faceSize={44} />}
         {!isBrowsing && props.onSearchText && (
           <Row
             className="r18-row"

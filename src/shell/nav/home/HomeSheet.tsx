@@ -90,6 +90,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
   };
   const onOpenSearch = leaveFor(all.onOpenSearch);
   const ways = {
+    onCreate: leaveFor(all.onCreate),
     onOpenInbox: leaveFor(all.onOpenInbox),
     onOpenSettings: leaveFor(() => all.onOpenSettings('general')) ?? onClose,
     onOpenMemory: leaveFor(all.onOpenMemory),
@@ -111,7 +112,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
       <HomeTop
         isCompact={isCompact}
         onOpenSettings={ways.onOpenSettings}
-        onCreate={leaveFor(all.onCreate)}
+        onCreate={ways.onCreate}
         onClose={onClose}
       />
       <HomeBody

@@ -6,6 +6,7 @@ import { Skeleton } from '../../kit/Skeleton';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
+import { NewBotRow } from '../NewBotRow';
 import { getPinnedBots, savePinnedBots, togglePin, usePinnedBots } from '../pins';
 import { arrangeBots, SIDEBAR_PINS } from './arrangeBots';
 import { PinnedBots } from './PinnedBots';
@@ -63,7 +64,7 @@ function NoBots() {
 }
 
 export function SidebarBots() {
-  const { engine, navigation } = useWorkspace();
+  const { engine, navigation, ways } = useWorkspace();
   const showMainBot = useStore(navigation, (state) => state.showMainBot);
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useStore(engine, (state) => state.selection?.botId);
@@ -92,7 +93,11 @@ export function SidebarBots() {
             {bot === main && incidents}
           </Fragment>
         ))}
-        {pinned.length + rest.length === 0 && <NoBots />}
+        {pinned.length + rest.length === 0 ? (
+          <NoBots />
+        ) : (
+          <NewBotRow onCreate={ways.onCreate} faceSize={36} />
+        )}
         <Screen name="PrivateBotsGate" {...entry} />
         <Screen name="ArchivedBotsList" {...entry} />
       </div>

@@ -1,0 +1,90 @@
+import { useEffect, useRef, useState } from 'react';
+import {
+  autofillOffField,
+  autofillOffForm,
+  breakNameWords,
+} from '../../../content/forms/autofillFields';
+import type { BotAppearance } from '../../../engine/botLook';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { AppModal } from '../../../shell/kit/AppModal';
+import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { TextArea } from '../../../shell/kit/TextArea';
+import { TextField } from '../../../shell/kit/TextField';
+import { EyeAppearancePicker } from '../../eye/picker/EyeAppearancePicker';
+import { OptionalLabel } from './OptionalLabel';
+import { PresetChoice } from './PresetChoice';
+import { useNewBot } from './useNewBot';
+import './CreateAssistantModal.css';
+
+/** The form for a new bot in the classic look, which also takes a description. */
+export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n();
+  const bot = useNewBot(onClose);
+  const [eye, setEye] = useState<BotAppearance>({ family: 'gold', variant: 0 });
+  const nameField = useRef<HTMLInputElement>(null);
+  // The window has given the focus to its first button.
+  useEffect(() => nameField.current?.focus(), []);
+  const nameLabel = breakNameWords(t('Имя вашего бота'));
+
+  return (
+    <AppModal title={t('Новый ассистент')} className="create-bot-modal" onClose={bot.close}>
+      <form
+        className="create-bot-form"
+        {...autofillOffForm}
+        onSubmit={(event) => bot.create(event, eye)}
+      >
+        <EyeAppearancePicker
+          seed={bot.name.trim() || 'tolva-new-bot'}
+          value={eye}
+          onChange={setEye}
+        >
+          <div className="create-bot-identity">
+            <TextField
+              {...autofillOffField('tolva-bot-title')}
+              ref={nameField}
+              label={nameLabel}
+              placeholder={nameLabel}
+              maxLength={80}
+              value={bot.name}
+              onChange={(event) => bot.setName(event.target.value)}
+            />
+            <TextField
+              {...autofillOffField('tolva-bot-role')}
+              label={<OptionalLabel>{breakNameWords(t('Роль бота'))}</OptionalLabel>}
+              placeholder={t('Чем он помогает')}
+              maxLength={80}
+              value={bot.role}
+              onChange={(event) => bot.setRole(event.target.value)}
+            />
+            <TextArea
+              {...autofillOffField('tolva-bot-about')}
+              label={<OptionalLabel>{t('Описание')}</OptionalLabel>}
+              placeholder={t('Задачи ассистента и рабочий контекст')}
+              rows={2}
+              value={bot.description}
+              onChange={(event) => bot.setDescription(event.target.value)}
+            />
+          </div>
+        </EyeAppearancePicker>
+        <PresetChoice value={bot.presetId} onChange={bot.setPresetId} />
+        <p className="create-bot-form__note">
+          {t(
+            'Будет создан один настоящий ассистент с выбранным пресетом. История и файлы из других систем не переносятся автоматически.',
+          )}
+        </p>
+        {bot.error && <FormError>{bot.error}</FormError>}
+        <footer className="dialog-actions">
+          <Button variant="ghost" disabled={bot.isBusy} onClick={onClose}>
+            {t('Отмена')}
+          </Button>
+          <Button variant="primary" type="submit" disabled={bot.isBusy || !bot.isNamed}>
+            {bot.isBusy && <Spinner />}
+            {t('Создать ассистента')}
+          </Button>
+        </footer>
+      </form>
+    </AppModal>
+  );
+}

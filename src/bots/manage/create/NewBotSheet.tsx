@@ -1,0 +1,187 @@
+import { ChevronRight, Dices } from 'lucide-react';
+import { type CSSProperties, useState } from 'react';
+import {
+  autofillOffField,
+  autofillOffForm,
+  breakNameWords,
+} from '../../../content/forms/autofillFields';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { SheetLayer } from '../../../shell/kit/SheetLayer';
+import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { Screen } from '../../../shell/screens/Screen';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import {
+  faceIndex,
+  faceLabel,
+  mascotColor,
+  mascotColors,
+  mascotFaces,
+} from '../../avatar/looks/catalogue';
+import { saveMascotLook } from '../../avatar/looks/lookStore';
+import { useMascotPack } from '../../avatar/looks/packStore';
+import { MascotAvatar } from '../../avatar/MascotAvatar';
+import { AvatarStudio } from '../../avatar/studio/AvatarStudio';
+import { useLookDraft } from '../../avatar/studio/useLookDraft';
+import { PresetChoice } from './PresetChoice';
+import { takePendingCreateIntent } from './pendingIntent';
+import { useNewBot } from './useNewBot';
+import './NewBotSheet.css';
+
+const pickAny = <Item,>(items: readonly Item[]) =>
+  items[Math.floor(Math.random() * items.length)] as Item;
+
+/** What the place that asked for the new bot knows of it already. */
+function useWish() {
+  const { workspaceStore } = useWorkspace();
+  const [wish] = useState(() => {
+    const intent = takePendingCreateIntent();
+    if (!intent) return {};
+    if ('task' in intent) return { role: intent.task };
+    const isKnown = workspaceStore.get().presets.some(({ id }) => id === intent.templateId);
+    return isKnown ? { presetId: intent.templateId } : {};
+  });
+  return wish;
+}
+
+interface NewBotSheetProps {
+  onClose: () => void;
+  /** Leads to the classic form. */
+  onClassic?: () => void;
+}
+
+/** A name and a face make a bot; everything else may wait. */
+export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const pack = useMascotPack();
+  const wish = useWish();
+  const bot = useNewBot(onClose, wish);
+  const { look, setLook, studio } = useLookDraft(() => ({
+    face: pickAny(mascotFaces),
+    color: 'orange',
+  }));
+  // The studio keeps a photo in work, which must not come back over a random face.
+  const [throws, setThrows] = useState(0);
+  const { hex, family } = mascotColor(look.color);
+  const title = t('Новый бот');
+  const nameLabel = breakNameWords(t('Имя вашего бота'));
+
+  const throwDice = () => {
+    setLook({ face: pickAny(mascotFaces), color: pickAny(mascotColors).id });
+    setThrows(throws + 1);
+  };
+  const keepLook = (id: string) => {
+    if (saveMascotLook(id, look)) return;
+    engine.setNotice(
+      t('Облик не сохранён: в хранилище браузера нет места. Выберите картинку поменьше.'),
+    );
+  };
+
+  return (
+    <SheetLayer
+      label={title}
+      className="r18-create-layer"
+      testId="create-r18"
+      onClose={bot.close}
+      footer={
+        <footer className="r18-create__foot">
+          <Button
+            variant="primary"
+            className="r18-cta"
+            type="submit"
+            form="r18-create-form"
+            data-r18-create-submit=""
+            disabled={bot.isBusy || !bot.isNamed}
+          >
+            {bot.isBusy && <Spinner />}
+            {t('Создать')}
+          </Button>
+        </footer>
+      }
+    >
+      <SheetTopBar
+        title={title}
+        onClose={bot.close}
+        right={
+          onClassic && (
+            <Button variant="ghost" size="sm" data-r18-create-classic="" onClick={onClassic}>
+              {t('Дополнительно')}
+            </Button>
+          )
+        }
+      />
+      <form
+        id="r18-create-form"
+        className="r18-create"
+        {...autofillOffForm}
+        onSubmit={(event) => bot.create(event, { family, variant: faceIndex(look.face) }, keepLook)}
+      >
+        <div className="r18-create__preview" style={{ '--r18-tint': hex } as CSSProperties}>
+          <MascotAvatar
+            {...look}
+            size={120}
+            state={bot.isBusy ? 'working' : 'idle'}
+            title={t(faceLabel(look.face, pack))}
+            testId="create-preview-r18"
+          />
+          <IconButton
+            variant="secondary"
+            label={t('Случайная мордочка')}
+            data-r18-shuffle=""
+            onClick={throwDice}
+          >
+            <Dices aria-hidden="true" />
+          </IconButton>
+        </div>
+        <div className="r18-create__words">
+          <label className="visually-hidden" htmlFor="tolva-bot-title">
+            {nameLabel}
+          </label>
+          <input
+            {...autofillOffField('tolva-bot-title')}
+            className="text-input"
+            data-r18-autofocus=""
+            data-r18-create-name=""
+            placeholder={nameLabel}
+            maxLength={80}
+            value={bot.name}
+            onChange={(event) => bot.setName(event.target.value)}
+          />
+          <label className="visually-hidden" htmlFor="tolva-bot-role">
+            {breakNameWords(t('Роль бота'))}
+          </label>
+          <input
+            {...autofillOffField('tolva-bot-role')}
+            className="text-input"
+            data-r18-create-role=""
+            placeholder={breakNameWords(t('Чем он помогает (необязательно)'))}
+            maxLength={80}
+            value={bot.role}
+            onChange={(event) => bot.setRole(event.target.value)}
+          />
+        </div>
+        <AvatarStudio key={throws} {...studio} botName={bot.name.trim()} onLeaveForChat={onClose} />
+        <details
+          className="r18-more"
+          onToggle={(event) => event.currentTarget.scrollIntoView({ block: 'nearest' })}
+        >
+          <summary>
+            {t('Больше настроек')}
+            <ChevronRight size={16} aria-hidden="true" />
+          </summary>
+          <PresetChoice value={bot.presetId} onChange={bot.setPresetId} />
+        </details>
+        {bot.error && <FormError>{bot.error}</FormError>}
+        <Screen
+          name="HaveCodeButton"
+          as="background"
+          props={{ className: 'r19-have-code--create', onBeforeOpen: onClose }}
+        />
+      </form>
+    </SheetLayer>
+  );
+}

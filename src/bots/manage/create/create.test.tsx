@@ -1,0 +1,152 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { createStore } from '../../../engine/store';
+import { makeBot } from '../../../shell/engineState/testEngine';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import { fakeEngine, pending } from '../../../shell/stores/testing/fakes';
+import type { SettingsStore, WorkspaceStore } from '../../../shell/stores/types';
+import { getMascotLook } from '../../avatar/looks/lookStore';
+import { CreateAssistantModal } from './CreateAssistantModal';
+import { NewBotSheet } from './NewBotSheet';
+import {
+  type PendingCreateIntent,
+  setPendingCreateIntent,
+  takePendingCreateIntent,
+} from './pendingIntent';
+
+const preset = { id: 'planner', name: 'Planner', title: 'Week', description: 'Plans the week.' };
+const onClose = vi.fn();
+const createBot = vi.fn();
+const selectThread = vi.fn();
+const engine = fakeEngine({ bots: [makeBot('new', { mainThreadId: 'home' })] });
+
+function open(Form: typeof NewBotSheet, presetsError: string | null = null) {
+  const presets = presetsError ? [] : [preset];
+  const workspaceStore = {
+    ...createStore({ presets, presetsError }),
+    loadPresets: vi.fn(async () => {}),
+  } as unknown as WorkspaceStore;
+  render(
+    inWorkspace(<Form onClose={onClose} />, {
+      engine: { ...engine.state, selectThread },
+      settingsStore: { createBot } as unknown as SettingsStore,
+      workspaceStore,
+    }),
+  );
+}
+
+const field = (id: string) => document.getElementById(id) as HTMLInputElement;
+const type = (id: string, value: string) => fireEvent.change(field(id), { target: { value } });
+const choosePreset = (value: string) =>
+  fireEvent.change(document.querySelector('select') as HTMLSelectElement, { target: { value } });
+const press = (role: string, name: string) => fireEvent.click(screen.getByRole(role, { name }));
+const submit = () => fireEvent.submit(document.querySelector('form') as HTMLFormElement);
+
+beforeEach(() => {
+  localStorage.clear();
+  for (const mock of [onClose, selectThread, createBot]) mock.mockReset();
+  createBot.mockResolvedValue({ id: 'new' });
+});
+afterEach(() => {
+  cleanup();
+  setPendingCreateIntent(null);
+});
+
+it('makes a bot with the chosen face and opens its main thread', async () => {
+  open(NewBotSheet);
+  type('tolva-bot-title', '  ');
+  submit();
+  expect(createBot).not.toHaveBeenCalled();
+
+  type('tolva-bot-title', ' Nora ');
+  press('tab', 'Critters');
+  press('radio', 'Lion');
+  press('radio', 'White');
+  choosePreset('planner');
+  submit();
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(createBot).toHaveBeenCalledWith({
+    name: 'Nora',
+    title: 'Nora',
+    description: '',
+    appearance: { family: 'platinum', variant: 12 },
+    presetId: 'planner',
+  });
+  expect(getMascotLook('new')).toEqual({ face: 'lion', color: 'white' });
+  expect(selectThread).toHaveBeenCalledWith('new', 'home');
+});
+
+it('stays open until the engine has answered, and keeps everything when it refuses', async () => {
+  const answer = pending<never>();
+  createBot.mockReturnValue(answer.promise);
+  open(NewBotSheet);
+  type('tolva-bot-title', 'Nora');
+  submit();
+  fireEvent.keyDown(window, { key: 'Escape' });
+  expect(onClose).not.toHaveBeenCalled();
+
+  await act(async () => answer.reject(new EngineError('', 409, 'too_many_bots')));
+  expect((await screen.findByRole('alert')).textContent).toContain('no room');
+  expect(field('tolva-bot-title').value).toBe('Nora');
+  expect(selectThread).not.toHaveBeenCalled();
+  fireEvent.keyDown(window, { key: 'Escape' });
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('says so when the device has no room for the face', async () => {
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  open(NewBotSheet);
+  type('tolva-bot-title', 'Nora');
+  submit();
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(engine.setNotice).toHaveBeenCalledWith(expect.stringContaining('The face was not saved'));
+});
+
+it('throws the dice for a drawn face in the place of a picture', () => {
+  open(NewBotSheet);
+  const preview = () => screen.getByTestId('create-preview-r18').dataset.r18Custom;
+  press('radio', 'Rose Gold · Concierge');
+  expect(preview()).toBe('lion');
+  press('button', 'Random face');
+  expect(preview()).toBeUndefined();
+
+  // Enter in this field would otherwise make the bot.
+  press('tab', 'My Custom');
+  expect(screen.getByRole<HTMLInputElement>('textbox', { name: /mascot/ }).form).toBeNull();
+});
+
+it.each<[string, PendingCreateIntent, string, string]>([
+  ['a task', { task: 'Plan my trips' }, 'Plan my trips', ''],
+  ['a preset', { templateId: 'planner' }, '', 'planner'],
+  ['a preset that nobody knows', { templateId: 'gone' }, '', ''],
+])('begins with %s, once', (_, intent, role, presetId) => {
+  setPendingCreateIntent(intent);
+  open(NewBotSheet);
+  expect(field('tolva-bot-role').value).toBe(role);
+  expect(document.querySelector('select')?.value).toBe(presetId);
+  expect(takePendingCreateIntent()).toBeNull();
+});
+
+it('takes a description in the classic form, and leaves a wish for the other one', async () => {
+  setPendingCreateIntent({ task: 'Plan my trips' });
+  open(CreateAssistantModal, 'No presets today.');
+  expect(screen.getByRole('alert').textContent).toBe('No presets today.');
+  type('tolva-bot-title', 'Nora');
+  type('tolva-bot-role', 'Travel');
+  type('tolva-bot-about', ' Quiet places. ');
+  press('button', 'Nova');
+  press('button', 'Ice');
+  press('button', 'Create assistant');
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(createBot).toHaveBeenCalledWith({
+    name: 'Nora',
+    title: 'Travel',
+    description: 'Quiet places.',
+    appearance: { family: 'ice', variant: 9 },
+  });
+  expect(selectThread).toHaveBeenCalledWith('new', 'home');
+  expect(takePendingCreateIntent()).toEqual({ task: 'Plan my trips' });
+});

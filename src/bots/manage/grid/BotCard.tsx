@@ -1,0 +1,99 @@
+import { MessageSquare, Palette } from 'lucide-react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { isBotBusy, mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { Button } from '../../../shell/kit/Button';
+import { Pill } from '../../../shell/kit/Pill';
+import { Row } from '../../../shell/kit/Row';
+import { Screen } from '../../../shell/screens/Screen';
+import { hasScreen } from '../../../shell/screens/table';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { BotFace } from '../../avatar/BotFace';
+import type { EyeLook } from '../../eye/model/looks';
+
+interface BotCardProps {
+  bot: Bot;
+  /** The eye that tells it apart from its neighbours. */
+  look: EyeLook | undefined;
+  onChangeLook: () => void;
+  onOpen: (threadId: string) => void;
+}
+
+function ModelSetting({ bot }: { bot: Bot }) {
+  const { t } = useI18n();
+  const { onConnectAI } = useWorkspace().ways;
+  const threadId = mainThreadOf(bot);
+  const model = { botId: bot.id, threadId, onConnect: onConnectAI };
+  return (
+    <div className="bot-model-setting">
+      <h3>{t('Модель в основном чате')}</h3>
+      <Screen name="BotModelPicker" as="background" props={model} />
+      <div className="bot-card__settings">
+        <Screen name="SurfacePicker" as="background" props={{ botId: bot.id, threadId }} />
+        <Screen name="BotProviderStatus" as="background" props={model} />
+      </div>
+    </div>
+  );
+}
+
+function Threads({ bot, onOpen }: Pick<BotCardProps, 'bot' | 'onOpen'>) {
+  const { t } = useI18n();
+  const main = mainThreadOf(bot);
+  const others = bot.tasks.filter(({ threadId, archivedAt }) => threadId !== main && !archivedAt);
+  const loaded = bot.messages.length;
+  return (
+    <div className="bot-card__threads">
+      <Row
+        className="thread-row thread-row--main"
+        press={{ onClick: () => onOpen(main) }}
+        mark={<MessageSquare aria-hidden="true" />}
+        title={<strong>{t('Основной чат')}</strong>}
+        note={
+          loaded > 0 ? t('Загружено сообщений: {value0}', { value0: loaded }) : t('Открыть диалог')
+        }
+      />
+      {others.length > 0 && <h3>{t('Диалоги и задачи')}</h3>}
+      {others.map(({ threadId, title, busy }) => (
+        <Row
+          key={threadId}
+          className="thread-row"
+          press={{ onClick: () => onOpen(threadId) }}
+          title={title}
+          note={busy ? t('Работает') : t('Открыть диалог')}
+        />
+      ))}
+    </div>
+  );
+}
+
+export function BotCard({ bot, look, onChangeLook, onOpen }: BotCardProps) {
+  const { t } = useI18n();
+  const isBusy = isBotBusy(bot);
+  return (
+    <article className="surface-card bot-card">
+      <Row
+        isLong
+        mark={<BotFace bot={bot} look={look} size={44} interactive />}
+        title={<h2>{bot.name}</h2>}
+        note={bot.description || t('Ассистент Tolva')}
+        end={<Pill tone={isBusy ? 'brass' : 'muted'}>{isBusy ? t('Работает') : t('Готов')}</Pill>}
+      />
+      <ModelSetting bot={bot} />
+      <Button
+        size="sm"
+        className="bot-appearance-edit"
+        aria-label={t('Изменить форму и цвет для {value0}', { value0: bot.name })}
+        onClick={onChangeLook}
+      >
+        <Palette size={14} aria-hidden="true" />
+        {t('Изменить Tolva')}
+      </Button>
+      {bot.name.trim() === 'Tolva Telegram' && hasScreen('TelegramSettingsLink') && (
+        <div className="bot-card__telegram" data-tolva-telegram-bot="">
+          <Screen name="TelegramSettingsLink" as="background" />
+        </div>
+      )}
+      <Threads bot={bot} onOpen={onOpen} />
+    </article>
+  );
+}

@@ -1,0 +1,95 @@
+import { useState } from 'react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { useR18Ui } from '../../../shell/device/useR18Ui';
+import { Button } from '../../../shell/kit/Button';
+import { EmptyState } from '../../../shell/kit/EmptyState';
+import { Panel } from '../../../shell/kit/Panel';
+import { useStore } from '../../../shell/kit/useStore';
+import { Screen } from '../../../shell/screens/Screen';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { type EyeLook, pickDistinctEyeLooks } from '../../eye/model/looks';
+import { BotAppearanceModal } from '../../eye/picker/BotAppearanceModal';
+import { BotLookEditor } from '../settingsSheet/BotLookEditor';
+import { BotCard } from './BotCard';
+import './BotsGrid.css';
+
+function NoBots() {
+  const { t } = useI18n();
+  const { onCreate } = useWorkspace().ways;
+  return (
+    <>
+      <EmptyState
+        title={t('Ботов пока нет')}
+        description={t(
+          'Когда ассистент появится в движке, он будет показан здесь без выдуманных карточек.',
+        )}
+        action={
+          onCreate && (
+            <Button variant="primary" onClick={onCreate}>
+              {t('Создать ассистента')}
+            </Button>
+          )
+        }
+      />
+      <div className="r19-empty-entry" data-r19-empty-entry="">
+        <Screen name="HaveCodeButton" as="background" />
+      </div>
+    </>
+  );
+}
+
+interface BotsGridProps {
+  /** A thread was chosen, and its chat must come into view. */
+  onOpenChat: () => void;
+}
+
+/** A card for every bot: its face, its model and its conversations. */
+export function BotsGrid({ onOpenChat }: BotsGridProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const isR18 = useR18Ui();
+  const bots = useStore(engine, (state) => state.bots);
+  const [changing, setChanging] = useState<{ bot: Bot; look?: EyeLook } | null>(null);
+  const looks = pickDistinctEyeLooks(
+    bots.map(({ id, name }) => id || name),
+    1,
+  );
+  const close = () => setChanging(null);
+  const openThread = (bot: Bot, threadId: string) => {
+    engine.selectThread(bot.id, threadId);
+    onOpenChat();
+  };
+  return (
+    <div className="page-scroll">
+      <Panel
+        head={{
+          eyebrow: t('Ваши ассистенты'),
+          title: t('Боты'),
+          description: t(
+            'Настоящие ассистенты и диалоги из вашего Tolva. Откройте основной чат или отдельную задачу.',
+          ),
+        }}
+        empty={bots.length === 0 && <NoBots />}
+      >
+        <div className="bots-grid">
+          {bots.map((bot, place) => (
+            <BotCard
+              key={bot.id}
+              bot={bot}
+              look={looks[place]}
+              onChangeLook={() => setChanging({ bot, look: looks[place] })}
+              onOpen={(threadId) => openThread(bot, threadId)}
+            />
+          ))}
+        </div>
+      </Panel>
+      {changing &&
+        (isR18 ? (
+          <BotLookEditor bot={changing.bot} onClose={close} onLeaveForChat={onOpenChat} />
+        ) : (
+          <BotAppearanceModal bot={changing.bot} fallback={changing.look} onClose={close} />
+        ))}
+    </div>
+  );
+}

@@ -1,0 +1,11 @@
+import type { ComponentProps } from 'react';
+import './Field.css';
+
+function reveal(element: HTMLElement | null): void {
+  element?.scrollIntoView?.({ block: 'nearest' });
+}
+
+/** Why a long form was refused: it comes into view wherever the reader is. */
+export const FormError = (props: ComponentProps<'p'>) => (
+  <p ref={reveal} className="form-error" role="alert" {...props} />
+);
