@@ -3,7 +3,7 @@ import type { Workspace } from '../context';
 import type { Connection } from './connection';
 import { ServerFailure } from './failure';
 import { type Result, readResult } from './result';
-import { changeState, type ServerTool } from './servers';
+import { changeState, findServer, type ServerTool } from './servers';
 
 /** Some servers let anybody in and want the sign-in only when a tool is called. */
 async function ask<Answer>(
@@ -47,10 +47,24 @@ export const callTool = (
     return result;
   });
 
+/** A runner of our own has its tools at hand also when the service behind them is silent. */
+async function needService(w: Workspace, name: string): Promise<void> {
+  const { setup } = findServer(w, name);
+  const isOurs = setup.type === 'stdio' && setup.args[0] === w.settings.runnerPath;
+  const [, host] = isOurs ? (/ --cred-host=(\S+)/.exec(setup.args.join(' ')) ?? []) : [];
+  // Tests reach no service.
+  if (!host || w.settings.isTest) return;
+  const signal = AbortSignal.timeout(8000);
+  await fetch(`https://${host}/`, { method: 'HEAD', redirect: 'manual', signal }).catch(() => {
+    throw new ServerFailure('{host} cannot be reached.', 'outage', { host });
+  });
+}
+
 /** What a press on "Check" shows. */
 export async function checkServer(w: Workspace, name: string) {
   try {
     const tools = await listTools(w, name);
+    await needService(w, name);
     return { ok: true, tools: tools.map((tool) => ({ name: tool.name })), total: tools.length };
   } catch (error) {
     if (!(error instanceof ServerFailure)) throw error;

@@ -343,6 +343,7 @@ flowchart LR
   'This bot may not use the app.': 'Этому боту приложение недоступно.',
   'The mailbox {address} cannot be read.': 'Почтовый ящик {address} не читается.',
   'GitHub is not connected.': 'GitHub не подключён.',
+  '{host} cannot be reached.': '{host} недоступен.',
   'GitHub cannot be reached.': 'GitHub недоступен.',
   'GitHub does not let Tolva read this ({status}).':
     'GitHub не даёт Tolva это прочитать ({status}).',

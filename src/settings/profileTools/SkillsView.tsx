@@ -29,6 +29,9 @@ export function SkillsView() {
         title={t('Навыки')}
         refresh={{ label: t('Обновить навыки'), data }}
       >
+        <Button size="sm" variant="primary" onClick={() => navigation.openTools('skills')}>
+          {t('Добавить навык')}
+        </Button>
         {hasSettingsPage('skills') && (
           <Button size="sm" onClick={() => navigation.openSettings('skills')}>
             {t('Навыки и MCP')}

@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
+import { useBack } from '../kit/useBack';
 import { useStore } from '../kit/useStore';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
@@ -33,6 +34,7 @@ export const Stage = memo(function Stage() {
   const usesPanes = useDeviceProfile().capabilities.useBottomNav;
   const isHidden = useStore(navigation, (state) => usesPanes && state.pane !== 'chat');
   const isChat = useStore(navigation, (state) => state.stageView === 'chat');
+  useBack(isChat || isHidden ? null : navigation.showChat);
   const threads = useStore(navigation, (state) => state.recentSelections);
   const fewest = useThreadTabs() ? 1 : 2;
   return (
