@@ -50,8 +50,9 @@ export const callTool = (
 /** A runner of our own has its tools at hand also when the service behind them is silent. */
 async function needService(w: Workspace, name: string): Promise<void> {
   const { setup } = findServer(w, name);
-  const isOurs = setup.type === 'stdio' && setup.args[0] === w.settings.runnerPath;
-  const [, host] = isOurs ? (/ --cred-host=(\S+)/.exec(setup.args.join(' ')) ?? []) : [];
+  const args = setup && 'args' in setup ? setup.args : [];
+  const isOurs = args[0] === w.settings.runnerPath;
+  const host = isOurs && args.find((arg) => arg.startsWith('--cred-host='))?.split('=')[1];
   // Tests reach no service.
   if (!host || w.settings.isTest) return;
   const signal = AbortSignal.timeout(8000);
