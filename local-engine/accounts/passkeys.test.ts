@@ -42,18 +42,14 @@ async function confirm(actionDigest: string, by = device) {
   return { first: await ask('auth/verify', answer), again: await ask('auth/verify', answer) };
 }
 
+const grantOf = (token?: unknown, digest = rightDigest()) => ({
+  ...(typeof token === 'string' && {
+    'x-tolva-step-up-token': token,
+    'x-tolva-step-up-digest': digest,
+  }),
+});
 const widen = (token?: unknown, digest = rightDigest()) =>
-  tolva.call(
-    'POST',
-    `/api/bots/${botId}/access-all`,
-    { enabled: true },
-    {
-      ...(typeof token === 'string' && {
-        'x-tolva-step-up-token': token,
-        'x-tolva-step-up-digest': digest,
-      }),
-    },
-  );
+  tolva.call('POST', `/api/bots/${botId}/access-all`, { enabled: true }, grantOf(token, digest));
 
 test('all rights are given without a passkey only while the account has none', async () => {
   expect((await widen()).status).toBe(200);
@@ -74,6 +70,25 @@ test('all rights are given without a passkey only while the account has none', a
     items: [{ label: 'Laptop', revokedAt: expect.any(String), lastUsedAt: expect.any(String) }],
   });
   expect((await widen()).status).toBe(200);
+});
+
+test('a bot or thread that shall stop asking is confirmed too, fewer rights never are', async () => {
+  await register();
+  const { id, threadId } = await tolva.mainBot();
+  const change = (approvalMode: string, path = '', token?: unknown) =>
+    tolva.call('PATCH', `/api/bots/${id}${path}`, { approvalMode }, grantOf(token));
+  const thread = `/tasks/${threadId}`;
+  expect((await change('edits')).status).toBe(200);
+  for (const mode of ['full', 'auto']) {
+    expect(await change(mode)).toMatchObject({ status: 403, body: { code: 'step_up_needed' } });
+    expect((await change(mode, thread)).status).toBe(403);
+  }
+  const { stepUpToken } = (await confirm(rightDigest())).first.body;
+  expect((await change('full', '', stepUpToken)).status).toBe(200);
+  expect((await change('full', thread)).status).toBe(200);
+  expect((await change('ask', thread)).status).toBe(200);
+  expect((await change('ask')).status).toBe(200);
+  expect((await change('full', thread)).status).toBe(403);
 });
 
 test('a yes opens only what it was given for, and not for long', async () => {

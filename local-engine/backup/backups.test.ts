@@ -5,6 +5,7 @@ import { addPasskey, validPasskeys } from '../accounts/passkeys';
 import { workspaceOf } from '../context';
 import { Database } from '../db/database';
 import { type Answer, TestEngine } from '../testEngine';
+import { keepTable, runSql } from '../workspace/botData';
 import { listBots } from '../workspace/bots';
 import { readConfig } from '../workspace/config';
 import { addFile, findFileByPath } from '../workspace/files';
@@ -172,4 +173,17 @@ it('leaves the old state when a restore breaks off in the middle', async () => {
   expect(await textsIn(engine)).toEqual(before);
   expect((await restore(engine, id)).status).toBe(200);
   expect(await textsIn(engine)).not.toContain('Written later');
+});
+
+it('gives the tables of a bot back as they were', async () => {
+  const engine = await start();
+  const w = workspaceIn(engine);
+  const { id: botId } = await engine.mainBot();
+  await keepTable(w, botId, { name: 'marks', columns: ['n'], rows: [[1]] }, false);
+  const archive = await exportFrom(engine);
+  await runSql(w, botId, 'DROP TABLE marks', 1);
+  const id = await upload(engine, archive);
+  await preview(engine, id);
+  expect((await restore(engine, id)).status).toBe(200);
+  expect(await runSql(w, botId, 'SELECT n FROM marks', 1)).toMatchObject({ rows: [[1]] });
 });

@@ -8,6 +8,7 @@ import { withoutTags } from '../workspace/attachments';
 import { addFile, attachmentOf } from '../workspace/files';
 import { listMailAccounts } from '../workspace/mailAccounts';
 import { search } from '../workspace/search';
+import { dataTools } from './dataTools';
 import { memoryTools } from './memoryTools';
 import { paidTools } from './paidTools';
 import { askFor, askToConfirm, doAtOnce, whoAllows } from './permission';
@@ -179,6 +180,7 @@ const tools: OwnTool[] = [
   },
   ...memoryTools,
   ...teamTools,
+  ...dataTools,
   ...paidTools,
   voiceNoteTool,
 ];

@@ -1,6 +1,7 @@
 import type { Workspace } from '../context';
 import { findThread } from '../workspace/threads';
 import { ask, form, question, secret, signIn, undo } from './cards';
+import { keepFigures } from './keepFigures';
 import { languageOf, phrase } from './language';
 import { longGuide } from './samples/guide';
 import { packingPage } from './samples/page';
@@ -127,6 +128,14 @@ export const words: Word[] = [
     play: say({
       text: 'Say what I shall keep in mind, for example: **remember that I like tea**. What begins with **remember for all: Anna is our accountant** is meant for every bot.',
     }),
+  },
+  {
+    word: 'data',
+    russian: 'данные',
+    about: 'the figures above, kept as a table of their own',
+    pattern: /data/,
+    stem: /данны/,
+    play: keepFigures,
   },
   {
     word: 'ask',

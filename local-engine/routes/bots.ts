@@ -1,4 +1,5 @@
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
+import { needConfirmedRights } from '../accounts/confirmRights';
 import { needStepUp } from '../accounts/passkeyTokens';
 import { selectionOf } from '../bot/selection';
 import type { ApiEnv, Workspace } from '../context';
@@ -7,6 +8,7 @@ import { Refusal } from '../http/refusal';
 import { defaultModel } from '../models/practice';
 import { needAvailableModel } from '../models/providers';
 import type { ModelSelection } from '../wire';
+import { forgetData } from '../workspace/botData';
 import {
   type Bot,
   type BotSettings,
@@ -92,7 +94,8 @@ function needIdleToMove(w: Workspace, { id, settings }: Bot, to: BotSettings['co
   throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then change its place.');
 }
 
-function patchBot(w: Workspace, id: string, input: Input): void {
+function patchBot(c: Context<ApiEnv>, id: string, input: Input): void {
+  const w = c.var.workspace;
   const bot = findBot(w, id);
   const change = readSettings(input);
   if (change.hidden) needProtectedStays(bot.settings);
@@ -103,6 +106,7 @@ function patchBot(w: Workspace, id: string, input: Input): void {
   }
   needLocalAutoAcknowledged(input, { ...bot.settings, ...change });
   needIdleToMove(w, bot, change.computer);
+  needConfirmedRights(c, id, bot.settings.approvalMode, change.approvalMode);
   w.db.transaction(() => {
     if (change.approvalMode && input.optionalFlag('applyToAllThreads')) followBot(w, id);
     if (change.modelSelection) changeThread(w, bot.threadId, { modelSelection: undefined });
@@ -142,7 +146,7 @@ export const bots = new Hono<ApiEnv>()
     return c.json({ id: bot.id, threadId: bot.threadId }, 201);
   })
   .patch('/bots/:id', async (c) => {
-    patchBot(c.var.workspace, c.req.param('id'), await readInput(c));
+    patchBot(c, c.req.param('id'), await readInput(c));
     return c.json({ ok: true });
   })
   .get('/bots/:id/instructions', (c) => {
@@ -202,6 +206,7 @@ export const bots = new Hono<ApiEnv>()
     if (w.turns.ofBot(id).length > 0) {
       throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then delete it.');
     }
+    await forgetData(w, id);
     await deleteBot(w, id);
     return c.json({ ok: true });
   });

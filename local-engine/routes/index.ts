@@ -8,6 +8,7 @@ import type { ApiEnv } from '../context';
 import { agents } from './agents';
 import { appTriggers } from './appTriggers';
 import { backup } from './backup';
+import { botData } from './botData';
 import { bots } from './bots';
 import { branches } from './branches';
 import { cards } from './cards';
@@ -47,6 +48,7 @@ const areas = [
   passkeys,
   events,
   bots,
+  botData,
   threads,
   messages,
   branches,

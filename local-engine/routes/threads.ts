@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { needConfirmedRights } from '../accounts/confirmRights';
 import type { ApiEnv } from '../context';
 import { queryNumber, readInput } from '../http/input';
 import { notFound, Refusal } from '../http/refusal';
@@ -88,6 +89,11 @@ export const threads = new Hono<ApiEnv>()
         throw new Refusal(409, 'thread_busy', 'Wait until the bot has finished here.');
       }
       change.surfaceSource = change.surface ? 'user' : undefined;
+    }
+    // In a bot that need not ask, no thread has to.
+    const { approvalMode } = bot.settings;
+    if (thread.settings.approvalMode !== change.approvalMode) {
+      needConfirmedRights(c, bot.id, approvalMode, change.approvalMode);
     }
     changeThread(w, thread.id, change);
     publishBot(w, bot.id, thread.id);

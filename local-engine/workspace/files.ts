@@ -99,6 +99,27 @@ export async function addFile(w: Workspace, file: NewFile): Promise<StoredFile> 
   return findFileByPath(w, path) as StoredFile;
 }
 
+export async function removeFile(w: Workspace, { id }: StoredFile): Promise<void> {
+  w.db.run('DELETE FROM files WHERE id = ? AND accountId = ?', id, w.accountId);
+  await w.files.remove(id);
+}
+
+/** What the bot has made and not sent lies in its folder; its tables are no file for people. */
+export const listUnsentFiles = (w: Workspace, botId: string): StoredFile[] =>
+  w.db.all<StoredFile>(
+    `SELECT ${columns} FROM files
+      WHERE accountId = ? AND botId = ? AND path NOT LIKE 'data/%' AND path NOT IN (
+        SELECT part.value ->> 'path' FROM messages
+        JOIN json_each(messages.record, '$.attachments') AS part
+        WHERE messages.accountId = files.accountId
+      ) ORDER BY createdAt DESC`,
+    w.accountId,
+    botId,
+  );
+
+/** Where such a file stands in the list of the folder. */
+export const folderPathOf = (name: string): string => `exports/${name}`;
+
 export function usedBytes(w: Workspace): number {
   const row = w.db.first<{ bytes: number | null }>(
     'SELECT SUM(bytes) AS bytes FROM files WHERE accountId = ?',

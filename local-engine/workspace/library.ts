@@ -1,5 +1,7 @@
 import type { Workspace } from '../context';
 import type { AttachmentRecord, MessageRecord } from '../wire';
+import { findBot } from './bots';
+import { folderPathOf, listUnsentFiles } from './files';
 import { madePages } from './madePages';
 
 interface Origin {
@@ -17,6 +19,16 @@ interface LibraryQuery {
   withHidden: boolean;
   limit: number;
 }
+
+/** What a bot has made and not sent. */
+const listFolder = (w: Workspace, botId: string) =>
+  listUnsentFiles(w, botId).map(({ name, mime, bytes, createdAt }) => ({
+    path: folderPathOf(name),
+    mime,
+    bytes,
+    at: createdAt,
+    threadId: findBot(w, botId).threadId,
+  }));
 
 const origin = `messages.threadId, messages.id AS messageId, messages.at, bots.id AS botId,
   bots.record ->> 'name' AS botName, threads.title AS threadTitle`;
@@ -59,6 +71,6 @@ export function listLibrary(w: Workspace, { botId = '', withHidden, limit }: Lib
       ...(bytes !== null && { bytes }),
       attachments: [JSON.parse(attachment) as AttachmentRecord],
     })),
-    folderFiles: [],
+    folderFiles: botId ? listFolder(w, botId) : [],
   };
 }

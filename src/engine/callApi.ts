@@ -75,13 +75,23 @@ export async function getJsonNoStore(
   return { status: response.status, body };
 }
 
+function needSuccess({ status, body }: { status: number; body: unknown }): unknown {
+  if (status >= 200 && status <= 299) return body;
+  throw new Error(cleanErrorText(asRecord(body).error) || `HTTP ${status}`);
+}
+
 /** The engine's configuration exactly as sent. */
-export async function readConfigRaw(send = currentFetch): Promise<unknown> {
-  const { status, body } = await getJsonNoStore(send, '/api/config');
-  if (status < 200 || status > 299) {
-    throw new Error(cleanErrorText(asRecord(body).error) || `HTTP ${status}`);
-  }
-  return body;
+export const readConfigRaw = async (send = currentFetch): Promise<unknown> =>
+  needSuccess(await getJsonNoStore(send, '/api/config'));
+
+/** Changes parts of it, and gives what the engine answers. */
+export async function patchConfigRaw(fields: object, send = currentFetch): Promise<unknown> {
+  const response = await send('/api/config', {
+    ...jsonInit('PATCH', fields),
+    credentials: 'include',
+    headers: { accept: 'application/json', 'content-type': 'application/json' },
+  });
+  return needSuccess({ status: response.status, body: await response.json().catch(() => null) });
 }
 
 /** An engine's error text that fits one line of the interface. */

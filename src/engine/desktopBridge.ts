@@ -1,5 +1,25 @@
-/** The desktop companion puts its bridge into the page, older ones under the second name. */
-export function hasDesktopBridge(page: object = window): boolean {
-  const { tolvaDesktop, tolvaBridge } = page as { tolvaDesktop?: unknown; tolvaBridge?: unknown };
-  return Boolean(tolvaDesktop || tolvaBridge);
+export type PermissionPane = 'accessibility' | 'screen';
+
+/** What the pages ask of the desktop companion. Each version offers only a part of it. */
+export interface DesktopBridge {
+  openSystemSettings?: (pane: PermissionPane) => unknown;
+  requestMacPermissions?: () => unknown;
+  /** Only under the older name. */
+  permOpenSettings?: (pane: PermissionPane) => unknown;
+  relaunch?: () => unknown;
 }
+
+/** One of the objects that the companion puts into the page; one that cannot be read is not there. */
+export function findBridge(
+  name: 'tolvaDesktop' | 'tolvaBridge',
+  page: object = window,
+): DesktopBridge | undefined {
+  try {
+    return (page as Record<string, DesktopBridge | undefined>)[name] || undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export const hasDesktopBridge = (page: object = window): boolean =>
+  Boolean(findBridge('tolvaDesktop', page) || findBridge('tolvaBridge', page));

@@ -358,4 +358,13 @@ flowchart LR
     'Такой строки в моих заметках нет, поэтому я ничего не менял.',
   'Shall all bots know this: {name}?': 'Запомнить для всех ботов: {name}?',
   'The note has changed since.': 'С тех пор заметка изменилась.',
+  figures: 'цифры',
+  'the figures above, kept as a table of their own':
+    'цифры из переписки, сохранённые отдельной таблицей',
+  'I see no figures here yet. Send me a CSV file or write **table**, and then **keep these figures as data**.':
+    'Цифр здесь пока нет. Пришлите файл CSV или напишите **таблица**, а потом **сохрани эти цифры как данные**.',
+  'Rows: {count}.': 'Строк: {count}.',
+  'These figures are now data of mine: the table **{name}** with {count} rows. You find it beside the chat under **Data**.':
+    'Эти цифры теперь хранятся у меня: таблица **{name}**, строк: {count}. Она рядом с чатом, во вкладке **Данные**.',
+  '{name}: in all': '{name}: всего',
 };

@@ -36,7 +36,7 @@ export function BotControls() {
         name="SurfacePicker"
         as="background"
         props={{
-          onOpenLiveScreen: () => tell('tolva:open-live-screen-full-577'),
+          onOpenLiveScreen: ways.onOpenLive && (() => tell('tolva:open-live-screen-full-577')),
           onOpenSettings,
         }}
       />

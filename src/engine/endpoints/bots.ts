@@ -1,4 +1,4 @@
-import { type ApiResult, callApi, dedupeInFlight, jsonInit } from '../callApi';
+import { jsonInit } from '../callApi';
 import {
   deleteConfirmHeader,
   type RequestCore,
@@ -6,13 +6,12 @@ import {
   stepUpHeaders,
 } from '../client/core';
 import { EngineError } from '../errors';
-import { asNumber, asRecord, asSentText, nonEmptyText } from '../records/coerce';
+import { asRecord, asSentText, nonEmptyText } from '../records/coerce';
 import { normalizeComputerRows } from '../records/computerRow';
 import type { ApprovalMode, ComputerKind, ModelSelection, ThreadSurface } from '../records/types';
 import { normalizeBotPresets } from '../records/workspaceSkills';
 import type { BotPreset } from '../records/workspaceTypes';
 import { botPath } from './botPath';
-import type { ApiClient } from './callFeatureApi';
 
 /** Resolves to the id of the new bot, or null when the engine does not tell it. */
 export const createBot = (client: RequestCore, fields: object): Promise<string | null> =>
@@ -47,8 +46,16 @@ export function duplicateBot(
 const threadPath = (botId: string, threadId: string) =>
   `${botPath(botId)}/tasks/${encodeURIComponent(threadId)}`;
 
-const patch = (client: RequestCore, path: string, fields: object): Promise<unknown> =>
-  client.request(path, jsonInit('PATCH', fields));
+const patch = (
+  client: RequestCore,
+  path: string,
+  fields: object,
+  grant?: StepUpGrant,
+): Promise<unknown> =>
+  client.request(path, {
+    ...jsonInit('PATCH', fields),
+    ...(grant && { headers: stepUpHeaders(grant) }),
+  });
 
 /** Only the automatic mode on this computer asks for a consent of its own. */
 const consentFor = (mode: ApprovalMode, isLocalAutoAcknowledged: boolean) =>
@@ -116,12 +123,18 @@ export const setBotApproval = (
   mode: ApprovalMode,
   applyToAllThreads = true,
   isLocalAutoAcknowledged = false,
+  grant?: StepUpGrant,
 ): Promise<unknown> =>
-  patch(client, botPath(botId), {
-    approvalMode: mode,
-    ...consentFor(mode, isLocalAutoAcknowledged),
-    applyToAllThreads,
-  });
+  patch(
+    client,
+    botPath(botId),
+    {
+      approvalMode: mode,
+      ...consentFor(mode, isLocalAutoAcknowledged),
+      applyToAllThreads,
+    },
+    grant,
+  );
 
 /** Null: the engine works out the thread's permissions anew from its bot's. */
 export const setThreadApproval = (
@@ -130,6 +143,7 @@ export const setThreadApproval = (
   threadId: string,
   mode: ApprovalMode | null,
   isLocalAutoAcknowledged = false,
+  grant?: StepUpGrant,
 ): Promise<unknown> =>
   patch(
     client,
@@ -137,6 +151,7 @@ export const setThreadApproval = (
     mode === null
       ? { refreshPermissions: true, ...consentFor('auto', isLocalAutoAcknowledged) }
       : { approvalMode: mode, ...consentFor(mode, isLocalAutoAcknowledged) },
+    grant,
   );
 
 export const setBotColor = (client: RequestCore, botId: string, color: string): Promise<unknown> =>
@@ -167,29 +182,3 @@ export const setBotVoice = (
 
 export const getComputerRows = (client: RequestCore) =>
   client.request('/api/computers/bots', {}, normalizeComputerRows);
-
-export interface BotDataExport {
-  path: string;
-  bytes: number;
-  rowCount: number;
-}
-
-/** Writes what the bot has stored into a Parquet file. */
-export const exportBotData = (
-  client: ApiClient,
-  botId: string,
-  options: object,
-): Promise<ApiResult<BotDataExport>> =>
-  dedupeInFlight(`data-export:${botId}:${JSON.stringify(options)}`, () =>
-    callApi(
-      client,
-      `${botPath(botId)}/data/export`,
-      jsonInit('POST', { ...options, format: 'parquet' }),
-      (body) => ({
-        path: asSentText(body.path),
-        bytes: asNumber(body.bytes),
-        rowCount: asNumber(body.rowCount),
-      }),
-      60_000,
-    ),
-  );

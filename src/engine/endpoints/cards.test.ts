@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { setOfflineMode } from '../client/core';
 import { EngineClient } from '../client/EngineClient';
 import { stubFetch } from '../client/testing/stubFetch';
-import { exportBotData } from './bots';
+import { exportBotData } from './botData';
 import { callFeatureApi, offlineAsFailure } from './callFeatureApi';
 import {
   allowAlways,
@@ -130,7 +130,7 @@ describe('reactions and suggestions', () => {
 
 it('always exports data as Parquet', async () => {
   const sent = stubFetch({ body: { path: '/a  b.parquet', bytes: '5' } });
-  const result = await exportBotData(api, 'b', { table: 'x', format: 'csv' });
+  const result = await exportBotData(api, 'b', { table: 'x', format: 'csv' } as { table: string });
   expect(sent[0]?.body).toEqual({ table: 'x', format: 'parquet' });
   expect(result).toEqual({ ok: true, value: { path: '/a  b.parquet', bytes: 0, rowCount: 0 } });
 });

@@ -1,60 +1,19 @@
 import { X } from 'lucide-react';
-import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
-import { createPortal } from 'react-dom';
+import type { RefObject } from 'react';
 import type { Bot, ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { PopoverPlacement } from '../../shell/device/placePopover';
-import { useFocusDialogRetry } from '../../shell/device/useFocusDialogRetry';
-import { usePopoverPlacement } from '../../shell/device/usePopoverPlacement';
-import { findShown } from '../../shell/kit/findShown';
+import { AnchoredPanel } from '../../shell/kit/AnchoredPanel';
 import { IconButton } from '../../shell/kit/IconButton';
-import { Layer } from '../../shell/kit/Layer';
-import { useOutsideClick } from '../../shell/kit/useOutsideClick';
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ModelChooser } from '../chooser/ModelChooser';
 import { ChoiceScope } from './ChoiceScope';
-import '../../shell/kit/MenuPanel.css';
-import '../../shell/kit/SheetLayer.css';
 import './ModelSheet.css';
 
 const WIDTH = 380;
 
 const findFirst = (panel: HTMLElement) =>
   panel.querySelector<HTMLElement>('[role="radio"][aria-checked="true"]');
-
-interface PopoverProps {
-  label: string;
-  trigger: RefObject<HTMLElement | null>;
-  placement: PopoverPlacement | null;
-  onClose: () => void;
-  children: ReactNode;
-}
-
-/** Stands under its trigger. The page around it stays in reach. */
-function Popover({ label, trigger, placement, onClose, children }: PopoverProps) {
-  const panel = useRef<HTMLDivElement>(null);
-  useOutsideClick(true, [panel, trigger], onClose);
-  useFocusDialogRetry(true, () => panel.current && (findFirst(panel.current) ?? panel.current));
-  useLayoutEffect(() => {
-    const [element, opener] = [panel.current, trigger.current];
-    return () => {
-      if (element?.contains(document.activeElement)) opener?.focus({ preventScroll: true });
-    };
-  }, [trigger]);
-  return (
-    <div
-      ref={panel}
-      className="menu model-popover"
-      role="dialog"
-      aria-label={label}
-      tabIndex={-1}
-      style={placement ?? undefined}
-    >
-      {children}
-    </div>
-  );
-}
 
 interface ModelPanelProps {
   bot: Bot;
@@ -76,11 +35,6 @@ export function ModelPanel({
 }: ModelPanelProps) {
   const { t } = useI18n();
   const { ways } = useWorkspace();
-  const { sheet, placement } = usePopoverPlacement(
-    true,
-    { current: findShown(trigger.current) },
-    WIDTH,
-  );
   const label = t('Выбор модели: {value0}', { value0: bot.name });
   const leaveFor = (go: (() => void) | undefined) =>
     go &&
@@ -88,9 +42,17 @@ export function ModelPanel({
       onClose();
       go();
     });
-  const content = (
-    <>
-      <header className="model-panel__head">
+  return (
+    <AnchoredPanel
+      label={label}
+      trigger={trigger}
+      width={WIDTH}
+      className="model-popover"
+      onClose={onClose}
+      findFirst={findFirst}
+      scrimMarks={{ 'data-model-backdrop': '' }}
+    >
+      <header className="anchored-panel__head">
         <div>
           <span className="eyebrow">{bot.name}</span>
           <h2>{t('Модель')}</h2>
@@ -99,7 +61,7 @@ export function ModelPanel({
           <X aria-hidden="true" />
         </IconButton>
       </header>
-      <div className="model-panel__body">
+      <div className="anchored-panel__body">
         <ChoiceScope bot={bot} threadId={threadId} />
         <ModelChooser
           bot={bot}
@@ -111,26 +73,6 @@ export function ModelPanel({
           )}
         />
       </div>
-    </>
-  );
-  return createPortal(
-    sheet ? (
-      <Layer
-        label={label}
-        onClose={onClose}
-        className="r18-layer r18-layer--filled"
-        scrimClass="r18-layer__scrim"
-        scrimMarks={{ 'data-model-backdrop': '' }}
-        windowClass="r18-sheet"
-        findFirst={findFirst}
-      >
-        {content}
-      </Layer>
-    ) : (
-      <Popover label={label} trigger={trigger} placement={placement} onClose={onClose}>
-        {content}
-      </Popover>
-    ),
-    trigger.current?.closest('.app-shell') ?? document.body,
+    </AnchoredPanel>
   );
 }

@@ -140,7 +140,7 @@ describe('access level', () => {
   it('of a bot holds for all its threads', async () => {
     const { actions, calls, notice } = setUp({}, { approvalMode: 'ask' });
     expect(await actions.saveApproval('b', 't', 'bot', 'edits')).toBe(true);
-    expect(calls.mock.calls).toEqual([['setBotApproval', 'b', 'edits', true, false]]);
+    expect(calls.mock.calls).toEqual([['setBotApproval', 'b', 'edits', true, false, undefined]]);
     expect(notice()).toBe('Access level applied to all bot threads');
   });
 
@@ -154,7 +154,10 @@ describe('access level', () => {
   ] as const)('of a bot spares threads with custom permissions (%j)', async (task, more, text) => {
     const { actions, calls, notice } = setUp({}, task, { approvalMode: 'custom' });
     expect(await actions.saveApproval('b', 't', 'bot', 'edits')).toBe(true);
-    expect(calls.mock.calls).toEqual([['setBotApproval', 'b', 'edits', false, false], ...more]);
+    expect(calls.mock.calls).toEqual([
+      ['setBotApproval', 'b', 'edits', false, false, undefined],
+      ...more,
+    ]);
     expect(notice()).toMatch(text);
   });
 
@@ -165,8 +168,8 @@ describe('access level', () => {
     await actions.saveApproval('b', 't', 'thread', null);
     expect(notice()).toBe('The thread uses the bot’s access level again');
     expect(calls.mock.calls).toEqual([
-      ['setThreadApproval', 'b', 't', 'edits', false],
-      ['setThreadApproval', 'b', 't', null, true],
+      ['setThreadApproval', 'b', 't', 'edits', false, undefined],
+      ['setThreadApproval', 'b', 't', null, true, undefined],
     ]);
   });
 
@@ -176,7 +179,14 @@ describe('access level', () => {
     expect(notice()).toMatch(/require explicit confirmation/);
     expect(calls).not.toHaveBeenCalled();
     expect(await actions.saveApproval('b', 't', 'bot', 'auto', true)).toBe(true);
-    expect(calls.mock.calls).toEqual([['setBotApproval', 'b', 'auto', true, true]]);
+    expect(calls.mock.calls).toEqual([['setBotApproval', 'b', 'auto', true, true, undefined]]);
+  });
+
+  it('takes the yes of a passkey along', async () => {
+    const grant = { token: 'yes', digest: 'full' };
+    const { actions, calls } = setUp({ approvalMode: 'ask' });
+    await actions.saveApproval('b', 't', 'bot', 'full', true, grant);
+    expect(calls.mock.calls).toEqual([['setBotApproval', 'b', 'full', true, false, grant]]);
   });
 
   it('changes nothing without a mode for the bot, or with the one in force', async () => {

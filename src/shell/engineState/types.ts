@@ -1,4 +1,5 @@
 import type { BotAppearance } from '../../engine/botLook';
+import type { StepUpGrant } from '../../engine/client/core';
 import type { EngineClient } from '../../engine/client/EngineClient';
 import type { EngineConfig, ProviderInstance } from '../../engine/records/providerTypes';
 import type {
@@ -234,6 +235,8 @@ export interface EngineActions {
     scope: SettingScope,
     mode: ApprovalMode | null,
     confirmLocalAuto?: boolean,
+    /** The passkey's yes to more rights. */
+    grant?: StepUpGrant,
   ): Promise<boolean>;
   saveModel(botId: string, threadId: string, selection: ModelSelection): Promise<boolean>;
   saveAppearance(botId: string, appearance: BotAppearance): Promise<boolean>;

@@ -22,6 +22,9 @@ export function useOutsideClick(
     };
     const closeOnEscape = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return;
+      // A window that was opened from inside comes first.
+      const elements = [latest.current.inside].flat();
+      if (elements.some(({ current }) => current?.querySelector('dialog[open]'))) return;
       // The window below stays open.
       event.preventDefault();
       event.stopPropagation();

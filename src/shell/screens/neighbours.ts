@@ -38,6 +38,33 @@ interface TelegramBridge {
   openTelegramBridgeSettings(): void;
 }
 
+/** A computer as a list of places tells it. */
+interface ComputerLine {
+  text: string;
+  tone: string;
+  status: string;
+  /** Its own name, without its kind. */
+  label: string;
+}
+
+export interface BestComputers {
+  cloud: ComputerLine | null;
+  local: ComputerLine | null;
+}
+
+/** The computers that are connected to the account. */
+interface Computers {
+  /** The best one of each kind for a bot. */
+  findBest(engine: EngineState, botId: string): Promise<BestComputers>;
+  /** Tells the computers of a place that was chosen; never fails. */
+  mirrorSurfaceToBinding(
+    surface: string,
+    approvalMode: string,
+    botId: string,
+    threadId?: string,
+  ): Promise<void>;
+}
+
 /** The catalogue of private bots. */
 export interface BotCatalog {
   useBotCatalog(): { available: boolean; items: unknown[] };
@@ -62,6 +89,7 @@ export interface Neighbours extends Start {
   rooms: Rooms;
   botCatalog: BotCatalog;
   telegramBridge: TelegramBridge;
+  computers: Computers;
   /** Scrolls to a message, in whatever thread it stands, and marks it for a moment. */
   showMessage(engine: EngineState, place: MessagePlace): Promise<void>;
 }
@@ -82,6 +110,7 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
   rooms: null,
   botCatalog: null,
   telegramBridge: null,
+  computers: null,
   showMessage: async (engine, place) =>
     (await import('../../chat/tools/bookmarks/openBookmark')).openBookmark(engine, place),
   detectTmaLaunch: null,

@@ -32,7 +32,7 @@ export const screens = {
   ActivityTab: () => import('../../screen/activity/ActivityTab'),
   ComputerTab: null,
   FilesTab: () => import('../../screen/files/FilesTab'),
-  DataTab: null,
+  DataTab: () => import('../../screen/data/DataTab'),
 
   // Windows over it.
   SettingsShell: () => import('../../settings/frame/SettingsShell'),
@@ -114,11 +114,13 @@ export const screens = {
   MyComputersSection: null,
   ImportBotsSection: null,
   PhoneImportEntryCard: null,
+  BrowserDesktopsSettings: () => import('../../computers/host/BrowserDesktopsSettings'),
 
   // Small parts of the chat.
   SharedLimitMeter: null,
   BridgeHeaderChip: null,
-  SurfacePicker: null,
+  SurfacePicker: () => import('../../computers/picker/SurfacePicker'),
+  CompactComputerPicker: null,
   ModelPill: () => import('../../models/pill/ModelPill'),
   BotModelPicker: () => import('../../models/pill/BotModelPicker'),
   BotProviderStatus: () => import('../../models/pill/BotProviderStatus'),

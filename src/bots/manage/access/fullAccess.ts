@@ -112,8 +112,11 @@ async function restoreThreads(
     try {
       await setThreadApproval(engine.api, botId, threadId, mode, true);
     } catch (error) {
-      // Meanwhile the thread may have been deleted.
-      if (!(error instanceof EngineError && error.status === 404)) throw error;
+      // Meanwhile the thread may have been deleted. One that was free to act by itself asks from
+      // now on like its bot, until the owner confirms that again.
+      const isExpected =
+        error instanceof EngineError && (error.status === 404 || error.code === 'step_up_needed');
+      if (!isExpected) throw error;
     }
   };
   await Promise.all(Object.entries(threads).map(restore));

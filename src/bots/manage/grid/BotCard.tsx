@@ -29,7 +29,7 @@ function ModelSetting({ bot }: { bot: Bot }) {
       <h3>{t('Модель в основном чате')}</h3>
       <Screen name="BotModelPicker" as="background" props={model} />
       <div className="bot-card__settings">
-        <Screen name="SurfacePicker" as="background" props={{ botId: bot.id, threadId }} />
+        <Screen name="SurfacePicker" as="background" props={{ bot, threadId }} />
         <Screen name="BotProviderStatus" as="background" props={model} />
       </div>
     </div>

@@ -41,7 +41,7 @@ it('offers only what leads somewhere', async () => {
   Object.assign(screens, { ...later, ArchiveBotControl: null, BotAccessPanel: null });
   await open();
   expect(rows()).toEqual([
-    ...['model', 'instructions', 'skills', 'apps', 'before-acts', 'notifications'],
+    ...['model', 'instructions', 'skills', 'apps', 'computer', 'before-acts', 'notifications'],
   ]);
   expect(screen.queryByRole('button', { name: /Before a acts/ })).toBeNull();
   cleanup();

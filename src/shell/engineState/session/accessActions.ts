@@ -125,7 +125,7 @@ export function createAccessActions(
       );
     },
 
-    async saveApproval(botId, threadId, scope, mode, confirmLocalAuto = false) {
+    async saveApproval(botId, threadId, scope, mode, confirmLocalAuto = false, grant) {
       setNotice(null);
       const bot = findBot(botId);
       if (!bot) return false;
@@ -170,10 +170,10 @@ export function createAccessActions(
       return saveAndReload(
         async () => {
           if (!isForBot || mode === null) {
-            await setThreadApproval(api, botId, threadId, mode, isAcknowledged);
+            await setThreadApproval(api, botId, threadId, mode, isAcknowledged, grant);
             return;
           }
-          await setBotApproval(api, botId, mode, appliesToAll, isAcknowledged);
+          await setBotApproval(api, botId, mode, appliesToAll, isAcknowledged, grant);
           if (changesThreadToo) await setThreadApproval(api, botId, threadId, mode, isAcknowledged);
         },
         savedText(),

@@ -1,0 +1,28 @@
+const tokens =
+  /'(?:[^']|'')*'|"(?:[^"]|"")*"|`(?:[^`]|``)*`|\[[^\]]*\]|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|;|\w+|\S/g;
+
+const beginnings = /^(select|with|values|insert|replace|update|delete|create|drop|alter)$/i;
+const creations = /^(temp|temporary|table|view|index|unique)$/i;
+
+/** What SQLite offers for files, further databases and its own inside. A name is written out in full
+ * wherever it is used, so that it is enough to look for it, in whatever quotes it stands. */
+const closed =
+  /\b(readfile|writefile|fsdir|load_extension|sha3_query|fts3_tokenizer|carray|sqlite_dbpage|sqlite_stmt|sqlite_crypt|sqlite_log|sqlite3mc\w*|libsql_\w*|pragma_\w+|tolva_\w*)\b/i;
+
+export class SqlRefusal extends Error {}
+
+/** Refuses everything but one statement on the bot's own tables. */
+export function checkSql(sql: string): void {
+  const found = closed.exec(sql);
+  if (found) throw new SqlRefusal(`"${found[0]}" cannot be used here.`);
+  const words = (sql.match(tokens) ?? []).filter((token) => !/^(--|\/\*)/.test(token));
+  const end = words.indexOf(';');
+  if (end >= 0 && words.slice(end).some((word) => word !== ';')) {
+    throw new SqlRefusal('Give one statement at a time.');
+  }
+  const [first = '', second = ''] = words;
+  const isCreation = /^create$/i.test(first);
+  if (!beginnings.test(first) || (isCreation && !creations.test(second))) {
+    throw new SqlRefusal('Only questions and changes of your own tables are possible here.');
+  }
+}

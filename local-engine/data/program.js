@@ -1,0 +1,166 @@
+// Works on the tables of one bot in a process of its own. Whatever a question costs, the engine goes
+// on, and the question ends with its time, also when the engine is gone.
+const { copyFileSync, constants, fsyncSync, openSync, closeSync } = require('node:fs');
+const { createInterface } = require('node:readline');
+const { Worker } = require('node:worker_threads');
+
+const HEAP = 512 * 1024 * 1024;
+const GROUP = 20_000;
+
+/** The thread that asks cannot look at the clock meanwhile. */
+const clock = new Worker(
+  `let timer;
+  require('node:worker_threads').parentPort.on('message', (time) => {
+    clearTimeout(timer);
+    if (time > 0) timer = setTimeout(() => process.kill(process.pid, 'SIGKILL'), time);
+  });`,
+  { eval: true },
+);
+
+const quote = (name) => `"${name.replaceAll('"', '""')}"`;
+
+/** What JSON can carry, without a digit lost. */
+function plain(value) {
+  if (typeof value === 'bigint') {
+    const number = Number(value);
+    return Number.isSafeInteger(number) ? number : String(value);
+  }
+  if (value === null || typeof value !== 'object') return value;
+  return `(${value.byteLength} bytes)`;
+}
+
+function readRows(statement, values = [], limit = Number.POSITIVE_INFINITY) {
+  const rows = [];
+  for (const row of statement.raw().iterate(...values)) {
+    if (rows.length >= limit) return { rows, hasMore: true };
+    rows.push(row.map(plain));
+  }
+  return { rows, hasMore: false };
+}
+
+const works = {
+  /** One statement, or the same one with many rows of values. */
+  run(db, { sql, values, many, limit }) {
+    const statement = db.prepare(sql);
+    if (many) {
+      for (const row of many) statement.run(...row);
+      return { changes: many.length };
+    }
+    if (!statement.reader) return { changes: statement.run(...(values ?? [])).changes };
+    const columns = statement.columns().map(({ name, type }) => ({ name, type: type ?? '' }));
+    return { columns, ...readRows(statement, values, limit) };
+  },
+
+  /** All tables with their columns and how many rows they have, and the results that were saved. */
+  describe(db) {
+    const names = db.prepare(
+      `SELECT name FROM sqlite_schema WHERE type IN ('table', 'view')
+        AND name NOT LIKE 'sqlite_%' ORDER BY rowid`,
+    );
+    const tables = readRows(names).rows.map(([name]) => {
+      const fields = db.prepare('SELECT name, type FROM pragma_table_info(?)');
+      const columns = readRows(fields, [name]).rows.map(([field, type]) => ({ name: field, type }));
+      try {
+        const [[rows]] = readRows(db.prepare(`SELECT COUNT(*) FROM ${quote(name)}`)).rows;
+        return { name, columns, rows };
+      } catch {
+        // A view whose table has gone.
+        return { name, columns, rows: 0 };
+      }
+    });
+    const hasCards = tables.some(({ name }) => name === 'tolva_cards');
+    const cards =
+      'SELECT id, title, sql, updatedAt FROM tolva_cards ORDER BY updatedAt DESC, id DESC';
+    return { tables, cards: hasCards ? readRows(db.prepare(cards)).rows : [] };
+  },
+
+  /** Writes a whole table as Parquet, group by group. */
+  async writeParquet(db, { table, path, library }) {
+    const { fileWriter, ParquetWriter } = await import(library);
+    const from = quote(table);
+    const columns = readRows(db.prepare('SELECT name FROM pragma_table_info(?)'), [table]).rows;
+    // SQLite keeps a type with each value, Parquet one with each column.
+    const kinds = columns.map(([name]) => {
+      const found = db.prepare(`SELECT DISTINCT typeof(${quote(name)}) FROM ${from}`);
+      const types = readRows(found)
+        .rows.flat()
+        .filter((type) => type !== 'null');
+      if (types.length > 0 && types.every((type) => type === 'integer')) return 'INT64';
+      const isNumeric = types.length > 0 && types.every((type) => /^(integer|real)$/.test(type));
+      return isNumeric ? 'DOUBLE' : 'UTF8';
+    });
+    const elements = columns.map(([name], index) => ({
+      name,
+      repetition_type: 'OPTIONAL',
+      ...(kinds[index] === 'UTF8'
+        ? { type: 'BYTE_ARRAY', converted_type: 'UTF8' }
+        : { type: kinds[index] }),
+    }));
+    const schema = [{ name: 'root', num_children: columns.length }, ...elements];
+    const writer = new ParquetWriter({ writer: fileWriter(path), schema });
+    const convert = { INT64: BigInt, DOUBLE: Number, UTF8: (value) => String(plain(value)) };
+    let rowCount = 0;
+    let group = [];
+    const write = async () => {
+      const columnData = columns.map(([name], index) => ({
+        name,
+        data: group.map((row) => (row[index] === null ? null : convert[kinds[index]](row[index]))),
+      }));
+      await writer.write({ columnData, rowGroupSize: GROUP });
+      rowCount += group.length;
+      group = [];
+    };
+    for (const row of db.prepare(`SELECT * FROM ${from}`).raw().iterate()) {
+      group.push(row);
+      if (group.length === GROUP) await write();
+    }
+    if (group.length > 0) await write();
+    await writer.finish();
+    return { rowCount };
+  },
+};
+
+/** What is changed is a copy: a job that is cut off leaves nothing half done. */
+function openTables(Database, { from, to }) {
+  if (from && to) copyFileSync(from, to, constants.COPYFILE_FICLONE);
+  const db = new Database(to ?? from ?? ':memory:');
+  db.defaultSafeIntegers(true);
+  db.pragma(`hard_heap_limit = ${HEAP}`);
+  // The file may come from a foreign backup: its views reach nothing outside.
+  db.pragma('trusted_schema = 0');
+  if (to) db.pragma('journal_mode = MEMORY');
+  else db.pragma('query_only = 1');
+  return db;
+}
+
+async function work({ library, from, to, steps }) {
+  const db = openTables(require(library), { from, to });
+  try {
+    const results = [];
+    if (to) db.exec('BEGIN');
+    for (const step of steps) results.push(await works[step.do](db, step));
+    if (to) db.exec('COMMIT');
+    return { results };
+  } finally {
+    db.close();
+    if (to) {
+      const file = openSync(to, 'r+');
+      fsyncSync(file);
+      closeSync(file);
+    }
+  }
+}
+
+/** A job is a line, and so is its answer. Without an engine nothing comes any more. */
+async function answerAll() {
+  for await (const line of createInterface({ input: process.stdin })) {
+    const job = JSON.parse(line);
+    clock.postMessage(job.time);
+    const answer = await work(job).catch((error) => ({ error: error.message }));
+    clock.postMessage(0);
+    process.stdout.write(`${JSON.stringify(answer)}\n`);
+  }
+  process.exit(0);
+}
+
+answerAll();

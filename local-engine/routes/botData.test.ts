@@ -1,0 +1,84 @@
+import { asyncBufferFromFile, parquetReadObjects } from 'hyparquet';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { LOOPBACK_ACCOUNT } from '../accounts/sessions';
+import { type Workspace, workspaceOf } from '../context';
+import { runJob } from '../data/runJob';
+import { TestEngine } from '../testEngine';
+import { keepTable, runSql, saveResult } from '../workspace/botData';
+import { listUnsentFiles } from '../workspace/files';
+
+let tolva: TestEngine;
+let w: Workspace;
+let botId: string;
+beforeAll(async () => {
+  tolva = await TestEngine.start();
+  w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  botId = (await tolva.mainBot()).id;
+  const rows = Array.from({ length: 120 }, (_, index) => [index + 1, `day ${index + 1}`, null]);
+  await keepTable(w, botId, { name: 'sales', columns: ['n', 'day', 'note'], rows }, false);
+});
+afterAll(() => tolva.remove());
+
+const call = (path: string, body?: object) =>
+  tolva.call(body ? 'POST' : 'GET', `/api/bots/${botId}/data${path}`, body);
+
+test('tables and results are listed and read page by page', async () => {
+  await saveResult(w, botId, 'Last days', 'SELECT day, n * 1.5 AS x FROM sales WHERE n > 117;');
+  await saveResult(w, botId, 'Last days', 'SELECT day FROM sales WHERE n > 118');
+  const { body } = await call('');
+  expect(body).toMatchObject({
+    tables: [{ name: 'sales', rows: 120, columns: 3 }],
+    sheet: { cards: [{ id: 'c_2', title: 'Last days', rowCount: 2, status: 'ready' }] },
+  });
+  expect((await call('/page', { table: 'sales', offset: 118, limit: 50 })).body).toEqual({
+    columns: [
+      { name: 'n', type: 'INTEGER' },
+      { name: 'day', type: 'TEXT' },
+      { name: 'note', type: 'INTEGER' },
+    ],
+    rows: [
+      [119, 'day 119', null],
+      [120, 'day 120', null],
+    ],
+    rowCount: 120,
+    offset: 118,
+  });
+  expect((await call('/page', { cardId: 'c_2' })).body).toMatchObject({ rowCount: 2 });
+  expect((await call('/page', { cardId: 'c_1' })).status).toBe(404);
+  expect((await call('/page', { table: 'tolva_cards' })).status).toBe(404);
+});
+
+test('an export is a real Parquet file in the folder of the bot', async () => {
+  await runSql(
+    w,
+    botId,
+    'CREATE TABLE "a/b" AS SELECT 9007199254740993 AS big, 0.5 AS half, NULL AS no',
+    1,
+  );
+  for (const _ of [1, 2]) {
+    const { body } = await call('/export', { table: 'a/b', format: 'parquet' });
+    expect(body).toMatchObject({ path: 'exports/a_b.parquet', rowCount: 1 });
+  }
+  const files = listUnsentFiles(w, botId);
+  expect(files.map(({ name }) => name)).toEqual(['a_b.parquet']);
+  const file = await asyncBufferFromFile(w.files.pathOf(files[0]?.id ?? ''));
+  expect(await parquetReadObjects({ file })).toEqual([
+    { big: 9007199254740993n, half: 0.5, no: null },
+  ]);
+  const { body } = await tolva.call('GET', `/api/bots/${botId}/library`);
+  expect(body.folderFiles).toMatchObject([{ path: 'exports/a_b.parquet' }]);
+});
+
+test('changes made at the same time all stay, a failed one leaves nothing', async () => {
+  await runSql(w, botId, 'CREATE TABLE marks (n)', 1);
+  const add = (n: number) => runSql(w, botId, `INSERT INTO marks VALUES (${n})`, 1);
+  const wrong = keepTable(w, botId, { name: 'marks', columns: ['x'], rows: [[1]] }, false);
+  await Promise.all([add(1), add(2), expect(wrong).rejects.toThrow('already exists'), add(3)]);
+  expect(await runSql(w, botId, 'SELECT SUM(n) FROM marks', 1)).toMatchObject({ rows: [[6]] });
+});
+
+test('a question without an end is stopped', async () => {
+  const sql =
+    'WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n) SELECT COUNT(*) FROM n';
+  await expect(runJob({ steps: [{ do: 'run', sql }], time: 300 })).rejects.toThrow('too long');
+});

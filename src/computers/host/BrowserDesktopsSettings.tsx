@@ -1,0 +1,125 @@
+import { RefreshCw } from 'lucide-react';
+import type { ReactNode } from 'react';
+import {
+  browserLabelForHost,
+  type ComputersOverview,
+  getHostInfo,
+  mergeHostInfo,
+} from '../../engine/computersOverview';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Pill } from '../../shell/kit/Pill';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { BrowserRows } from './BrowserRows';
+import {
+  type Badge,
+  browserStateBadge,
+  desktopsBadge,
+  localVmBadge,
+  localVmHint,
+} from './settingsTexts';
+import { useBrowserSettings } from './useBrowserSettings';
+import '../../settings/frame/settings.css';
+import './BrowserDesktopsSettings.css';
+
+interface CardProps {
+  eyebrow: string;
+  title: string;
+  badge?: Badge | null;
+  end?: ReactNode;
+  marks: Record<`data-${string}`, string>;
+  titleMarks?: Record<`data-${string}`, string>;
+  children: ReactNode;
+}
+
+function Card({ eyebrow, title, badge, end, marks, titleMarks, children }: CardProps) {
+  return (
+    <section className="settings-card" {...marks}>
+      <header className="settings-card__head">
+        <span className="eyebrow">{eyebrow}</span>
+        <h3 {...titleMarks}>{title}</h3>
+        {badge && <Pill tone={badge.tone}>{badge.text}</Pill>}
+        {end}
+      </header>
+      {children}
+    </section>
+  );
+}
+
+/** The browser that bots use, and the desktops on which they can work. */
+export function BrowserDesktopsSettings({ onSetUpCloud }: { onSetUpCloud?: () => void }) {
+  const { t } = useI18n();
+  const store = useBrowserSettings();
+  const { settings, hasFailed, overview, load } = store;
+  const known = { host579d: getHostInfo() };
+  const host = browserLabelForHost(mergeHostInfo(known, overview?.host ?? {}).host579d);
+  const place = host.cloud === null ? 'unknown' : host.cloud ? 'cloud' : 'local';
+  return (
+    <div className="ds580" data-desktops-browser580="">
+      <Card
+        eyebrow={t('Браузер')}
+        title={host.label}
+        badge={settings && browserStateBadge(settings.state)}
+        end={
+          <IconButton label={t('Обновить')} onClick={load}>
+            <RefreshCw aria-hidden="true" />
+          </IconButton>
+        }
+        marks={{ 'data-ds580-browser': '' }}
+        titleMarks={{ 'data-ds580-host': place }}
+      >
+        {hasFailed && <p role="alert">{t('Не удалось загрузить статус')}</p>}
+        {settings && <BrowserRows host={host} settings={settings} store={store} />}
+      </Card>
+      <Desktops overview={overview} onSetUpCloud={onSetUpCloud} />
+    </div>
+  );
+}
+
+interface DesktopsProps {
+  overview: ComputersOverview | null;
+  /** Where there is nothing to set up, nothing offers it. */
+  onSetUpCloud?: () => void;
+}
+
+function Desktops({ overview, onSetUpCloud }: DesktopsProps) {
+  const { t } = useI18n();
+  const localVm = overview?.localVm;
+  const hint = localVmHint(localVm?.problem);
+  const local = localVmBadge(localVm?.state);
+  return (
+    <Card
+      eyebrow={t('Рабочие столы')}
+      title={t('Облачные рабочие столы')}
+      badge={overview && desktopsBadge(overview)}
+      marks={{ 'data-ds580-desktops': '' }}
+    >
+      <SettingsGroup>
+        <SettingsRow
+          label={t('Облачные рабочие столы')}
+          sub={t('Tolva Cloud или ваш сервер — бот работает там, пока ваш Mac выключен.')}
+          trailing={
+            onSetUpCloud && (
+              <Button size="sm" onClick={onSetUpCloud}>
+                {t('Настроить')}
+              </Button>
+            )
+          }
+        />
+        <SettingsRow
+          label={t('Приватные рабочие столы')}
+          sub={
+            <>
+              {t('Изолированный рабочий стол в контейнере на этом компьютере.')}
+              {hint && <span>{hint}</span>}
+            </>
+          }
+          marks={{ 'data-ds580-localvm': localVm?.state ?? 'unknown' }}
+          trailing={<Pill tone={local.tone}>{local.text}</Pill>}
+        />
+      </SettingsGroup>
+    </Card>
+  );
+}

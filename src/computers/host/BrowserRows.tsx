@@ -1,0 +1,247 @@
+import { type ReactNode, useState } from 'react';
+import type { BrowserLabel } from '../../engine/computersOverview';
+import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { Switch } from '../../shell/kit/Switch';
+import {
+  type BrowserSettings,
+  ENGINE_AGENT_BROWSER,
+  ENGINE_CHROME,
+  IDLE_TIMEOUT_CHOICES,
+  IDLE_TIMEOUT_NEVER,
+  validateSocksProxy,
+} from './browserSettings';
+import { proxyErrorText } from './settingsTexts';
+import type { BrowserSettingsStore, SaveState, SettingKey } from './useBrowserSettings';
+
+interface RowsProps {
+  host: BrowserLabel;
+  settings: BrowserSettings;
+  store: BrowserSettingsStore;
+}
+
+const phaseTexts: Record<SaveState['phase'], string> = {
+  saving: 'Сохраняем…',
+  saved: 'Сохранено',
+  error: 'Не сохранилось. Попробуйте ещё раз.',
+};
+
+/** What came of the last change, in the row of that change. */
+function SaveMark({ state, of }: { state: SaveState | null; of: SettingKey }) {
+  if (state?.key !== of) return null;
+  return (
+    <span className={`ds580-save is-${state.phase}`} data-save580={state.phase} role="status">
+      {translate(phaseTexts[state.phase])}
+    </span>
+  );
+}
+
+export function BrowserRows({ host, settings, store: { saveState, save } }: RowsProps) {
+  const { t } = useI18n();
+  const isSaving = saveState?.phase === 'saving';
+  const toggle = (key: SettingKey, label: string, isOn: boolean, onChange: () => void) => (
+    <Switch
+      label={label}
+      checked={isOn}
+      disabled={isSaving}
+      data-switch580={key}
+      onChange={onChange}
+    />
+  );
+  const withMark = (key: SettingKey, text: ReactNode) => (
+    <>
+      {text} <SaveMark state={saveState} of={key} />
+    </>
+  );
+  const { builtInEnabled, localNetwork, engine } = settings;
+  const isNew = engine === ENGINE_AGENT_BROWSER;
+  return (
+    <SettingsGroup>
+      <SettingsRow
+        label={host.label}
+        sub={withMark(
+          'browser',
+          host.cloud
+            ? host.description
+            : t('Бот открывает сайты и ищет в отдельном браузере Tolva на этом компьютере.'),
+        )}
+        trailing={toggle('browser', t('Встроенный браузер'), builtInEnabled, () =>
+          save(
+            'browser',
+            { features: { browser: !builtInEnabled } },
+            { builtInEnabled: !builtInEnabled, state: builtInEnabled ? 'off' : 'unknown' },
+          ),
+        )}
+      />
+      <SettingsRow
+        label={t('Закрывать неиспользуемые браузеры через')}
+        sub={withMark('idle', null)}
+        trailing={
+          <IdleSelect
+            settings={settings}
+            isDisabled={isSaving}
+            onChoose={(minutes) =>
+              save(
+                'idle',
+                { browserEngine: { idleTimeoutMinutes: minutes || null } },
+                { idleTimeoutMinutes: minutes },
+              )
+            }
+          />
+        }
+      />
+      <ProxyRow settings={settings} isSaving={isSaving} save={save}>
+        {withMark(
+          'proxy',
+          t('Трафик браузера пойдёт через этот прокси. Только адрес и порт, без логина и пароля.'),
+        )}
+      </ProxyRow>
+      {localNetwork !== null && (
+        <SettingsRow
+          label={t('Доступ к локальной сети')}
+          sub={withMark(
+            'lan',
+            t('Разрешить браузеру открывать адреса в вашей сети (роутер, NAS, localhost).'),
+          )}
+          trailing={toggle('lan', t('Доступ к локальной сети'), localNetwork, () =>
+            save(
+              'lan',
+              { browserEngine: { egress: { localNetwork: !localNetwork } } },
+              { localNetwork: !localNetwork },
+            ),
+          )}
+        />
+      )}
+      <SettingsRow
+        label={
+          <>
+            {t('Новый браузер')} <Pill>{t('Ранний доступ')}</Pill>
+          </>
+        }
+        sub={withMark(
+          'engine',
+          t(
+            'Новый браузерный движок Tolva: быстрее и устойчивее на сложных сайтах. Его можно выключить в любой момент.',
+          ),
+        )}
+        trailing={toggle('engine', t('Новый браузер'), isNew, () => {
+          const next = isNew ? ENGINE_CHROME : ENGINE_AGENT_BROWSER;
+          return save('engine', { browserEngine: { engine: next } }, { engine: next });
+        })}
+      />
+    </SettingsGroup>
+  );
+}
+
+interface IdleSelectProps {
+  settings: BrowserSettings;
+  isDisabled: boolean;
+  onChoose: (minutes: number) => void;
+}
+
+function IdleSelect({
+  settings: { idleTimeoutMinutes, idleDefault },
+  isDisabled,
+  onChoose,
+}: IdleSelectProps) {
+  const { t } = useI18n();
+  const choices = [...new Set([...IDLE_TIMEOUT_CHOICES, idleTimeoutMinutes])]
+    .filter((minutes) => minutes !== IDLE_TIMEOUT_NEVER)
+    .sort((one, other) => one - other);
+  return (
+    <select
+      className="text-input"
+      aria-label={t('Закрывать неиспользуемые браузеры через')}
+      value={idleTimeoutMinutes}
+      disabled={isDisabled}
+      onChange={({ target }) => onChoose(Number(target.value))}
+    >
+      {choices.map((value0) => (
+        <option key={value0} value={value0}>
+          {value0 === idleDefault
+            ? t('По умолчанию · {value0} мин', { value0 })
+            : t('{value0} мин', { value0 })}
+        </option>
+      ))}
+      <option value={IDLE_TIMEOUT_NEVER}>{t('Никогда')}</option>
+    </select>
+  );
+}
+
+interface ProxyRowProps {
+  settings: BrowserSettings;
+  isSaving: boolean;
+  save: BrowserSettingsStore['save'];
+  children: ReactNode;
+}
+
+function ProxyRow({ settings, isSaving, save, children }: ProxyRowProps) {
+  const { t } = useI18n();
+  const [typed, setTyped] = useState('');
+  const [error, setError] = useState<string | null>(null);
+  const { proxySaved, proxyEditable } = settings;
+  const saveProxy = (proxy: string) =>
+    save(
+      'proxy',
+      { browserEngine: { egress: { proxy } } },
+      { proxySaved: proxy !== '', proxyConfigured: proxy !== '' },
+    );
+  const submit = async () => {
+    const check = validateSocksProxy(typed);
+    setError(check.ok ? null : proxyErrorText(check.reason));
+    if (check.ok && (await saveProxy(check.value))) setTyped('');
+  };
+  return (
+    <div className="ds580-proxy">
+      <SettingsRow
+        label={t('SOCKS5-прокси')}
+        sub={children}
+        trailing={
+          <Pill tone={proxySaved ? 'success' : 'muted'}>
+            {proxySaved ? t('Прокси сохранён') : t('Прокси нет')}
+          </Pill>
+        }
+      />
+      {proxyEditable ? (
+        <form
+          onSubmit={(event) => {
+            event.preventDefault();
+            void submit();
+          }}
+        >
+          <input
+            className="text-input"
+            aria-label={t('SOCKS5-прокси')}
+            placeholder="socks5://host:1080"
+            value={typed}
+            aria-invalid={error !== null}
+            autoComplete="off"
+            autoCapitalize="off"
+            spellCheck={false}
+            data-1p-ignore=""
+            data-lpignore="true"
+            onChange={({ target }) => {
+              setTyped(target.value);
+              setError(null);
+            }}
+          />
+          <Button type="submit" variant="primary" disabled={isSaving || !typed.trim()}>
+            {t('Сохранить')}
+          </Button>
+          {proxySaved && (
+            <Button disabled={isSaving} onClick={() => saveProxy('')}>
+              {t('Убрать прокси')}
+            </Button>
+          )}
+        </form>
+      ) : (
+        <p>{t('Прокси меняет администратор команды')}</p>
+      )}
+      {error && <p role="alert">{error}</p>}
+    </div>
+  );
+}

@@ -1,0 +1,136 @@
+import { Check } from 'lucide-react';
+import { approvalChangeRefusal } from '../../engine/computerGuards';
+import type { ApprovalMode } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import {
+  approvalGrantApplies,
+  approvalModeLabel,
+} from '../../shell/engineState/session/approvalRules';
+import type { SettingScope } from '../../shell/engineState/types';
+import { Pill } from '../../shell/kit/Pill';
+import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import type { Places } from './findPlaces';
+import type { SurfaceChoice } from './useSurfaceChoice';
+
+/** These accept the edits of files by themselves. */
+const agentDrivers = [
+  'claudeAgent',
+  'grokAgent',
+  'antigravityAgent',
+  'qwenAgent',
+  'geminiAgent',
+  'hermesAgent',
+];
+
+const notes: Partial<Record<ApprovalMode, string>> = {
+  ask: 'Чтение и файлы рабочего пространства доступны сразу; нажатия на экране и внешние действия требуют разрешения.',
+  full: 'Браузер, файлы и экран работают самостоятельно, без карточек с вопросами.',
+  auto: 'Встроенная проверка одобряет обычные действия и спрашивает о рискованных.',
+  edits: 'Правки файлов рабочего пространства принимаются автоматически.',
+};
+
+interface AccessLevelProps {
+  places: Places;
+  threadId: string;
+  scope: SettingScope;
+  choice: SurfaceChoice;
+}
+
+export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProps) {
+  const { t } = useI18n();
+  const { bot, thread, instance, mode, ownMode } = places;
+  const isForBot = scope === 'bot';
+  const group = useSteadyFocus<HTMLDivElement>(choice.running !== null, '[role="radio"]');
+  const head = (
+    <h3>
+      {t('Уровень доступа')}
+      <small>{isForBot ? t('все диалоги') : t('только этот диалог')}</small>
+    </h3>
+  );
+  if (ownMode === 'custom') {
+    return (
+      <section className="surface-group">
+        {head}
+        <Pill>{t('Особые права')}</Pill>
+        <p>{t('Этот уровень настраивается только в приложении для компьютера.')}</p>
+      </section>
+    );
+  }
+  const levels = ([...(isForBot ? [] : [null]), 'ask', 'full'] as const).map((level) => ({
+    level,
+    label: level ? approvalModeLabel(level) : t('Как у бота'),
+    isChosen: level === ownMode,
+    refusal: level && approvalChangeRefusal(bot, thread, level, instance, scope),
+  }));
+  const note = notes[mode];
+  const isAgent = agentDrivers.includes(instance?.driverKind ?? '');
+  return (
+    <section className="surface-group">
+      {head}
+      <div
+        ref={group}
+        className="choices"
+        role="radiogroup"
+        aria-label={t('Уровень доступа')}
+        tabIndex={-1}
+        onKeyDown={radioGroupArrowKeys}
+      >
+        {levels.map(({ level, label, isChosen, refusal }) => (
+          // biome-ignore lint/a11y/useSemanticElements: an arrow key on a real radio would choose, and so save
+          <button
+            key={label}
+            type="button"
+            role="radio"
+            className="choice"
+            aria-checked={isChosen}
+            disabled={choice.running !== null || isChosen || refusal !== null}
+            onClick={() => choice.chooseMode(level)}
+          >
+            {label}
+            {choice.running === `approval:${level ?? 'inherit'}` ? (
+              <Spinner />
+            ) : (
+              isChosen && <Check aria-hidden="true" />
+            )}
+          </button>
+        ))}
+      </div>
+      <p>{note ? t(note) : t('Сейчас: {value0}.', { value0: approvalModeLabel(mode) })}</p>
+      {(mode === 'auto' || mode === 'edits') && (
+        <div className="surface-notice">
+          <Pill>
+            {t('Сейчас:')} {approvalModeLabel(mode)}
+          </Pill>
+          <p>
+            {mode === 'auto'
+              ? t('Сохранённый режим автоматического одобрения остаётся без изменений.')
+              : isAgent
+                ? t('Сохранённый режим авто-правок поддерживается текущим драйвером.')
+                : t(
+                    'Сохранённый режим авто-правок не сбрасывается, хотя текущий драйвер его не поддерживает.',
+                  )}{' '}
+            {t('Чтобы сменить его, явно выберите «Спрашивать» или «Полный доступ».')}
+          </p>
+        </div>
+      )}
+      {levels.map(
+        ({ label, isChosen, refusal }) =>
+          refusal &&
+          !isChosen && (
+            <p key={label} className="surface-warning">
+              {refusal}
+            </p>
+          ),
+      )}
+      {approvalGrantApplies(bot, threadId) && (
+        <p>
+          {t(
+            'Для этого диалога действует отдельное разрешение. Если сервер отклонит изменение, повторите после конца текущего действия.',
+          )}
+        </p>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,217 @@
+import { Check, RefreshCw, X } from 'lucide-react';
+import { type RefObject, useEffect, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { SettingScope } from '../../shell/engineState/types';
+import { AnchoredPanel } from '../../shell/kit/AnchoredPanel';
+import { Button } from '../../shell/kit/Button';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Segmented } from '../../shell/kit/Segmented';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
+import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
+import { Screen } from '../../shell/screens/Screen';
+import { hasSettingsPage } from '../../shell/screens/settingsPages';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { AccessLevel } from './AccessLevel';
+import type { PlaceId, Places } from './findPlaces';
+import { ReadinessStrip } from './ReadinessStrip';
+import type { SetupWays } from './SetupPanel';
+import { SurfaceOptions } from './SurfaceOptions';
+import { type SettingsAnchor, setPendingSettingsAnchor } from './settingsAnchor';
+import { useSurfaceChoice } from './useSurfaceChoice';
+
+const STALE_AFTER = 60_000;
+const LIST_EVERY = 8000;
+
+interface SurfacePanelProps {
+  places: Places;
+  threadId: string;
+  scope: SettingScope;
+  setScope: (scope: SettingScope) => void;
+  computers: BestComputers;
+  setComputers: (computers: BestComputers) => void;
+  trigger: RefObject<HTMLElement | null>;
+  onClose: () => void;
+  onOpenLiveScreen?: () => void;
+  onOpenSettings?: (tab: string) => void;
+}
+
+/** Keeps what is known of the bot's computers fresh while the choice is open. */
+function useBestComputers(botId: string, onFound: (computers: BestComputers) => void): void {
+  const { engine } = useWorkspace();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a state's setter never changes
+  useEffect(() => {
+    const { computers } = neighbours;
+    if (!computers) return;
+    let isOpen = true;
+    const read = () => {
+      if (document.hidden) return;
+      computers.findBest(engine, botId).then(
+        (found) => isOpen && onFound(found),
+        () => isOpen && onFound({ cloud: null, local: null }),
+      );
+    };
+    read();
+    const timer = window.setInterval(read, LIST_EVERY);
+    return () => {
+      isOpen = false;
+      window.clearInterval(timer);
+    };
+  }, [engine, botId]);
+}
+
+/** What can be used is looked at anew when nobody has done so for a while. */
+function useFreshStatus() {
+  const { engine } = useWorkspace();
+  const { running, run } = useAction();
+  const recheck = () => run('recheck', engine.refreshSurfaceStatus);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looked at when it opens
+  useEffect(() => {
+    const { surfaceStatus } = engine.get();
+    if (!surfaceStatus || Date.now() - surfaceStatus.checkedAt > STALE_AFTER) void recheck();
+  }, []);
+  return { isChecking: running !== null, recheck };
+}
+
+const findFirst = (panel: HTMLElement) => panel.querySelector<HTMLElement>('button');
+
+export function SurfacePanel({
+  places,
+  threadId,
+  scope,
+  setScope,
+  computers,
+  setComputers,
+  trigger,
+  onClose,
+  onOpenLiveScreen,
+  onOpenSettings,
+}: SurfacePanelProps) {
+  const { t } = useI18n();
+  const { bot } = places;
+  const choice = useSurfaceChoice(places, threadId, scope);
+  const { isChecking, recheck } = useFreshStatus();
+  const [expanded, setExpanded] = useState<PlaceId | null>(null);
+  useBestComputers(bot.id, setComputers);
+  const isBusy = choice.running !== null;
+
+  const setup: SetupWays = {
+    openSettings:
+      onOpenSettings && hasSettingsPage('computers')
+        ? (anchor?: SettingsAnchor) => {
+            if (anchor) setPendingSettingsAnchor(anchor);
+            onClose();
+            onOpenSettings('computers');
+          }
+        : undefined,
+    recheck: (
+      <Button size="sm" disabled={isChecking} onClick={recheck}>
+        {isChecking && <Spinner />}
+        {t('Проверить снова')}
+      </Button>
+    ),
+  };
+  return (
+    <AnchoredPanel
+      label={t('Окружение и доступ: {value0}', { value0: bot.name })}
+      trigger={trigger}
+      width={400}
+      onClose={onClose}
+      findFirst={findFirst}
+      marks={(isSheet) => ({ 'data-surface-layout': isSheet ? 'sheet' : 'popover' })}
+    >
+      <header className="anchored-panel__head">
+        <div>
+          <span className="eyebrow">{t('Окружение и безопасность')}</span>
+          <h2>{t('Где работает бот')}</h2>
+        </div>
+        <IconButton label={t('Закрыть настройки окружения')} onClick={onClose}>
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      <div className="anchored-panel__body surface-panel">
+        <ReadinessStrip places={places} onSetUp={setExpanded}>
+          <IconButton label={t('Проверить подключение снова')} onClick={recheck}>
+            {isChecking ? <Spinner /> : <RefreshCw aria-hidden="true" />}
+          </IconButton>
+        </ReadinessStrip>
+        <Segmented
+          label={t('Область настройки')}
+          options={[
+            { value: 'bot', label: t('Для всех диалогов') },
+            { value: 'thread', label: t('Только этот диалог') },
+          ]}
+          value={scope}
+          disabled={isBusy}
+          onChange={(next) => {
+            setScope(next);
+            setExpanded(null);
+            choice.clear();
+          }}
+        />
+        <section className="surface-group">
+          <h3>
+            {t('Место работы')}
+            <small>
+              {scope === 'bot' ? t('для бота и его диалогов') : t('только этот диалог')}
+            </small>
+          </h3>
+          <SurfaceOptions
+            places={places}
+            scope={scope}
+            choice={choice}
+            computers={computers}
+            setup={setup}
+            expanded={expanded}
+            setExpanded={setExpanded}
+          />
+          <Screen
+            name="CompactComputerPicker"
+            as="background"
+            props={{ botId: bot.id, surface: places.current, onNavigate: onClose }}
+          />
+          {onOpenLiveScreen && (
+            <div className="surface-live">
+              <p>{t('Посмотрите, какой браузер или экран действительно доступен боту.')}</p>
+              <Button
+                size="sm"
+                onClick={() => {
+                  onClose();
+                  onOpenLiveScreen();
+                }}
+              >
+                {t('Открыть Live Screen')}
+              </Button>
+            </div>
+          )}
+        </section>
+        <AccessLevel places={places} threadId={threadId} scope={scope} choice={choice} />
+        <Screen name="BotAccessPanel" as="background" props={{ bot }} />
+        {choice.error && (
+          <p className="form-error" role="alert">
+            {choice.error}
+          </p>
+        )}
+        {choice.saved && (
+          <p className="surface-saved" role="status">
+            <Check aria-hidden="true" />
+            {choice.saved}
+          </p>
+        )}
+      </div>
+      {choice.digest && (
+        <Screen
+          name="PasskeyStepUpModal"
+          as="window"
+          onClose={choice.forgetDigest}
+          props={{
+            action: 'access_all',
+            actionDigest: choice.digest,
+            onVerified: choice.onConfirmed,
+            onClose: choice.forgetDigest,
+          }}
+        />
+      )}
+    </AnchoredPanel>
+  );
+}

@@ -1,0 +1,140 @@
+import { saveBlob } from '../../content/saveFile';
+import type { BotDataPage } from '../../engine/endpoints/botData';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Spinner } from '../../shell/kit/Spinner';
+import { type BotData, DATA_PAGE_ROWS, type DataItem } from './useBotData';
+import { cellText, safeExportFileName, tableToCsv, tableToJson } from './writeTable';
+
+const formats = [
+  { name: 'csv', type: 'text/csv;charset=utf-8', write: tableToCsv },
+  { name: 'json', type: 'application/json', write: tableToJson },
+];
+
+interface DataPreviewProps {
+  data: BotData;
+  item: DataItem;
+}
+
+/** One page of the open table, with the ways to take it along. */
+export function DataPreview({ data, item: { title } }: DataPreviewProps) {
+  const { t } = useI18n();
+  const { page, busy } = data;
+  const isLoading = busy === 'page';
+  return (
+    <section className="data-r12-preview" aria-busy={isLoading}>
+      <header className="data-r12-head">
+        <strong title={title}>{title}</strong>
+        {page && (
+          <Pill>
+            {t('{value0}–{value1} из {value2}', {
+              value0: page.rowCount === 0 ? 0 : page.offset + 1,
+              value1: Math.min(page.offset + page.rows.length, page.rowCount),
+              value2: page.rowCount,
+            })}
+          </Pill>
+        )}
+      </header>
+      {isLoading ? <Spinner /> : page && <OpenPage data={data} page={page} title={title} />}
+    </section>
+  );
+}
+
+function OpenPage({ data, page, title }: { data: BotData; page: BotDataPage; title: string }) {
+  const { t } = useI18n();
+  const { item, offset, busy, note } = data;
+  const isBusy = busy !== null;
+  const turnTo = (from: number) => item && data.open(item, Math.max(0, from));
+  return (
+    <>
+      <DataTable page={page} />
+      <div className="data-r12-actions">
+        <Button
+          size="sm"
+          disabled={isBusy || offset === 0}
+          onClick={() => turnTo(offset - DATA_PAGE_ROWS)}
+        >
+          {t('Предыдущая')}
+        </Button>
+        <Button
+          size="sm"
+          disabled={isBusy || offset + DATA_PAGE_ROWS >= page.rowCount}
+          onClick={() => turnTo(offset + DATA_PAGE_ROWS)}
+        >
+          {t('Следующая')}
+        </Button>
+        {formats.map(({ name, type, write }) => (
+          <Button
+            key={name}
+            size="sm"
+            onClick={() =>
+              saveBlob(new Blob([write(page)], { type }), safeExportFileName(title, name))
+            }
+          >
+            {name.toUpperCase()}
+          </Button>
+        ))}
+        <Button
+          size="sm"
+          data-data-r12b-export-format="parquet"
+          title={t(
+            'Весь результат в Parquet — файл в папке бота. CSV — только безопасный предпросмотр этой страницы.',
+          )}
+          disabled={isBusy}
+          onClick={data.exportAll}
+        >
+          {busy === 'export' && <Spinner />}
+          {t('Весь результат (Parquet) в папку бота')}
+        </Button>
+      </div>
+      {note && <p role="status">{note}</p>}
+    </>
+  );
+}
+
+function DataTable({ page: { columns, rows, offset } }: { page: BotDataPage }) {
+  const { t } = useI18n();
+  // Names may repeat; places do not.
+  const fields = columns.map((column, place) => ({
+    ...column,
+    key: `${place} ${column.name}`,
+    place,
+    isNumber: rows.some((row) => typeof row[place] === 'number') || undefined,
+  }));
+  const lines = rows.map((cells, place) => ({ cells, key: offset + place }));
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    <section className="data-r12-table" tabIndex={0} aria-label={t('Таблица результатов')}>
+      <table>
+        <thead>
+          <tr>
+            {fields.map(({ key, name, type, isNumber }) => (
+              <th key={key} title={type} data-is-number={isNumber}>
+                {name}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {lines.map(({ key: line, cells }) => (
+            <tr key={line}>
+              {fields.map(({ key, place }) => (
+                <DataCell key={key} value={cells[place]} />
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </section>
+  );
+}
+
+function DataCell({ value }: { value: unknown }) {
+  const text = value === null || value === undefined ? '∅' : cellText(value);
+  return (
+    <td title={text} data-is-number={typeof value === 'number' || undefined}>
+      {text}
+    </td>
+  );
+}
