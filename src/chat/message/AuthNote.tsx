@@ -40,15 +40,13 @@ export function AuthNote() {
       <p>
         {t('Подключите провайдера или выберите готовую модель, затем отправьте сообщение снова.')}
       </p>
-      {(canSwitch || ways.onConnectAI) && (
-        <Button
-          size="sm"
-          disabled={isSwitching}
-          onClick={() => (canSwitch ? readiness.switchModel() : ways.onConnectAI?.())}
-        >
-          {isSwitching ? t('Переключаем…') : label}
-        </Button>
-      )}
+      <Button
+        size="sm"
+        disabled={isSwitching}
+        onClick={() => (canSwitch ? readiness.switchModel() : ways.onConnectAI())}
+      >
+        {isSwitching ? t('Переключаем…') : label}
+      </Button>
     </div>
   );
 }

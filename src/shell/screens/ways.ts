@@ -1,5 +1,4 @@
 import { sidePanel } from '../stores/sidePanel';
-import { hasSettingsPage } from './settingsPages';
 import { hasScreen, type ScreenName } from './table';
 import type { WorkspaceParts } from './useWorkspace';
 
@@ -38,7 +37,7 @@ export function findWays(
     onOpenLive: offer('LiveScreenModal', () => navigation.open('live')),
     onShowScreen: offer('ScreenTab', () => sidePanel.openSidePanelLive()),
     onOpenSettings: navigation.openSettings,
-    onConnectAI: hasSettingsPage('ai') ? () => navigation.openSettings('ai') : undefined,
+    onConnectAI: () => navigation.openSettings('ai'),
     onModeChange: (navigationMode: 'simple' | 'advanced') => navigation.prefer({ navigationMode }),
   };
 }
