@@ -5,7 +5,7 @@ export default defineConfig({
   testDir: 'browser-tests',
   outputDir: 'dist/results/journeys',
   fullyParallel: true,
-  workers: 6,
+  workers: 7,
   // Only for what never ends: a busy machine must not decide a test.
   timeout: 240_000,
   expect: { timeout: 60_000 },

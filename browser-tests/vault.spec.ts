@@ -46,7 +46,7 @@ test('a key is added, replaced and deleted, and its value is never shown', async
 test('a workspace is saved as one file and comes back from it', async ({ page, engine }) => {
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
-  await field.fill('Remember the lighthouse');
+  await field.fill('Tell me of the lighthouse');
   await field.press('Enter');
   await expect(page.locator('.message--assistant').last()).toContainText('lighthouse');
   let settings = await openSettings(page, 'Import and export');
@@ -81,6 +81,6 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
   await settings.getByLabel('Type RESTORE').fill('RESTORE');
   await restore.click();
   await expect(settings.getByText('Restore confirmed')).toBeVisible();
-  await expect(page.locator('.message--user').last()).toHaveText(/Remember the lighthouse/);
+  await expect(page.locator('.message--user').last()).toHaveText(/Tell me of the lighthouse/);
   await expect(page.locator('.message--user', { hasText: 'Written later' })).toHaveCount(0);
 });

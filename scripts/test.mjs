@@ -6,7 +6,6 @@ import { buildAll } from './build/release.mjs';
 import { installLibraries, root } from './setup.mjs';
 
 installLibraries();
-process.env.TOLVA_CHROMIUM = ensureChromium();
 
 const results = join(root, 'dist', 'results');
 const bin = (name) => join(root, 'node_modules', '.bin', name);
@@ -53,6 +52,14 @@ async function countTests(step, file, read) {
 }
 
 mkdirSync(results, { recursive: true });
+process.env.TOLVA_CHROMIUM = ensureChromium();
+// They need no build, which comes in the meantime.
+const unitTests = check('unit tests', bin('vitest'), [
+  'run',
+  '--reporter=dot',
+  '--reporter=json',
+  `--outputFile.json=${join(results, 'unit.json')}`,
+]);
 await buildAll();
 await Promise.all([
   count(check('types', bin('tsc'), ['--noEmit', '-p', '.'])),
@@ -68,16 +75,10 @@ await Promise.all([
   ),
   count(check('size of the first screen', process.execPath, ['scripts/checks/firstScreen.mjs'])),
 ]);
-await countTests(
-  check('unit tests', bin('vitest'), [
-    'run',
-    '--reporter=dot',
-    '--reporter=json',
-    `--outputFile.json=${join(results, 'unit.json')}`,
-  ]),
-  'unit.json',
-  (report) => ({ passed: report.numPassedTests, failed: report.numFailedTests }),
-);
+await countTests(unitTests, 'unit.json', (report) => ({
+  passed: report.numPassedTests,
+  failed: report.numFailedTests,
+}));
 await countTests(
   check('browser journeys', bin('playwright'), ['test'], { loud: true }),
   'journeys.json',
