@@ -19,7 +19,14 @@ export default defineConfig({
     // Grammars and diagrams are large, and load when a message needs them.
     chunkSizeWarningLimit: 3000,
     modulePreload: false,
-    rolldownOptions: { output: { codeSplitting: chunkGroups(import.meta.dirname) } },
+    rolldownOptions: {
+      output: {
+        codeSplitting: chunkGroups(import.meta.dirname),
+        // The first screen names all files that load later; readable names would cost it a KB.
+        chunkFileNames: 'assets/[hash].js',
+        assetFileNames: 'assets/[hash][extname]',
+      },
+    },
   },
   server: {
     port: 5173,

@@ -10,7 +10,7 @@ export class TestEngine {
   private process: ChildProcess | null = null;
   constructor(
     readonly port: number,
-    private readonly data: string,
+    readonly data: string,
     private readonly env: Record<string, string> = {},
   ) {}
 

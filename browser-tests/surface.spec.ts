@@ -12,9 +12,8 @@ test('a person says where a bot works and what one thread of it may do', async (
   const trigger = page.getByRole('button', { name: /^Bot workspace: Auto\. Access level: Ask/ });
   await trigger.click();
   const panel = page.getByRole('dialog', { name: /^Environment and access/ });
-  // What is missing says how to get it instead of being chosen.
   await panel.getByRole('radio', { name: /^Built-in browser/i }).click();
-  await expect(panel.getByRole('button', { name: 'Set up browser' })).toBeVisible();
+  await expect(panel.getByText(/^Saved: Built-in browser/i)).toBeVisible();
   await expectAccessible(page, '.anchored-panel');
   await panel.getByRole('radio', { name: /^Chat only/ }).click();
   await expect(panel.getByText('Saved: Chat only')).toBeVisible();

@@ -3,9 +3,12 @@ import type { Caller } from './accounts/sessions';
 import type { Backups } from './backup/backups';
 import type { Language } from './bot/language';
 import type { Turns } from './bot/turns';
+import type { Browsers } from './browser/browsers';
 import type { Clock } from './clock';
+import type { PlayedComputers } from './computers/playedComputers';
 import type { Connections } from './connectors/connections';
 import type { Database } from './db/database';
+import type { Desktops } from './desktops/desktops';
 import type { LocalServers } from './models/localServers';
 import type { Settings } from './settings';
 import type { Events } from './stream/events';
@@ -27,15 +30,19 @@ export interface Engine {
   backups: Backups;
   mailbox: Mailbox;
   agents: Agents;
+  playedComputers: PlayedComputers;
   localServers: LocalServers;
   /** What each account had set when the engine started. */
   limits: Map<string, Partial<Limits>>;
   connections: Connections;
+  browsers: Browsers;
+  desktops: Desktops;
   /** In which language each account reads its pages. */
   languages: Map<string, Language>;
   /** Breaks off, with the process, what still waits for others. */
   ending: AbortSignal;
-  close(): void;
+  /** Ends everything; the promise waits for the browsers, which store what they know. */
+  close(): Promise<void>;
 }
 
 /** The engine as one account may use it. Functions that read or change data take it first and ask

@@ -19,10 +19,7 @@ try {
     console.log(`Pairing code: ${code}`);
   }
   for (const signal of ['SIGINT', 'SIGTERM']) {
-    process.on(signal, () => {
-      engine.close();
-      process.exit(0);
-    });
+    process.on(signal, () => void engine.close().finally(() => process.exit(0)));
   }
 } catch (error) {
   const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';

@@ -7,12 +7,15 @@ import { openLanguages } from './bot/language';
 import { startRoutines } from './bot/routineRuns';
 import { Turns } from './bot/turns';
 import { watchApps } from './bot/watchApps';
+import { Browsers } from './browser/browsers';
 import { Clock } from './clock';
+import { PlayedComputers } from './computers/playedComputers';
 import { watchMutations } from './connectors/confirm';
 import { Connections } from './connectors/connections';
 import type { Engine } from './context';
 import { Database } from './db/database';
 import { migrate } from './db/schema';
+import { Desktops } from './desktops/desktops';
 import { LocalServers } from './models/localServers';
 import type { Settings } from './settings';
 import { Events } from './stream/events';
@@ -31,10 +34,13 @@ export function openEngine(settings: Settings): Engine {
   const turns = new Turns(startNext);
   const ending = new AbortController();
   const connections = new Connections();
+  const browsers = new Browsers(join(settings.dataFolder, 'browsers'));
+  const clock = new Clock(db);
+  const desktops = new Desktops(clock);
   const engine: Engine = {
     settings,
     db,
-    clock: new Clock(db),
+    clock,
     events,
     turns,
     files: new FileStore(join(settings.dataFolder, 'files')),
@@ -42,20 +48,26 @@ export function openEngine(settings: Settings): Engine {
     backups: new Backups(join(settings.dataFolder, 'backups')),
     mailbox: new Mailbox(settings.isTest ? join(settings.dataFolder, 'outbox.jsonl') : undefined),
     agents: new Agents(),
+    playedComputers: new PlayedComputers(clock),
     localServers: new LocalServers(settings.localServers),
     limits: openLimits(db),
     connections,
+    browsers,
     languages: openLanguages(db),
+    desktops,
     ending: ending.signal,
-    close() {
+    async close() {
       ending.abort();
       turns.abandon();
       connections.closeAll();
+      desktops.close();
       events.stop();
       clearInterval(routines);
       clearInterval(mutations);
       clearInterval(apps);
+      const closed = browsers.closeAll();
       db.close();
+      await closed;
     },
   };
   ensureLoopbackAccount(engine);

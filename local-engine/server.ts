@@ -1,6 +1,7 @@
 import type { Server } from 'node:http';
 import { serve } from '@hono/node-server';
 import { Hono, type MiddlewareHandler } from 'hono';
+import { WebSocketServer } from 'ws';
 import { identify } from './accounts/sessions';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
 import { isFromForeignPage, siteOf } from './http/guard';
@@ -85,7 +86,17 @@ export function listen(engine: Engine): Promise<Server> {
   const { settings } = engine;
   return new Promise((resolve, reject) => {
     const { port } = settings;
-    const options = { fetch: createServer(engine).fetch, port, hostname: '127.0.0.1' };
+    const sockets = new WebSocketServer({
+      noServer: true,
+      handleProtocols: () => 'binary',
+      maxPayload: 2 * 1024 * 1024,
+    });
+    const options = {
+      fetch: createServer(engine).fetch,
+      port,
+      hostname: '127.0.0.1',
+      websocket: { server: sockets },
+    };
     const server = serve(options, (address) => {
       // Port 0 is any free one.
       settings.port = address.port;

@@ -1,5 +1,7 @@
+import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { type Desktop, parseDesktopAddress } from './desktops/openDesktop';
 import { CAP_FIELDS, type SpendLimits, STOP_RULES, type StopRule } from './models/spendCaps';
 
 export interface Settings {
@@ -23,6 +25,8 @@ export interface Settings {
   };
   /** Where the makers of models are asked instead of at their own addresses. */
   makersUrl?: string | undefined;
+  /** The desktop of the live screen. */
+  desktop?: Desktop | undefined;
   /** Spending caps that hold whatever is saved. */
   pinnedCaps?: { stops?: StopRule; server: SpendLimits };
 }
@@ -54,6 +58,14 @@ function readPinnedCaps(env: NodeJS.ProcessEnv): Settings['pinnedCaps'] {
   return { stops, server };
 }
 
+function readDesktop({ TOLVA_VNC, TOLVA_VNC_PASSWORD_FILE }: NodeJS.ProcessEnv) {
+  if (!TOLVA_VNC) return undefined;
+  const desktop = parseDesktopAddress(TOLVA_VNC);
+  if (!desktop) throw new Error(`TOLVA_VNC must be host:port, not "${TOLVA_VNC}".`);
+  const file = TOLVA_VNC_PASSWORD_FILE;
+  return { ...desktop, password: file && readFileSync(file, 'utf8').trimEnd() };
+}
+
 /** The built engine lies in `dist/engine`, the client beside it and the data beside `dist`. */
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   const port = Number(env.PORT || 18899);
@@ -79,6 +91,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
       ? { clientId: 'test', playedAt: env.TOLVA_GITHUB }
       : { clientId: env.TOLVA_GITHUB_CLIENT ?? '' },
     makersUrl: isTest ? env.TOLVA_MAKERS || NOWHERE : undefined,
+    desktop: readDesktop(env),
     pinnedCaps: readPinnedCaps(env),
   };
 }

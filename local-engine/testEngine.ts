@@ -30,7 +30,7 @@ export class TestEngine {
   private constructor(
     readonly folder: string,
     readonly engine: ReturnType<typeof openEngine>,
-    private readonly server: Awaited<ReturnType<typeof listen>>,
+    readonly server: Awaited<ReturnType<typeof listen>>,
   ) {}
 
   static async start(changes: Partial<Settings> = {}): Promise<TestEngine> {
@@ -62,7 +62,7 @@ export class TestEngine {
 
   /** Ends the engine; its data stays for the next one. */
   async stop(): Promise<void> {
-    this.engine.close();
+    await this.engine.close();
     this.server.closeAllConnections();
     await new Promise((resolve) => this.server.close(resolve));
   }

@@ -43,6 +43,8 @@ export interface SignInRecord {
   reason?: string;
   need?: string;
   done?: boolean;
+  /** The user has not signed in, but lets the bot use a saved login. */
+  usesLogin?: boolean;
   cancelled?: boolean;
   stopped?: boolean;
   answeredInChat?: boolean;

@@ -1,6 +1,3 @@
-/** Switches for a browser that nobody sees. */
-export const quietBrowser: string[];
-/** The path of an installed Chromium, or null. */
-export function findChromium(): string | null;
+export { findChromium, quietBrowser } from '../local-engine/browser/installed.mjs';
 /** Finds a Chromium, or installs the system's own where this user may. */
 export function ensureChromium(): string;

@@ -3,6 +3,7 @@ import type { CardRecord, MessageRecord, WidgetRecord } from '../wire';
 import type { RoutineRequest } from '../workspace/changes';
 import { findMessage } from '../workspace/messages';
 import type { Request } from '../workspace/requests';
+import { asksForCall } from './history';
 import { phrase } from './language';
 import { sayNextRuns } from './proposeRoutine';
 import type { Script } from './turn';
@@ -58,7 +59,7 @@ function afterPermission(card: CardRecord, say: Say, w: Workspace): string {
     if (!card.denyReason) return unchanged;
     return `${unchanged} ${say('I noted your reason: “{reason}”', { reason: String(card.denyReason) })}`;
   }
-  if (card.serviceCall || card.paidCall) return say('Thank you. The step above says how it went.');
+  if (asksForCall(card)) return say('Thank you. The step above says how it went.');
   if (!routine) return say('Thank you. You allowed it, so I went ahead.');
   return say(
     'Done. **{name}** runs for the first time on {time}. Each run opens a thread of its own here.',

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { AssistantContent, ModelMessage, UserContent } from 'ai';
 import type { Workspace } from '../context';
-import type { AttachmentRecord, MessageRecord, ToolCall } from '../wire';
+import type { AttachmentRecord, CardRecord, MessageRecord, ToolCall } from '../wire';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { findFileByPath } from '../workspace/files';
 import { findMessage } from '../workspace/messages';
@@ -85,9 +85,13 @@ function readPictures(w: Workspace, attachments: AttachmentRecord[] = []): Model
   return [{ role: 'user', content }];
 }
 
-/** Whether the user has allowed the call of a card, which is then run for the model. */
-const isAllowedCall = ({ card }: MessageRecord): boolean =>
-  Boolean(card?.serviceCall || card?.paidCall) && card?.answered === 'Allow';
+/** Whether a card asks for a call, which is run for the model with the user's yes. */
+export const asksForCall = (card: CardRecord): boolean =>
+  // The last one is how cards for paid calls were kept once.
+  Boolean(card.serviceCall || card.ownCall || card.serverCall || card.paidCall);
+
+export const isAllowedCall = ({ card }: MessageRecord): boolean =>
+  card?.answered === 'Allow' && asksForCall(card);
 
 /** What the user said to a card, as far as it is not a message of its own. */
 function outcomeOf(message: MessageRecord): string | null {
@@ -102,6 +106,7 @@ function outcomeOf(message: MessageRecord): string | null {
   if (card?.answered) return `The user chose: ${card.answeredText ?? card.answered}`;
   if (widget?.settled) return `The user filled the form in: ${JSON.stringify(widget.settled)}`;
   if (secret?.savedAt || secret?.provided) return 'The user put it into the vault.';
+  if (signIn?.usesLogin) return 'You may use the saved login of this site: call fill_login.';
   if (signIn?.done) return 'The user has signed in.';
   if (mutation?.outcome) return mutation.outcome;
   const isOpen = card || widget || secret || signIn || mutation;

@@ -1,17 +1,13 @@
-import { newId } from '../ids';
 import { findFilmModel, makeFilm } from '../models/films';
 import { choosePainters, drawPicture, isPaid } from '../models/pictures';
 import { noteCost, spentOn } from '../models/usage';
 import type { ToolCall } from '../wire';
 import { readGroup } from '../workspace/config';
 import { startOfDay } from '../workspace/days';
-import { logDecision } from '../workspace/decisions';
 import { addFile, attachmentOf } from '../workspace/files';
-import { findMessage } from '../workspace/messages';
-import type { Request } from '../workspace/requests';
 import { readBranch } from './history';
 import { phrase } from './language';
-import { askFor, whoAllows } from './permission';
+import { askForCall } from './permission';
 import type { OwnTool } from './tools';
 import type { Answer, Turn } from './turn';
 
@@ -20,20 +16,12 @@ const FILMS = 'video';
 const promptIn = (input: Record<string, unknown>): string => String(input.prompt ?? '').trim();
 
 /** Puts what will cost money before the user; nothing when that is allowed already. */
-function askToPay(
-  turn: Turn,
-  { tool, title, call }: { tool: string; title: string; call: ToolCall },
-): Answer | null {
-  const { w, botId, threadId } = turn;
-  const source = whoAllows(turn, tool);
-  if (source) {
-    const log = { requestId: newId(), tool, source, botId, threadId };
-    logDecision(w, { ...log, decision: 'auto-approved' });
-    return null;
-  }
-  const card = { title, subtitle: promptIn(call.input), tool, allowKey: tool, paidCall: true };
-  return { ...askFor(turn, '', card), call };
-}
+const askToPay = (turn: Turn, title: string, call: ToolCall): Answer | null =>
+  askForCall(
+    turn,
+    { title, subtitle: promptIn(call.input), tool: call.name, allowKey: call.name },
+    call,
+  );
 
 /** Keeps an answer within the number of pieces that the user has set for it. */
 function needRoom({ w, threadId }: Turn, tool: string, most: number): void {
@@ -70,7 +58,7 @@ export const paidTools: OwnTool[] = [
       const painter = (await choosePainters(turn.w)).find(isPaid);
       if (!painter) return null;
       const title = phrase(turn.w, 'Draw a picture with {model}?', { model: painter.model });
-      return askToPay(turn, { tool: 'generate_image', title, call });
+      return askToPay(turn, title, call);
     },
     async work(turn, input) {
       const { w, signal } = turn;
@@ -93,7 +81,7 @@ export const paidTools: OwnTool[] = [
         seconds,
         price: `$${usd}`,
       });
-      return askToPay(turn, { tool: 'generate_video', title, call });
+      return askToPay(turn, title, call);
     },
     async work(turn, input) {
       const { w, signal } = turn;
@@ -114,13 +102,3 @@ export const paidTools: OwnTool[] = [
     },
   },
 ];
-
-/** Does what the user has just agreed to pay for. Its result, good or bad, becomes a step. */
-export async function doAgreed(turn: Turn, { threadId, messageId }: Request): Promise<void> {
-  const { card, call } = findMessage(turn.w, threadId, messageId);
-  const tool = paidTools.find(({ name }) => name === call?.name);
-  if (!call || !tool || !card?.paidCall || card.answered !== 'Allow') return;
-  const work = async () => (await tool.work?.(turn, call.input)) ?? '';
-  const step = { name: tool.name, detail: tool.detail(call.input), takes: 0, call, work };
-  await turn.runTool(step).catch(() => turn.signal.throwIfAborted());
-}

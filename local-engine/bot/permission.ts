@@ -1,6 +1,6 @@
 import { addMutation, type MutationRequest, newMutationId } from '../connectors/mutations';
 import { newId } from '../ids';
-import type { CardRecord } from '../wire';
+import type { CardRecord, ToolCall } from '../wire';
 import { findBot } from '../workspace/bots';
 import { applyChange } from '../workspace/changes';
 import { isAllowed, logDecision } from '../workspace/decisions';
@@ -52,6 +52,21 @@ export function doAtOnce(turn: Turn, text: string, card: Proposal, source: Sourc
     return { card: { ...card, ...applyChange(w, botId, card), requestId, autoApplied: true } };
   };
   return { text, atEnd };
+}
+
+/** Puts a call before the user; nothing when it is allowed already, which is recorded. The call runs
+ * with the yes. */
+export function askForCall(
+  turn: Turn,
+  card: Proposal & { allowKey: string },
+  call: ToolCall,
+): Answer | null {
+  const { w, botId, threadId } = turn;
+  const { tool } = card;
+  const source = whoAllows(turn, card.allowKey);
+  if (!source) return { ...askFor(turn, '', { ...card, ownCall: true }), call };
+  logDecision(w, { decision: 'auto-approved', requestId: newId(), tool, source, botId, threadId });
+  return null;
 }
 
 /** What already allows an action, if anything does. */

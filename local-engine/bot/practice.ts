@@ -1,6 +1,7 @@
 import type { Workspace } from '../context';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { inOneLine } from '../workspace/oneLine';
+import { browseScript } from './browse';
 import { offerRoutine } from './cards';
 import { handoverScript } from './handover';
 import { inLanguage, phrase } from './language';
@@ -67,6 +68,8 @@ const nothingLeft =
 export const practiceAnswer =
   (text: string): Script =>
   async (turn) => {
+    const browsing = browseScript(text);
+    if (browsing) return browsing(turn);
     const known = handoverScript(text) ?? rememberScript(text) ?? findWish(text);
     if (known) return inLanguage(turn.w, await known(turn));
     if (wantsTheRest.test(text)) {

@@ -6,9 +6,9 @@ import type { Request } from '../workspace/requests';
 import { runAllowed } from './allowedCall';
 import { continueAfter as practiceContinues } from './continue';
 import { modelAnswer } from './modelAnswer';
-import { doAgreed } from './paidTools';
 import { practiceAnswer } from './practice';
 import { selectionOf } from './selection';
+import { workAsAllowed } from './serverTools';
 import { needWithinCaps } from './spending';
 import type { Script } from './turn';
 
@@ -29,7 +29,7 @@ export const continueAfter =
   (w: Workspace, request: Request): Script =>
   async (turn) => {
     await runAllowed(turn, request);
-    await doAgreed(turn, request);
+    await workAsAllowed(turn, request);
     if (isPractice(turn.w, selectionOf(turn))) return practiceContinues(w, request)(turn);
     // What the user has allowed is done in any case.
     if (request.kind !== 'permission') needWithinCaps(turn, false);

@@ -56,6 +56,11 @@ export class Telling {
     return step;
   }
 
+  /** Says what a step is doing at the moment. */
+  changeStep(step: Step, detail: string): void {
+    this.tell(describeStep(Object.assign(step, { detail })));
+  }
+
   endStep(step: Step, status: 'success' | 'error', detail = step.detail): void {
     Object.assign(step, { status, detail, endedAt: this.w.clock.now() });
     this.tell(describeStep(step));

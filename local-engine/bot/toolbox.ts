@@ -1,5 +1,6 @@
 import { readBranch } from './history';
 import { rankTools } from './rankTools';
+import { serverTools } from './serverTools';
 import { findServices } from './services';
 import { asBotTool, describeService, type ServiceTool } from './serviceTool';
 import { countTokens } from './tokens';
@@ -35,7 +36,8 @@ export class Toolbox {
     /** What the bot should know of services that are silent. */
     readonly note: string,
   ) {
-    this.own = ownTools.filter(({ isReady }) => isReady?.(turn.w) ?? true);
+    const ready = ownTools.filter(({ isReady }) => isReady?.(turn.w, turn) ?? true);
+    this.own = [...ready, ...serverTools(turn)];
     this.shown = entries;
     if (sum(entries) <= room) return;
     this.shown = [];
@@ -59,7 +61,11 @@ export class Toolbox {
 
   /** The tools as the model is told of them in its next request. */
   describe() {
-    return describeTools([...this.own, ...this.shown]);
+    const called = new Set(
+      readBranch(this.turn.w, this.turn.threadId).map(({ call }) => call?.name),
+    );
+    const own = this.own.filter(({ after }) => after === undefined || called.has(after));
+    return describeTools([...own, ...this.shown]);
   }
 
   /** How much of the model's window the tools of the services take. */

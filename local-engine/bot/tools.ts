@@ -3,16 +3,18 @@ import type { Workspace } from '../context';
 import { readSignIn } from '../github/signIn';
 import { changeAtGithub, readGithub } from '../github/tools';
 import { listLetters, openLetter } from '../mail/readMail';
-import type { ToolCall } from '../wire';
+import type { CardRecord, ToolCall } from '../wire';
 import { withoutTags } from '../workspace/attachments';
 import { addFile, attachmentOf } from '../workspace/files';
 import { listMailAccounts } from '../workspace/mailAccounts';
 import { search } from '../workspace/search';
+import { browserTools } from './browserTools';
 import { dataTools } from './dataTools';
 import { memoryTools } from './memoryTools';
 import { paidTools } from './paidTools';
 import { askFor, askToConfirm, doAtOnce, whoAllows } from './permission';
 import { routineCard, scheduleOf } from './proposeRoutine';
+import { signInTools } from './signInTools';
 import { readSkill } from './skills';
 import { teamTools } from './teamTools';
 import type { Answer, StepResult, Turn } from './turn';
@@ -31,11 +33,17 @@ export interface ToolWords {
 
 export interface BotTool extends ToolWords {
   /** Whether the user has connected what it needs. */
-  isReady?: (w: Workspace) => boolean;
+  isReady?: (w: Workspace, turn: Turn) => boolean;
+  /** A model hears of it only after it has called this other tool: lists of tools eat its window. */
+  after?: string;
   /** What the user reads beside the step. */
   detail: (input: Fields) => string;
-  /** Work inside the workspace that needs no yes. */
-  work?: (turn: Turn, input: Fields) => string | Promise<string | StepResult>;
+  /** Does it; `agreed` is the card with the user's yes, if it needed one. */
+  work?: (
+    turn: Turn,
+    input: Fields,
+    agreed?: CardRecord,
+  ) => string | StepResult | Promise<string | StepResult>;
   /** Something for the user to decide: the turn ends with it, the next one goes on from there.
    * Nothing when there is nothing to decide: then the work begins. */
   ask?: (turn: Turn, input: Fields, call: ToolCall) => Answer | null | Promise<Answer | null>;
@@ -181,6 +189,8 @@ const tools: OwnTool[] = [
   ...memoryTools,
   ...teamTools,
   ...dataTools,
+  ...browserTools,
+  ...signInTools,
   ...paidTools,
   voiceNoteTool,
 ];

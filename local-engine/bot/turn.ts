@@ -10,7 +10,7 @@ import { findThread } from '../workspace/threads';
 import { cutOff, type Underway } from './cutOff';
 import { phrase } from './language';
 import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
-import { Telling, type Writing } from './telling';
+import { type Step, Telling, type Writing } from './telling';
 import { digestOf } from './turnDigest';
 
 export interface Answer extends MessageParts {
@@ -70,6 +70,7 @@ export class Turn {
   private writing: Writing = { itemId: newId(), text: '' };
   private answer: Answer | null = null;
   private underway: Underway | null = null;
+  private step: Step | null = null;
   private reasoning = '';
   private savedAt = 0;
   private resolveDone: (outcome: Outcome) => void = () => {};
@@ -168,6 +169,7 @@ export class Turn {
   async runTool({ name, detail, takes = 700, call, work }: Tool): Promise<string> {
     const label = `${name} · ${detail}`;
     const step = this.telling.startStep(label, detail);
+    this.step = step;
     const end = (ok: boolean, output: string) => {
       this.telling.endStep(step, ok ? 'success' : 'error', ok ? detail : output);
       this.w.db.transaction(() => {
@@ -182,6 +184,7 @@ export class Turn {
       });
     };
     try {
+      await this.w.desktops.waitForPerson(this);
       await this.pause(takes);
       if (call) this.noteUnderway({ name, label, call });
       const result = await work();
@@ -195,6 +198,11 @@ export class Turn {
       if (!this.stopper.signal.aborted) end(false, String(error));
       throw error;
     }
+  }
+
+  /** Says what the running step waits for. */
+  tellOfStep(detail: string): void {
+    if (this.step) this.telling.changeStep(this.step, detail);
   }
 
   /** Writes a whole message before the last one. */

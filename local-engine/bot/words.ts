@@ -1,5 +1,6 @@
 import type { Workspace } from '../context';
 import { findThread } from '../workspace/threads';
+import { browse } from './browse';
 import { ask, form, question, secret, signIn, undo } from './cards';
 import { keepFigures } from './keepFigures';
 import { languageOf, phrase } from './language';
@@ -77,6 +78,14 @@ export const words: Word[] = [
       text: 'A packing list that you can tick off right here:',
       html: { html: packingPage, title: 'Packing list', height: 520 },
     }),
+  },
+  {
+    word: 'browser',
+    russian: 'браузер',
+    about: 'a site, opened in a browser of my own',
+    pattern: /browser/,
+    stem: /браузер/,
+    play: browse('example.org'),
   },
   {
     word: 'image',

@@ -436,6 +436,24 @@ const versions = [
   );
   CREATE INDEX teamMemoryOfAccount ON teamMemory (accountId, name);
   `,
+  `
+  CREATE TABLE sshServers (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  CREATE TABLE workPlaces (
+    botId TEXT PRIMARY KEY REFERENCES bots (id) ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  CREATE TABLE computerSteps (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    computerId TEXT NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX stepsOfComputer ON computerSteps (accountId, computerId);
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

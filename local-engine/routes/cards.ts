@@ -65,9 +65,10 @@ function actOnSignIn(
   const { signIn } = findMessage(w, threadId, messageId);
   if (!signIn) throw notFound('sign_in_card');
   const request = needOpenRequest(w, threadId, messageId);
-  if (action === 'use-login') shareSecret(w, 'login', input.text('loginId'), request.botId);
+  const usesLogin = action === 'use-login';
+  if (usesLogin) shareSecret(w, 'login', input.text('loginId'), request.botId);
   else if (action !== 'done' && action !== 'cancel') throw notFound('action');
-  const change = action === 'cancel' ? { cancelled: true } : { done: true };
+  const change = action === 'cancel' ? { cancelled: true } : { done: true, usesLogin };
   settle(w, request, () => ({ signIn: { ...signIn, ...change } }));
 }
 

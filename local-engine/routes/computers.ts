@@ -1,30 +1,49 @@
 import { Hono } from 'hono';
-import type { ApiEnv } from '../context';
-import { listBots } from '../workspace/bots';
+import { mayBrowse } from '../browser/access';
+import { findChromium } from '../browser/installed.mjs';
+import type { ApiEnv, Workspace } from '../context';
+import { type Bot, listBots } from '../workspace/bots';
+import { NO_BROWSER } from '../workspace/browserConfig';
+import { hasFeature } from '../workspace/config';
 
-/** The practice bot works inside the engine: no computer, browser or desktop stands behind it. */
+function describeBrowser(w: Workspace) {
+  if (!hasFeature(w, 'browser')) return { label: 'Browser', state: 'off' };
+  if (findChromium() !== null) return { label: 'Browser', state: 'ready' };
+  return { label: 'Browser', state: 'no-chrome', problem: NO_BROWSER };
+}
+
+/** Where a bot works that was given no other place: in a browser of its own. */
+function describePlace(w: Workspace, { id, settings }: Bot) {
+  const kind = settings.computer ?? 'auto';
+  const isBrowser = (kind === 'auto' || kind === 'browser') && mayBrowse(w, id);
+  return {
+    botId: id,
+    kind,
+    ...(kind === 'auto' && isBrowser && { autoKind: 'browser' }),
+    state: isBrowser ? 'ready' : 'none',
+    computerId: null,
+    name: null,
+    stateAt: w.clock.now(),
+    ...describeServerOf(w, id),
+  };
+}
+
+import { describeComputers, describeServerOf } from './computerList';
+
 export const computers = new Hono<ApiEnv>()
   .get('/computers', (c) =>
     c.json({
       isCloudHost: false,
       host: { isCloudHost: false },
-      browser: { label: 'Browser', state: 'none' },
+      browser: describeBrowser(c.var.workspace),
       thisComputer: { connected: false },
       boxes: { configured: false, instances: [] },
-      vps: { configured: false, instances: [] },
       localVm: { available: false, container: 'none' },
+      ...describeComputers(c.var.workspace, c.req.query('botId')),
     }),
   )
   .get('/computers/bots', (c) => {
     const w = c.var.workspace;
-    const now = w.clock.now();
-    const rows = listBots(w).map(({ id, settings }) => ({
-      botId: id,
-      kind: settings.computer ?? 'auto',
-      state: 'none',
-      computerId: null,
-      name: null,
-      stateAt: now,
-    }));
-    return c.json({ now, rows });
+    const rows = listBots(w).map((bot) => describePlace(w, bot));
+    return c.json({ now: w.clock.now(), rows });
   });

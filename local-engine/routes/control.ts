@@ -81,6 +81,7 @@ const actions: Record<string, Action> = {
   'forget-cursor': (w) => w.events.forgetCursors(),
   advance: (w, input) => {
     w.clock.advance(input.number('ms', 0, 3650 * DAY));
+    w.browsers.tidy();
     return { now: w.clock.now() };
   },
   say,

@@ -28,7 +28,7 @@ const headersOf = (
   'cache-control': 'private, max-age=31536000, immutable',
 });
 
-function sendFile(
+export function sendFile(
   c: Context<ApiEnv>,
   file: StoredFile | undefined,
   place: 'inline' | 'attachment',

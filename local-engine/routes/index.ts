@@ -11,7 +11,9 @@ import { backup } from './backup';
 import { botData } from './botData';
 import { bots } from './bots';
 import { branches } from './branches';
+import { browser } from './browser';
 import { cards } from './cards';
+import { computerList, playedComputers } from './computerList';
 import { computers } from './computers';
 import { connections } from './connections';
 import { connectorMint } from './connectorMint';
@@ -22,6 +24,7 @@ import { files } from './files';
 import { github } from './github';
 import { inbox } from './inbox';
 import { library } from './library';
+import { liveScreen } from './liveScreen';
 import { mcp, mcpReturn } from './mcp';
 import { media } from './media';
 import { memory } from './memory';
@@ -32,7 +35,9 @@ import { overview } from './overview';
 import { passkeys } from './passkeys';
 import { providers } from './providers';
 import { routines } from './routines';
+import { screenSessions } from './screenSessions';
 import { search } from './search';
+import { servers } from './servers';
 import { devices, session } from './session';
 import { shares } from './shares';
 import { skills } from './skills';
@@ -60,6 +65,12 @@ const areas = [
   providers,
   modelGroups,
   computers,
+  browser,
+  liveScreen,
+  screenSessions,
+  computerList,
+  playedComputers,
+  servers,
   inbox,
   vault,
   memory,

@@ -46,7 +46,8 @@ export function drawLandscape(seed: number, width = 800, height = 500): Promise<
   return encodePng(rows, width, height);
 }
 
-async function encodePng(rows: Buffer, width: number, height: number): Promise<Buffer> {
+/** Each row begins with a zero; three bytes make a pixel. */
+export async function encodePng(rows: Buffer, width: number, height: number): Promise<Buffer> {
   const head = Buffer.alloc(13);
   head.writeUInt32BE(width, 0);
   head.writeUInt32BE(height, 4);

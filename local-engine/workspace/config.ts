@@ -1,6 +1,7 @@
 import type { Workspace } from '../context';
 import { isRecord } from '../http/input';
 import { BadInput } from '../http/refusal';
+import { changeBrowser, describeBrowser } from './browserConfig';
 import { deleteSecret, keepSecret, listSecrets, openSecret } from './secrets';
 import { describeServices, forgetMovedKeys } from './serviceConfig';
 
@@ -21,7 +22,6 @@ const defaults: Record<string, Group> = {
   live: { provider: 'openai', ready: false },
   tts: { provider: 'system' },
   privacy: { offTheGrid: true, usageData: false, dailyCheckin: false },
-  browserEngine: { kind: 'unavailable', reason: 'The practice engine has no browser of its own.' },
 };
 
 /** Keys that the client looks for in a list of their own. */
@@ -60,7 +60,14 @@ export function readConfig(w: Workspace): Groups {
     const listed = listedKeys[name];
     if (listed) savedKeys[listed] = { configured: true };
   }
-  return { ...config, ...describeServices(w, config), savedKeys, isCloudHost: false };
+  const browserEngine = describeBrowser(groupOf(stored, 'browserEngine'));
+  return {
+    ...config,
+    ...describeServices(w, config),
+    browserEngine,
+    savedKeys,
+    isCloudHost: false,
+  };
 }
 
 /** The settings of one group, without its keys. */
@@ -96,9 +103,9 @@ export function changeConfig(w: Workspace, change: Groups): void {
     const groups = readStored(w);
     forgetMovedKeys(w, groups, change);
     for (const [name, value] of Object.entries(change)) {
-      groups[name] = isRecord(value)
-        ? { ...groupOf(groups, name), ...open(w, name, value) }
-        : value;
+      if (!isRecord(value)) groups[name] = value;
+      else if (name === 'browserEngine') groups[name] = changeBrowser(groupOf(groups, name), value);
+      else groups[name] = { ...groupOf(groups, name), ...open(w, name, value) };
     }
     w.db.run('UPDATE accounts SET config = ? WHERE id = ?', JSON.stringify(groups), w.accountId);
   });

@@ -77,5 +77,5 @@ export async function deleteBot(w: Workspace, id: string): Promise<void> {
     w.events.publish(w.accountId, { kind: 'bot', bot, tasksPartial: false });
     return own;
   });
-  await Promise.all(files.map((fileId) => w.files.remove(fileId)));
+  await Promise.all([w.browsers.remove(id), ...files.map((fileId) => w.files.remove(fileId))]);
 }

@@ -42,6 +42,23 @@ export const findFileByPath = (w: Workspace, path: string): StoredFile | undefin
     path,
   );
 
+export const findFile = (w: Workspace, id: string): StoredFile | undefined =>
+  w.db.first<StoredFile>(
+    `SELECT ${columns} FROM files WHERE accountId = ? AND id = ?`,
+    w.accountId,
+    id,
+  );
+
+/** The latest file of a bot with this name. */
+export const findFileOfBot = (w: Workspace, botId: string, name: string): StoredFile | undefined =>
+  w.db.first<StoredFile>(
+    `SELECT ${columns} FROM files WHERE accountId = ? AND botId = ? AND name = ?
+      ORDER BY createdAt DESC`,
+    w.accountId,
+    botId,
+    name,
+  );
+
 const findUpload = (w: Workspace, uploadId: string): StoredFile | undefined =>
   w.db.first<StoredFile>(
     `SELECT ${columns} FROM files WHERE accountId = ? AND uploadId = ?`,

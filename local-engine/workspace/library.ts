@@ -45,7 +45,8 @@ export function listLibrary(w: Workspace, { botId = '', withHidden, limit }: Lib
       FROM messages JOIN json_each(messages.record, '$.attachments') AS part ${bots}
       LEFT JOIN files
         ON files.accountId = messages.accountId AND files.path = part.value ->> 'path'
-      WHERE ${ofWantedBots} ORDER BY messages.seq DESC LIMIT ?`,
+      WHERE ${ofWantedBots} AND messages.record ->> 'kind' IS NOT 'screen'
+      ORDER BY messages.seq DESC LIMIT ?`,
     ...wanted,
   );
   const messages = w.db.all<Origin & { record: string }>(

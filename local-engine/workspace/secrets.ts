@@ -19,7 +19,8 @@ export interface StoredSecret extends SecretFacts {
   updatedAt: number;
 }
 
-export type SecretKind = 'secret' | 'login' | 'config' | 'provider' | 'mcp' | 'mail' | 'github';
+export type SecretKind =
+  'secret' | 'login' | 'config' | 'provider' | 'mcp' | 'mail' | 'github' | 'desktop';
 
 interface SecretRow {
   id: string;

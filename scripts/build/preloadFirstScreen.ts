@@ -12,11 +12,15 @@ function listFiles(bundle: Bundle, name: string, files: Set<string>): void {
   for (const next of chunk.imports) listFiles(bundle, next, files);
 }
 
+/** A module that lies in the file of others may have a small file of its own that passes it on. */
+const modulesIn = ({ moduleIds, facadeModuleId }: Rolldown.OutputChunk) =>
+  facadeModuleId ? [...moduleIds, facadeModuleId] : moduleIds;
+
 /** The files that hold the modules, with all that they import. */
 function filesWith(bundle: Bundle, modules: string[]): Set<string> {
   const files = new Set<string>();
   for (const chunk of Object.values(bundle)) {
-    const isWanted = chunk.type === 'chunk' && modules.some((id) => chunk.moduleIds.includes(id));
+    const isWanted = chunk.type === 'chunk' && modulesIn(chunk).some((id) => modules.includes(id));
     if (isWanted) listFiles(bundle, chunk.fileName, files);
   }
   return files;
@@ -42,7 +46,7 @@ export function preloadFirstScreen(): Plugin {
         // All windows of the client itself. Grammars and diagrams are large and rarely needed.
         const isOwn = (id: string) => id.startsWith(`${root}/src/`);
         const chunks = Object.values(bundle).filter((chunk) => chunk.type === 'chunk');
-        const own = chunks.flatMap(({ moduleIds }) => moduleIds.filter(isOwn));
+        const own = chunks.flatMap((chunk) => modulesIn(chunk).filter(isOwn));
         const files = [...filesWith(bundle, own)].filter((file) => file in bundle);
         const source = JSON.stringify(files.sort());
         this.emitFile({ type: 'asset', fileName: 'shell-files.json', source });

@@ -92,7 +92,7 @@ function localRowReadiness(state: ComputerRow['state']): SurfaceReadiness {
 }
 
 /** The product's cloud page reaches this computer only through the bridge of the desktop app. */
-function isCloudPageWithoutDesktop(): boolean {
+export function isCloudPageWithoutDesktop(): boolean {
   return onCloudHost() && !hasDesktopBridge();
 }
 

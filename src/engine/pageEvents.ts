@@ -25,6 +25,7 @@ export interface PageEvents {
   'tolva:r19': { view: string; botId: string | undefined; chatUrl?: string };
   'tolva:r19-create': { task?: string };
   'tolva:r20a': { view: string; botId: string | undefined; threadId: string | undefined };
+  'tolva:t21': { view: string; computerId?: string };
   'tolva:voice-prefill': { provider: string };
   'tolva:r20a-toast': { id: number; text: string; undo?: () => void };
 

@@ -1,3 +1,4 @@
+import { russianBrowser } from './russianBrowser';
 import { russianGuide } from './russianGuide';
 import { russianOverview } from './russianOverview';
 import { code, diagram, failing, math, slow, table, tour } from './texts';
@@ -6,6 +7,7 @@ const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
 
 /** What the practice bot says in Russian, by the English text. */
 export const russian: Record<string, string> = {
+  ...russianBrowser,
   ...russianOverview,
   [table]: `Неделя в маленькой пекарне. Нажмите на заголовок, чтобы отсортировать.
 
@@ -272,6 +274,8 @@ flowchart LR
     'Ответ длиннее, чем эта модель может написать за раз.',
   'Others are at work ({count}). I begin as soon as one of them has finished.':
     'Уже работают другие ({count}). Начну, как только кто-то из них закончит.',
+  'You have control of the screen. I go on as soon as you hand it back.':
+    'Экраном управляете вы. Продолжу, как только вы вернёте управление.',
   'A deleted bot': 'Удалённый бот',
   '{count} tokens': '{count} ток.',
   'All of Tolva has used up its {limit} for today, so I have not begun. I can go on from {time}, or as soon as you raise the cap.':
@@ -308,6 +312,27 @@ flowchart LR
 
   'Thank you. The step above says how it went.': 'Спасибо. Шаг выше показывает, чем это кончилось.',
   'Allow “{tool}” in {service}?': 'Разрешить «{tool}» в {service}?',
+  'A bot may work here and asks before it changes anything.':
+    'Бот может работать здесь и спрашивает, прежде чем что-то менять.',
+  'A bot may work here without asking.': 'Бот может работать здесь, не спрашивая.',
+  'Run this command on {server}?': 'Выполнить эту команду на {server}?',
+  'Write this file on {server}?': 'Записать этот файл на {server}?',
+  'There is no readable key at this path.': 'По этому пути нет ключа, который можно прочитать.',
+  'The key is protected by a passphrase. Add it to ssh-agent and choose that.':
+    'Ключ защищён паролем. Добавьте его в ssh-agent и выберите этот способ.',
+  'The file at this path is no private key.': 'Файл по этому пути — не приватный ключ.',
+  'The SSH configuration names no key for this alias.':
+    'В конфигурации SSH для этого алиаса не указан ключ.',
+  'No ssh-agent runs beside Tolva. Name the path of a key instead.':
+    'Рядом с Tolva не запущен ssh-agent. Укажите путь к ключу.',
+  'The server does not accept this key for this user.':
+    'Сервер не принимает этот ключ для этого пользователя.',
+  'The ssh-agent does not answer.': 'ssh-agent не отвечает.',
+  'The server does not answer. It may be asleep, switched off or at another address.':
+    'Сервер не отвечает. Возможно, он спит, выключен или у него другой адрес.',
+  'The server shows another host key than before.':
+    'Сервер показывает не тот ключ хоста, что раньше.',
+  'The host key of this server is not known yet.': 'Ключ хоста этого сервера ещё не знаком.',
   'Sign in to this service first.': 'Сначала войдите в этот сервис.',
   'The service does not accept the key.': 'Сервис не принимает ключ.',
   'The account may not do this there.': 'У аккаунта нет на это прав в сервисе.',

@@ -2,6 +2,9 @@ import type { ToolbarRequest } from './types';
 
 const LONGEST = 8192;
 
+/** Shown where an address is asked for. */
+export const sampleDomain = 'example.com';
+
 export const tabIdPattern = /^t[1-9]\d{0,8}$/;
 
 export function parseAddress(text: string): URL | null {
@@ -22,7 +25,7 @@ export function safePageUrl(value: unknown): string {
   return address.href;
 }
 
-const bareHost = /^(?:[\w-]+(?:\.[\w-]+)+|localhost)(?::\d+)?(?:\/.*)?$/i;
+const bareHost = /^(?:[\p{L}\p{M}\d_-]+(?:\.[\p{L}\p{M}\d_-]+)+|localhost)(?::\d+)?(?:\/.*)?$/iu;
 const scheme = /^[a-z][a-z\d+.-]*:/i;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must not be in it
 const unfit = /[\u0000-\u0020\u007f\\]/;

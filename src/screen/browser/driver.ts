@@ -1,8 +1,10 @@
-import { asRecord, type RawRecord } from '../../engine/records/coerce';
+import { translate } from '../../i18n/translate';
+import type { Size } from '../../shell/kit/zoomView';
+import { createActionCalls } from './actionCalls';
 import { toolbarAction } from './addresses';
 import { createInputQueue } from './inputQueue';
-import { cleanNotice } from './notice';
-import { createEventParser, type StreamEvent } from './parseEvents';
+import { createLiveStream } from './liveStream';
+import { cleanNotice, obstacleText } from './notice';
 import { itemIdPattern, reduceBrowserEvent } from './reduceEvent';
 import {
   type BrowserInput,
@@ -10,14 +12,9 @@ import {
   type BrowserState,
   initialBrowserState,
   noControl,
-  type Size,
   type ToolbarRequest,
 } from './types';
 
-const RETRY_AFTER = [1000, 2000, 4000, 8000, 15_000];
-const STALLED_AFTER = 25_000;
-const LOOK_EVERY = 5000;
-const ACTION_TIMEOUT = 15_000;
 const MOST_FILES = 20;
 
 export type ViewportMode = 'fill' | 'phone' | 'desktop';
@@ -26,14 +23,10 @@ interface DriverOptions {
   botId: string;
   threadId: string;
   size?: Size;
+  /** The viewer of an earlier driver, which this one goes on as. */
+  resume?: string | null;
   onState: (state: BrowserState) => void;
   fetch?: typeof fetch;
-}
-
-interface Answer {
-  ok: boolean;
-  status: number;
-  body: RawRecord;
 }
 
 export type BrowserDriver = ReturnType<typeof createBrowserDriver>;
@@ -45,8 +38,8 @@ const viewportAction = (mode: ViewportMode) => ({
 
 const isRefused = (status: number) => status === 401 || status === 403;
 
-const jsonOf = (response: Response): Promise<RawRecord> =>
-  response.json().then(asRecord, () => ({}));
+const nobody = { viewerId: null, control: noControl };
+const nothingOpen = { frame: null, tabs: [], url: '' };
 
 /**
  * Watches the browser of one bot in one thread, and steers it while the user holds control. It
@@ -56,196 +49,113 @@ export function createBrowserDriver(options: DriverOptions) {
   const { botId, threadId, onState, fetch: ask = window.fetch.bind(window) } = options;
   const root = `/api/bots/${encodeURIComponent(botId)}/browser`;
   const inThread = threadId ? `threadId=${encodeURIComponent(threadId)}` : '';
+  const calls = createActionCalls(`${root}/action${inThread && `?${inThread}`}`, ask);
 
   let state = initialBrowserState;
   let size = options.size;
   let mode: ViewportMode = 'fill';
+  let resumeId = options.resume ?? null;
   let isStopped = false;
   let isDenied = false;
-
-  let stream: AbortController | null = null;
-  let lastBytesAt = 0;
-  let resumeId: string | null = null;
-  let failures = 0;
-  let retry: ReturnType<typeof setTimeout> | undefined;
-
-  const calls = new Set<AbortController>();
   let requestId = 0;
   let isResizing = false;
 
   function report(change: Partial<BrowserState>): void {
+    if (isStopped) return;
     state = { ...state, ...change };
-    if (!isStopped || isDenied) onState(state);
+    onState(state);
   }
 
-  function endWork(): void {
+  function stop(): void {
     isStopped = true;
-    clearTimeout(retry);
-    stream?.abort();
-    stream = null;
-    for (const call of calls) call.abort();
+    stream.end();
+    calls.endAll();
     input.clear();
   }
 
   /** The session is no longer confirmed: nothing is tried again. */
   function deny(): void {
+    if (isDenied) return;
     isDenied = true;
-    endWork();
-    report({
-      ...{ phase: 'denied', viewerId: null, frame: null, control: noControl, notice: null },
+    stop();
+    state = {
+      ...{ ...state, ...nobody, phase: 'denied', frame: null, notice: null },
       ...{ retryable: false, fileChooser: null, selectPopup: null },
-    });
+    };
+    onState(state);
   }
 
-  // The stream
+  const stream = createLiveStream({
+    fetch: ask,
 
-  async function connect(): Promise<void> {
-    if (isStopped || isDenied) return;
-    stream?.abort();
-    const own = new AbortController();
-    stream = own;
-    report({ phase: state.frame ? 'reconnecting' : 'connecting', notice: null });
-    const query = new URLSearchParams(inThread);
-    if (size) {
-      query.set('width', String(Math.round(size.width)));
-      query.set('height', String(Math.round(size.height)));
-    }
-    if (resumeId) query.set('resume', resumeId);
-    let response: Response;
-    try {
-      response = await ask(`${root}/live?${query}`, {
-        headers: { accept: 'text/event-stream' },
-        credentials: 'include',
-        signal: own.signal,
-      });
-    } catch {
-      if (stream === own) retryLater();
-      return;
-    }
-    if (stream !== own) return;
-    const isStream = response.headers.get('content-type')?.includes('text/event-stream');
-    if (isRefused(response.status)) deny();
-    else if (!response.ok || !isStream || !response.body) await readRefusal(response, own);
-    else await read(response.body, own);
-  }
-
-  async function readRefusal(response: Response, own: AbortController): Promise<void> {
-    const notice = cleanNotice((await jsonOf(response)).error);
-    if (stream !== own) return;
-    const { status } = response;
-    if (status === 404 || status === 400) report({ phase: 'none', notice: null, retryable: false });
-    else if (status === 429) report({ phase: 'busy', notice, retryable: true });
-    else if (status === 409 || status >= 500) {
-      report({ notice });
-      retryLater();
-    } else report({ phase: 'error', notice, retryable: true });
-  }
-
-  async function read(body: ReadableStream<Uint8Array>, own: AbortController): Promise<void> {
-    const parse = createEventParser();
-    const decoder = new TextDecoder();
-    const reader = body.getReader();
-    let stop: 'final' | 'retry' | undefined;
-    lastBytesAt = Date.now();
-    try {
-      while (!stop) {
-        const { done, value } = await reader.read();
-        if (done || stream !== own) break;
-        lastBytesAt = Date.now();
-        for (const event of parse(decoder.decode(value, { stream: true }))) {
-          stop = take(event);
-          if (stop) break;
-        }
+    address() {
+      const query = new URLSearchParams(inThread);
+      if (size) {
+        query.set('width', String(Math.round(size.width)));
+        query.set('height', String(Math.round(size.height)));
       }
-    } catch {
-      // A lost stream is taken up again below.
-    }
-    if (stream !== own) return;
-    own.abort();
-    stream = null;
-    resumeId = state.viewerId ?? resumeId;
-    if (isStopped || stop === 'final') return;
-    report({ viewerId: null, control: noControl });
-    retryLater();
-  }
+      if (resumeId) query.set('resume', resumeId);
+      return `${root}/live?${query}`;
+    },
 
-  function take(event: StreamEvent): 'final' | 'retry' | undefined {
-    const { viewerId } = state;
-    const { state: next, ack, stop } = reduceBrowserEvent(state, event);
-    if (next !== state) report(next);
-    if (event.event === 'heartbeat') failures = 0;
-    if (event.event === 'ready' && state.viewerId && state.viewerId !== viewerId) {
-      failures = 0;
-      resumeId = null;
-      if (mode === 'fill') void sendSize();
-      else void act(viewportAction(mode));
-    }
-    if (event.event === 'control' && state.control.controlling) void input.flush();
-    if (ack !== undefined && state.viewerId) void act({ type: 'ack', seq: ack });
-    return stop;
-  }
+    onConnect() {
+      // Looking again for a browser that has not opened yet goes unnoticed.
+      if (state.phase === 'none') return;
+      report({ phase: state.frame ? 'reconnecting' : 'connecting', notice: null });
+    },
 
-  function retryLater(): void {
-    if (isStopped || isDenied) return;
-    const delay = RETRY_AFTER[failures];
-    const ended = { viewerId: null, control: noControl };
-    if (delay === undefined) {
-      report({ ...ended, phase: 'error', retryable: true });
-      return;
-    }
-    failures += 1;
-    report({ ...ended, phase: 'reconnecting' });
-    clearTimeout(retry);
-    retry = setTimeout(connect, delay);
-  }
+    onEvent(event) {
+      const { viewerId } = state;
+      const { state: next, ack, stop: end } = reduceBrowserEvent(state, event);
+      if (next !== state) report(next);
+      if (event.event === 'heartbeat') stream.confirm();
+      if (event.event === 'ready' && state.viewerId && state.viewerId !== viewerId) {
+        stream.confirm();
+        resumeId = null;
+        if (mode === 'fill') void sendSize();
+        else void act(viewportAction(mode));
+      }
+      if (event.event === 'control' && state.control.controlling) void input.flush();
+      if (ack !== undefined) void act({ type: 'ack', seq: ack });
+      return end;
+    },
 
-  const watch = setInterval(() => {
-    const isStalled = state.viewerId && Date.now() - lastBytesAt > STALLED_AFTER;
-    if (stream && isStalled) stream.abort();
-  }, LOOK_EVERY);
+    onRefusal(status, { error, code }) {
+      const notice = cleanNotice(error);
+      const isBusy = status === 409 || status >= 500;
+      if (isRefused(status)) deny();
+      else if (isBusy) report({ notice });
+      else if (status === 404 || status === 400) {
+        // What was seen of it has ended with the browser.
+        report({ phase: 'none', notice: obstacleText(code), retryable: false, ...nothingOpen });
+      } else report({ phase: status === 429 ? 'busy' : 'error', notice, retryable: true });
+      return isBusy;
+    },
+
+    onLoss(isTriedAgain) {
+      resumeId = state.viewerId ?? resumeId;
+      if (isTriedAgain) report({ ...nobody, phase: 'reconnecting' });
+      else report({ ...nobody, phase: 'error', retryable: true });
+    },
+  });
 
   // The actions
 
-  async function act(action: object): Promise<Answer> {
+  async function act(action: object) {
     const { viewerId } = state;
-    if (!viewerId || isDenied) return { ok: false, status: 0, body: {} };
-    const call = new AbortController();
-    calls.add(call);
-    const timer = setTimeout(() => call.abort(), ACTION_TIMEOUT);
-    try {
-      const response = await ask(`${root}/action${inThread && `?${inThread}`}`, {
-        method: 'POST',
-        headers: { accept: 'application/json', 'content-type': 'application/json' },
-        credentials: 'include',
-        body: JSON.stringify({ ...action, viewerId }),
-        signal: call.signal,
-      });
-      if (isRefused(response.status)) {
-        deny();
-        return { ok: false, status: response.status, body: {} };
-      }
-      const body = await jsonOf(response);
-      if (call.signal.aborted) throw new Error('timeout');
-      // The engine no longer knows this viewer; the stream makes it known again.
-      if (response.status === 404 && state.viewerId === viewerId) {
-        resumeId = viewerId;
-        stream?.abort();
-      }
-      return { ok: response.ok, status: response.status, body };
-    } catch {
-      return call.signal.aborted
-        ? { ok: false, status: 408, body: { error: 'timeout' } }
-        : { ok: false, status: 0, body: { error: '' } };
-    } finally {
-      clearTimeout(timer);
-      calls.delete(call);
-    }
+    if (!viewerId || isStopped) return { ok: false, status: 0, body: {} };
+    const answer = await calls.send({ ...action, viewerId });
+    if (isRefused(answer.status)) deny();
+    // The engine no longer knows this viewer; the stream makes it known again.
+    if (answer.status === 404 && state.viewerId === viewerId) stream.renew();
+    return answer;
   }
 
-  /** Does what the user pressed, and says why when it fails. */
+  /** Does what the user pressed, and says why when it fails; what was said before is over. */
   async function tryTo(action: object): Promise<boolean> {
+    if (state.notice) report({ notice: null });
     const { ok, body } = await act(action);
-    if (!ok && !isStopped) report({ notice: cleanNotice(body.error) });
+    if (!ok) report({ notice: cleanNotice(body.error) });
     return ok;
   }
 
@@ -255,9 +165,8 @@ export function createBrowserDriver(options: DriverOptions) {
       requestId += 1;
       const { ok, body } = await act({ ...events, requestId });
       const notice = cleanNotice(ok ? body.notice : body.error) || state.notice;
-      if (!isStopped && (!ok || notice !== state.notice)) {
-        report({ notice, inputHalted: !ok || state.inputHalted });
-      }
+      if (!ok) report({ notice, inputHalted: true });
+      else if (notice !== state.notice) report({ notice });
       return ok;
     },
   });
@@ -271,7 +180,7 @@ export function createBrowserDriver(options: DriverOptions) {
     if (size !== sent) void sendSize();
   }
 
-  void connect();
+  stream.start();
 
   return {
     state: () => state,
@@ -321,7 +230,7 @@ export function createBrowserDriver(options: DriverOptions) {
     },
 
     async setViewport(next: ViewportMode): Promise<boolean> {
-      if (isDenied || !state.viewerId) return false;
+      if (!state.viewerId) return false;
       const { ok, body } = await act(viewportAction(next));
       if (!ok) {
         report({ notice: cleanNotice(body.error) || state.notice });
@@ -334,6 +243,7 @@ export function createBrowserDriver(options: DriverOptions) {
 
     viewportMode: () => mode,
 
+    /** The engine takes a number of files at a time; the user hears of those that stay behind. */
     async upload(files: readonly File[]): Promise<boolean> {
       const chooser = state.fileChooser;
       if (!chooser || files.length === 0 || isDenied) return false;
@@ -348,8 +258,17 @@ export function createBrowserDriver(options: DriverOptions) {
           body: form,
         });
         if (isRefused(status)) deny();
-        else if (ok) report({ fileChooser: null });
-        return ok;
+        if (!ok) return false;
+        const counts = { value0: sent.length, value1: files.length };
+        const notice =
+          sent.length < files.length
+            ? translate(
+                'Отправлено файлов: {value0} из {value1}. Остальные отправьте ещё раз.',
+                counts,
+              )
+            : state.notice;
+        report({ fileChooser: null, notice });
+        return true;
       } catch {
         return false;
       }
@@ -360,17 +279,22 @@ export function createBrowserDriver(options: DriverOptions) {
       return `${root}/download/${id}${inThread && `?${inThread}`}`;
     },
 
-    reconnect(): void {
-      if (isDenied) return;
-      isStopped = false;
-      failures = 0;
-      clearTimeout(retry);
-      void connect();
+    /** Whether the bot has opened its browser since it was missing. */
+    lookAgain(): void {
+      const mayHaveCome = state.phase === 'none' || state.phase === 'asleep';
+      if (mayHaveCome && !isStopped && !stream.isOpen()) stream.start();
     },
 
-    stop(): void {
-      clearInterval(watch);
-      endWork();
+    /** Begins anew as the same viewer, also after `stop`. */
+    reconnect(): void {
+      if (isDenied) return;
+      stop();
+      isStopped = false;
+      resumeId = state.viewerId ?? resumeId;
+      state = { ...state, ...nobody };
+      stream.start();
     },
+
+    stop,
   };
 }

@@ -21,12 +21,14 @@ export function createInputQueue({ canSend, send }: Options) {
   let sending: Promise<void> | null = null;
 
   async function sendAll(): Promise<void> {
+    // What belongs together, as a key and its letter, travels together.
+    await null;
     while (waiting.length > 0 && canSend()) {
       const events = waiting.splice(0, MOST_AT_ONCE);
       const [only] = events;
       const input = only && events.length === 1 ? only : { type: 'input_batch' as const, events };
       if (await send(input)) continue;
-      waiting = waiting.filter(isRelease);
+      waiting = [...events, ...waiting].filter(isRelease);
       return;
     }
   }

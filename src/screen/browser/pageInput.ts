@@ -1,10 +1,8 @@
-import type { BrowserInput, BrowserInputBatch, KeyInput, MouseInput, Size } from './types';
+import type { Point, Size } from '../../shell/kit/zoomView';
+import type { BrowserInput, BrowserInputBatch, KeyInput, MouseInput } from './types';
 
 /** A place in the page, in its own pixels. */
-export interface PagePoint {
-  x: number;
-  y: number;
-}
+export type PagePoint = Point;
 
 const LARGEST = 8192;
 const LONGEST_TEXT = 4096;
@@ -19,6 +17,12 @@ export function frameSize(viewport: Size | null, picture: HTMLImageElement | nul
   if (viewport && viewport.width > 0 && viewport.height > 0) return viewport;
   if (!picture?.naturalWidth || !picture.naturalHeight) return null;
   return { width: picture.naturalWidth, height: picture.naturalHeight };
+}
+
+/** For what has no place of its own in the page. */
+export function middleOfPage(viewport: Size | null): PagePoint {
+  const { width, height } = viewport ?? { width: 1280, height: 800 };
+  return { x: Math.round(width / 2), y: Math.round(height / 2) };
 }
 
 /**
@@ -126,30 +130,42 @@ export function windowsKeyCode(key: string): number {
   return key.length === 1 && /^[A-Z\d]/.test(upper) ? upper.charCodeAt(0) : 0;
 }
 
+const noModifiers: Modifiers = { altKey: false, ctrlKey: false, metaKey: false, shiftKey: false };
+
 const unnamed = new Set(['', 'Unidentified', 'Dead', 'Process']);
 
 interface KeyPress extends Modifiers {
   key: string;
   code?: string;
+  getModifierState?(name: string): boolean;
 }
 
 /** What a key press does in the page. A key that writes something brings its text along. */
 export function keyEventToInput(direction: 'down' | 'up', event: KeyPress): KeyInput[] {
   const key = event.key.slice(0, 64);
   if (unnamed.has(key)) return [];
+  // Windows tells of the key that writes @ and € on many keyboards as Ctrl and Alt.
+  const isThirdLevel = key.length === 1 && event.getModifierState?.('AltGraph');
+  const held = isThirdLevel ? { ...noModifiers, shiftKey: event.shiftKey } : event;
   const press: KeyInput = {
     type: 'input_keyboard',
     eventType: direction === 'down' ? 'keyDown' : 'keyUp',
     key,
     code: (event.code ?? '').slice(0, 64),
-    modifiers: modifierBits(event),
+    modifiers: modifierBits(held),
     windowsVirtualKeyCode: windowsKeyCode(key),
     ...(direction === 'down' && key === 'Enter' && { text: '\r' }),
   };
-  const isWriting = key.length === 1 && !event.ctrlKey && !event.metaKey;
+  const isWriting = key.length === 1 && !held.ctrlKey && !held.metaKey;
   if (direction === 'up' || !isWriting) return [press];
   return [press, { type: 'input_keyboard', eventType: 'char', text: key }];
 }
+
+/** A key that is pressed and let go. */
+export const keyPressInputs = (key: string): KeyInput[] =>
+  (['down', 'up'] as const).flatMap((way) =>
+    keyEventToInput(way, { ...noModifiers, key, code: key }),
+  );
 
 export function textInputs(text: string): BrowserInput[] {
   const inputs: BrowserInput[] = [];

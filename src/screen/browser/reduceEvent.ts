@@ -1,7 +1,9 @@
 import { asList, asRecord, type RawRecord } from '../../engine/records/coerce';
+import type { Size } from '../../shell/kit/zoomView';
 import { safePageUrl, tabIdPattern } from './addresses';
+import type { Stop } from './liveStream';
 import { cleanNotice } from './notice';
-import type { BrowserDownload, BrowserState, BrowserTab, Size } from './types';
+import type { BrowserDownload, BrowserState, BrowserTab } from './types';
 import { noControl } from './types';
 
 export const itemIdPattern = /^[\w-]{1,64}$/;
@@ -13,8 +15,7 @@ export interface Reduced {
   state: BrowserState;
   /** The picture that is to be confirmed. */
   ack?: number;
-  /** The engine ends the stream: for good, or until the next try. */
-  stop?: 'final' | 'retry';
+  stop?: Stop;
 }
 
 export const clipText = (value: unknown, length = 512): string =>
@@ -99,12 +100,12 @@ const readOption = (value: unknown) => {
   return { label: clipText(label ?? text, 200), disabled: disabled === true };
 };
 
-type Change = (state: BrowserState, data: RawRecord) => Partial<BrowserState>;
+type Change = (state: BrowserState, data: RawRecord) => Partial<BrowserState> | null;
 
 const changes: Record<string, Change> = {
   ready(state, data) {
     const viewerId = clipText(data.viewerId, 128);
-    if (!viewerId) return {};
+    if (!viewerId) return null;
     const isShown = state.frame !== null;
     const phase = isShown ? 'live' : 'waiting';
     const waitingReason = isShown ? null : 'starting';
@@ -131,17 +132,17 @@ const changes: Record<string, Change> = {
     phase: state.frame === null ? 'waiting' : state.phase,
     waitingReason: clipText(data.reason, 32) || 'starting',
   }),
-  fileChooser(state, data) {
+  fileChooser(_, data) {
     const id = readId(data);
-    if (id === null) return { fileChooser: state.fileChooser };
+    if (id === null) return null;
     return { fileChooser: { id, multiple: data.multiple === true, accept: clipText(data.accept) } };
   },
   fileChooserClosed: ({ fileChooser }, data) => ({
     fileChooser: fileChooser?.id === clipText(data.id, 64) ? null : fileChooser,
   }),
-  selectPopup(state, data) {
+  selectPopup(_, data) {
     const id = readId(data);
-    if (id === null) return { selectPopup: state.selectPopup };
+    if (id === null) return null;
     const options = asList(data.options).slice(0, 500).map(readOption);
     const selectedIndex = Number.isInteger(data.selectedIndex) ? Number(data.selectedIndex) : -1;
     return { selectPopup: { id, options, selectedIndex } };
@@ -163,6 +164,6 @@ export function reduceBrowserEvent(
   }
   if (event === 'frame') return showFrame(state, record);
   if (event === 'error') return endWithError(state, record);
-  if (!Object.hasOwn(changes, event)) return { state };
-  return { state: { ...state, ...changes[event]?.(state, record) } };
+  const change = Object.hasOwn(changes, event) ? changes[event]?.(state, record) : null;
+  return { state: change ? { ...state, ...change } : state };
 }

@@ -1,3 +1,5 @@
+import type { Size } from '../../shell/kit/zoomView';
+
 /** What the user sees of a bot's browser, and may do with it. */
 export interface BrowserState {
   phase:
@@ -33,11 +35,6 @@ export interface BrowserState {
   downloads: BrowserDownload[];
   /** An input did not arrive: what follows could hit the wrong thing. */
   inputHalted: boolean;
-}
-
-export interface Size {
-  width: number;
-  height: number;
 }
 
 export interface BrowserControl {
@@ -111,14 +108,32 @@ export const initialBrowserState: BrowserState = {
 
 export type ControlMode = 'controlling' | 'held-elsewhere' | 'watching';
 
-export function browserControlMode({ controlling, held, owned }: BrowserControl): ControlMode {
+export function controlMode({ control }: BrowserState): ControlMode {
+  const { controlling, held, owned } = control;
   if (controlling) return 'controlling';
   return held && !owned ? 'held-elsewhere' : 'watching';
 }
 
+export const hasViewer = ({ viewerId }: BrowserState): boolean => viewerId !== null;
+export const hasFrame = ({ frame }: BrowserState): boolean => frame !== null;
+
+const ended = new Set(['none', 'error', 'busy', 'asleep']);
+const waiting = new Set(['connecting', 'reconnecting', 'waiting']);
+
+/** No picture comes any more unless somebody asks. */
+export const hasEnded = ({ phase }: BrowserState): boolean => ended.has(phase);
+export const isWaiting = ({ phase }: BrowserState): boolean => waiting.has(phase);
+
 /** Whether clicks and keys of this window reach the page. */
 export const canInput = ({ control, inputHalted }: BrowserState): boolean =>
   control.controlling && !inputHalted;
+
+/**
+ * Whether the page itself can be shown. A line that is lost for a moment leaves its last picture, so
+ * that nothing else comes under the pointer meanwhile.
+ */
+export const hasLivePicture = ({ frame, phase }: BrowserState): boolean =>
+  frame !== null && (phase === 'live' || phase === 'waiting' || phase === 'reconnecting');
 
 export type MouseEventType = 'mousePressed' | 'mouseReleased' | 'mouseMoved' | 'mouseWheel';
 

@@ -39,6 +39,10 @@ const allTabs: readonly Tab[] = [
 
 const tabs = allTabs.filter(({ screen }) => hasScreen(screen));
 
+/** The tabs scroll sideways where they do not all fit. */
+const reveal = (tab: HTMLElement | null) =>
+  tab?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
+
 const otherWindows = '.modal-backdrop, dialog[open], [role="dialog"][aria-modal="true"]';
 
 /** Escape belongs to what stands above the panel, and to whoever has used it already. */
@@ -92,6 +96,7 @@ function OpenPanel({ isLeaving, onLeft }: { isLeaving: boolean; onLeft: () => vo
             {tabs.map(({ id, label, icon: Icon }) => (
               <button
                 key={id}
+                ref={id === current ? reveal : undefined}
                 type="button"
                 role="tab"
                 aria-selected={id === current}

@@ -7,6 +7,7 @@ import { useWorkspace } from '../screens/useWorkspace';
 const drawerEvents = ['tolva:open-mobile-drawer566'] as const;
 const homeEvents = [...drawerEvents, 'tolva:open-bots-home-r18'] as const;
 const confirmEvents = ['tolva:c9-approve'] as const;
+const computerEvents = ['tolva:t21'] as const;
 const background = { as: 'background' } as const;
 
 /** Neighbours that are always there and decide themselves when they show something. */
@@ -30,7 +31,7 @@ export function Hosts() {
           {isR18 && <Screen name="RoomsHost" {...background} />}
           <Screen name="PrivateBotsHost" {...background} />
           <Screen name="MigrationHubLauncher" {...background} />
-          <Screen name="ComputersLayerRouter" {...background} />
+          <Screen name="ComputersLayerRouter" opensOn={computerEvents} {...background} />
         </>
       )}
       <Screen name="BugReportHost" {...background} props={{ enabled }} />

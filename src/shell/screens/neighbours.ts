@@ -105,12 +105,19 @@ export interface MessagePlace {
  * and controls that need one which is missing are left out.
  */
 export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null } = {
-  liveScreen: null,
+  liveScreen: {
+    openLiveScreenForBot: async (botId) =>
+      (await import('../../computers/layer/liveTarget')).openLiveScreenForBot(botId),
+  },
   passkeys: null,
   rooms: null,
   botCatalog: null,
   telegramBridge: null,
-  computers: null,
+  computers: {
+    findBest: async (_, botId) => (await import('../../computers/core/places')).findBest(botId),
+    mirrorSurfaceToBinding: async (...choice) =>
+      (await import('../../computers/core/places')).mirrorSurfaceToBinding(...choice),
+  },
   showMessage: async (engine, place) =>
     (await import('../../chat/tools/bookmarks/openBookmark')).openBookmark(engine, place),
   detectTmaLaunch: null,

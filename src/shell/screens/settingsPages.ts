@@ -15,7 +15,7 @@ export const settingsPages: Record<string, Page | undefined> = {
     (await import('../../settings/tabs/AppearanceSettings')).AppearanceSettings,
   features: async () => (await import('../../settings/tabs/FeaturesSettings')).FeaturesSettings,
   node: async () => (await import('../../settings/tabs/NodeSettings')).NodeSettings,
-  computers: async () => (await import('../../computers/host/ComputersSettings')).ComputersSettings,
+  computers: async () => (await import('../../computers/page/ComputersSettings')).ComputersSettings,
   vault: async () => (await import('../../settings/vault/VaultSettings')).VaultSettings,
   ai: async () => (await import('../../models/providers/AiModelsSettings')).AiModelsSettings,
   voice: async () => (await import('../../models/providers/AiModelsSettings')).VoiceSettings,

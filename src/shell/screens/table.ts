@@ -27,12 +27,20 @@ export const screens = {
   MobileInbox: () => import('../phone/inbox/MobileInbox'),
 
   // Tabs of the panel beside the chat.
-  ScreenTab: null,
+  ScreenTab: () => import('../../screen/live/ScreenTab'),
   PreviewTab: () => import('../../screen/preview/PreviewTab'),
   ActivityTab: () => import('../../screen/activity/ActivityTab'),
-  ComputerTab: null,
+  ComputerTab: () => import('../../screen/computer/ComputerTab'),
   FilesTab: () => import('../../screen/files/FilesTab'),
   DataTab: () => import('../../screen/data/DataTab'),
+
+  // Views of the layer about computers.
+  WhereBotWorksPanel: () => import('../../computers/core/WhereBotWorksPanel'),
+  ByoVpsSetup: () => import('../../computers/servers/ByoVpsSetup'),
+  PackageView: null,
+  ComputerPanel: null,
+  ComputerAuditLog: () => import('../../computers/core/ComputerAuditLog'),
+  HandoverBar: null,
 
   // Windows over it.
   SettingsShell: () => import('../../settings/frame/SettingsShell'),
@@ -50,7 +58,7 @@ export const screens = {
   ProfileToolsModal: () => import('../../settings/profileTools/ProfileToolsModal'),
   SessionWindow: () => import('../../account/session/SessionWindow'),
   PairIntentModal: null,
-  LiveScreenModal: null,
+  LiveScreenModal: () => import('../../screen/desktop/LiveScreenModal'),
   ComputerSetupWizard: null,
   ModelFailoverModal: () => import('../../models/failover/ModelFailoverModal'),
   MobileModelSheet: () => import('../../models/pill/MobileModelSheet'),
@@ -62,7 +70,7 @@ export const screens = {
   RoomsHost: null,
   PrivateBotsHost: null,
   MigrationHubLauncher: null,
-  ComputersLayerRouter: null,
+  ComputersLayerRouter: () => import('../../computers/layer/ComputersLayerRouter'),
   BugReportHost: null,
   MutationConfirmHost: () => import('../../connectors/approvals/MutationConfirmHost'),
   PasskeyOffer: null,
@@ -111,7 +119,7 @@ export const screens = {
   VersionCard: null,
   UnifiedBridgeCard: null,
   ConnectedMacsSection: null,
-  MyComputersSection: null,
+  MyComputersSection: () => import('../../computers/servers/MyComputers'),
   ImportBotsSection: null,
   PhoneImportEntryCard: null,
   BrowserDesktopsSettings: () => import('../../computers/host/BrowserDesktopsSettings'),
@@ -120,7 +128,7 @@ export const screens = {
   SharedLimitMeter: null,
   BridgeHeaderChip: null,
   SurfacePicker: () => import('../../computers/picker/SurfacePicker'),
-  CompactComputerPicker: null,
+  CompactComputerPicker: () => import('../../computers/core/CompactComputerPicker'),
   ModelPill: () => import('../../models/pill/ModelPill'),
   BotModelPicker: () => import('../../models/pill/BotModelPicker'),
   BotProviderStatus: () => import('../../models/pill/BotProviderStatus'),

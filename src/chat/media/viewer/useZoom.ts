@@ -8,7 +8,8 @@ import {
   useRef,
   useState,
 } from 'react';
-import { fitView, followFingers, type Point, type View, wheelZoom, wholePicture } from './zoom';
+import { type Point, type View, wholePicture } from '../../../shell/kit/zoomView';
+import { fitView, followFingers, wheelZoom } from './zoom';
 
 const keyTravel = 60;
 const arrows: Record<string, Point> = {

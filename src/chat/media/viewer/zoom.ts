@@ -1,17 +1,12 @@
-export interface Point {
-  x: number;
-  y: number;
-}
-
-export interface Size {
-  width: number;
-  height: number;
-}
-
-/** How far a picture is enlarged, and how far its middle stands from the middle of its frame. */
-export interface View extends Point {
-  zoom: number;
-}
+import {
+  middleOf,
+  moveSpot,
+  type Point,
+  type Size,
+  spreadOf,
+  type View,
+  wholePicture,
+} from '../../../shell/kit/zoomView';
 
 /** The frame, and the picture in it at zoom 1. */
 export interface Sizes {
@@ -20,7 +15,6 @@ export interface Sizes {
 }
 
 export const maxZoom = 6;
-export const wholePicture: View = { zoom: 1, x: 0, y: 0 };
 
 function keepInside(offset: number, picture: number, frame: number): number {
   const room = (picture - frame) / 2;
@@ -44,24 +38,9 @@ export const stepZoom = (zoom: number, factor: number) => Math.round(zoom * fact
 export const wheelZoom = (zoom: number, deltaY: number) =>
   zoom * Math.exp(-Math.min(200, Math.max(-200, deltaY)) / 400);
 
-const middleOf = (points: Point[]): Point => ({
-  x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
-  y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
-});
-
-const spreadOf = ([first, second]: Point[]) =>
-  first && second ? Math.hypot(first.x - second.x, first.y - second.y) || 1 : 1;
-
 /**
  * Where fingers have taken a picture: one moves it, two also enlarge it around the place between
  * them. The points are measured from the middle of the frame.
  */
-export function followFingers(start: View, from: Point[], to: Point[]): View {
-  const factor = spreadOf(to) / spreadOf(from);
-  const [before, now] = [middleOf(from), middleOf(to)];
-  return {
-    zoom: start.zoom * factor,
-    x: now.x - (before.x - start.x) * factor,
-    y: now.y - (before.y - start.y) * factor,
-  };
-}
+export const followFingers = (start: View, from: Point[], to: Point[]): View =>
+  moveSpot(start, middleOf(from), middleOf(to), (start.zoom * spreadOf(to)) / spreadOf(from));

@@ -1,0 +1,77 @@
+import type { Page } from '@playwright/test';
+import { TestDesktop } from '../local-engine/desktops/testDesktop';
+import { expectAccessible } from './axe';
+import { test as base, expect } from './engine';
+
+const test = base.extend<{ desktop: TestDesktop }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the first argument must be taken apart
+  desktop: async ({}, use) => {
+    const desktop = await TestDesktop.start();
+    await use(desktop);
+    desktop.stop();
+  },
+});
+
+const openLiveScreen = (page: Page) =>
+  page.evaluate(() => window.dispatchEvent(new CustomEvent('tolva:open-live-screen')));
+
+test('connect a desktop, steer it, lose it and hand it back', async ({ page, engine, desktop }) => {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeVisible();
+  await openLiveScreen(page);
+  const screen = page.locator('.live-screen');
+  const canvas = screen.locator('canvas');
+  await screen.getByRole('button', { name: 'Connect a desktop' }).click();
+  await page.getByLabel('Address').fill(`127.0.0.1:${desktop.port}`);
+  await page.getByRole('button', { name: 'Connect', exact: true }).click();
+  await expect(screen).toHaveAttribute('data-phase', 'watching');
+  await canvas.click({ position: { x: 30, y: 30 } });
+  await expectAccessible(page, '.live-screen-modal');
+
+  await page.getByRole('button', { name: 'Take control' }).click();
+  await expect(screen).toHaveAttribute('data-input-enabled', 'true');
+  expect(desktop.heard).toEqual([]);
+  await canvas.click({ position: { x: 30, y: 30 } });
+  await page.keyboard.press('a');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => desktop.heard.slice(1)).toEqual(['key 97', 'key 65307']);
+  // An on-screen keyboard names no keys; its text comes as an insertion.
+  await page.getByRole('button', { name: 'Open keyboard' }).click();
+  await page.keyboard.insertText('ж');
+  await expect.poll(() => desktop.heard.at(-1)).toBe('key 16778294');
+
+  desktop.drop();
+  await expect(screen).toHaveAttribute('data-stop-reason', 'disconnect');
+  await expect(canvas).toHaveCount(0);
+  await page.getByRole('button', { name: 'Reconnect' }).click();
+  await expect(screen).toHaveAttribute('data-phase', 'watching');
+  await page.getByRole('button', { name: 'Hand back to agent' }).click();
+  await expect(screen.getByText('Watching · Agent active')).toBeVisible();
+});
+
+test('a link leads to a computer, whose user takes over and gives back', async ({
+  page,
+  engine,
+  desktop,
+}) => {
+  const computer = { computerId: 'c1', type: 'cloud_computer', label: 'Office', status: 'online' };
+  const body = { computers: [computer] };
+  const address = `127.0.0.1:${desktop.port}`;
+  await page.request.put(`${engine.url}/api/live-screen/primary/desktop`, { data: { address } });
+  await engine.control({ do: 'answer', path: '/api/computers', times: 99, status: 200, body });
+  await page.goto(`${engine.url}/?openScreen=c1`);
+  const layer = page.getByTestId('t21-live');
+  await expect(layer.getByText('Cloud computer · Office')).toBeVisible();
+  await expect(page).toHaveURL(`${engine.url}/`);
+  await expect(layer.getByText('Bot is working')).toBeVisible();
+  await expectAccessible(page, '.t21-layer');
+
+  await layer.getByRole('button', { name: 'Take over' }).click();
+  await layer.locator('canvas').click({ position: { x: 30, y: 30 } });
+  await page.keyboard.press('Escape');
+  await expect.poll(() => desktop.heard.at(-1)).toBe('key 65307');
+  await layer.getByRole('button', { name: 'Give back to bot' }).click();
+  await expect(layer.getByText('Bot is working')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(layer).toBeHidden();
+});

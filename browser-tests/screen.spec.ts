@@ -1,0 +1,139 @@
+import type { Locator, Page } from '@playwright/test';
+import { expectAccessible } from './axe';
+import { test as base, expect, type TestEngine } from './engine';
+import { PlayedBrowser } from './playedBrowser';
+
+const test = base.extend<{ played: PlayedBrowser }>({
+  played: async ({ page }, use) => {
+    const browser = new PlayedBrowser();
+    await browser.playIn(page);
+    await use(browser);
+    browser.close();
+  },
+});
+
+async function openChat(page: Page, engine: TestEngine): Promise<void> {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+}
+
+/** A place in the page of 1280 × 800 that the picture shows, as a place in the window. */
+async function placeIn(picture: Locator, x: number, y: number): Promise<[number, number]> {
+  const box = await picture.boundingBox();
+  if (!box) throw new Error('There is no picture.');
+  const scale = Math.min(box.width / 1280, box.height / 800);
+  const left = box.x + (box.width - 1280 * scale) / 2;
+  const top = box.y + (box.height - 800 * scale) / 2;
+  return [left + x * scale, top + y * scale];
+}
+
+test('the panel opens when the bot shows its screen; the user takes over and gives back', async ({
+  page,
+  engine,
+  played,
+}) => {
+  await openChat(page, engine);
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const picture = page.getByAltText("Bot's browser screen");
+  // What was there before the page had loaded opens nothing.
+  await expect(async () => {
+    await engine.control({ do: 'say', botId: bots[0]?.id, message: { kind: 'screen' } });
+    await expect(picture).toBeVisible({ timeout: 3000 });
+  }).toPass();
+
+  await page.getByRole('button', { name: 'Take control' }).click();
+  const stage = page.locator('[data-side577-stage]');
+  await expect(stage).toHaveClass(/is-controlling/);
+
+  // A new picture changes one address and nothing else in the panel.
+  const changes = await page.evaluateHandle(() => {
+    const seen: string[] = [];
+    const note = ({ target, attributeName }: MutationRecord) =>
+      seen.push(`${target.nodeName} ${attributeName}`);
+    new MutationObserver((list) => list.forEach(note)).observe(
+      document.querySelector('.side577') as Element,
+      { subtree: true, childList: true, characterData: true, attributes: true },
+    );
+    return seen;
+  });
+  played.show(1);
+  await expect.poll(() => changes.jsonValue()).toEqual(['IMG src']);
+
+  await page.mouse.click(...(await placeIn(picture, 640, 200)));
+  await page.keyboard.type('a');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => played.done.at(-1)).toMatchObject({ eventType: 'keyUp', key: 'Escape' });
+  const press = played.done.find(({ eventType }) => eventType === 'mousePressed');
+  expect(Math.hypot(Number(press?.x) - 640, Number(press?.y) - 200)).toBeLessThan(5);
+  expect(played.done.some(({ text }) => text === 'a')).toBe(true);
+
+  // Keys belong to the page, but one leads out of it.
+  await page.keyboard.press('F6');
+  await page.keyboard.press('Tab');
+  await expect(stage).not.toBeFocused();
+
+  // Control stays with whoever changes the tab, and comes back after a lost line.
+  await page.locator('[data-side577-tab-computer]').click();
+  await page.getByRole('button', { name: 'Open full screen' }).click();
+  await expect(page.getByText("You're in control")).toBeVisible();
+  await expectAccessible(page, '.comp589');
+  played.cut();
+  await expect(page.getByText('Reconnecting…')).toBeVisible();
+  await expect(page.getByText("You're in control")).toBeVisible();
+  expect(new Set(played.viewers).size).toBe(1);
+
+  await page.getByRole('button', { name: /give back to bot/ }).click();
+  await expect(page.getByText('Watching')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.locator('.side577')).toHaveCount(0);
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
+
+  test('one thumb takes over, presses, scrolls, writes a password and gives back', async ({
+    page,
+    engine,
+    played,
+  }) => {
+    await openChat(page, engine);
+    await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-computer-590')));
+    await page.getByRole('button', { name: 'Open full screen' }).tap();
+    const view = page.getByRole('dialog', { name: 'Browser · live' });
+    await view.getByRole('button', { name: 'Take control' }).tap();
+    const picture = view.getByAltText("Bot's browser screen");
+
+    await page.touchscreen.tap(...(await placeIn(picture, 100, 700)));
+    const lock = view.getByRole('button', { name: /^Secret input/ });
+    await lock.tap();
+    const field = view.getByLabel(/^Secret input/).and(view.locator('input'));
+    await expect(field).toHaveAttribute('type', 'password');
+    await field.fill('open sesame');
+    await view.getByRole('button', { name: 'Send text' }).tap();
+    await expect(view.getByText('Sent 11 characters')).toBeVisible();
+    await expect(field).toHaveValue('');
+    await view.getByRole('button', { name: 'Scroll down' }).tap();
+    await expect.poll(() => played.done.at(-1)).toMatchObject({ deltaY: 360 });
+    const done = played.done.map(({ eventType, text }) => text ?? eventType).filter(Boolean);
+    const tap = ['mouseMoved', 'mousePressed', 'mouseReleased'];
+    expect(done).toEqual([...tap, 'open sesame', 'mouseWheel']);
+
+    // Everything is large enough for a thumb, and nothing stands beside the window.
+    const buttons = await view.locator('button:visible, input:visible').all();
+    for (const button of buttons) {
+      const box = await button.boundingBox();
+      expect(Math.min(box?.width ?? 0, box?.height ?? 0)).toBeGreaterThanOrEqual(44);
+      expect((box?.x ?? 0) + (box?.width ?? 0)).toBeLessThanOrEqual(360);
+    }
+    // The phone's keyboard takes half the window; the field moves up.
+    await page.setViewportSize({ width: 360, height: 340 });
+    await expect(field).toBeInViewport({ ratio: 1 });
+    await expect(picture).toBeInViewport({ ratio: 1 });
+    await expectAccessible(page, '.r13-live');
+
+    await view.getByRole('button', { name: /give back to bot/ }).tap();
+    await expect(view.getByRole('button', { name: 'Take control' })).toBeVisible();
+    await page.goBack();
+    await expect(view).toHaveCount(0);
+  });
+});

@@ -1,0 +1,58 @@
+import { needBrowser } from '../browser/access';
+import { readAddress } from '../browser/openPage';
+import { Refusal } from '../http/refusal';
+import { withoutTags } from '../workspace/attachments';
+import { openInBrowser, showPicture } from './browserSteps';
+import { phrase } from './language';
+import type { Script } from './turn';
+
+const opens = /(?<!\p{L})(?:open|visit|browser?|откр\p{L}*|зайди|браузер\p{L}*)(?!\p{L})/iu;
+const address =
+  /https?:\/\/\S+|(?<![\w@.-])(?:localhost|(?:[\p{L}\d-]+\.)+(?:\p{L}{2,}|\d+))(?::\d+)?(?:\/\S*)?/iu;
+const fileName = /\.(?:csv|docx?|html?|jpe?g|json|md|pdf|png|txt|xlsx?|zip)$/i;
+
+const LONGEST_QUOTE = 280;
+
+/** What the page is called and how it begins, without the references to its buttons. */
+function readOutput(output: string, typed: string) {
+  const [, title, page = ''] = /<page title="([^"]*)"[^\n]*>\n(.*)\n<\/page>/s.exec(output) ?? [];
+  const words = page
+    .replace(/\[\w+ \w+ "([^"]*)"[^\]]*\]/g, '$1')
+    .replace(/^(?:#+|-) /gm, '')
+    .replace(/\n+/g, ' · ');
+  const isLong = words.length > LONGEST_QUOTE;
+  return {
+    title: title || typed,
+    words: isLong ? `${words.slice(0, LONGEST_QUOTE).trimEnd()} …` : words,
+  };
+}
+
+/** Opens a page in the bot's browser, shows it and says what it read. */
+export const browse =
+  (typed: string): Script =>
+  async (turn) => {
+    const { w, botId } = turn;
+    try {
+      needBrowser(w, botId);
+      const url = readAddress(typed);
+      const work = () => openInBrowser(turn, url);
+      const output = await turn.runTool({ name: 'agent_browser_open', detail: typed, work });
+      const name = 'agent_browser_screenshot';
+      await turn.runTool({ name, detail: typed, takes: 0, work: () => showPicture(turn) });
+      const text =
+        'I opened **{title}**. You can watch it beside our chat, and take over whenever you like. It begins like this:\n\n> {words}';
+      return { text: phrase(w, text, readOutput(output, typed)) };
+    } catch (error) {
+      turn.signal.throwIfAborted();
+      if (!(error instanceof Refusal)) throw error;
+      return { text: phrase(w, error.message) };
+    }
+  };
+
+/** What to play for a message that names a page to open. */
+export function browseScript(message: string): Script | null {
+  const text = withoutTags(message);
+  const [found] = address.exec(text) ?? [];
+  const typed = found?.replace(/[.,;:!?)»”"]+$/, '');
+  return typed && opens.test(text) && !fileName.test(typed) ? browse(typed) : null;
+}

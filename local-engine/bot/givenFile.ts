@@ -1,0 +1,17 @@
+import { attachmentsIn } from '../workspace/attachments';
+import { findFileByPath, findFileOfBot, type StoredFile } from '../workspace/files';
+import { readBranch } from './history';
+import type { Turn } from './turn';
+
+/** The file that a bot means by a name: one of this conversation, else one of its own. */
+export function findGivenFile({ w, botId, threadId }: Turn, name: string): StoredFile {
+  const attached = readBranch(w, threadId).flatMap(({ text, attachments = [] }) => [
+    ...attachmentsIn(w, text),
+    ...attachments,
+  ]);
+  const known = attached.findLast((one) => one.name === name);
+  const file = known ? findFileByPath(w, known.path) : findFileOfBot(w, botId, name);
+  if (file) return { ...file, name };
+  const names = [...new Set(attached.map((one) => one.name))].join(', ') || 'none';
+  throw new Error(`There is no file “${name}”. Files of this conversation: ${names}.`);
+}

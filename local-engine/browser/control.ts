@@ -1,0 +1,86 @@
+/** Ends a bot's step because a person has taken the browser. */
+export class TakenOver extends Error {}
+
+/** Who has the browser in hand: one person, or the bot for one step at a time. */
+export class Control {
+  private holder: string | null = null;
+  private step: AbortController | null = null;
+  private waiting: (() => void)[] = [];
+  /** How often a person has had it. A bot that looked before must look again. */
+  times = 0;
+
+  constructor(
+    private readonly isHere: (id: string) => boolean,
+    private readonly whenChanged: () => void,
+  ) {}
+
+  /** Gives it to a person, unless another one is there who has it. The bot's step ends at once. */
+  take(id: string): boolean {
+    if (this.holder === id) return true;
+    if (this.holder !== null && this.isHere(this.holder)) return false;
+    this.holder = id;
+    this.times += 1;
+    this.step?.abort(new TakenOver());
+    this.whenChanged();
+    return true;
+  }
+
+  release(id: string): void {
+    if (this.holder !== id) return;
+    this.holder = null;
+    this.whenChanged();
+    this.wake();
+  }
+
+  /** The same person goes on in another window. */
+  passOn(from: string, to: string): void {
+    if (this.holder === from) this.holder = to;
+  }
+
+  get isHeld(): boolean {
+    return this.holder !== null;
+  }
+
+  /** Whether a bot is in the middle of a step. */
+  get isLent(): boolean {
+    return this.step !== null;
+  }
+
+  /** How it looks to one person. Somebody whose window is gone does not keep the others out. */
+  describe(id: string) {
+    const owned = this.holder === id;
+    const held = owned || (this.holder !== null && this.isHere(this.holder));
+    // Nothing is sent while the bot still lets go.
+    return { held, owned, controlling: owned && this.step === null };
+  }
+
+  /** Waits until nobody has the browser, and gives it to the bot for one step. */
+  async lend<Result>(
+    { signal, whenHeld }: { signal: AbortSignal; whenHeld: () => void },
+    work: (signal: AbortSignal) => Promise<Result>,
+  ): Promise<Result> {
+    if (this.isHeld) whenHeld();
+    while (this.isHeld || this.step) {
+      await new Promise<void>((resolve) => {
+        this.waiting.push(resolve);
+        signal.addEventListener('abort', () => resolve(), { once: true });
+      });
+      signal.throwIfAborted();
+    }
+    const step = new AbortController();
+    this.step = step;
+    try {
+      return await work(AbortSignal.any([signal, step.signal]));
+    } catch (error) {
+      throw step.signal.aborted ? step.signal.reason : error;
+    } finally {
+      this.step = null;
+      if (this.isHeld) this.whenChanged();
+      this.wake();
+    }
+  }
+
+  private wake(): void {
+    for (const go of this.waiting.splice(0)) go();
+  }
+}

@@ -1,0 +1,67 @@
+import type { Tab } from './tab';
+
+interface Picture {
+  data: string;
+  metadata: object;
+}
+
+const format = { format: 'jpeg', quality: 70 } as const;
+const LARGEST = 1600;
+const STILL_AFTER = 300;
+
+/** Draws one tab as long as somebody looks. */
+export class Screencast {
+  private drawn: Tab | null = null;
+  private wanted: Tab | null = null;
+  private isChanging = false;
+  private isShown = false;
+  private readonly ready = new WeakSet<Tab>();
+
+  constructor(private readonly show: (picture: Picture) => void) {}
+
+  get isDrawing(): boolean {
+    return this.wanted !== null;
+  }
+
+  /** Draws this tab from now on; none when nobody looks. */
+  draw(tab: Tab | null): void {
+    this.wanted = tab;
+    if (!this.isChanging) void this.change();
+  }
+
+  private async change(): Promise<void> {
+    this.isChanging = true;
+    while (this.drawn !== this.wanted) {
+      const [before, next] = [this.drawn, this.wanted];
+      this.drawn = next;
+      await before?.session.send('Page.stopScreencast').catch(() => {});
+      if (next) await this.start(next).catch(() => {});
+    }
+    this.isChanging = false;
+  }
+
+  private async start(tab: Tab): Promise<void> {
+    const { session } = tab;
+    if (!this.ready.has(tab)) {
+      this.ready.add(tab);
+      session.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
+        // The browser draws the next one only after this, whoever is slow to look.
+        session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
+        if (tab !== this.wanted) return;
+        this.isShown = true;
+        this.show({ data, metadata });
+      });
+    }
+    this.isShown = false;
+    const size = { maxWidth: LARGEST, maxHeight: LARGEST };
+    await session.send('Page.startScreencast', { ...format, ...size });
+    setTimeout(() => void this.showStill(tab).catch(() => {}), STILL_AFTER).unref();
+  }
+
+  /** Of a page on which nothing moves there may come no picture at all. */
+  private async showStill(tab: Tab): Promise<void> {
+    if (this.isShown || tab !== this.wanted) return;
+    const { data } = await tab.session.send('Page.captureScreenshot', format);
+    if (!this.isShown && tab === this.wanted) this.show({ data, metadata: {} });
+  }
+}

@@ -1,0 +1,59 @@
+// Runs in every page, in a world that the page cannot see. A picture of the page lacks the list that
+// the browser would open below a field, so the person gets its options in another way.
+let open = null;
+
+const isList = (field) =>
+  field &&
+  !field.disabled &&
+  !field.multiple &&
+  field.size <= 1 &&
+  // These draw their list inside the page.
+  getComputedStyle(field).appearance !== 'base-select';
+
+function show(field, event) {
+  event.preventDefault();
+  field.focus();
+  open = field;
+  const options = [...field.options].slice(0, 500).map((option) => ({
+    label: (option.label || option.text).slice(0, 200),
+    disabled: option.disabled || option.parentElement.disabled === true,
+  }));
+  tolvaList(JSON.stringify({ options, selectedIndex: field.selectedIndex }));
+}
+
+function close() {
+  if (open) tolvaList('null');
+  open = null;
+}
+
+addEventListener(
+  'mousedown',
+  (event) => {
+    if (!event.isTrusted || event.button !== 0) return;
+    const field = event.composedPath()[0].closest?.('select');
+    if (isList(field)) show(field, event);
+    else close();
+  },
+  true,
+);
+addEventListener(
+  'keydown',
+  (event) => {
+    const field = event.composedPath()[0];
+    const opens =
+      event.key === ' ' ||
+      event.key === 'F4' ||
+      (event.altKey && /^Arrow(Up|Down)$/.test(event.key));
+    if (event.isTrusted && opens && field.localName === 'select' && isList(field))
+      show(field, event);
+  },
+  true,
+);
+
+globalThis.chooseOption = (index) => {
+  const field = open;
+  close();
+  if (!field || index < 0 || index === field.selectedIndex) return;
+  field.selectedIndex = index;
+  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
+};

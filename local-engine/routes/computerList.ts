@@ -1,0 +1,126 @@
+import { type Context, Hono } from 'hono';
+import { phrase } from '../bot/language';
+import { changeSshServer, listSshServers, type SshServer } from '../computers/sshServers';
+import { listSteps, noteStep } from '../computers/steps';
+import { testServer } from '../computers/testServer';
+import { findServerOf, readWorkPlace, setWorkPlace, workModes } from '../computers/workPlace';
+import type { ApiEnv, Workspace } from '../context';
+import { queryNumber, readInput } from '../http/input';
+import { notFound, Refusal } from '../http/refusal';
+
+const statusOf = ({ status }: SshServer) => (status === 'reachable' ? 'online' : 'offline');
+
+/** Servers that the user has never trusted are no place to work yet. */
+const listServers = (w: Workspace) =>
+  listSshServers(w)
+    .filter(({ hostKey }) => hostKey !== undefined)
+    .map((server) => ({
+      computerId: server.id,
+      type: 'byo_vps',
+      label: server.label,
+      status: statusOf(server),
+      capabilities: { liveScreen: false, humanTakeover: false },
+    }));
+
+/** All computers of the account, whichever bot asks, and where that bot works. */
+export function describeComputers(w: Workspace, botId?: string) {
+  const servers = listServers(w);
+  const { isTest } = w.settings;
+  return {
+    computers: [...w.playedComputers.describe(w.accountId), ...servers],
+    activeBinding: botId ? readWorkPlace(w, botId) : null,
+    /** What can be got here besides servers that are reached by SSH. */
+    offers: isTest ? ['cloud_computer', 'byo_vps'] : [],
+    vps: {
+      configured: servers.length > 0,
+      instances: servers.map(({ status }) => ({ state: status === 'online' ? 'ready' : status })),
+    },
+  };
+}
+
+/** How the place of a bot reads among those of the others, if it is a server. */
+export function describeServerOf(w: Workspace, botId: string) {
+  const server = findServerOf(w, botId)?.server;
+  if (!server) return {};
+  const state = server.status === 'reachable' ? 'ready' : 'unreachable';
+  return { kind: 'vps', state, computerId: server.id, name: server.label };
+}
+
+function find(c: Context<ApiEnv>) {
+  const w = c.var.workspace;
+  const id = c.req.param('id') ?? '';
+  const played = w.playedComputers.find(w.accountId, id);
+  const server = listSshServers(w).find((one) => one.id === id);
+  if (!played && !server) throw notFound('computer');
+  return { w, played, server };
+}
+
+export const computerList = new Hono<ApiEnv>()
+  .post('/computers/:id/wake', async (c) => {
+    const { w, played, server } = find(c);
+    if (played) return c.json(w.playedComputers.wake(played));
+    const outcome = await testServer(w, (server as SshServer).id);
+    if (outcome.server.status === 'reachable') return c.json({ status: 'online' });
+    throw new Refusal(502, 'unreachable', outcome.server.problem ?? 'The server does not answer.');
+  })
+  .post('/computers/:id/sleep', (c) => {
+    const { w, played } = find(c);
+    if (!played) throw new Refusal(400, 'not_possible', 'This computer cannot be put to sleep.');
+    w.playedComputers.sleep(played);
+    return c.json({ ok: true });
+  })
+  .post('/computers/:id/revoke', (c) => {
+    const { w, played, server } = find(c);
+    if (played) w.playedComputers.remove(played);
+    if (server) changeSshServer(w, server.id, { archivedAt: w.clock.now() });
+    return c.json({ ok: true });
+  })
+  .post('/computers/:id/binding', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const botId = input.text('botId');
+    const mode = input.oneOf('mode', workModes);
+    const accessLevel = input.oneOf('accessLevel', ['ask', 'full_access'] as const);
+    const { computers } = describeComputers(w);
+    // The page names some computer in any case; only one of the chosen kind counts.
+    const kinds = mode === 'cloud_computer' ? ['cloud_computer', 'byo_vps'] : [mode];
+    const computer = computers.find(
+      ({ computerId, type }) => computerId === c.req.param('id') && kinds.includes(type),
+    );
+    setWorkPlace(w, botId, { mode, computerId: computer?.computerId ?? null, accessLevel });
+    if (computer) {
+      const summary = phrase(
+        w,
+        accessLevel === 'ask'
+          ? 'A bot may work here and asks before it changes anything.'
+          : 'A bot may work here without asking.',
+      );
+      noteStep(w, computer.computerId, { actor: 'human', action: 'binding', summary });
+    }
+    return c.json({ ok: true });
+  })
+  .get('/computers/:id/audit', (c) => {
+    const w = c.var.workspace;
+    return c.json({ rows: listSteps(w, c.req.param('id'), queryNumber(c, 'limit', 200, 200)) });
+  });
+
+/** Computers that only a cloud of their own can give are played, and only for tests. */
+function needPlayed({ settings, playedComputers }: Workspace) {
+  if (settings.isTest) return playedComputers;
+  throw new Refusal(404, 'not_offered', 'This engine has no computers to give away.');
+}
+
+export const playedComputers = new Hono<ApiEnv>()
+  .post('/tolva-vps/enroll', (c) => {
+    const w = c.var.workspace;
+    return c.json(needPlayed(w).enroll(w.accountId));
+  })
+  .post('/provisioner/provision', async (c) => {
+    const w = c.var.workspace;
+    const requestId = (await readInput(c)).text('requestId');
+    return c.json(needPlayed(w).provision(w.accountId, requestId));
+  })
+  .get('/provisioner/tenants/:id', (c) => {
+    const w = c.var.workspace;
+    return c.json({ tenant: needPlayed(w).readTenant(w.accountId, c.req.param('id')) });
+  });

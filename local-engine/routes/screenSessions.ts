@@ -1,0 +1,56 @@
+import { type Context, Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { findDesktop } from '../desktops/ownDesktop';
+import { takePicture } from '../desktops/takePicture';
+import { offerSeat, viewerSocket } from '../desktops/viewerSocket';
+import { readInput } from '../http/input';
+import { notFound } from '../http/refusal';
+import { newId } from '../ids';
+
+/** Nobody renews it: it lasts as long as its socket, and this long without one. */
+const LEASE_LASTS = 5 * 60_000;
+
+function findHold(c: Context<ApiEnv>) {
+  const w = c.var.workspace;
+  // Rented computers exist in tests only; there each shows the desktop that the settings name.
+  if (!w.settings.isTest) throw notFound('computer');
+  return w.desktops.holdOf(w.accountId, `computer ${c.req.param('id')}`, LEASE_LASTS);
+}
+
+/** Watching and steering a computer of the computers' list. */
+export const screenSessions = new Hono<ApiEnv>()
+  .get('/computers/:id/latest-frame', async (c) => {
+    findHold(c);
+    const desktop = findDesktop(c.var.workspace);
+    if (!desktop) throw notFound('screen');
+    const picture = await takePicture(desktop);
+    return c.body(new Uint8Array(picture), 200, {
+      'content-type': 'image/png',
+      'cache-control': 'no-store',
+    });
+  })
+  .post('/computers/:id/screen/sessions', async (c) => {
+    const hold = findHold(c);
+    const sid = newId();
+    const wsTicket = await offerSeat(c, {
+      path: c.req.path.replace(/sessions$/, `ws/${sid}`),
+      maySteer: () => hold.isHeldBy(sid),
+      whyOver() {
+        hold.keepFor(sid);
+        return null;
+      },
+      onClose: () => hold.leave(sid),
+    });
+    return c.json({ sid, wsTicket });
+  })
+  .get('/computers/:id/screen/ws/:sid', viewerSocket)
+  .post('/computers/:id/screen/sessions/:sid/lease', async (c) => {
+    const hold = findHold(c);
+    const requestId = (await readInput(c)).text('requestId');
+    const { leaseId, fencingToken, expiresAt } = hold.take(requestId, c.req.param('sid'));
+    return c.json({ lease: { leaseId, fencingToken, expiresAt } });
+  })
+  .post('/computers/:id/screen/sessions/:sid/release', (c) => {
+    findHold(c).leave(c.req.param('sid'));
+    return c.json({});
+  });

@@ -1,0 +1,55 @@
+import { useEffect } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { ComputerRows } from './ComputerRows';
+import { hasComputersLayer, openComputersView } from './openComputersView';
+import { computersOf } from './places';
+import { useComputerListPoll } from './useComputerListPoll';
+import './computers.css';
+
+interface CompactComputerPickerProps {
+  botId: string;
+  /** What is chosen in the picker around it. */
+  surface: string;
+  /** Closes that picker before a window opens. */
+  onNavigate?: () => void;
+}
+
+/** The computers of the chosen place, and the ways to more. */
+export function CompactComputerPicker({ botId, surface, onNavigate }: CompactComputerPickerProps) {
+  const { t } = useI18n();
+  const { data, refresh } = useComputerListPoll(botId, 8000);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another choice may have changed them
+  useEffect(refresh, [surface]);
+  if (!data || (data.computers.length === 0 && !data.activeBinding)) return null;
+  const mode =
+    surface === 'browser'
+      ? 'cloud_browser'
+      : surface === 'local'
+        ? 'personal_bridge'
+        : 'cloud_computer';
+  const open = (view: string, computerId?: string) => {
+    onNavigate?.();
+    openComputersView(view, computerId);
+  };
+  return (
+    <div className="t21-part" data-t21-picker="">
+      <ComputerRows
+        compact
+        list={computersOf(mode, data.computers)}
+        onChanged={refresh}
+        onOpenScreen={({ computerId }) => open('live', computerId)}
+      />
+      {hasComputersLayer() && (
+        <div className="t21-actions">
+          <Button size="sm" variant="ghost" data-t21-picker-add="" onClick={() => open('vps')}>
+            {t('Подключить свой сервер')}
+          </Button>
+          <Button size="sm" variant="ghost" data-t21-picker-all="" onClick={() => open('where')}>
+            {t('Все места работы')}
+          </Button>
+        </div>
+      )}
+    </div>
+  );
+}

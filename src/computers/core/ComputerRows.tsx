@@ -1,0 +1,158 @@
+import { Cloud, Globe, Laptop, type LucideIcon, Server, SlidersHorizontal } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Row } from '../../shell/kit/Row';
+import { hasScreen } from '../../shell/screens/table';
+import { ComputerStatusPill, StatusChip } from './ComputerStatusPill';
+import { hasComputersLayer, openComputersView } from './openComputersView';
+import { type ComputerRecord, type ComputerType, computerRowTitle, isOwnHardware } from './records';
+import { computerStatusBadge } from './status';
+import { useRowActions } from './useRowActions';
+
+const icons: Record<ComputerType, LucideIcon> = {
+  byo_vps: Server,
+  cloud_browser: Globe,
+  personal_bridge: Laptop,
+  cloud_computer: Cloud,
+};
+
+interface ComputerRowsProps {
+  list: ComputerRecord[];
+  /** Called after everything that may have changed a computer. */
+  onChanged: () => void;
+  compact?: boolean;
+  onOpenScreen?: (computer: ComputerRecord) => void;
+  onManage?: (computer: ComputerRecord) => void;
+}
+
+/** Computers with their state, and what can be done with each. */
+export function ComputerRows({ list, onChanged, ...ways }: ComputerRowsProps) {
+  const actions = useRowActions(onChanged);
+  if (list.length === 0) return null;
+  return (
+    <ul className="rows">
+      {list.map((computer) => (
+        <ComputerRow key={computer.computerId} {...{ computer, actions, onChanged }} {...ways} />
+      ))}
+    </ul>
+  );
+}
+
+interface ComputerRowProps extends Omit<ComputerRowsProps, 'list'> {
+  computer: ComputerRecord;
+  actions: ReturnType<typeof useRowActions>;
+}
+
+function ComputerRow({ computer, actions, ...ways }: ComputerRowProps) {
+  const { t } = useI18n();
+  const { computerId: id, type } = computer;
+  const Icon = icons[type];
+  const seconds = actions.seconds[id];
+  const note = [
+    actions.notes[id],
+    seconds && t('Будет готов через ~{value0} сек', { value0: seconds }),
+  ];
+  const isConfirming = actions.confirming === id;
+  const isWaking = actions.running?.id === id && actions.running.isWaking;
+  return (
+    <Row
+      as="li"
+      className="t21-row"
+      data-t21-computer={type}
+      data-t21-computer-id={id}
+      mark={<Icon aria-hidden="true" />}
+      title={<strong>{computerRowTitle(computer)}</strong>}
+      aside={
+        isWaking ? (
+          <StatusChip text={t('Запускается…')} tone="orange" />
+        ) : (
+          <ComputerStatusPill computer={computer} />
+        )
+      }
+      note={
+        note.some(Boolean) && (
+          <span aria-live="polite" data-t21-note="">
+            {note.filter(Boolean).join(' · ')}
+          </span>
+        )
+      }
+      actions={!isConfirming && <RowActions {...{ computer, actions }} {...ways} />}
+    >
+      {isConfirming && <Confirmation {...{ computer, actions }} />}
+    </Row>
+  );
+}
+
+function Confirmation({ computer, actions }: Pick<ComputerRowProps, 'computer' | 'actions'>) {
+  const { t } = useI18n();
+  return (
+    <fieldset className="t21-part" aria-label={t('Отключить сервер от Tolva?')}>
+      <span className="t21-hint">
+        {t('Бот перестанет пользоваться этим сервером. Файлы на нём останутся.')}
+      </span>
+      <div className="t21-actions">
+        <Button size="sm" variant="danger" onClick={() => actions.revoke(computer)}>
+          {t('Да, отключить')}
+        </Button>
+        <Button size="sm" variant="ghost" autoFocus onClick={() => actions.setConfirming(null)}>
+          {t('Отмена')}
+        </Button>
+      </div>
+    </fieldset>
+  );
+}
+
+function RowActions({
+  computer,
+  actions,
+  onChanged,
+  compact = false,
+  onOpenScreen,
+  onManage,
+}: ComputerRowProps) {
+  const { t } = useI18n();
+  const { computerId: id, status, type } = computer;
+  const { action } = computerStatusBadge(computer);
+  const small = { size: 'sm', disabled: actions.running?.id === id } as const;
+  const isOn = status === 'online' || status === 'takeover';
+  const isRented = type === 'cloud_computer' || type === 'cloud_browser';
+  const isManaged = type === 'cloud_computer' || type === 'byo_vps';
+  const openScreen =
+    onOpenScreen ?? (hasComputersLayer() ? () => openComputersView('live', id) : undefined);
+
+  return (
+    <>
+      {(action === 'wake' || action === 'reconnect') && (
+        <Button {...small} onClick={() => actions.wake(computer)}>
+          {action === 'wake' ? t('Разбудить') : t('Переподключить')}
+        </Button>
+      )}
+      {action === 'recheck' && (
+        <Button {...small} onClick={onChanged}>
+          {t('Проверить снова')}
+        </Button>
+      )}
+      {computer.liveScreen && isOn && openScreen && (
+        <Button size="sm" onClick={() => openScreen(computer)}>
+          {t('Смотреть экран')}
+        </Button>
+      )}
+      {!compact && onManage && isManaged && hasScreen('ComputerPanel') && (
+        <Button size="sm" data-seq66-manage="" onClick={() => onManage(computer)}>
+          <SlidersHorizontal aria-hidden="true" />
+          {t('Управление')}
+        </Button>
+      )}
+      {isRented && status === 'online' && (
+        <Button {...small} variant="ghost" onClick={() => actions.sleep(computer)}>
+          {t('Отключить')}
+        </Button>
+      )}
+      {isOwnHardware(computer) && status !== 'quarantined' && (
+        <Button {...small} variant="ghost" onClick={() => actions.setConfirming(id)}>
+          {t('Отключить')}
+        </Button>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,42 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { WhereBotWorksPanel } from './WhereBotWorksPanel';
+
+afterEach(() => {
+  cleanup();
+  vi.unstubAllGlobals();
+});
+
+const server = (computerId: string, fields: object = {}) => ({
+  ...{ computerId, type: 'byo_vps', status: 'online', label: computerId },
+  ...fields,
+});
+
+it('saves the place, the chosen server among several, and how far the bot may go', async () => {
+  const computers = [server('attic', { status: 'quarantined' }), server('cellar'), server('shed')];
+  const sent = stubFetch({ body: { computers, offers: [] } });
+  const ignore = () => {};
+  const ways = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
+  render(inWorkspace(<WhereBotWorksPanel botId="b" threadId="t" {...ways} />));
+  await screen.findByText('My server · shed');
+  const radio = (name: RegExp) => screen.getByRole('radio', { name });
+  expect(radio(/^Auto/).getAttribute('aria-checked')).toBe('true');
+  expect(screen.queryByRole('radio', { name: /^This computer/ })).toBeNull();
+
+  const bindings = () => sent.filter(({ path }) => path.endsWith('/binding'));
+  const press = async (name: RegExp, count: number) => {
+    fireEvent.click(radio(name));
+    await waitFor(() => expect(bindings()).toHaveLength(count));
+    await waitFor(() => expect(radio(/^Auto/)).toHaveProperty('disabled', false));
+  };
+  await press(/^Cloud computer/, 1);
+  await press(/shed$/, 2);
+  await press(/^Full access/, 3);
+  expect(bindings().map(({ body }) => body)).toMatchObject([
+    { mode: 'cloud_computer', computerId: 'cellar', accessLevel: 'ask', botId: 'b' },
+    { mode: 'cloud_computer', computerId: 'shed', accessLevel: 'ask' },
+    { mode: 'cloud_computer', computerId: 'shed', accessLevel: 'full_access' },
+  ]);
+});

@@ -1,0 +1,203 @@
+import {
+  Check,
+  Cloud,
+  Globe,
+  Laptop,
+  type LucideIcon,
+  MessageCircle,
+  Sparkles,
+} from 'lucide-react';
+import { useId, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { RadioGroup } from '../../shell/kit/RadioGroup';
+import { Row } from '../../shell/kit/Row';
+import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
+import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { bindComputer } from './api';
+import { ComputerChoice } from './ComputerChoice';
+import { ComputerRows } from './ComputerRows';
+import { HelpCard } from './HelpCard';
+import { computersOf, pickTarget } from './places';
+import type { AccessLevel, BindingMode, ComputerRecord } from './records';
+import { useComputerListPoll } from './useComputerListPoll';
+import './computers.css';
+
+interface WhereBotWorksPanelProps {
+  botId: string | undefined;
+  threadId: string | undefined;
+  /** Opens the way to connect a server. */
+  onVps: () => void;
+  onScreen: (computer: ComputerRecord) => void;
+  onAudit: (computer: ComputerRecord) => void;
+  onManage: (computer: ComputerRecord) => void;
+}
+
+interface Choice {
+  mode: BindingMode;
+  accessLevel: AccessLevel;
+  computerId?: string | null;
+}
+
+const modes: { mode: BindingMode; title: string; hint: string; Icon: LucideIcon }[] = [
+  {
+    mode: 'chat_only',
+    title: 'Только чат',
+    hint: 'Без браузера и экрана — только чат и файлы',
+    Icon: MessageCircle,
+  },
+  {
+    mode: 'cloud_browser',
+    title: 'Встроенный браузер',
+    hint: 'Отдельный облачный браузер для сайтов и поиска',
+    Icon: Globe,
+  },
+  {
+    mode: 'cloud_computer',
+    title: 'Облачный компьютер',
+    hint: 'Свой рабочий стол в облаке или твой сервер',
+    Icon: Cloud,
+  },
+  {
+    mode: 'personal_bridge',
+    title: 'Этот компьютер',
+    hint: 'Твой Mac: приложения, файлы и браузер',
+    Icon: Laptop,
+  },
+  {
+    mode: 'auto',
+    title: 'Авто',
+    hint: 'Tolva сам выберет место под задачу',
+    Icon: Sparkles,
+  },
+];
+
+/** The place where a bot works, and whether it asks there before it acts. */
+export function WhereBotWorksPanel({ botId, threadId, onVps, ...ways }: WhereBotWorksPanelProps) {
+  const { t } = useI18n();
+  const accessId = useId();
+  const { data, error, refresh } = useComputerListPoll(botId, 5000);
+  const saving = useBusyAction();
+  const [saved, setSaved] = useState<Choice | null>(null);
+  const [wanted, setWanted] = useState<string | null>(null);
+  const computers = data?.computers ?? [];
+  const current: Choice = saved ?? data?.activeBinding ?? { mode: 'auto', accessLevel: 'ask' };
+  // A place that nobody has or could get here leads nowhere.
+  const shown = modes.filter(
+    ({ mode }) =>
+      mode !== 'personal_bridge' ||
+      mode === current.mode ||
+      data?.offers.includes(mode) ||
+      computersOf(mode, computers).length > 0,
+  );
+  const waiting = computers.find(({ screenMode }) => screenMode === 'HANDOVER_REQUESTED');
+
+  const save = async (choice: Choice, name: string) => {
+    const { mode, accessLevel } = choice;
+    const kept = computersOf(mode, computers).find(
+      ({ computerId }) => computerId === choice.computerId,
+    );
+    const target = kept ?? pickTarget(mode, computers);
+    const computerId = target?.computerId ?? 'auto';
+    setWanted(name);
+    const request = { mode, accessLevel, botId, threadId };
+    const hasWorked = await saving.run(() => bindComputer(computerId, request), t('Сохранено'));
+    if (hasWorked) setSaved({ mode, accessLevel, computerId });
+    setWanted(null);
+    refresh();
+  };
+  const result = saving.error ? t('Не сохранилось. Попробуй ещё раз.') : saving.done;
+
+  return (
+    <div className="t21-where" data-t21-where="">
+      <p className="t21-hint">
+        {t('Выбери, где бот выполняет работу. Это можно сменить в любой момент.')}
+      </p>
+      {waiting && <HelpCard computer={waiting} {...ways} />}
+      <div
+        className="t21-part"
+        role="radiogroup"
+        aria-label={t('Где работает бот')}
+        onKeyDown={radioGroupArrowKeys}
+        tabIndex={-1}
+      >
+        {shown.map(({ mode, title, hint, Icon }) => {
+          const isCurrent = mode === current.mode;
+          const own = computersOf(mode, computers);
+          return (
+            <div
+              key={mode}
+              className={isCurrent ? 't21-mode is-selected' : 't21-mode'}
+              data-t21-mode={mode}
+            >
+              <Row
+                press={{
+                  role: 'radio',
+                  'aria-checked': isCurrent,
+                  tabIndex: isCurrent ? 0 : -1,
+                  disabled: saving.busy,
+                  onClick: () => save({ ...current, mode }, mode),
+                }}
+                isBusy={wanted === mode}
+                mark={<Icon aria-hidden="true" />}
+                title={<strong>{t(title)}</strong>}
+                aside={mode === 'auto' && <Pill tone="brass">{t('Рекомендуем')}</Pill>}
+                note={t(hint)}
+                end={isCurrent && <Check aria-hidden="true" />}
+                isLong
+              />
+              {isCurrent && own.length > 1 && (
+                <ComputerChoice
+                  computers={own}
+                  chosen={current.computerId ?? undefined}
+                  isBusy={saving.busy}
+                  onChoose={(computerId) => save({ ...current, computerId }, computerId)}
+                />
+              )}
+              <ComputerRows
+                list={own}
+                onChanged={refresh}
+                onOpenScreen={ways.onScreen}
+                onManage={ways.onManage}
+              />
+              {mode === 'cloud_computer' && (
+                <div className="t21-actions">
+                  <Button size="sm" data-t21-add-server="" onClick={onVps}>
+                    {t('Подключить свой сервер')}
+                  </Button>
+                </div>
+              )}
+            </div>
+          );
+        })}
+      </div>
+      <section className="t21-part">
+        <h3 id={accessId}>{t('Доступ')}</h3>
+        <RadioGroup
+          name="t21-access"
+          labelledBy={accessId}
+          options={[
+            { id: 'ask', label: t('Спрашивать') },
+            { id: 'full_access', label: t('Полный доступ') },
+          ]}
+          value={current.accessLevel}
+          saving={wanted}
+          onChoose={(id, name) => save({ ...current, accessLevel: id as AccessLevel }, name)}
+        />
+        <p className="t21-hint">
+          {current.accessLevel === 'ask'
+            ? t('Бот спрашивает тебя перед кликами и важными действиями.')
+            : t('Бот работает сам, без карточек подтверждения.')}
+        </p>
+      </section>
+      <p
+        className={saving.error || (!result && error) ? 't21-result is-error' : 't21-result'}
+        aria-live="polite"
+        data-t21-result=""
+      >
+        {result ?? error}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,166 @@
+import { currentFetch } from '../../engine/callApi';
+import { asList, asRecord, collect, isNumber, oneOf } from '../../engine/records/coerce';
+import { type ComputerAuditRow, parseAuditRow } from './auditRows';
+import {
+  type AccessLevel,
+  type BindingMode,
+  type ComputerList,
+  type ComputerRecord,
+  type ComputerStatus,
+  clampText,
+  parseComputerList,
+} from './records';
+
+/** Its message is its code, which no screen shows. */
+export class ComputersApiErrorT21 extends Error {
+  override name = 'ComputersApiErrorT21';
+  constructor(
+    readonly code: string,
+    readonly status = 0,
+  ) {
+    super(code);
+  }
+}
+
+function failureOf(status: number, body: unknown): ComputersApiErrorT21 {
+  const { code, error } = asRecord(body);
+  const own = code ?? error;
+  if (typeof own === 'string' && /^[a-z][a-z0-9_-]{0,63}$/.test(own)) {
+    return new ComputersApiErrorT21(own, status);
+  }
+  const usual: Record<number, string> = {
+    401: 'unauthorized',
+    403: 'unauthorized',
+    409: 'conflict',
+  };
+  return new ComputersApiErrorT21(usual[status] ?? 'unavailable', status);
+}
+
+async function call(
+  path: string,
+  payload?: object,
+  headers: Record<string, string> = {},
+): Promise<unknown> {
+  const post = payload && {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', ...headers },
+    body: JSON.stringify(payload),
+  };
+  const options: RequestInit = { credentials: 'same-origin', cache: 'no-store', ...post };
+  const answer = await currentFetch(path, options).catch(() => {
+    throw new ComputersApiErrorT21('network');
+  });
+  const body: unknown = answer.status === 204 ? null : await answer.json().catch(() => null);
+  if (!answer.ok) throw failureOf(answer.status, body);
+  return body;
+}
+
+const pathOf = (computerId: string, action: string): string =>
+  `/api/computers/${encodeURIComponent(computerId)}/${action}`;
+
+const generationOf = ({ generation }: ComputerRecord) =>
+  generation === null ? {} : { generation };
+
+function newRequestId(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(12));
+  return `t21_${[...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`;
+}
+
+export async function listComputers(botId?: string): Promise<ComputerList> {
+  const query = botId ? `?botId=${encodeURIComponent(botId)}` : '';
+  return parseComputerList(await call(`/api/computers${query}`));
+}
+
+const wakeStatuses: ComputerStatus[] = [
+  'online',
+  'sleeping',
+  'booting',
+  'paused',
+  'takeover',
+  'offline',
+  'quarantined',
+  'error',
+];
+
+export async function wakeComputer(
+  computer: ComputerRecord,
+): Promise<{ status: ComputerStatus; estimatedReadyMs: number | null }> {
+  const requestId = newRequestId();
+  const { status, estimatedReadyMs } = asRecord(
+    await call(
+      pathOf(computer.computerId, 'wake'),
+      { requestId, ...generationOf(computer) },
+      { 'Idempotency-Key': requestId },
+    ),
+  );
+  return {
+    status: oneOf(status, wakeStatuses) ?? 'booting',
+    estimatedReadyMs: isNumber(estimatedReadyMs)
+      ? Math.min(Math.max(estimatedReadyMs, 0), 120_000)
+      : null,
+  };
+}
+
+/** A computer with a running task sleeps after it: then it is deferred. */
+export async function putToSleep(computer: ComputerRecord): Promise<{ deferred: boolean }> {
+  try {
+    await call(pathOf(computer.computerId, 'sleep'), generationOf(computer));
+    return { deferred: false };
+  } catch (error) {
+    if (error instanceof ComputersApiErrorT21 && error.status === 409) return { deferred: true };
+    throw error;
+  }
+}
+
+export async function revokeComputer(computer: ComputerRecord): Promise<void> {
+  await call(pathOf(computer.computerId, 'revoke'), generationOf(computer));
+}
+
+export interface BindingRequest {
+  mode: BindingMode;
+  accessLevel: AccessLevel;
+  botId?: string | undefined;
+  threadId?: string | undefined;
+}
+
+/** Says where a bot works. "auto" stands for a computer when there is none. */
+export async function bindComputer(computerId: string, request: BindingRequest): Promise<void> {
+  const { mode, accessLevel, botId, threadId } = request;
+  await call(pathOf(computerId, 'binding'), {
+    mode,
+    computerId,
+    accessLevel,
+    ...(botId && { botId }),
+    ...(threadId && { threadId }),
+  });
+}
+
+export interface EnrollCode {
+  code: string;
+  expiresAt: number;
+}
+
+export const ENROLL_CODE_MAX_MS = 600_000;
+
+export function parseEnrollCode(answer: unknown, now: number): EnrollCode {
+  const raw = asRecord(answer);
+  const code = [raw.code, raw.userCode, raw.enrollCode, raw.token]
+    .map((value) => clampText(value, 160))
+    .find((value) => value !== null);
+  if (!code || /\s/.test(code)) throw new ComputersApiErrorT21('invalid_response');
+  const told = typeof raw.expiresAt === 'string' ? Date.parse(raw.expiresAt) : raw.expiresAt;
+  const life = isNumber(raw.ttlSec) && raw.ttlSec > 0 ? raw.ttlSec * 1000 : ENROLL_CODE_MAX_MS;
+  const end = isNumber(told) && told > now ? told : now + life;
+  return { code, expiresAt: Math.min(end, now + ENROLL_CODE_MAX_MS) };
+}
+
+export const enrollServer = async (): Promise<EnrollCode> =>
+  parseEnrollCode(await call('/api/tolva-vps/enroll', {}), Date.now());
+
+export async function readAudit({
+  computerId,
+}: Pick<ComputerRecord, 'computerId'>): Promise<ComputerAuditRow[]> {
+  const answer = await call(pathOf(computerId, 'audit?limit=200'));
+  const { rows, items } = asRecord(answer);
+  return collect([answer, rows, items].find(Array.isArray) ?? asList(null), parseAuditRow);
+}

@@ -1,0 +1,96 @@
+import { X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { hear } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { SheetLayer } from '../../shell/kit/SheetLayer';
+import { SheetTopBar } from '../../shell/kit/SheetTopBar';
+import { ToolButton } from '../../shell/kit/ToolButton';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { computerRowTitle } from '../core/records';
+import { canShow, type Entry, findComputer, readEntry, type ViewName } from './entries';
+import { readHandoverLink, withoutHandoverLink } from './handoverLink';
+import { LayerView } from './LayerView';
+import { useLayerComputers } from './useLayerComputers';
+import './ComputersLayer.css';
+
+/** The views about computers, one over the other, in a layer that every screen can open. */
+export function ComputersLayerRouter() {
+  const [stack, setStack] = useState<Entry[]>([]);
+  useEffect(
+    () =>
+      hear('tolva:t21', (detail) => {
+        const entry = readEntry(detail);
+        if (entry) setStack([entry]);
+      }),
+    [],
+  );
+  useEffect(() => {
+    const link = readHandoverLink(window.location.search);
+    if (!link) return;
+    history.replaceState(history.state, '', withoutHandoverLink(window.location.href));
+    setStack([{ view: 'live', ...link }]);
+  }, []);
+
+  const top = stack.at(-1);
+  return top ? <OpenLayer top={top} stack={stack} setStack={setStack} /> : null;
+}
+
+interface OpenLayerProps {
+  top: Entry;
+  stack: Entry[];
+  setStack: (next: Entry[]) => void;
+}
+
+function OpenLayer({ top, stack, setStack }: OpenLayerProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const botId = useStore(engine, (state) => state.selectedBot?.id);
+  const threadId = useStore(engine, (state) => state.selection?.threadId);
+  const { computers, isLoaded, add } = useLayerComputers(botId, top);
+  const computer = findComputer(computers, top);
+  const titles: Record<ViewName, string> = {
+    where: t('Где работает бот'),
+    vps: t('Подключить свой сервер'),
+    live: t('Экран компьютера'),
+    package: t('Готовый набор'),
+    manage: t('Управление компьютером'),
+    audit: t('Что делал бот'),
+  };
+  const title = titles[top.view];
+
+  const close = () => setStack([]);
+  const below = stack.slice(0, -1);
+  const back = below.length > 0 ? () => setStack(below) : undefined;
+  const push = (entry: Entry) => canShow(entry.view) && setStack([...stack, entry]);
+
+  return (
+    <SheetLayer
+      label={title}
+      onClose={close}
+      className={`t21-layer t21-layer--${top.view}`}
+      testId={`t21-${top.view}`}
+    >
+      <SheetTopBar
+        title={top.view === 'live' && computer ? computerRowTitle(computer) : title}
+        onBack={back}
+        onClose={back ? undefined : close}
+        right={
+          back && <ToolButton className="r18-round" icon={X} label={t('Закрыть')} onClick={close} />
+        }
+      />
+      <LayerView
+        entry={top}
+        {...{ computer, isLoaded, botId, threadId, push, close }}
+        show={(view, shown, files = false) => {
+          add(shown);
+          push({ view, computerId: shown.computerId, files });
+        }}
+        leave={(otherwise) => {
+          if (back) back();
+          else setStack(otherwise ? [{ view: otherwise }] : []);
+        }}
+      />
+    </SheetLayer>
+  );
+}

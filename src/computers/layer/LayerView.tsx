@@ -1,0 +1,84 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { Screen } from '../../shell/screens/Screen';
+import type { ComputerRecord } from '../core/records';
+import { ComputerScreenView } from '../live/ComputerScreenView';
+import type { Entry, ViewName } from './entries';
+
+interface LayerViewProps {
+  entry: Entry;
+  computer: ComputerRecord | undefined;
+  isLoaded: boolean;
+  botId: string | undefined;
+  threadId: string | undefined;
+  /** Opens a view over this one. */
+  push: (entry: Entry) => void;
+  show: (view: ViewName, computer: ComputerRecord, files?: boolean) => void;
+  /** Leaves this view for the one below it. */
+  leave: (otherwise?: ViewName) => void;
+  close: () => void;
+}
+
+/** The view on top of the layer. Those of other parts of the product come when they exist. */
+export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways }: LayerViewProps) {
+  const { t } = useI18n();
+  const { push, show, leave, close } = ways;
+  const showLive = (shown: ComputerRecord) => show('live', shown);
+  const { view } = entry;
+
+  if (view === 'where') {
+    const props = {
+      botId,
+      threadId,
+      onVps: () => push({ view: 'vps' }),
+      onScreen: showLive,
+      onAudit: (shown: ComputerRecord) => show('audit', shown),
+      onManage: (shown: ComputerRecord) => show('manage', shown),
+    };
+    return <Screen name="WhereBotWorksPanel" props={props} />;
+  }
+  if (view === 'vps') {
+    const onPackage = (shown: ComputerRecord) => show('package', shown);
+    return <Screen name="ByoVpsSetup" props={{ onDone: () => leave('where'), onPackage }} />;
+  }
+  if (!computer && !isLoaded) return <Skeleton label={t('Загружаем…')} />;
+  if (view === 'package') {
+    const props = {
+      computer: computer ?? null,
+      onOpenScreen: showLive,
+      onOpenFiles: (shown: ComputerRecord) => show('manage', shown, true),
+      onSkip: () => leave(),
+    };
+    return <Screen key={computer?.computerId} name="PackageView" props={props} />;
+  }
+  if (!computer) {
+    return (
+      <p className="t21-missing" data-seq66-missing="">
+        {t('Этот компьютер не найден в твоём аккаунте. Открой ссылку из своего чата.')}
+      </p>
+    );
+  }
+  switch (view) {
+    case 'manage': {
+      const props = {
+        computer,
+        startWithFiles: entry.files === true,
+        onOpenScreen: () => showLive(computer),
+        onOpenPackage: () => show('package', computer),
+      };
+      return <Screen key={computer.computerId} name="ComputerPanel" props={props} />;
+    }
+    case 'audit':
+      return <Screen name="ComputerAuditLog" props={{ computer }} />;
+    case 'live':
+      return (
+        <ComputerScreenView
+          key={computer.computerId}
+          computer={computer}
+          handoverId={entry.handoverId}
+          onAudit={() => show('audit', computer)}
+          onClose={close}
+        />
+      );
+  }
+}

@@ -1,0 +1,45 @@
+import { asRecord, nonEmptyText, oneOf } from '../../engine/records/coerce';
+import { hasScreen, type ScreenName } from '../../shell/screens/table';
+import type { ComputerRecord } from '../core/records';
+
+const views = ['where', 'vps', 'live', 'package', 'manage', 'audit'] as const;
+export type ViewName = (typeof views)[number];
+
+/** A view of the layer, and the computer that it is about. */
+export interface Entry {
+  view: ViewName;
+  computerId?: string | undefined;
+  handoverId?: string | undefined;
+  /** Opens the management at its files. */
+  files?: boolean;
+}
+
+const screenOf: Record<ViewName, ScreenName | null> = {
+  where: 'WhereBotWorksPanel',
+  vps: 'ByoVpsSetup',
+  live: null,
+  package: 'PackageView',
+  manage: 'ComputerPanel',
+  audit: 'ComputerAuditLog',
+};
+
+export function canShow(view: ViewName): boolean {
+  const screen = screenOf[view];
+  return screen === null || hasScreen(screen);
+}
+
+export function readEntry(detail: unknown): Entry | null {
+  const { view, computerId } = asRecord(detail);
+  const known = oneOf(view, views);
+  if (!known || !canShow(known)) return null;
+  return { view: known, computerId: nonEmptyText(computerId) ?? undefined };
+}
+
+export function findComputer(
+  computers: ComputerRecord[],
+  { view, computerId }: Entry,
+): ComputerRecord | undefined {
+  if (computerId) return computers.find((one) => one.computerId === computerId);
+  if (view !== 'package' && view !== 'manage') return undefined;
+  return computers.find(({ type }) => type === 'cloud_computer' || type === 'byo_vps');
+}

@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import { hear } from '../../engine/pageEvents';
+import { parseComputerList } from '../core/records';
+import { readHandoverLink, withoutHandoverLink } from './handoverLink';
+import { openLiveScreenForBot, pickLiveTarget } from './liveTarget';
+
+const browser = { computerId: 'b', type: 'cloud_browser', status: 'online' };
+const asleep = { computerId: 'c', type: 'cloud_computer', status: 'sleeping' };
+const awake = { computerId: 'd', type: 'cloud_computer', status: 'online' };
+const hidden = { ...awake, computerId: 'e', capabilities: { liveScreen: false } };
+
+test.each([
+  ['who is awake', [asleep, browser], null, 'b'],
+  ['the bound one, also asleep', [browser, asleep], 'c', 'c'],
+  ['a computer before a browser', [browser, awake], null, 'd'],
+  ['nobody without a screen', [hidden, { ...awake, status: 'offline' }], 'e', undefined],
+])('shows %s', (_, computers, bound, expected) => {
+  const activeBinding = bound ? { mode: 'auto', computerId: bound } : null;
+  const list = parseComputerList({ computers, activeBinding });
+  expect(pickLiveTarget(list)?.computerId).toBe(expected);
+});
+
+test.each([
+  ['a computer', { computers: [awake] }, false, 'screen', 'live'],
+  ['none', {}, false, 'legacy', undefined],
+  ['none in the cloud', {}, true, 'where', 'where'],
+  ['a failing list', null, false, 'legacy', undefined],
+  ['a failing list in the cloud', null, true, 'where', 'where'],
+])('with %s the live screen leads further', async (_, answer, isOnCloud, way, view) => {
+  const opened = vi.fn();
+  const stop = hear('tolva:t21', opened);
+  const list = async () => {
+    if (!answer) throw new Error('down');
+    return parseComputerList(answer);
+  };
+  expect(await openLiveScreenForBot('x', list, isOnCloud)).toBe(way);
+  expect(opened.mock.calls[0]?.[0]?.view).toBe(view);
+  stop();
+});
+
+test.each([
+  ['?openScreen=c1&handover=h1', { computerId: 'c1', handoverId: 'h1' }],
+  ['?openScreen=c1&handover=a/b', { computerId: 'c1', handoverId: undefined }],
+  ['?openScreen=a/b', null],
+  ['?handover=h1', null],
+])('the link %s opens %j', (query, link) => expect(readHandoverLink(query)).toEqual(link));
+
+test('the address keeps everything but the link', () => {
+  const strip = (rest: string) => withoutHandoverLink(`https://tolva.test${rest}`);
+  expect(strip('/a?openScreen=c&x=1&handover=h#top')).toBe('/a?x=1#top');
+  expect(strip('/?openScreen=c')).toBe('/');
+});

@@ -1,0 +1,83 @@
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import type { ComputerRecord } from '../core/records';
+import type { ComputerScreen, ComputerScreenState } from './computerScreen';
+
+function stateChip({ phase }: ComputerScreenState, { screenMode }: ComputerRecord) {
+  if (phase === 'controlled') return { text: translate('Ты управляешь'), tone: 'blue' };
+  if (phase === 'paused') return { text: translate('На паузе'), tone: 'grey' };
+  if (screenMode === 'HANDOVER_REQUESTED') {
+    return { text: translate('Нужна твоя помощь'), tone: 'orange' };
+  }
+  if (phase === 'connecting') return { text: translate('Подключаемся к экрану…'), tone: 'orange' };
+  return { text: translate('Бот работает'), tone: 'green' };
+}
+
+interface BarProps {
+  screen: ComputerScreen;
+  computer: ComputerRecord;
+  onDisconnect: () => Promise<void>;
+}
+
+/** Who works on the computer now, and the ways to change that. */
+export function ComputerScreenBar({ screen, computer, onDisconnect }: BarProps) {
+  const { t } = useI18n();
+  const [isAsking, setIsAsking] = useState(false);
+  const state = useStore(screen, (now) => now);
+  const { phase, isBusy } = state;
+  const { text, tone } = stateChip(state, computer);
+  const disconnect = () => onDisconnect().finally(() => setIsAsking(false));
+  return (
+    <div
+      className={`t21-bar t21-bar--${tone}`}
+      aria-live="polite"
+      data-t21-banner=""
+      data-t21-livebar-seq54=""
+    >
+      <span className={`t21-status t21-status--${tone} ${tone === 'green' ? 'is-pulse' : ''}`}>
+        {text}
+      </span>
+      <div className="t21-bar__buttons">
+        {phase === 'controlled' ? (
+          <Button
+            size="sm"
+            variant="primary"
+            disabled={isBusy}
+            onClick={() => screen.release('watching')}
+          >
+            {t('Вернуть боту')}
+          </Button>
+        ) : (
+          <Button
+            size="sm"
+            variant="primary"
+            disabled={isBusy || !computer.humanTakeover}
+            onClick={screen.takeOver}
+          >
+            {t('Перехватить')}
+          </Button>
+        )}
+        <Button size="sm" disabled={isBusy} onClick={screen.reconnect}>
+          {t('Переподключить')}
+        </Button>
+        {isAsking ? (
+          <fieldset className="t21-bar__buttons" aria-label={t('Отключить')}>
+            <Button size="sm" variant="danger" disabled={isBusy} onClick={disconnect}>
+              {t('Да, отключить')}
+            </Button>
+            <Button size="sm" onClick={() => setIsAsking(false)}>
+              {t('Отмена')}
+            </Button>
+          </fieldset>
+        ) : (
+          <Button size="sm" disabled={isBusy} onClick={() => setIsAsking(true)}>
+            {t('Отключить')}
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}

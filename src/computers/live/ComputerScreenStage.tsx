@@ -1,0 +1,90 @@
+import { Keyboard } from 'lucide-react';
+import { type PointerEvent, type ReactNode, useRef } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { KeyboardInput } from '../../screen/vnc/KeyboardInput';
+import { useZoomPan } from '../../screen/zoom/useZoomPan';
+import { ZoomToolbar } from '../../screen/zoom/ZoomToolbar';
+import { nextZoomStep } from '../../screen/zoom/zoom';
+import { IconButton } from '../../shell/kit/IconButton';
+import { useStore } from '../../shell/kit/useStore';
+import type { ComputerRecord } from '../core/records';
+import type { ComputerScreen } from './computerScreen';
+import { useLatestFrame } from './useLatestFrame';
+
+interface StageProps {
+  screen: ComputerScreen;
+  computer: ComputerRecord;
+  targetRef: (element: HTMLElement | null) => void;
+  /** Further buttons below the screen. */
+  children: ReactNode;
+}
+
+/** The screen itself: live, or in single pictures where no live screen arrives. */
+export function ComputerScreenStage({ screen, computer, targetRef, children }: StageProps) {
+  const { t } = useI18n();
+  const { isFrameMode, isConnected, phase, zoom } = useStore(screen, (now) => now);
+  const frame = useLatestFrame(computer.computerId, isFrameMode);
+  const stage = useRef<HTMLDivElement>(null);
+  const picture = useRef<HTMLImageElement>(null);
+  const keyboard = useRef<{ focus(): void }>(null);
+  const pan = useZoomPan({ picture, stage, mousePans: () => true, isOff: !isFrameMode });
+  const press = (event: PointerEvent) => pan.down(event) && event.preventDefault();
+  const canType = phase === 'controlled' && !isFrameMode;
+  const hasPicture = isFrameMode ? frame !== null : phase !== 'connecting' || isConnected;
+
+  return (
+    <>
+      <div
+        ref={stage}
+        className={`seq61-zoom-stage t21-stage ${phase === 'controlled' ? 'is-human-seq54' : ''}`}
+        data-seq61-zoom-stage="t21"
+        onPointerDown={press}
+        onPointerMove={pan.move}
+        onPointerUp={pan.up}
+        onPointerCancel={pan.cancel}
+      >
+        <section
+          ref={targetRef}
+          className="t21-stage__live"
+          aria-label={t('Экран компьютера')}
+          hidden={isFrameMode}
+        />
+        {isFrameMode && frame && (
+          <img
+            ref={picture}
+            src={frame}
+            alt={t('Экран компьютера')}
+            draggable={false}
+            style={pan.style}
+            data-seq61-zoomed={pan.isZoomed}
+          />
+        )}
+        {isFrameMode && !frame && <p className="t21-stage__note">{t('Ждём первый кадр…')}</p>}
+        {computer.privacyMaskActive && (
+          <p className="t21-stage__note t21-stage__mask" data-t21-sensitive="">
+            {t('Скрытый ввод — бот и чат этого не видят')}
+          </p>
+        )}
+      </div>
+      <div className="t21-bar__buttons">
+        {hasPicture && (
+          <ZoomToolbar
+            compact
+            testId="t21"
+            zoom={isFrameMode ? pan.zoom : zoom}
+            onIn={isFrameMode ? pan.stepIn : () => screen.setZoom(nextZoomStep(zoom, 'in'))}
+            onOut={isFrameMode ? pan.stepOut : () => screen.setZoom(nextZoomStep(zoom, 'out'))}
+            onReset={isFrameMode ? pan.reset : () => screen.setZoom(1)}
+          />
+        )}
+        {canType && (
+          <IconButton label={t('Открыть клавиатуру')} onClick={() => keyboard.current?.focus()}>
+            <Keyboard aria-hidden="true" />
+          </IconButton>
+        )}
+        {children}
+      </div>
+      <KeyboardInput ref={keyboard} sendKey={screen.sendKey} isOn={canType} />
+    </>
+  );
+}

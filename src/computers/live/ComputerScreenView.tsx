@@ -1,0 +1,127 @@
+import { useCallback, useEffect, useState } from 'react';
+import * as calls from '../../engine/endpoints/screenSessions';
+import { useI18n } from '../../i18n/I18nProvider';
+import { openViewer } from '../../screen/vnc/viewer';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { hasScreen } from '../../shell/screens/table';
+import { putToSleep, readAudit, revokeComputer } from '../core/api';
+import { type ComputerAuditRow, type ComputerRecord, isOwnHardware } from '../core/records';
+import { ComputerScreenBar } from './ComputerScreenBar';
+import { ComputerScreenStage } from './ComputerScreenStage';
+import { createComputerScreen } from './computerScreen';
+import './ComputerScreen.css';
+
+const SHOWN_STEPS = 4;
+
+interface ComputerScreenViewProps {
+  computer: ComputerRecord;
+  handoverId?: string | undefined;
+  onAudit: () => void;
+  onClose: () => void;
+}
+
+function RecentSteps({ computer }: { computer: ComputerRecord }) {
+  const { t, language } = useI18n();
+  const [rows, setRows] = useState<ComputerAuditRow[]>([]);
+  useEffect(() => {
+    let isCurrent = true;
+    readAudit(computer).then(
+      (all) => isCurrent && setRows(all.slice(0, SHOWN_STEPS)),
+      () => {},
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [computer]);
+  if (rows.length === 0) return null;
+  const time = new Intl.DateTimeFormat(language, { hour: '2-digit', minute: '2-digit' });
+  return (
+    <section className="t21-steps">
+      <h3>{t('Последние шаги')}</h3>
+      <ul>
+        {rows.map(({ id, at, summary, sensitive }) => (
+          <li key={id} className={sensitive ? 'is-sensitive' : undefined}>
+            <time>{time.format(at)}</time> {summary}
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+/** What a bot does on a computer, with the ways to step in. */
+export function ComputerScreenView(props: ComputerScreenViewProps) {
+  const { computer, handoverId, onAudit, onClose } = props;
+  const { t } = useI18n();
+  const [screen] = useState(() => createComputerScreen({ computer, calls, openViewer }));
+  const { phase, isFrameMode, isBusy, error } = useStore(screen, (now) => now);
+  const [hasFailed, setHasFailed] = useState(false);
+  const isOwn = isOwnHardware(computer);
+  const isControlled = phase === 'controlled';
+  const targetRef = useCallback(
+    (element: HTMLElement | null) => screen.setTarget(element),
+    [screen],
+  );
+
+  useEffect(() => {
+    const end = new AbortController();
+    const { signal } = end;
+    const look = () => screen.noteVisibility(document.hidden);
+    document.addEventListener('visibilitychange', look, { signal });
+    window.addEventListener('offline', screen.noteOffline, { signal });
+    window.addEventListener('online', screen.noteOnline, { signal });
+    return () => end.abort();
+  }, [screen]);
+
+  async function disconnect(): Promise<void> {
+    setHasFailed(false);
+    try {
+      await screen.release('watching');
+      await (isOwn ? revokeComputer(computer) : putToSleep(computer));
+      onClose();
+    } catch {
+      setHasFailed(true);
+    }
+  }
+
+  const problem = hasFailed ? t('Не получилось отключить. Попробуй ещё раз.') : error;
+  return (
+    <div className="t21-live" data-t21-live="" data-t21-phase={phase}>
+      <ComputerScreenBar screen={screen} computer={computer} onDisconnect={disconnect} />
+      {isControlled && (
+        <p className="t21-live__note">
+          {isOwn
+            ? t('Отсюда бот не ставится на паузу: он продолжает работать.')
+            : t('Ты управляешь — бот на паузе')}
+        </p>
+      )}
+      <ComputerScreenStage screen={screen} computer={computer} targetRef={targetRef}>
+        {phase === 'paused' ? (
+          <Button size="sm" onClick={screen.resume}>
+            {t('Продолжить')}
+          </Button>
+        ) : (
+          <Button size="sm" disabled={isBusy} onClick={screen.pause}>
+            {t('r20a.pause')}
+          </Button>
+        )}
+        {hasScreen('ComputerAuditLog') && (
+          <Button size="sm" onClick={onAudit}>
+            {t('Что делал бот')}
+          </Button>
+        )}
+      </ComputerScreenStage>
+      {isControlled && !isOwn && (
+        <small>{t('Пока ты управляешь, бот ждёт и ничего не нажимает.')}</small>
+      )}
+      {isFrameMode && <small>{t('Экран обновляется реже — сеть медленная')}</small>}
+      {handoverId && (
+        <Screen name="HandoverBar" props={{ computerId: computer.computerId, handoverId }} />
+      )}
+      {problem && <p role="alert">{problem}</p>}
+      <RecentSteps computer={computer} />
+    </div>
+  );
+}

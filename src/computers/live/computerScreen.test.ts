@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ScreenSessionError } from '../../engine/endpoints/screenSessions';
+import type { ViewerEvents } from '../../screen/vnc/viewer';
+import type { ComputerRecord } from '../core/records';
+import { createComputerScreen } from './computerScreen';
+
+const lease = { leaseId: 'l', fencingToken: 'f', expiresAt: 1 };
+let events: ViewerEvents;
+let isInputOn: boolean;
+const calls = {
+  openScreenSession: vi.fn(async () => ({ sid: 's', wsTicket: null })),
+  takeScreen: vi.fn(async () => lease),
+  giveScreenBack: vi.fn(async () => {}),
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  isInputOn = false;
+});
+afterEach(() => vi.useRealTimers());
+
+async function start(type: ComputerRecord['type'] = 'cloud_computer') {
+  const computer = { computerId: 'c', type } as ComputerRecord;
+  const screen = createComputerScreen({
+    computer,
+    calls,
+    openViewer(_target, _path, _ticket, heard) {
+      events = heard;
+      return {
+        setInputEnabled: (isOn) => {
+          isInputOn = isOn;
+        },
+        setZoom: () => {},
+        sendKey: () => {},
+        close: () => {},
+      };
+    },
+  });
+  screen.setTarget({} as HTMLElement);
+  await vi.advanceTimersByTimeAsync(0);
+  return screen;
+}
+
+test('shows pictures until the live screen arrives, and again when it is lost', async () => {
+  const screen = await start();
+  expect(screen.get()).toMatchObject({ phase: 'connecting', isFrameMode: false });
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(screen.get()).toMatchObject({ phase: 'watching', isFrameMode: true });
+  events.onReady();
+  expect(screen.get().isFrameMode).toBe(false);
+  events.onEnd();
+  expect(screen.get()).toMatchObject({ phase: 'watching', isFrameMode: true });
+});
+
+test('own hardware has no session: pictures at once, and nothing to ask for', async () => {
+  const screen = await start('byo_vps');
+  expect(screen.get()).toMatchObject({ phase: 'watching', isFrameMode: true });
+  await screen.takeOver();
+  expect(screen.get().phase).toBe('controlled');
+  expect(calls.openScreenSession).not.toHaveBeenCalled();
+});
+
+test('a screen that is held says so, and can be tried again', async () => {
+  const screen = await start();
+  events.onReady();
+  calls.takeScreen.mockRejectedValueOnce(new ScreenSessionError('lease_held', 409));
+  await screen.takeOver();
+  expect(screen.get()).toMatchObject({ phase: 'watching', isBusy: false });
+  expect(screen.get().error).toBeTruthy();
+  await screen.takeOver();
+  expect(screen.get()).toMatchObject({ phase: 'controlled', error: null });
+  expect(isInputOn).toBe(true);
+});
+
+test.each([
+  ['no answer', new ScreenSessionError('network', 0), 'controlled'],
+  ['a failing engine', new ScreenSessionError('unavailable', 500), 'controlled'],
+  ['a lease that has ended', new ScreenSessionError('lease_expired', 409), 'watching'],
+])('giving back with %s', async (_, failure, phase) => {
+  const screen = await start();
+  await screen.takeOver();
+  calls.giveScreenBack.mockRejectedValueOnce(failure);
+  await screen.release('watching');
+  expect(isInputOn).toBe(false);
+  expect(screen.get().phase).toBe(phase);
+  await screen.release('watching');
+  expect(screen.get()).toMatchObject({ phase: 'watching', error: null });
+});
+
+test('control ends when its user stays away, or loses the network', async () => {
+  const screen = await start();
+  await screen.takeOver();
+  screen.noteVisibility(true, 1000);
+  screen.noteVisibility(false, 5000);
+  expect(screen.get().phase).toBe('controlled');
+  screen.noteVisibility(true, 6000);
+  screen.noteVisibility(false, 12_000);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(screen.get().phase).toBe('paused');
+  expect(calls.giveScreenBack).toHaveBeenCalledTimes(1);
+
+  await screen.takeOver();
+  screen.noteOffline();
+  expect(isInputOn).toBe(false);
+  expect(calls.giveScreenBack).toHaveBeenCalledTimes(1);
+  screen.noteOnline();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(calls.giveScreenBack).toHaveBeenLastCalledWith('c', 's', lease);
+  expect(screen.get().phase).toBe('paused');
+});
+
+test('a lease that comes after the view has closed is given back', async () => {
+  const screen = await start();
+  const taking = screen.takeOver();
+  screen.setTarget(null);
+  await taking;
+  expect(calls.giveScreenBack).toHaveBeenCalledWith('c', 's', lease);
+});

@@ -1,0 +1,95 @@
+import { onCloudHost } from '../../engine/client/addresses';
+import { createPairing } from '../../engine/endpoints/devices';
+import { tell } from '../../engine/pageEvents';
+import type { Device, PairingCode } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { installerUrl } from '../../shell/device/installer';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+
+/** The guided way to let bots work on this computer. */
+export function ComputerSetupEntry() {
+  const { t } = useI18n();
+  if (!hasScreen('ComputerSetupWizard')) return null;
+  return (
+    <section className="settings-card">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Настройка компьютера')}</span>
+        <h3>{t('Настроить этот компьютер')}</h3>
+      </header>
+      <p>{t('Простая настройка в три шага — без терминала и ИИ.')}</p>
+      <div>
+        <Button variant="primary" onClick={() => tell('tolva:open-computer-setup', {})}>
+          {t('Настроить этот компьютер')}
+        </Button>
+      </div>
+    </section>
+  );
+}
+
+/** A session of the desktop app, on whatever computer it runs. */
+export function findAppDevice(devices: Device[], now = Date.now()): Device | undefined {
+  return devices.find(
+    ({ expiresAt, current, browser, label, platform }) =>
+      (expiresAt === 0 || expiresAt > now) &&
+      !current &&
+      !browser &&
+      (/tolva\.app/i.test(label) || platform?.toLowerCase() === 'macos'),
+  );
+}
+
+/** The link that the desktop app opens; anything else leads to the code alone. */
+export function appLink(
+  { code, tolvaConnectUrl }: Pick<PairingCode, 'code' | 'tolvaConnectUrl'>,
+  origin: string,
+): string {
+  if (tolvaConnectUrl?.startsWith('tolva://connect?')) return tolvaConnectUrl;
+  return `tolva://connect?origin=${encodeURIComponent(origin)}&code=${encodeURIComponent(code)}`;
+}
+
+/** Passes this session on to the desktop app, where there is one to have. */
+export function WebToAppHandoffCard() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const device = useStore(engine, (state) => findAppDevice(state.devices));
+  const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
+  const { running, run, error } = useAction();
+  if (!device && !onCloudHost()) return null;
+  const open = () =>
+    run('open', async () => {
+      const offer = await createPairing(engine.api, {
+        label: 'Tolva.app · Web handoff',
+        ttlMs: 180_000,
+        scopes: ['admin', 'client'],
+      });
+      window.location.assign(appLink(offer, window.location.origin));
+    });
+  return (
+    <section
+      className="settings-card web-mac-handoff-card-475"
+      aria-label={t('Tolva для Mac (.pkg)')}
+    >
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Web → Mac')}</span>
+        <h3>{device ? t('Tolva.app уже подключён на этом Mac') : t('Tolva для Mac (.pkg)')}</h3>
+      </header>
+      <p>{t('Без копирования кода и QR.')}</p>
+      <div className="settings-card__actions">
+        <Button variant="primary" disabled={running !== null || !isConnected} onClick={open}>
+          {running && <Spinner />}
+          {device ? t('Открыть в Tolva.app') : t('Подключить Tolva.app')}
+        </Button>
+        {!device && (
+          <a href={installerUrl('mac-arm')} download data-installer="mac-arm">
+            {`${t('Скачать для Mac (.pkg)')} · Apple Silicon`}
+          </a>
+        )}
+      </div>
+      {error && <p role="alert">{error}</p>}
+    </section>
+  );
+}

@@ -1,0 +1,59 @@
+import { Cloud, Monitor } from 'lucide-react';
+import type { ComputerRow } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+
+const distant = ['cloud', 'vps', 'vm'];
+
+/** Where each bot really works at this moment. */
+export function Assignments({ rows }: { rows: ComputerRow[] }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const words: Record<string, string> = {
+    ready: t('Готов'),
+    starting: t('Запускается…'),
+    unreachable: t('Не отвечает'),
+  };
+  const bots = useStore(engine, (state) => state.bots);
+  return (
+    <section className="settings-card">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Фактические назначения')}</span>
+        <h3>{t('Компьютеры ботов')}</h3>
+      </header>
+      {rows.length === 0 && (
+        <EmptyState
+          compact
+          icon={<Monitor />}
+          title={t('Отдельных назначений нет')}
+          description={t(
+            'Tolva использует автоматический выбор окружения. Новые компьютеры добавляются только через поддерживаемое движком подключение или настройку сервера.',
+          )}
+        />
+      )}
+      <ul className="rows">
+        {rows.map(({ botId, threadId, kind, name, state }) => {
+          const bot = bots.find(({ id }) => id === botId);
+          const Icon = distant.includes(kind) ? Cloud : Monitor;
+          const place = threadId ? t('Отдельный диалог') : t('Основной диалог');
+          return (
+            <Row
+              key={`${botId} ${threadId}`}
+              as="li"
+              mark={<Icon aria-hidden="true" />}
+              title={<strong>{`${bot?.name ?? t('Бот')} · ${name ?? kind}`}</strong>}
+              aside={
+                <Pill tone={state === 'ready' ? 'success' : 'muted'}>{words[state] ?? state}</Pill>
+              }
+              note={place}
+            />
+          );
+        })}
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,70 @@
+import { Cloud, Monitor, Smartphone } from 'lucide-react';
+import { useEffect } from 'react';
+import type { ComputerRow } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
+import { UnavailableState } from '../../shell/kit/UnavailableState';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+
+const countRows = (rows: ComputerRow[], kinds: string[]): number =>
+  rows.filter(({ kind, autoKind = '' }) => kinds.includes(kind) || kinds.includes(autoKind)).length;
+
+/** What stands around the engine, in numbers. */
+export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const devices = useStore(engine, (state) => state.devices.length);
+  const error = useStore(
+    engine,
+    ({ surfaceStatus }) => surfaceStatus?.computersError ?? surfaceStatus?.configError,
+  );
+  const refresh = () => void engine.refreshSurfaceStatus();
+  useEffect(() => void engine.loadSection('devices'), [engine]);
+  const parts = [
+    {
+      Icon: Smartphone,
+      name: t('Телефоны и планшеты'),
+      count: devices,
+      what: t('сессии · QR в разделе «Устройства»'),
+    },
+    {
+      Icon: Monitor,
+      name: t('Компьютеры'),
+      count: countRows(rows, ['local']),
+      what: t('назначения'),
+    },
+    {
+      Icon: Cloud,
+      name: t('Облака / BYO VPS'),
+      count: countRows(rows, ['cloud', 'vm', 'vps']),
+      what: t('назначения'),
+    },
+  ];
+  return (
+    <section className="settings-card">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Подключённые устройства')}</span>
+        <h3>{t('Устройства вокруг Tolva Node')}</h3>
+        <Pill tone="success">{t('Работает')}</Pill>
+        <Button size="sm" variant="ghost" className="t21-end" onClick={refresh}>
+          {t('Обновить')}
+        </Button>
+      </header>
+      <ul className="rows">
+        {parts.map(({ Icon, name, count, what }) => (
+          <Row
+            key={name}
+            as="li"
+            mark={<Icon aria-hidden="true" />}
+            title={<strong>{name}</strong>}
+            note={`${count} ${what}`}
+          />
+        ))}
+      </ul>
+      {error && <UnavailableState description={error} onRetry={refresh} />}
+    </section>
+  );
+}

@@ -1,0 +1,177 @@
+import { Check, Circle, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { tell } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { hasScreen } from '../../shell/screens/table';
+import { openComputersView } from '../core/openComputersView';
+import { CloudStart, type CloudStartState } from './CloudStart';
+import { type CloudProvisionState, provisionSteps } from './provisionApi';
+import './CloudComputerCard.css';
+
+interface CloudComputerCardProps {
+  /** Shows how to add a server instead. */
+  onOpenByo: () => void;
+  autoStart?: boolean;
+}
+
+const openLiveScreen = (): void => tell('tolva:open-live-screen');
+
+/** Starts a computer in the cloud, and follows it until a bot can work there. */
+export function CloudComputerCard({ onOpenByo, autoStart = false }: CloudComputerCardProps) {
+  const { t } = useI18n();
+  const [run] = useState(() => new CloudStart());
+  const state = useStore(run.store, (known) => known);
+  const { shown, error } = state;
+  const isReady = shown?.step === 'ready';
+  useEffect(() => {
+    if (autoStart) void run.start();
+    return () => run.end();
+  }, [run, autoStart]);
+
+  return (
+    <section
+      className="settings-card"
+      id="settings-tolva-cloud-83"
+      data-settings-anchor="tolva-cloud"
+      tabIndex={-1}
+    >
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Облачный компьютер')}</span>
+        <h3>{t('Где работает ваш облачный компьютер')}</h3>
+      </header>
+      <div className="cloud83-paths">
+        <div data-cloud-path="tolva">
+          <h4>{t('Tolva Cloud Computer')}</h4>
+          <Pill tone={isReady ? 'success' : 'muted'}>
+            {isReady ? t('Подключено') : t('Доступно для вашего аккаунта')}
+          </Pill>
+          <p>
+            {t(
+              'Отдельный рабочий стол Tolva, который работает круглосуточно. Запуск одним нажатием, затем откроется Live Screen.',
+            )}
+          </p>
+          <Button
+            variant="primary"
+            data-cloud83-tolva="provision"
+            data-cloud83-provisioned={isReady ? '' : undefined}
+            onClick={() => (isReady ? openLiveScreen() : run.start())}
+          >
+            {isReady ? t('Открыть Tolva Cloud Computer') : t('Запустить Tolva Cloud Computer')}
+          </Button>
+        </div>
+        <div data-cloud-path="byo">
+          <h4>{t('Свой сервер (VPS / SSH)')}</h4>
+          <p>
+            {t(
+              'Любой ваш Linux-сервер по SSH: ключ из ssh-agent, путь к ключу или алиас из ~/.ssh/config. Без паролей.',
+            )}
+          </p>
+          <Button data-cloud83-byo="" onClick={onOpenByo}>
+            {t('Добавить свой сервер')}
+          </Button>
+        </div>
+      </div>
+      {shown && <Progress state={state} shown={shown} run={run} />}
+      {error !== null && (
+        <p role="alert">
+          {error || t('Облачный компьютер не запустился. Запрос можно безопасно повторить.')}
+        </p>
+      )}
+    </section>
+  );
+}
+
+interface ProgressProps {
+  state: CloudStartState;
+  shown: CloudProvisionState;
+  run: CloudStart;
+}
+
+function Progress({ state, shown, run }: ProgressProps) {
+  const { t } = useI18n();
+  const { stall, isPreparing, isChecking } = state;
+  const { step, requestId, tenantId } = shown;
+  const isOpen = step !== 'ready' && step !== 'failed';
+  return (
+    <div
+      className="cloud83-progress"
+      role="status"
+      aria-live="polite"
+      data-provision-step={step}
+      data-provision-request={requestId}
+      data-provision-tenant={tenantId ?? undefined}
+      data-provision-stalled={stall ?? undefined}
+    >
+      <Steps step={step} />
+      <small>{t('Запрос {value0}', { value0: requestId.slice(0, 8) })}</small>
+      {isPreparing && !stall && isOpen && <p>{t('Готовим машину… это может занять до 3 мин')}</p>}
+      {stall && isOpen && (
+        <>
+          <p role="alert">
+            {stall === 'timeout'
+              ? t(
+                  'Машина ещё не готова. Настройка идёт дольше обычного — проверьте состояние ещё раз.',
+                )
+              : t(
+                  'Не удалось связаться с провизионером Tolva Cloud. Повтор безопасен — запрос идемпотентный.',
+                )}
+          </p>
+          <Button disabled={isChecking} data-provision-check-again="" onClick={() => run.check()}>
+            {isChecking && <Spinner />}
+            {t('Проверить снова')}
+          </Button>
+        </>
+      )}
+      {step === 'ready' && (
+        <div className="settings-card__actions">
+          <Button variant="primary" data-provision-live="" onClick={openLiveScreen}>
+            {t('Открыть Live Screen')}
+          </Button>
+          {hasScreen('PackageView') && (
+            <Button data-seq66-provision-package="" onClick={() => openComputersView('package')}>
+              {t('Выбрать готовый набор')}
+            </Button>
+          )}
+        </div>
+      )}
+      {step === 'failed' && <Button onClick={() => run.start()}>{t('Повторить')}</Button>}
+    </div>
+  );
+}
+
+const marks = { done: Check, failed: X, todo: Circle };
+
+function Steps({ step }: { step: CloudProvisionState['step'] }) {
+  const { t } = useI18n();
+  const labels = {
+    requested: t('Заявка создана'),
+    allocating: t('Выделяем ресурсы'),
+    booting: t('Запускаем компьютер'),
+    healthcheck: t('Проверка готовности'),
+    ready: t('Готов'),
+  };
+  const place = step === 'failed' ? -1 : provisionSteps.indexOf(step);
+  const markOf = (index: number) => {
+    if (step === 'failed') return index === 0 ? 'failed' : 'todo';
+    if (step === 'ready' || index < place) return 'done';
+    return index === place ? 'active' : 'todo';
+  };
+  return (
+    <ol>
+      {provisionSteps.map((one, index) => {
+        const mark = markOf(index);
+        const Icon = mark === 'active' ? null : marks[mark];
+        return (
+          <li key={one} className={`is-${mark}`} data-step={one}>
+            {Icon ? <Icon aria-hidden="true" /> : <Spinner />}
+            {labels[one]}
+          </li>
+        );
+      })}
+    </ol>
+  );
+}

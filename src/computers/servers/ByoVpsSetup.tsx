@@ -1,0 +1,144 @@
+import { Check } from 'lucide-react';
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { hasScreen } from '../../shell/screens/table';
+import { StatusChip } from '../core/ComputerStatusPill';
+import { type ComputerRecord, computerRowTitle } from '../core/records';
+import { useComputerListPoll } from '../core/useComputerListPoll';
+import { installCommand } from './installCommand';
+import { SshServersPanel } from './SshServersPanel';
+import { formatCountdown, useEnrolment } from './useEnrolment';
+import './servers.css';
+
+interface ByoVpsSetupProps {
+  onDone: () => void;
+  /** Offers a ready-made setup for the new server. */
+  onPackage?: (computer: ComputerRecord) => void;
+}
+
+/** Connects a server: by a code where a cloud takes it in, otherwise by SSH. */
+export function ByoVpsSetup(props: ByoVpsSetupProps) {
+  const { t } = useI18n();
+  const { data, error } = useComputerListPoll(undefined, 60_000);
+  const [isFormOpen, setFormOpen] = useState(true);
+  if (!data) return error ? <p role="alert">{error}</p> : <Skeleton label={t('Загружаем…')} />;
+  if (data.offers.includes('byo_vps')) return <Enrolment {...props} />;
+  return (
+    <div className="t21-where" data-t21-vps="">
+      <SshServersPanel formOpen={isFormOpen} onFormOpen={setFormOpen} />
+      <div>
+        <Button data-t21-vps-finish="" onClick={props.onDone}>
+          {t('Готово')}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
+  const { t } = useI18n();
+  const { code, isExpired, leftMs, hasFailed, issue, server } = useEnrolment();
+  const [copied, setCopied] = useState<'command' | 'code' | null>(null);
+  const copy = (what: 'command' | 'code', text: string) =>
+    navigator.clipboard.writeText(text).then(
+      () => setCopied(what),
+      () => setCopied(null),
+    );
+  const renew = () => {
+    setCopied(null);
+    void issue();
+  };
+
+  if (server) {
+    return (
+      <div className="t21-where" data-t21-vps-done="">
+        <h3>
+          <Check aria-hidden="true" /> {t('Сервер подключён')}
+        </h3>
+        <p>
+          {`${computerRowTitle(server)} · `}
+          <StatusChip text={t('В сети')} tone="green" pulse />
+        </p>
+        <div className="t21-actions">
+          <Button variant="primary" data-t21-vps-finish="" onClick={onDone}>
+            {t('Готово')}
+          </Button>
+          {onPackage && hasScreen('PackageView') && (
+            <Button onClick={() => onPackage(server)}>{t('Выбрать готовый набор')}</Button>
+          )}
+        </div>
+      </div>
+    );
+  }
+
+  const waiting = hasFailed
+    ? t('Не получилось получить код. Попробуй ещё раз.')
+    : t('Готовим код…');
+  return (
+    <div className="t21-where" data-t21-vps="">
+      <ol className="vps-steps">
+        <li>
+          <div className="t21-part">
+            <strong>{t('Открой терминал сервера и вставь команду')}</strong>
+            <pre className="vps-code" translate="no" data-t21-command="">
+              {installCommand()}
+            </pre>
+            <div className="t21-actions">
+              <Button
+                size="sm"
+                data-t21-copy-command=""
+                onClick={() => copy('command', installCommand())}
+              >
+                {copied === 'command' ? t('Скопировано') : t('Скопировать')}
+              </Button>
+              <span className="t21-hint">{t('Команда одна для всех, секретов в ней нет.')}</span>
+            </div>
+          </div>
+        </li>
+        <li>
+          <div className="t21-part">
+            <strong>{t('Когда сервер спросит код, вставь этот')}</strong>
+            {code ? (
+              <pre className="vps-code" translate="no" data-t21-code="">
+                {code.code}
+              </pre>
+            ) : (
+              <p className="t21-hint">{isExpired ? t('Срок кода истёк') : waiting}</p>
+            )}
+            <div className="t21-actions">
+              {code && (
+                <Button size="sm" data-t21-copy-code="" onClick={() => copy('code', code.code)}>
+                  {copied === 'code' ? t('Скопировано') : t('Скопировать код')}
+                </Button>
+              )}
+              <Button size="sm" variant="ghost" data-t21-new-code="" onClick={renew}>
+                {t('Новый код')}
+              </Button>
+              {code && (
+                <span className="t21-hint">
+                  {t('Код действует {value0}', { value0: formatCountdown(leftMs) })}
+                </span>
+              )}
+            </div>
+            <p className="t21-hint">
+              {t(
+                'Вставляй код только в окно сервера, когда он спросит. Не добавляй его в команду.',
+              )}
+            </p>
+          </div>
+        </li>
+        <li>
+          <div className="t21-part">
+            <strong>{t('Ждём подключения…')}</strong>
+            <p className="t21-hint">
+              {t('Как только сервер выйдет на связь, он сам появится в списке.')}
+            </p>
+            <StatusChip text={t('Ждём сервер')} tone="orange" data-t21-waiting="" />
+          </div>
+        </li>
+      </ol>
+    </div>
+  );
+}

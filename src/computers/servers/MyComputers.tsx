@@ -1,0 +1,105 @@
+import { ChevronRight } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { ComputerRows } from '../core/ComputerRows';
+import { hasComputersLayer, openComputersView } from '../core/openComputersView';
+import type { ComputerList } from '../core/records';
+import { useComputerListPoll } from '../core/useComputerListPoll';
+import { installCommand } from './installCommand';
+import '../../settings/frame/settings.css';
+import './servers.css';
+
+interface ComputersCardProps {
+  /** Null until the first list has come. */
+  data: ComputerList | null;
+  refresh: () => void;
+}
+
+interface MyComputersProps extends ComputersCardProps {
+  /** Where a server is added on this page itself. */
+  onAddServer?: () => void;
+}
+
+const openServerSetup = () => openComputersView('vps');
+
+/** Everything on which a bot can work right now. */
+export function MyComputers({ data, refresh, onAddServer }: MyComputersProps) {
+  const { t } = useI18n();
+  if (!data) return null;
+  const addServer = onAddServer ?? (hasComputersLayer() ? openServerSetup : undefined);
+  return (
+    <section className="settings-card" data-my-computers-seq54="">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Мои компьютеры')}</span>
+        <h3>{t('Где бот может работать прямо сейчас')}</h3>
+        <Button size="sm" variant="ghost" className="t21-end" onClick={refresh}>
+          {t('Обновить')}
+        </Button>
+      </header>
+      <p>
+        {t(
+          'Всё, что подключено к Tolva: облачный компьютер, ваш Mac или ПК и свои серверы. Статус обновляется сам.',
+        )}
+      </p>
+      {data.computers.length > 0 ? (
+        <ComputerRows list={data.computers} onChanged={refresh} />
+      ) : (
+        <p data-my-computers-seq54-empty="">
+          {t('Пока ничего не подключено. Добавьте свой сервер или откройте Tolva на Mac.')}
+        </p>
+      )}
+      <div className="settings-card__actions">
+        {addServer && (
+          <Button data-my-computers-seq54-add="" onClick={addServer}>
+            {t('Добавить свой сервер')}
+          </Button>
+        )}
+        {hasComputersLayer() && (
+          <Button
+            variant="ghost"
+            data-my-computers-seq54-where=""
+            onClick={() => openComputersView('where')}
+          >
+            {t('Где работает бот')}
+            <ChevronRight aria-hidden="true" />
+          </Button>
+        )}
+      </div>
+    </section>
+  );
+}
+
+/** The same for a page that has nothing else about computers. */
+export function MyComputersSection() {
+  const { data, refresh } = useComputerListPoll(undefined, 10_000);
+  return <MyComputers data={data} refresh={refresh} />;
+}
+
+/** How a server joins the cloud, and those that have. */
+export function VpsOneCommandCard({ data, refresh }: ComputersCardProps) {
+  const { t } = useI18n();
+  const servers = data?.computers.filter(({ type }) => type === 'byo_vps') ?? [];
+  return (
+    <div className="t21-part" data-byo-vps-seq54="">
+      <p>
+        {t(
+          'Свой сервер подключается одной командой: вставьте её в окно сервера и введите одноразовый код из Tolva.',
+        )}
+      </p>
+      <pre className="vps-code" translate="no">
+        {installCommand()}
+      </pre>
+      <div>
+        <Button variant="primary" data-byo-vps-seq54-add="" onClick={openServerSetup}>
+          {t('Добавить свой сервер')}
+        </Button>
+      </div>
+      {servers.length > 0 && (
+        <>
+          <h4>{t('Подключённые серверы')}</h4>
+          <ComputerRows list={servers} onChanged={refresh} />
+        </>
+      )}
+    </div>
+  );
+}

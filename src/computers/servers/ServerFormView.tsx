@@ -1,0 +1,132 @@
+import { type FormEvent, useId, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { RadioGroup } from '../../shell/kit/RadioGroup';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
+import {
+  checkServerForm,
+  type ServerField,
+  type ServerForm,
+  type SignInMethod,
+  signInMethods,
+} from './serverRules';
+import { faultTexts, methodTexts } from './serverTexts';
+
+const empty: ServerForm = {
+  label: '',
+  host: '',
+  port: '22',
+  username: '',
+  authType: 'ssh_agent',
+  keyPath: '',
+  sshAlias: '',
+};
+
+interface ServerFormViewProps {
+  isBusy: boolean;
+  onAdd: (form: ServerForm) => void;
+  onCancel: () => void;
+}
+
+/** Where a server is and how to sign in. No password is asked for. */
+export function ServerFormView({ isBusy, onAdd, onCancel }: ServerFormViewProps) {
+  const { t } = useI18n();
+  const methodId = useId();
+  const [form, setForm] = useState(empty);
+  const [isSubmitted, setSubmitted] = useState(false);
+  const faults = (isSubmitted && checkServerForm(form).faults) || {};
+
+  const change = (part: Partial<ServerForm>) => setForm((known) => ({ ...known, ...part }));
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    setSubmitted(true);
+    if (!isBusy && checkServerForm(form).payload) onAdd(form);
+  };
+  const field = (name: ServerField) => {
+    const fault = faults[name];
+    return {
+      value: form[name],
+      error: fault && t(faultTexts[fault]),
+      'data-vps-field': name,
+      autoComplete: 'off',
+      onChange: ({ target }: { target: HTMLInputElement }) => change({ [name]: target.value }),
+    };
+  };
+  const plain = { autoCapitalize: 'none', spellCheck: false } as const;
+
+  return (
+    <form className="vps-form" noValidate onSubmit={submit} data-vps-form="">
+      <h4>{t('Новый сервер')}</h4>
+      <div className="vps-form__fields">
+        <TextField
+          {...field('label')}
+          label={t('Название')}
+          placeholder={t('например, Hetzner Helsinki')}
+          maxLength={64}
+          autoFocus
+        />
+        <TextField
+          {...field('host')}
+          {...plain}
+          label={t('Хост')}
+          placeholder="server.example.com"
+        />
+        <TextField
+          {...field('port')}
+          label={t('Порт')}
+          inputMode="numeric"
+          maxLength={5}
+          onChange={({ target }) => change({ port: target.value.replace(/\D/g, '') })}
+        />
+        <TextField
+          {...field('username')}
+          {...plain}
+          label={t('Имя пользователя')}
+          placeholder="deploy"
+        />
+      </div>
+      <div className="t21-part">
+        <span id={methodId}>{t('Способ входа (без пароля)')}</span>
+        <RadioGroup
+          name="vps-auth"
+          labelledBy={methodId}
+          options={signInMethods.map((id) => ({ id, label: t(methodTexts[id]) }))}
+          value={form.authType}
+          onChoose={(id) => change({ authType: id as SignInMethod })}
+        />
+      </div>
+      {form.authType === 'key_path' && (
+        <TextField
+          {...field('keyPath')}
+          {...plain}
+          label={t('Путь к приватному ключу')}
+          placeholder="~/.ssh/id_ed25519"
+          hint={t('Tolva хранит только путь. Сам ключ не копируется и никуда не отправляется.')}
+        />
+      )}
+      {form.authType === 'ssh_alias' && (
+        <TextField
+          {...field('sshAlias')}
+          {...plain}
+          label={t('Алиас из ~/.ssh/config')}
+          placeholder="my-vps"
+        />
+      )}
+      <p className="t21-hint">
+        {t(
+          'Пароли SSH в Tolva не вводятся и не хранятся. Проверка идёт без shell, с изолированным known_hosts.',
+        )}
+      </p>
+      <div className="settings-card__actions">
+        <Button variant="primary" type="submit" disabled={isBusy} data-vps-submit="">
+          {isBusy && <Spinner />}
+          {t('Добавить и проверить')}
+        </Button>
+        <Button variant="ghost" onClick={onCancel}>
+          {t('Отмена')}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,41 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { SshServersPanel } from './SshServersPanel';
+
+afterEach(() => {
+  cleanup();
+  vi.unstubAllGlobals();
+});
+
+const key = (letter: string) => `SHA256:${letter.repeat(43)}`;
+const server = { id: 's', label: 'Home', host: 'home.example', username: 'ann' };
+
+it('takes a changed host key for an impostor, and a new one for a first meeting', async () => {
+  const known = { ...server, status: 'reachable', hostKeyFingerprint: key('A') };
+  const shown = { code: 'host_key_changed', hostKeyFingerprint: key('B'), server: known };
+  const sent = stubFetch(
+    { body: { servers: [known, { ...server, id: 'old', archivedAt: 1 }] } },
+    { status: 409, body: shown },
+    { status: 409, body: { ...shown, server } },
+    { body: { server: { ...known, hostKeyFingerprint: key('B') } } },
+  );
+  render(inWorkspace(<SshServersPanel formOpen={false} onFormOpen={() => {}} />));
+  fireEvent.click(await screen.findByRole('button', { name: 'Check' }));
+
+  const dialog = await screen.findByRole('alertdialog');
+  expect(dialog.textContent).toContain(key('A'));
+  expect(dialog.textContent).toContain(key('B'));
+  const reject = screen.getByRole('button', { name: "Don't trust" });
+  expect(reject.className).toContain('button--primary');
+  fireEvent.click(reject);
+  expect((await screen.findByRole('alert')).textContent).toContain('no connection was made');
+  expect(sent).toHaveLength(2);
+
+  fireEvent.click(screen.getByRole('button', { name: 'Check' }));
+  expect((await screen.findByRole('alertdialog')).textContent).toContain('for the first time');
+  fireEvent.click(screen.getByRole('button', { name: /^Fingerprint matches/ }));
+  expect((await screen.findByRole('status')).textContent).toContain('reachable over SSH');
+  expect(sent[3]?.body).toEqual({ trustHostKey: true, hostKeyFingerprint: key('B') });
+});

@@ -1,0 +1,169 @@
+import { Server } from 'lucide-react';
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { Spinner } from '../../shell/kit/Spinner';
+import { HostKeyDialog } from './HostKeyDialog';
+import { ServerFormView } from './ServerFormView';
+import type { VpsServer } from './serversApi';
+import { methodTexts, statusTexts } from './serverTexts';
+import { useSshServers } from './useSshServers';
+import '../core/computers.css';
+import './servers.css';
+
+interface SshServersPanelProps {
+  formOpen: boolean;
+  onFormOpen: (isOpen: boolean) => void;
+  /** Other lists may show these servers as well. */
+  onChanged?: () => void;
+}
+
+/** The user's own servers, which Tolva reaches by SSH. */
+export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersPanelProps) {
+  const { t } = useI18n();
+  const list = useSshServers(onChanged);
+  const { servers, key, notice } = list;
+  return (
+    <div className="t21-part" data-vps83="">
+      <header className="vps-bar">
+        <h4>{t('SSH-серверы')}</h4>
+        <Button size="sm" variant="ghost" onClick={list.load}>
+          {t('Обновить')}
+        </Button>
+        <Button
+          size="sm"
+          variant="primary"
+          aria-expanded={formOpen}
+          data-vps-add=""
+          onClick={() => onFormOpen(!formOpen)}
+        >
+          {t('Добавить сервер')}
+        </Button>
+      </header>
+      {list.hasWarning && (
+        <p role="status">
+          {t(
+            'Список серверов сейчас недоступен. Добавление и проверка заработают, когда ответит VPS-сервис.',
+          )}
+        </p>
+      )}
+      {!servers && <Skeleton label={t('Загружаем серверы')} lines={2} />}
+      {servers?.length === 0 && !formOpen && (
+        <p className="t21-hint" data-vps-empty="">
+          {t(
+            'SSH-серверов пока нет. Добавьте первый — Tolva сначала покажет отпечаток ключа хоста для подтверждения.',
+          )}
+        </p>
+      )}
+      {servers && servers.length > 0 && (
+        <ul className="rows">
+          {servers.map((server) => (
+            <ServerRow key={server.id} server={server} list={list} />
+          ))}
+        </ul>
+      )}
+      {key && (
+        <HostKeyDialog
+          shown={key}
+          isBusy={list.busy?.startsWith('test:') ?? false}
+          onReject={list.distrust}
+          onTrust={() => list.test(key.server, key.fingerprint)}
+        />
+      )}
+      {formOpen && (
+        <ServerFormView
+          isBusy={list.busy === 'add'}
+          onAdd={(form) => list.add(form, () => onFormOpen(false))}
+          onCancel={() => onFormOpen(false)}
+        />
+      )}
+      {notice && (
+        <p
+          className={`vps-notice is-${notice.tone}`}
+          role={notice.tone === 'error' ? 'alert' : 'status'}
+          data-vps-notice={notice.tone}
+        >
+          {notice.text}
+        </p>
+      )}
+    </div>
+  );
+}
+
+interface ServerRowProps {
+  server: VpsServer;
+  list: ReturnType<typeof useSshServers>;
+}
+
+const toneOf = (status: VpsServer['status']) =>
+  status === 'reachable' ? 'success' : status === 'untested' ? 'muted' : 'danger';
+
+function ServerRow({ server, list }: ServerRowProps) {
+  const { t } = useI18n();
+  const [isArchiving, setArchiving] = useState(false);
+  const { id, label, username, host, port, authType, status } = server;
+  const { hostKeyFingerprint, problem } = server;
+  const isTesting = list.busy === `test:${id}`;
+  return (
+    <Row
+      as="li"
+      className="t21-row"
+      data-vps-server={id}
+      data-vps-status={status}
+      mark={<Server aria-hidden="true" />}
+      title={<strong>{label}</strong>}
+      aside={<Pill tone={toneOf(status)}>{t(statusTexts[status])}</Pill>}
+      note={`${username}@${host}:${port} · ${t(methodTexts[authType])}`}
+      facts={
+        hostKeyFingerprint && (
+          <span title={hostKeyFingerprint} translate="no">
+            {hostKeyFingerprint}
+          </span>
+        )
+      }
+      actions={
+        isArchiving ? (
+          <>
+            <Button
+              size="sm"
+              variant="danger"
+              data-vps-archive-confirm=""
+              onClick={() => list.archive(server)}
+            >
+              {list.busy === `archive:${id}` && <Spinner />}
+              {t('В архив')}
+            </Button>
+            <Button size="sm" variant="ghost" autoFocus onClick={() => setArchiving(false)}>
+              {t('Отмена')}
+            </Button>
+          </>
+        ) : (
+          <>
+            <Button
+              size="sm"
+              disabled={isTesting}
+              data-vps-test=""
+              onClick={() => list.test(server)}
+            >
+              {isTesting && <Spinner />}
+              {t('mig.check')}
+            </Button>
+            <Button
+              size="sm"
+              variant="ghost"
+              data-vps-archive=""
+              onClick={() => setArchiving(true)}
+            >
+              {t('В архив…')}
+            </Button>
+          </>
+        )
+      }
+    >
+      {problem && <span className="vps-problem">{problem}</span>}
+    </Row>
+  );
+}

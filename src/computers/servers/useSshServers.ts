@@ -1,0 +1,147 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import type { ServerForm } from './serverRules';
+import {
+  addVpsServer,
+  archiveVpsServer,
+  listVpsServers,
+  testVpsServer,
+  type VpsServer,
+} from './serversApi';
+import { statusTexts } from './serverTexts';
+
+export interface KeyToCompare {
+  server: VpsServer;
+  fingerprint: string;
+  keyType: string | null;
+  /** The server was known with this key: somebody else may answer in its place. */
+  trusted: string | null;
+}
+
+interface Notice {
+  tone: 'success' | 'error';
+  text: string;
+}
+
+const messageOf = (failure: unknown): string =>
+  failure instanceof Error ? failure.message : String(failure);
+const isUnreachable = (failure: unknown): boolean =>
+  failure instanceof Error && 'code' in failure && failure.code === 'unreachable';
+
+/** The user's servers and what is being done with them, one thing at a time. */
+export function useSshServers(whenChanged?: () => void) {
+  const { t } = useI18n();
+  const [servers, setServers] = useState<VpsServer[] | null>(null);
+  const [hasWarning, setHasWarning] = useState(false);
+  const [busy, setBusy] = useState<string | null>(null);
+  const [notice, setNotice] = useState<Notice | null>(null);
+  const [key, setKey] = useState<KeyToCompare | null>(null);
+  // Two presses may come before the next drawing.
+  const isBusy = useRef(false);
+
+  const load = useCallback(async () => {
+    setHasWarning(false);
+    try {
+      setServers(await listVpsServers());
+    } catch {
+      setServers((known) => known ?? []);
+      setHasWarning(true);
+    }
+  }, []);
+  useEffect(() => void load(), [load]);
+
+  const succeed = (text: string) => setNotice({ tone: 'success', text });
+  const fail = (text: string) => setNotice({ tone: 'error', text });
+  const put = (server: VpsServer) =>
+    setServers((known) => [...(known ?? []).filter(({ id }) => id !== server.id), server]);
+
+  async function run(name: string, work: () => Promise<void>, explain: (why: string) => string) {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    setBusy(name);
+    setNotice(null);
+    try {
+      await work();
+    } catch (failure) {
+      fail(
+        name.startsWith('test:') && isUnreachable(failure)
+          ? t('VPS-сервис не ответил. Повторите проверку позже.')
+          : explain(messageOf(failure)),
+      );
+    }
+    isBusy.current = false;
+    setBusy(null);
+    whenChanged?.();
+  }
+
+  const test = (server: VpsServer, fingerprint?: string) =>
+    run(
+      `test:${server.id}`,
+      async () => {
+        const outcome = await testVpsServer(server.id, fingerprint);
+        if (outcome.kind === 'host_key_confirmation') {
+          const shown = outcome.server ?? server;
+          if (outcome.server) put(outcome.server);
+          const trusted = shown.hostKeyFingerprint;
+          const { keyType } = outcome;
+          setKey({ server: shown, fingerprint: outcome.fingerprint, keyType, trusted });
+          return;
+        }
+        const { label, status } = outcome.server;
+        setKey(null);
+        put(outcome.server);
+        if (status === 'reachable') {
+          succeed(
+            t('Сервер {value0} доступен по SSH. Его можно выбрать в «Где работает бот».', {
+              value0: label,
+            }),
+          );
+          return;
+        }
+        fail(t('Проверка {value0}: {value1}', { value0: label, value1: t(statusTexts[status]) }));
+      },
+      (why) => t('Проверка не удалась: {value0}', { value0: why }),
+    );
+
+  return {
+    servers,
+    hasWarning,
+    busy,
+    notice,
+    key,
+    load,
+    test,
+    distrust() {
+      setKey(null);
+      fail(t('Ключ хоста не подтверждён — подключение не выполнялось.'));
+    },
+    async add(form: ServerForm, whenAdded: () => void) {
+      let added: VpsServer | null = null;
+      await run(
+        'add',
+        async () => {
+          added = await addVpsServer(form);
+          put(added);
+          whenAdded();
+        },
+        (why) => t('Сервер не добавлен: {value0}', { value0: why }),
+      );
+      if (added) await test(added);
+    },
+    archive({ id, label }: VpsServer) {
+      return run(
+        `archive:${id}`,
+        async () => {
+          await archiveVpsServer(id);
+          setServers((known) => (known ?? []).filter((one) => one.id !== id));
+          succeed(
+            t('{value0} перенесён в архив. Ничего не удалено — сервер можно вернуть.', {
+              value0: label,
+            }),
+          );
+        },
+        (why) => t('Не удалось архивировать: {value0}', { value0: why }),
+      );
+    },
+  };
+}

@@ -1,0 +1,96 @@
+import { currentFetch } from '../callApi';
+import { asRecord, isNumber, isRecord, type RawRecord } from '../records/coerce';
+import { normalizeScreenTicket, screenRequestHeaders } from './screenTicket';
+
+export class ScreenSessionError extends Error {
+  constructor(
+    readonly code: string,
+    /** 0 when there was no answer. */
+    readonly status: number,
+  ) {
+    super(code);
+  }
+}
+
+export interface ScreenSession {
+  sid: string;
+  wsTicket: string | null;
+}
+
+export interface ScreenLease {
+  leaseId: string;
+  fencingToken: string;
+  expiresAt: number;
+}
+
+const UNSTATED_LEASE = 30_000;
+
+const unusable = () => new ScreenSessionError('invalid_response', 0);
+
+function segment(id: string): string {
+  if (!/^[\w.:-]{1,128}$/.test(id)) throw new ScreenSessionError('invalid_id', 0);
+  return encodeURIComponent(id);
+}
+
+const screenPath = (computerId: string, ...parts: string[]) =>
+  ['/api/computers', segment(computerId), 'screen', ...parts.map(segment)].join('/');
+
+export const screenSocketPath = (computerId: string, { sid }: ScreenSession): string =>
+  screenPath(computerId, 'ws', sid);
+
+async function post(path: string, payload: object): Promise<RawRecord> {
+  const answer = await currentFetch(path, {
+    method: 'POST',
+    headers: screenRequestHeaders,
+    body: JSON.stringify(payload),
+    credentials: 'same-origin',
+    cache: 'no-store',
+  }).catch(() => {
+    throw new ScreenSessionError('network', 0);
+  });
+  const body = asRecord(await answer.json().catch(() => null));
+  if (answer.ok) return body;
+  const { code } = body;
+  const isKnown = typeof code === 'string' && /^[a-z][a-z0-9_-]{0,63}$/.test(code);
+  const usual = answer.status === 409 ? 'lease_held' : 'unavailable';
+  throw new ScreenSessionError(isKnown ? code : usual, answer.status);
+}
+
+export async function openScreenSession(computerId: string): Promise<ScreenSession> {
+  const answer = await post(screenPath(computerId, 'sessions'), {});
+  const sid = typeof answer.sid === 'string' ? answer.sid : answer.sessionId;
+  if (typeof sid !== 'string' || !/^[\w.:-]{1,128}$/.test(sid)) throw unusable();
+  return { sid, wsTicket: normalizeScreenTicket(answer.wsTicket) };
+}
+
+export async function takeScreen(computerId: string, sid: string): Promise<ScreenLease> {
+  const requestId = `t21_${Date.now().toString(36)}`;
+  const answer = await post(screenPath(computerId, 'sessions', sid, 'lease'), { requestId });
+  const { leaseId, fencingToken, expiresAt } = isRecord(answer.lease) ? answer.lease : answer;
+  const isText = (value: unknown, most: number): value is string =>
+    typeof value === 'string' && value !== '' && value.length <= most;
+  if (!isText(leaseId, 160) || !isText(fencingToken, 256)) throw unusable();
+  const until = isNumber(expiresAt) ? expiresAt : Date.now() + UNSTATED_LEASE;
+  return { leaseId, fencingToken, expiresAt: until };
+}
+
+export async function giveScreenBack(
+  computerId: string,
+  sid: string,
+  lease: ScreenLease | null,
+): Promise<void> {
+  const claim = lease && { leaseId: lease.leaseId, fencingToken: lease.fencingToken };
+  await post(screenPath(computerId, 'sessions', sid, 'release'), claim ?? {});
+}
+
+/** The newest picture of the screen as an address that its reader revokes; null without one. */
+export async function latestFrame(computerId: string): Promise<string | null> {
+  try {
+    const path = `/api/computers/${segment(computerId)}/latest-frame?t=${Date.now()}`;
+    const answer = await currentFetch(path, { credentials: 'same-origin', cache: 'no-store' });
+    const isImage = answer.headers.get('content-type')?.startsWith('image/');
+    return answer.ok && isImage ? URL.createObjectURL(await answer.blob()) : null;
+  } catch {
+    return null;
+  }
+}

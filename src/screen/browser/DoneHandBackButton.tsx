@@ -1,0 +1,19 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button, type ButtonProps } from '../../shell/kit/Button';
+import { keepFocus } from '../../shell/kit/keepFocus';
+import { Spinner } from '../../shell/kit/Spinner';
+
+interface DoneHandBackButtonProps extends ButtonProps {
+  pending: boolean;
+}
+
+/** Gives control back to the bot. */
+export function DoneHandBackButton({ pending, ...rest }: DoneHandBackButtonProps) {
+  const { t } = useI18n();
+  return (
+    <Button {...rest} variant="primary" onPointerDown={keepFocus}>
+      {pending && <Spinner />}
+      {t('✅ Готово — вернуть боту')}
+    </Button>
+  );
+}

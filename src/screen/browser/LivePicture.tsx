@@ -1,0 +1,19 @@
+import type { ImgHTMLAttributes, Ref } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import type { BrowserStream } from './useBrowserStream';
+import './LivePicture.css';
+
+interface LivePictureProps extends ImgHTMLAttributes<HTMLImageElement> {
+  stream: BrowserStream;
+  ref?: Ref<HTMLImageElement>;
+}
+
+/** The page as the bot sees it. It alone is drawn again for each new picture. */
+export function LivePicture({ stream, ...rest }: LivePictureProps) {
+  const { t } = useI18n();
+  const frame = useStore(stream.state, (state) => state.frame);
+  return (
+    <img {...rest} src={frame ?? undefined} alt={t('Экран браузера бота')} draggable={false} />
+  );
+}

@@ -1,0 +1,36 @@
+// @vitest-environment jsdom
+import { expect, it, vi } from 'vitest';
+import { createBrowserDriver } from './driver';
+import { followPage } from './followPage';
+import { playBrowser } from './testing/playedBrowser';
+
+it('sends no pictures to a page that nobody sees, unless its user steers', async () => {
+  const engine = playBrowser();
+  const driver = createBrowserDriver({
+    ...{ botId: 'b', threadId: 't', onState: () => {}, fetch: engine.fetch },
+  });
+  const leave = followPage(driver);
+  const show = (isShown: boolean) => {
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(!isShown);
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  await vi.waitFor(() => expect(engine.lines).toHaveLength(1));
+  engine.line().say('ready', { viewerId: 'v' });
+  await vi.waitFor(() => expect(driver.state().viewerId).toBe('v'));
+
+  show(false);
+  expect(engine.line().isOpen).toBe(false);
+  show(true);
+  await vi.waitFor(() => expect(engine.lines).toHaveLength(2));
+  expect(engine.line().address.searchParams.get('resume')).toBe('v');
+
+  engine.line().say('ready', { viewerId: 'v' });
+  engine.line().say('control', { held: true, owned: true, controlling: true });
+  await vi.waitFor(() => expect(driver.state().control.owned).toBe(true));
+  show(false);
+  expect(engine.line().isOpen).toBe(true);
+  show(true);
+  expect(engine.lines).toHaveLength(2);
+  leave();
+  driver.stop();
+});

@@ -1,0 +1,31 @@
+import type { BrowserDriver } from './driver';
+
+/** While the bot uses a screen, its browser may appear at any moment. */
+const LOOK_EVERY = { atWork: 1000, atRest: 10_000 };
+
+/** Looks from time to time whether the bot has opened its browser. */
+export function lookAgain(driver: BrowserDriver, isAtWork: boolean): () => void {
+  const look = () => document.hidden || driver.lookAgain();
+  if (isAtWork) look();
+  const timer = setInterval(look, isAtWork ? LOOK_EVERY.atWork : LOOK_EVERY.atRest);
+  return () => clearInterval(timer);
+}
+
+const watching = new Set(['connecting', 'waiting', 'live', 'reconnecting']);
+
+/** Pictures stop while nobody sees the page. Who steers keeps the line, and with it control. */
+export function followPage(driver: BrowserDriver): () => void {
+  let isPaused = false;
+  const follow = () => {
+    const { phase, control } = driver.state();
+    if (document.hidden && watching.has(phase) && !control.owned) {
+      isPaused = true;
+      driver.stop();
+    } else if (!document.hidden && isPaused) {
+      isPaused = false;
+      driver.reconnect();
+    }
+  };
+  document.addEventListener('visibilitychange', follow);
+  return () => document.removeEventListener('visibilitychange', follow);
+}

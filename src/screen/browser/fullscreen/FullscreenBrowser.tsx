@@ -1,0 +1,124 @@
+import { X } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useLayer } from '../../../shell/kit/useLayer';
+import { useStore } from '../../../shell/kit/useStore';
+import { AddressField } from '../AddressField';
+import { normalizeBrowserUrl, sampleDomain } from '../addresses';
+import { isBlankBrowserPage } from '../blankPage';
+import { Notices } from '../Notices';
+import type { TouchUse } from '../pageGestures';
+import { PageRequests } from '../requests/PageRequests';
+import { TabStrip } from '../TabStrip';
+import { canInput, controlMode, hasFrame, hasViewer } from '../types';
+import type { BrowserStream } from '../useBrowserStream';
+import { type Steering, useSteering } from '../useSteering';
+import { FullscreenStage } from './FullscreenStage';
+import { TypingRow } from './TypingRow';
+import { useVisualViewportVars } from './useVisualViewportVars';
+import './FullscreenBrowser.css';
+
+interface FullscreenBrowserProps {
+  stream: BrowserStream;
+  onExit: () => void;
+}
+
+const findFirst = (layer: HTMLElement) => layer.querySelector<HTMLElement>('button');
+
+/**
+ * The bot's browser over the whole window, made for a thumb: a large picture, buttons to scroll, and
+ * a keyboard that also writes passwords and codes.
+ */
+export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
+  const { t } = useI18n();
+  const { driver, state } = stream;
+  const root = useLayer(onExit, findFirst);
+  const stage = useRef<HTMLDivElement>(null);
+  const steering = useSteering(driver, stage);
+  const [touch, setTouch] = useState<TouchUse>('tap');
+  const isLive = useStore(state, ({ phase }) => phase === 'live');
+  const isBlank = useStore(state, isBlankBrowserPage);
+  const isKnown = useStore(state, hasViewer);
+  const isControlling = useStore(state, canInput);
+  useVisualViewportVars(root);
+
+  useEffect(() => {
+    // The page behind must not bounce under a finger.
+    document.documentElement.classList.add('r13-live-open');
+    return () => document.documentElement.classList.remove('r13-live-open');
+  }, []);
+
+  const go = async (typed: string) => {
+    const url = normalizeBrowserUrl(typed);
+    return url !== null && steering.open(url);
+  };
+  const classes = [
+    'r13-live',
+    touch === 'scroll' && 'is-scroll',
+    isControlling && 'is-controlling',
+  ].filter(Boolean);
+
+  return createPortal(
+    <div className="r13-layer">
+      <div
+        ref={root}
+        className={classes.join(' ')}
+        role="dialog"
+        aria-modal="true"
+        aria-label={t('Браузер · эфир')}
+        data-r13-mode={touch}
+        data-r13-blank-state={isBlank ? '1' : '0'}
+      >
+        <header className="r13-top">
+          <IconButton label={t('Выйти из удобного режима')} onClick={onExit}>
+            <X aria-hidden="true" />
+          </IconButton>
+          <span className={isLive ? 'screen-dot is-live' : 'screen-dot'} />
+          <AddressField
+            stream={stream}
+            disabled={!isKnown}
+            failure={`${t('Введите адрес http:// или https://, например')} ${sampleDomain}`}
+            onGo={go}
+          />
+        </header>
+        <TabStrip stream={stream} />
+        <FullscreenStage {...{ stage, stream, steering, touch }} onTouch={setTouch} />
+        <footer className="r13-bottom">
+          <PageRequests stream={stream} />
+          {isControlling ? (
+            <TypingRow driver={driver} steering={steering} />
+          ) : (
+            <Watching stream={stream} steering={steering} />
+          )}
+          <Notices stream={stream} error={steering.error} />
+        </footer>
+      </div>
+    </div>,
+    document.body,
+  );
+}
+
+function Watching({ stream, steering }: { stream: BrowserStream; steering: Steering }) {
+  const { t } = useI18n();
+  const isHeldElsewhere = useStore(stream.state, (now) => controlMode(now) === 'held-elsewhere');
+  const isKnown = useStore(stream.state, hasViewer);
+  const isShown = useStore(stream.state, hasFrame);
+  if (isHeldElsewhere) return <p>{t('Управляет человек в другом окне')}</p>;
+  return (
+    <>
+      <Button
+        variant="primary"
+        disabled={steering.running !== null || !isKnown}
+        onClick={steering.take}
+      >
+        {steering.running === 'take' && <Spinner />}
+        {t('Взять управление')}
+      </Button>
+      {isShown && <p>{t('Возьмите управление, чтобы кликать и печатать.')}</p>}
+    </>
+  );
+}

@@ -1,0 +1,94 @@
+import { expect, it } from 'vitest';
+import { createPageGestures, type PagePress, type TouchUse } from './pageGestures';
+import type { BrowserInput, BrowserInputBatch, MouseInput } from './types';
+
+/** A page of 400 × 400 whose picture stands at the corner of the window. */
+function play(touch: TouchUse, pointerType = 'touch') {
+  const sent: string[] = [];
+  const describe = (one: BrowserInput) => {
+    const { eventType, x, y, deltaY, button } = one as MouseInput;
+    return eventType === 'mouseWheel'
+      ? `wheel ${deltaY} at ${x},${y}`
+      : `${eventType.slice(5)} ${button} ${x},${y}`;
+  };
+  const page = {
+    touch,
+    pointAt: ({ x, y }: { x: number; y: number }) =>
+      x > 400 || y > 400 || x < 0 || y < 0 ? null : { x, y },
+    middle: () => ({ x: 200, y: 200 }),
+    send(input: BrowserInput | BrowserInputBatch) {
+      const events = input.type === 'input_batch' ? input.events : [input];
+      sent.push(...events.map(describe));
+    },
+  };
+  const gestures = createPageGestures();
+  const at = (clientX: number, clientY: number, buttons = 1) =>
+    ({
+      ...{ pointerType, clientX, clientY, buttons, button: 0, detail: 0 },
+      ...{ altKey: false, ctrlKey: false, metaKey: false, shiftKey: false },
+    }) satisfies PagePress;
+  return {
+    sent,
+    down: (x: number, y: number) => gestures.down(at(x, y), page),
+    move: (x: number, y: number, buttons?: number) => gestures.move(at(x, y, buttons), page),
+    up: (x: number, y: number) => gestures.up(at(x, y), page),
+    cancel: () => gestures.cancel(page),
+  };
+}
+
+const tap = ['Moved none 50,48', 'Pressed left 50,48', 'Released left 50,48'];
+
+it('takes a finger that hardly moves as a press, and any other as a scroll', () => {
+  const page = play('drag');
+  page.down(50, 40);
+  page.move(50, 48);
+  page.up(50, 48);
+  expect(page.sent.splice(0)).toEqual(tap);
+
+  page.down(50, 300);
+  page.move(50, 270);
+  page.move(50, 500);
+  page.move(50, 280);
+  page.up(50, 280);
+  expect(page.sent).toEqual(['wheel 30 at 50,270', 'wheel -10 at 50,280']);
+});
+
+it('presses only, or scrolls only, as the user has chosen', () => {
+  const pressing = play('tap');
+  pressing.down(50, 300);
+  pressing.move(50, 100);
+  pressing.up(50, 100);
+  expect(pressing.sent).toEqual([]);
+
+  const scrolling = play('scroll', 'mouse');
+  scrolling.down(50, 300);
+  scrolling.move(50, 200);
+  scrolling.move(50, 188);
+  scrolling.move(50, 900);
+  scrolling.up(50, 900);
+  // A step for each 28 pixels, the rest kept; at most 20 at a time, beside the picture in its middle.
+  expect(scrolling.sent).toEqual([
+    'wheel 360 at 50,200',
+    'wheel 120 at 50,188',
+    'wheel -2400 at 200,200',
+  ]);
+});
+
+it('lets go of a mouse button wherever that happens', () => {
+  const page = play('drag', 'mouse');
+  page.move(10, 10, 0);
+  page.down(20, 20);
+  page.move(390, 20);
+  page.move(600, 20);
+  page.up(600, 20);
+  expect(page.sent.splice(0)).toEqual([
+    'Moved none 10,10',
+    'Pressed left 20,20',
+    'Moved left 390,20',
+    'Released left 390,20',
+  ]);
+  page.down(30, 30);
+  page.cancel();
+  page.cancel();
+  expect(page.sent).toEqual(['Pressed left 30,30', 'Released left 30,30']);
+});

@@ -1,0 +1,45 @@
+import { useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { TextField } from '../../../shell/kit/TextField';
+import type { BrowserDriver } from '../driver';
+import type { BrowserPageDialog } from '../types';
+
+interface PageDialogProps {
+  dialog: BrowserPageDialog;
+  driver: BrowserDriver | null;
+  canAnswer: boolean;
+}
+
+/** A window of the page itself, which waits until somebody has answered. */
+export function PageDialog({ dialog, driver, canAnswer }: PageDialogProps) {
+  const { t } = useI18n();
+  const [answer, setAnswer] = useState(dialog.defaultValue);
+  const isPrompt = dialog.type === 'prompt';
+  return (
+    <section className="page-request" role="alertdialog" aria-label={t('Сообщение страницы')}>
+      <strong>{t('Страница спрашивает')}</strong>
+      <p>{dialog.message}</p>
+      {isPrompt && (
+        <TextField
+          label={t('Ответ')}
+          value={answer}
+          disabled={!canAnswer}
+          onChange={(event) => setAnswer(event.target.value)}
+        />
+      )}
+      <div className="page-request__actions">
+        <Button disabled={!canAnswer} onClick={() => driver?.dialog(false)}>
+          {t('Отмена')}
+        </Button>
+        <Button
+          disabled={!canAnswer}
+          onClick={() => driver?.dialog(true, isPrompt ? answer : undefined)}
+        >
+          {t('ОК')}
+        </Button>
+      </div>
+      {!canAnswer && <p>{t('Возьмите управление, чтобы ответить.')}</p>}
+    </section>
+  );
+}

@@ -1,0 +1,30 @@
+import { useStore } from '../../../shell/kit/useStore';
+import type { BrowserStream } from '../useBrowserStream';
+import { Downloads } from './Downloads';
+import { FileRequest } from './FileRequest';
+import { PageDialog } from './PageDialog';
+import { SelectList } from './SelectList';
+import './PageRequests.css';
+
+/** What a page asks for outside its picture: an answer, a choice, a file; and what it has given. */
+export function PageRequests({ stream }: { stream: BrowserStream }) {
+  const { driver, state } = stream;
+  const { dialog, controlling } = useStore(state, ({ control }) => control);
+  const list = useStore(state, (now) => now.selectPopup);
+  const chooser = useStore(state, (now) => now.fileChooser);
+  const downloads = useStore(state, (now) => now.downloads);
+  return (
+    <>
+      {dialog && (
+        <PageDialog
+          key={`${dialog.type} ${dialog.message} ${dialog.defaultValue}`}
+          {...{ dialog, driver }}
+          canAnswer={controlling}
+        />
+      )}
+      {controlling && list && <SelectList {...{ list, driver }} />}
+      {controlling && chooser && <FileRequest key={chooser.id} {...{ chooser, driver }} />}
+      {downloads.length > 0 && <Downloads {...{ downloads, driver }} />}
+    </>
+  );
+}

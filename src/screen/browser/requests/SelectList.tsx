@@ -1,0 +1,39 @@
+import { useId } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import type { BrowserDriver } from '../driver';
+import type { BrowserSelectPopup } from '../types';
+
+interface SelectListProps {
+  list: BrowserSelectPopup;
+  driver: BrowserDriver | null;
+}
+
+/** The choices of a list that the page has opened; its picture does not show them. */
+export function SelectList({ list, driver }: SelectListProps) {
+  const { t } = useI18n();
+  const titleId = useId();
+  const { id, options, selectedIndex } = list;
+  return (
+    <section className="page-request" aria-labelledby={titleId}>
+      <strong id={titleId}>{t('Выберите вариант')}</strong>
+      <div className="page-request__options">
+        {options.map(({ label, disabled }, index) => (
+          <button
+            // biome-ignore lint/suspicious/noArrayIndexKey: an option is known by its place alone
+            key={index}
+            type="button"
+            aria-current={index === selectedIndex || undefined}
+            disabled={disabled}
+            onClick={() => driver?.selectChoose(id, index)}
+          >
+            {label || '—'}
+          </button>
+        ))}
+      </div>
+      <div className="page-request__actions">
+        <Button onClick={() => driver?.selectChoose(id, -1)}>{t('Отмена')}</Button>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,143 @@
+import {
+  Cloud,
+  Globe,
+  Laptop,
+  type LucideIcon,
+  MessageSquare,
+  ServerCog,
+  Sparkles,
+} from 'lucide-react';
+import { useId, useState } from 'react';
+import { effectiveSurface } from '../../engine/computerGuards';
+import { tell } from '../../engine/pageEvents';
+import type { Bot } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
+import type { Surface } from '../../shell/engineState/types';
+import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
+import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { useStore } from '../../shell/kit/useStore';
+import { hasSettingsPage } from '../../shell/screens/settingsPages';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { botDisplayName, noBrowserText } from '../browser/notice';
+import { listTiles, type Tile } from './tiles';
+
+const icons: Record<Surface, LucideIcon> = {
+  auto: Sparkles,
+  cloud: Cloud,
+  vm: ServerCog,
+  local: Laptop,
+  browser: Globe,
+  chat: MessageSquare,
+};
+
+const installer = '/api/desktop/download?platform=mac&arch=arm64&format=pkg';
+
+/** Where a place is made ready that cannot be chosen yet; a way that leads nowhere is missing. */
+const ways: Record<Exclude<Tile['action'], 'select'>, { hint: string; go?: () => void }> = {
+  setup: {
+    hint: 'Подключить',
+    go: hasSettingsPage('computers')
+      ? () => tell('tolva:open-settings', { tab: 'computers' })
+      : undefined,
+  },
+  'computer-setup': {
+    hint: 'Настроить',
+    go: hasScreen('ComputerSetupWizard')
+      ? () => tell('tolva:open-computer-setup', { autoConnect: false })
+      : undefined,
+  },
+  'desktop-app': {
+    hint: 'Скачать / открыть Tolva на Mac',
+    go: () => void window.open(installer, '_blank', 'noopener,noreferrer'),
+  },
+};
+
+const wayOf = ({ action }: Tile) => (action === 'select' ? undefined : ways[action]);
+
+/** What stands below the name of a place. */
+function describeTile(tile: Tile, isChosen: boolean, isSaving: boolean): string {
+  if (isSaving) return translate('Сохраняем…');
+  if (isChosen) return `${translate('Выбрано')} · ${tile.status}`;
+  const way = wayOf(tile);
+  return way?.go ? `${tile.status} · ${translate(way.hint)}` : tile.status;
+}
+
+/** The one place where the bot works, out of those that can be reached from here. */
+export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const titleId = useId();
+  const instances = useStore(engine, (state) => state.instances);
+  const surfaceStatus = useStore(engine, (state) => state.surfaceStatus);
+  const [saving, setSaving] = useState<Surface | null>(null);
+  const [note, setNote] = useState<string | null>(null);
+  const group = useSteadyFocus<HTMLDivElement>(saving !== null, 'button');
+
+  const chosen = effectiveSurface(bot);
+  const tiles = listTiles(bot, threadId, { instances, surfaceStatus }).filter(
+    (tile) =>
+      tile.action === 'select' ||
+      wayOf(tile)?.go ||
+      tile.preset === chosen ||
+      tile.preset === 'browser',
+  );
+
+  async function choose(tile: Tile): Promise<void> {
+    setNote(null);
+    const { preset } = tile;
+    const way = wayOf(tile);
+    if (way?.go) return way.go();
+    const isMissing = preset === 'browser' && surfaceStatus?.config?.browserEngine?.noChrome;
+    const reason = way ? (isMissing ? t(noBrowserText) : tile.status) : tile.reason;
+    if (reason) return setNote(reason);
+    if (preset === chosen) return;
+    setSaving(preset);
+    const isSaved = await engine.saveSurface(bot.id, threadId, 'bot', preset);
+    setSaving(null);
+    if (!isSaved) setNote(t('Не удалось переключить. Посмотрите сообщение выше и повторите.'));
+  }
+
+  return (
+    <section className="comp589-where">
+      <h3 id={titleId}>{t('Где работает {value0}', { value0: botDisplayName(bot.name) })}</h3>
+      <div
+        ref={group}
+        className="comp589-tiles"
+        role="radiogroup"
+        aria-labelledby={titleId}
+        tabIndex={-1}
+        onKeyDown={radioGroupArrowKeys}
+      >
+        {tiles.map((tile) => {
+          const { preset, title, tone, action } = tile;
+          const Icon = icons[preset];
+          const isChosen = preset === chosen;
+          return (
+            // biome-ignore lint/a11y/useSemanticElements: an arrow key on a real radio would choose, and so save
+            <button
+              key={preset}
+              type="button"
+              role="radio"
+              className={isChosen ? 'comp589-tile is-selected' : 'comp589-tile'}
+              aria-checked={isChosen}
+              tabIndex={isChosen ? 0 : -1}
+              disabled={saving !== null}
+              data-comp589-tone={tone}
+              data-comp589-action={action}
+              onClick={() => choose(tile)}
+            >
+              <Icon aria-hidden="true" />
+              <span>
+                <strong>{t(title)}</strong>
+                <small>{describeTile(tile, isChosen, preset === saving)}</small>
+              </span>
+            </button>
+          );
+        })}
+      </div>
+      {note && <p role="status">{note}</p>}
+    </section>
+  );
+}

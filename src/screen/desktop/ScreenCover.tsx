@@ -1,0 +1,64 @@
+import { Ban, Monitor, WifiOff } from 'lucide-react';
+import { tell } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { hasSettingsPage } from '../../shell/screens/settingsPages';
+import type { LiveScreenState } from './controller';
+import { liveScreenStatusText } from './statusText';
+
+interface Ways {
+  onClose: () => void;
+  onChoose: (() => void) | undefined;
+}
+
+function LocalCover({ onClose, onChoose }: Ways) {
+  const { t } = useI18n();
+  const openSettings = () => {
+    onClose();
+    tell('tolva:open-settings', { tab: 'computers' });
+  };
+  return (
+    <div className="live-screen__cover live-screen__cover--local583" data-local-screen583="">
+      <Monitor size={28} aria-hidden="true" />
+      <strong>{t('На этом компьютере бот работает прямо на вашем экране')}</strong>
+      <p>
+        {t(
+          'Live Screen используется для просмотра удалённого облачного рабочего стола. Здесь смотреть отдельно ничего не нужно — всё видно на вашем Mac.',
+        )}
+      </p>
+      <div className="live-screen__buttons">
+        {hasSettingsPage('computers') && (
+          <Button data-local-settings583="" onClick={openSettings}>
+            {t('Настройки экрана')}
+          </Button>
+        )}
+        {onChoose && <Button onClick={onChoose}>{t('Подключить рабочий стол')}</Button>}
+        <Button variant="primary" data-local-close583="" onClick={onClose}>
+          {t('Закрыть')}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+/** Stands over the desktop whenever it must not be seen, and says why. */
+export function ScreenCover({ state, ...ways }: Ways & { state: LiveScreenState }) {
+  const { t } = useI18n();
+  if (state.stopReason === 'local') return <LocalCover {...ways} />;
+  const isBlocked = state.phase === 'blocked';
+  const isNetwork = state.stopReason === 'offline' || state.stopReason === 'disconnect';
+  const Icon = isNetwork ? WifiOff : isBlocked ? Ban : Monitor;
+  return (
+    <div className="live-screen__cover">
+      <Icon size={28} aria-hidden="true" />
+      <strong>{liveScreenStatusText(state)}</strong>
+      <p>
+        {isBlocked
+          ? t('Кадр очищен, ввод заблокирован. Агент не продолжит автоматически.')
+          : t('Устанавливаем защищённое соединение с VM…')}
+      </p>
+      {!isBlocked && <Spinner label={t('Подключение')} />}
+    </div>
+  );
+}

@@ -1,0 +1,39 @@
+import { translate } from '../../i18n/translate';
+import type { LiveScreenState, StopReason } from './controller';
+
+const stopTexts = (): Record<StopReason, string> => ({
+  local: translate('Экран этого компьютера'),
+  hidden: translate('Экран остановлен · Приложение свёрнуто'),
+  pagehide: translate('Экран остановлен · Страница закрыта'),
+  offline: translate('Экран остановлен · Нет сети'),
+  revoked: translate('Управление отозвано · Агент остаётся на паузе'),
+  expired: translate('Аренда истекла · Агент остаётся на паузе'),
+  disconnect: translate('Соединение закрыто · Автоматического переподключения нет'),
+  closed: translate('Экран остановлен'),
+  error: translate('Защищённый экран недоступен'),
+});
+
+export function liveScreenStatusText(state: LiveScreenState): string {
+  switch (state.phase) {
+    case 'connecting':
+      return translate('Подключаем защищённый экран…');
+    case 'acquiring':
+      return translate('Запрашиваем управление…');
+    case 'handing-back':
+      return translate('Возвращаем управление агенту…');
+    case 'controlled':
+      return translate('Вы управляете · Агент на паузе');
+    case 'watching':
+      return state.lease.agentState === 'paused'
+        ? translate('Просмотр · Агент на паузе')
+        : translate('Просмотр · Агент работает');
+    default:
+      return stopTexts()[state.stopReason ?? 'error'];
+  }
+}
+
+/** Minutes and seconds until control ends. */
+export function formatLeaseTtl(expiresAt: number, now: number): string {
+  const seconds = Math.max(0, Math.ceil((expiresAt - now) / 1000));
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+}

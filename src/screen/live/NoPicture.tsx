@@ -1,0 +1,42 @@
+import { Monitor } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { browserPhaseText } from '../browser/phaseText';
+import type { BrowserStream } from '../browser/useBrowserStream';
+
+interface NoPictureProps {
+  stream: BrowserStream;
+  /** There is one, but it did not load. */
+  hasBrokenShot: boolean;
+}
+
+/** Why there is nothing to see, and the way to look again. */
+export function NoPicture({ stream, hasBrokenShot }: NoPictureProps) {
+  const { t } = useI18n();
+  const phase = useStore(stream.state, (state) => state.phase);
+  const text = useStore(stream.state, browserPhaseText);
+  const notice = useStore(stream.state, (state) => state.notice);
+  if (phase === 'idle') return null;
+  if (phase === 'connecting' || phase === 'reconnecting') {
+    return <Spinner label={t('Подключаем…')} />;
+  }
+  return (
+    <EmptyState
+      icon={<Monitor />}
+      title={hasBrokenShot ? t('Снимок экрана сейчас недоступен.') : t(text)}
+      description={
+        notice ||
+        (phase === 'none' &&
+          t('Браузер пока не открыт — откроется автоматически, когда бот зайдёт на сайт'))
+      }
+      action={
+        <Button size="sm" onClick={stream.restart}>
+          {t('Проверить снова')}
+        </Button>
+      }
+    />
+  );
+}

@@ -1,0 +1,73 @@
+import { Maximize2, RefreshCw } from 'lucide-react';
+import { openLightbox } from '../../chat/media/viewer/lightbox';
+import { tell } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { DoneHandBackButton } from '../browser/DoneHandBackButton';
+import { controlMode, hasEnded, hasViewer } from '../browser/types';
+import type { BrowserStream } from '../browser/useBrowserStream';
+import { hasComputerScreen } from './hasComputerScreen';
+
+interface ScreenControlsProps {
+  stream: BrowserStream;
+  isLive: boolean;
+  isHolding: boolean;
+  shot: string | undefined;
+  /** What runs now. */
+  running: string | null;
+  onSteer: (action: 'take' | 'release') => void;
+  onRefresh: () => void;
+  onFull: () => void;
+}
+
+export function ScreenControls(props: ScreenControlsProps) {
+  const { stream, isLive, isHolding, shot, running, onSteer, onRefresh, onFull } = props;
+  const { t } = useI18n();
+  const canTake = useStore(
+    stream.state,
+    (state) => hasViewer(state) && controlMode(state) !== 'held-elsewhere',
+  );
+  const isOver = useStore(stream.state, hasEnded);
+  const isBusy = running !== null;
+
+  function enlarge(): void {
+    if (isLive) onFull();
+    else if (hasComputerScreen()) tell('tolva:open-live-screen-full-577');
+    else if (shot) openLightbox([{ src: shot, alt: t('Снимок экрана бота') }]);
+  }
+
+  return (
+    <div className="side577-controls">
+      {isHolding ? (
+        <DoneHandBackButton
+          pending={running === 'release'}
+          disabled={isBusy}
+          onClick={() => onSteer('release')}
+        />
+      ) : (
+        <Button
+          variant="primary"
+          data-side577-take=""
+          disabled={isBusy || (isLive && !canTake)}
+          onClick={() => onSteer('take')}
+        >
+          {running === 'take' && <Spinner />}
+          {t('Взять управление')}
+        </Button>
+      )}
+      {!isLive && (
+        <Button disabled={isBusy} onClick={onRefresh}>
+          {running === 'shot' ? <Spinner /> : <RefreshCw aria-hidden="true" />}
+          {t('Обновить снимок')}
+        </Button>
+      )}
+      {!isLive && isOver && <Button onClick={stream.restart}>{t('Проверить снова')}</Button>}
+      <IconButton data-side577-full="" label={t('Открыть на весь экран')} onClick={enlarge}>
+        <Maximize2 aria-hidden="true" />
+      </IconButton>
+    </div>
+  );
+}

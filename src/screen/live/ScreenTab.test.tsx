@@ -1,0 +1,112 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Message } from '../../engine/records/types';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { sidePanel } from '../../shell/stores/sidePanel';
+import { fakeClient, fakeEngine, pending } from '../../shell/stores/testing/fakes';
+import { playBrowser } from '../browser/testing/playedBrowser';
+import { heldScreens } from './heldScreens';
+import { ScreenTab } from './ScreenTab';
+
+const picture = (id: string) => ({ id, kind: 'screen' }) as Message;
+
+let browser: ReturnType<typeof playBrowser>;
+let engine: ReturnType<typeof fakeEngine>;
+/** What the calls to the bot's computer are answered. */
+let computer: (path: string, body: string) => Promise<Response>;
+
+const open = (botId: string) =>
+  act(() =>
+    engine.set({
+      selection: { botId, threadId: `thread-${botId}` },
+      selectedMessages: [picture('old'), picture('new')],
+      selectedToolSteps: [],
+    }),
+  );
+
+beforeEach(() => {
+  browser = playBrowser();
+  vi.stubGlobal('fetch', (path: string, init: RequestInit) =>
+    path.includes('/browser/') ? browser.fetch(path, init) : computer(path, String(init.body)),
+  );
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
+  engine = fakeEngine();
+  Object.assign(engine.state, { api: fakeClient().api });
+});
+afterEach(() => {
+  cleanup();
+  heldScreens.set({ a: false, b: false });
+  sidePanel.state.set({ screenMessageId: null });
+});
+
+function show() {
+  browser.refusals.push(...Array.from({ length: 9 }, () => ({ status: 404 })));
+  open('a');
+  render(inWorkspace(<ScreenTab />, { engine: engine.state }));
+}
+const shot = () => screen.getByAltText('Bot screenshot').getAttribute('src');
+const button = (name: string | RegExp) => screen.findByRole('button', { name });
+
+it('shows the picture that was asked for, else the newest, and each new one at its own address', async () => {
+  show();
+  expect(shot()).toBe('/api/threads/thread-a/messages/new/image');
+  act(() => sidePanel.state.set({ screenMessageId: 'old' }));
+  expect(shot()).toBe('/api/threads/thread-a/messages/old/image');
+
+  computer = async () => new Response('', { status: 500 });
+  fireEvent.click(await button('Refresh snapshot'));
+  await screen.findByText("Screenshot isn't available right now.");
+  computer = async () => new Response('');
+  for (const version of [1, 2]) {
+    fireEvent.click(await button('Refresh snapshot'));
+    await waitFor(() => expect(shot()).toMatch(new RegExp(`\\?v=${version}$`)));
+  }
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
+it('knows for each bot whether the user holds its screen, also when the answer comes late', async () => {
+  show();
+  const answer = pending<Response>();
+  const sent: string[] = [];
+  computer = (path, body) => {
+    sent.push(`${path} ${body}`);
+    return answer.promise;
+  };
+  fireEvent.click(await button('Take control'));
+  open('b');
+  await act(async () => answer.resolve(new Response('')));
+  expect(sent).toEqual(['/api/bots/a/computer/control {"action":"take"}']);
+  await button('Take control');
+
+  open('a');
+  computer = async () => new Response('{"held":false}');
+  fireEvent.click(await button(/give back to bot/));
+  await button('Take control');
+});
+
+it('goes over to the browser as soon as its pictures come', async () => {
+  open('a');
+  render(inWorkspace(<ScreenTab />, { engine: engine.state }));
+  await waitFor(() => expect(browser.lines).toHaveLength(1));
+  browser.line().say('ready', { viewerId: 'v' });
+  browser.line().say('frame', { data: 'AAAA' });
+  await screen.findByAltText("Bot's browser screen");
+
+  fireEvent.click(await button('Take control'));
+  await waitFor(() => expect(browser.steps()).toContain('take'));
+  browser.line().say('control', { held: true, owned: true, controlling: true });
+  fireEvent.change(await screen.findByLabelText('Type into the browser…'), {
+    target: { value: 'x'.repeat(5000) },
+  });
+  fireEvent.click(await button('Type'));
+  await waitFor(() => expect(browser.steps()).toContain('input_batch'));
+  const batch = browser.sent.find(({ type }) => type === 'input_batch');
+  const events = batch?.events as { text: string }[];
+  expect(events.map(({ text }) => text.length)).toEqual([4096, 904]);
+});

@@ -1,0 +1,104 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { View } from '../../shell/kit/zoomView';
+import { createZoomPan } from './zoomPan';
+
+const settled = vi.fn<(view: View) => void>();
+let canMousePan: boolean;
+let pan: ReturnType<typeof createZoomPan>;
+
+beforeEach(() => {
+  settled.mockClear();
+  canMousePan = false;
+  const corner = () => {
+    const { x, y } = pan.view.get();
+    return { x: 100 + x, y: 50 + y };
+  };
+  pan = createZoomPan({
+    size: () => ({ width: 400, height: 300 }),
+    corner,
+    mousePans: () => canMousePan,
+    onChange: settled,
+  });
+});
+
+const at = (
+  pointerId: number,
+  clientX: number,
+  clientY: number,
+  pointerType = 'touch',
+  button = 0,
+) => ({
+  ...{ pointerId, clientX, clientY, pointerType, button },
+});
+const view = () => pan.view.get();
+
+/** Two fingers around the middle of the picture, first 100 apart, then `spread`. */
+function pinch(spread: number): void {
+  pan.down(at(1, 250, 200));
+  expect(pan.down(at(2, 350, 200))).toBe(true);
+  pan.move(at(1, 300 - spread / 2, 200));
+  expect(pan.move(at(2, 300 + spread / 2, 200))).toBe(true);
+}
+
+it.each([
+  ['little', 103, 1.03, 1],
+  ['double', 200, 2, 2],
+  ['beyond the limit', 600, 4.5, 4],
+  ['together', 60, 0.9, 1],
+])('two fingers: %s', (_, spread, shown, kept) => {
+  pinch(spread);
+  expect(view().zoom).toBeCloseTo(shown);
+  expect(settled).not.toHaveBeenCalled();
+  expect(pan.up({ pointerId: 1 })).toBe(true);
+  expect(view().zoom).toBe(kept);
+  expect(settled).toHaveBeenCalledOnce();
+  // The finger that stays does nothing until it is lifted as well.
+  const { x } = view();
+  expect(pan.move(at(2, 0, 0))).toBe(true);
+  expect(view().x).toBe(x);
+  expect(pan.up({ pointerId: 2 })).toBe(true);
+  expect(pan.down(at(3, 300, 200))).toBe(false);
+});
+
+it('keeps the spot between two fingers below them', () => {
+  pinch(200);
+  // The middle of the picture, at the middle of its place.
+  expect(view()).toEqual({ zoom: 2, x: -200, y: -150 });
+});
+
+it('leaves a mouse to the page until the picture is enlarged and may be moved', () => {
+  const click = () => {
+    const claims = [
+      pan.down(at(1, 300, 200, 'mouse')),
+      pan.move(at(1, 330, 200, 'mouse')),
+      pan.up({ pointerId: 1 }),
+    ];
+    return claims.some(Boolean);
+  };
+  expect(click()).toBe(false);
+  pan.setZoomAt(2);
+  expect(click()).toBe(false);
+  canMousePan = true;
+  expect(click()).toBe(true);
+  expect(view().x).toBe(-170);
+  canMousePan = false;
+  expect(pan.down(at(1, 300, 200, 'mouse', 1))).toBe(true);
+});
+
+it('moves an enlarged picture only once a finger has really moved', () => {
+  pan.setZoomAt(2);
+  expect(pan.down(at(1, 300, 200))).toBe(false);
+  expect(pan.move(at(1, 305, 200))).toBe(false);
+  expect(pan.move(at(1, 315, 200))).toBe(true);
+  expect(view().x).toBe(-190);
+});
+
+it('scrolls an enlarged picture to its edge, then lets the page scroll', () => {
+  expect(pan.scroll({ x: 10, y: 0 })).toBe(false);
+  pan.setZoomAt(2, { x: 100, y: 50 });
+  expect(view()).toEqual({ zoom: 2, x: 0, y: 0 });
+  expect(pan.scroll({ x: 900, y: 0 })).toBe(true);
+  expect(pan.scroll({ x: 10, y: 0 })).toBe(false);
+  pan.setZoomAt(1.0005);
+  expect(view()).toEqual({ zoom: 1, x: 0, y: 0 });
+});
