@@ -116,6 +116,13 @@ it('opens a bot on its main thread, and its settings on a double click', async (
   if (button) fireEvent.click(button);
   expect(engine.get().selection).toEqual({ botId: 'b', threadId: 'b-real' });
   expect(button?.getAttribute('aria-current')).toBe('page');
+
+  const automations = screen.getByTitle('Automations');
+  const closed = automations.outerHTML;
+  fireEvent.click(automations);
+  expect(automations.outerHTML).not.toBe(closed);
+  if (button) fireEvent.click(button);
+  expect(automations.outerHTML).toBe(closed);
 });
 
 it('offers only what leads somewhere', async () => {

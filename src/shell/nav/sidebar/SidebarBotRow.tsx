@@ -36,7 +36,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
   onTogglePin,
 }: SidebarBotRowProps) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, navigation, ways } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   const preview = botPreviewText(bot) || bot.description || t('Открыть основной диалог');
   return (
@@ -47,7 +47,11 @@ export const SidebarBotRow = memo(function SidebarBotRow({
       isSelected={isSelected}
       press={{
         className: 'r18-sb__select',
-        onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
+        onClick: () => {
+          engine.selectThread(bot.id, mainThreadOf(bot));
+          // Its thread may be the selected one already, with another page before it.
+          navigation.showChat();
+        },
         onDoubleClick: () => ways.onOpenBotSettings?.(bot.id),
         ...preloadThread(engine, bot.id, mainThreadOf(bot)),
       }}

@@ -1,8 +1,13 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { applyVncZoom, attachVncZoom, type RemoteDesktop } from './vncZoom';
+import type { VncClient } from './vncClient';
+import { applyVncZoom, attachVncZoom } from './vncZoom';
 
-let desktop: RemoteDesktop;
+vi.mock('@novnc/novnc', () => ({ default: class {} }));
+
+const display = { scale: 0.25 };
+let screen: HTMLElement;
+let client: VncClient;
 let zooms: number[];
 let handle: ReturnType<typeof attachVncZoom>;
 const reached = vi.fn();
@@ -23,7 +28,7 @@ beforeEach(() => {
   );
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => frames.push(run));
   vi.stubGlobal('cancelAnimationFrame', () => frames.splice(0));
-  const screen = document.createElement('div');
+  screen = document.createElement('div');
   const canvas = document.createElement('canvas');
   screen.append(canvas);
   document.body.append(screen);
@@ -33,18 +38,18 @@ beforeEach(() => {
   screen.scrollBy = ((x: number, y: number) =>
     screen.scrollTo(screen.scrollLeft + x, screen.scrollTop + y)) as never;
   screen.getBoundingClientRect = () => new DOMRect(0, 0, 400, 400);
-  desktop = {
-    ...{ screen, canvas, size: { width: 1600, height: 800 } },
-    ...{ isClipped: false, isFitted: true, scale: 0.25 },
-  };
+  display.scale = 0.25;
+  const size = { _fbWidth: 1600, _fbHeight: 800 };
+  const parts = { _screen: screen, _canvas: canvas, _display: display };
+  client = { ...parts, ...size, clipViewport: false, scaleViewport: true } as VncClient;
   canvas.getBoundingClientRect = () => {
-    const [width, height] = [1600 * desktop.scale, 800 * desktop.scale];
+    const [width, height] = [1600 * display.scale, 800 * display.scale];
     return new DOMRect(-screen.scrollLeft, Math.max(0, (400 - height) / 2), width, height);
   };
   reached.mockClear();
   canvas.addEventListener('gesturemove', reached);
   zooms = [];
-  handle = attachVncZoom(desktop, screen, (zoom) => zooms.push(zoom));
+  handle = attachVncZoom(client, screen, (zoom) => zooms.push(zoom));
 });
 afterEach(() => {
   handle.detach();
@@ -52,7 +57,7 @@ afterEach(() => {
 });
 
 const gesture = (phase: string, type: string, detail: object) =>
-  desktop.canvas?.dispatchEvent(
+  client._canvas?.dispatchEvent(
     new CustomEvent(`gesture${phase}`, {
       cancelable: true,
       detail: { type, clientX: 200, clientY: 200, magnitudeX: 0, magnitudeY: 0, ...detail },
@@ -60,24 +65,24 @@ const gesture = (phase: string, type: string, detail: object) =>
   );
 
 it('changes nothing before the first picture of the desktop', () => {
-  desktop.size = null;
-  expect(applyVncZoom(desktop, 9)).toBe(4);
-  expect(desktop).toMatchObject({ isFitted: true, scale: 0.25 });
+  Object.assign(client, { _fbWidth: 0 });
+  expect(applyVncZoom(client, 9)).toBe(4);
+  expect(client).toMatchObject({ scaleViewport: true, _display: { scale: 0.25 } });
 });
 
 it('enlarges around two fingers, a little beyond the limit while they pull', () => {
   gesture('start', 'pinch', { magnitudeX: 30, magnitudeY: 40 });
   gesture('move', 'pinch', { magnitudeX: 60, magnitudeY: 80 });
-  expect(desktop).toMatchObject({ isFitted: false, scale: 0.5 });
-  expect(desktop.screen?.scrollLeft).toBe(200);
+  expect(client).toMatchObject({ scaleViewport: false, _display: { scale: 0.5 } });
+  expect(screen.scrollLeft).toBe(200);
   gesture('move', 'pinch', { magnitudeX: 300 });
   expect(zooms.at(-1)).toBe(4.5);
   gesture('end', 'pinch', { magnitudeX: 300 });
   expect(zooms.at(-1)).toBe(4);
   expect(reached).not.toHaveBeenCalled();
   handle.reset();
-  expect(desktop).toMatchObject({ isFitted: true });
-  expect(desktop.screen?.scrollLeft).toBe(0);
+  expect(client.scaleViewport).toBe(true);
+  expect(screen.scrollLeft).toBe(0);
 });
 
 it('leaves a finger to the remote side until the desktop is enlarged', () => {
@@ -88,16 +93,16 @@ it('leaves a finger to the remote side until the desktop is enlarged', () => {
   gesture('start', 'onedrag', {});
   gesture('move', 'onedrag', { clientX: 180 });
   expect(reached).toHaveBeenCalledOnce();
-  expect(desktop.screen?.scrollLeft).toBe(220);
+  expect(screen.scrollLeft).toBe(220);
   gesture('move', 'twodrag', {});
   expect(reached).toHaveBeenCalledTimes(2);
 });
 
 it('keeps its zoom when the client fits the desktop anew', () => {
   handle.set(2);
-  desktop.scale = 0.25;
+  display.scale = 0.25;
   resize();
   while (frames.length > 0) frames.shift()?.();
-  expect(desktop.scale).toBe(0.5);
-  expect(desktop.screen?.scrollLeft).toBe(200);
+  expect(display.scale).toBe(0.5);
+  expect(screen.scrollLeft).toBe(200);
 });
