@@ -4,12 +4,12 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { Screen } from './Screen';
 import { screens } from './table';
+import { restoreScreens } from './testing/restoreScreens';
 
-const original = { ...screens };
 beforeEach(() => vi.spyOn(console, 'error').mockImplementation(() => {}));
 afterEach(() => {
   cleanup();
-  Object.assign(screens, original);
+  restoreScreens();
 });
 
 function CodePage({ userCode }: { userCode: string | null }) {

@@ -13,13 +13,11 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { loadAllTexts } from '../../i18n/loadTexts';
 import { lazyNamed } from '../kit/lazyNamed';
 import { Skeleton } from '../kit/Skeleton';
-import { type ScreenName, type ScreenProps, screens } from './table';
+import { hasScreen, loaderOf, type ScreenName, type ScreenProps } from './table';
 import { useEarlyEvent } from './useEarlyEvent';
 import './Screen.css';
 
 const ScreenFailure = lazyNamed(() => import('./ScreenFailure'), 'ScreenFailure');
-
-type Loader = () => Promise<{ [name: string]: unknown }>;
 
 const loaded = new Map<ScreenName, ComponentType<never>>();
 
@@ -27,9 +25,11 @@ const loaded = new Map<ScreenName, ComponentType<never>>();
 export async function loadScreen<Name extends ScreenName>(
   name: Name,
 ): Promise<ComponentType<ScreenProps<Name>> | null> {
-  const load = screens[name] as Loader | null;
+  const load = loaderOf(name);
   if (!load) return null;
-  const screen = (await load())[name] as ComponentType<ScreenProps<Name>>;
+  const screen = ((await load()) as Record<string, unknown>)[name] as ComponentType<
+    ScreenProps<Name>
+  >;
   loaded.set(name, screen as ComponentType<never>);
   return screen;
 }
@@ -70,7 +70,7 @@ const noEvents: readonly PageEventName[] = [];
 
 /** Draws a screen, or nothing while that screen does not exist. */
 export function Screen<Name extends ScreenName>(place: ScreenPlace<Name>) {
-  return screens[place.name] ? <ExistingScreen {...(place as AnyPlace)} /> : null;
+  return hasScreen(place.name) ? <ExistingScreen {...(place as AnyPlace)} /> : null;
 }
 
 function ExistingScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: AnyPlace) {

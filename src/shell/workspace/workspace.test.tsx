@@ -8,6 +8,7 @@ import { createStore } from '../../engine/store';
 import { makeBot } from '../engineState/testEngine';
 import { screens } from '../screens/table';
 import { inWorkspace } from '../screens/testing/inWorkspace';
+import { restoreScreens } from '../screens/testing/restoreScreens';
 import { fakeEngine } from '../stores/testing/fakes';
 import type { WorkspaceStore, WorkspaceValues } from '../stores/types';
 import { formatFileSize } from './formatFileSize';
@@ -92,10 +93,9 @@ function MemoryPanel() {
   return <p>What the bot remembers</p>;
 }
 
-const original = { ...screens };
 afterEach(() => {
   cleanup();
-  Object.assign(screens, original);
+  restoreScreens();
 });
 
 it('offers the pages that exist, and opens the one that was asked for', async () => {

@@ -3,17 +3,17 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { makeBot } from '../../../shell/engineState/testEngine';
 import { screens } from '../../../shell/screens/table';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import { restoreScreens } from '../../../shell/screens/testing/restoreScreens';
 import { fakeEngine } from '../../../shell/stores/testing/fakes';
 import { isBotNotifyOn } from '../notify/botNotify';
 import { BotSettingsSheet } from './BotSettingsSheet';
 
 const BotAccessPanel = () => <p>Rights</p>;
 
-const original = { ...screens };
 beforeEach(() => localStorage.clear());
 afterEach(() => {
   cleanup();
-  Object.assign(screens, original);
+  restoreScreens();
   vi.unstubAllGlobals();
 });
 

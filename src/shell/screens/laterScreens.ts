@@ -1,0 +1,83 @@
+/**
+ * The screens that nobody sees at once, each loaded when it is first shown. Their addresses lie in
+ * a file of their own, so that the first screen need not carry them.
+ */
+export const laterScreens = {
+  // The parts of the workspace.
+  ClassicBotSidebar: () => import('../nav/classic/ClassicBotSidebar'),
+  ChatTabs: () => import('../nav/classic/ChatTabs'),
+  AutomationsScreen: () => import('../../bots/automations/AutomationsScreen'),
+  SidePanel: () => import('../../screen/panel/SidePanel'),
+
+  // Tabs of the panel beside the chat.
+  ScreenTab: () => import('../../screen/live/ScreenTab'),
+  PreviewTab: () => import('../../screen/preview/PreviewTab'),
+  ActivityTab: () => import('../../screen/activity/ActivityTab'),
+  ComputerTab: () => import('../../screen/computer/ComputerTab'),
+  FilesTab: () => import('../../screen/files/FilesTab'),
+  DataTab: () => import('../../screen/data/DataTab'),
+
+  // Views of the layer about computers.
+  WhereBotWorksPanel: () => import('../../computers/core/WhereBotWorksPanel'),
+  ByoVpsSetup: () => import('../../computers/servers/ByoVpsSetup'),
+  ComputerAuditLog: () => import('../../computers/core/ComputerAuditLog'),
+
+  // Windows over it.
+  SettingsShell: () => import('../../settings/frame/SettingsShell'),
+  SettingsHome: () => import('../../settings/frame/SettingsHome'),
+  WorkspaceModal: () => import('../workspace/WorkspaceModal'),
+  BotProfileDrawer: () => import('../../bots/manage/profile/BotProfileDrawer'),
+  BotSettingsSheet: () => import('../../bots/manage/settingsSheet/BotSettingsSheet'),
+  CreateAssistantModal: () => import('../../bots/manage/create/CreateAssistantModal'),
+  NewBotSheet: () => import('../../bots/manage/create/NewBotSheet'),
+  GlobalSearch: () => import('../../settings/search/GlobalSearch'),
+  AppsMcpModal: () => import('../../connectors/apps/AppsMcpModal'),
+  ConnectAppsSheet: () => import('../../connectors/apps/sheet/ConnectAppsSheet'),
+  InboxModal: () => import('../../chat/threads/inbox/InboxModal'),
+  ProfileToolsModal: () => import('../../settings/profileTools/ProfileToolsModal'),
+  SessionWindow: () => import('../../account/session/SessionWindow'),
+  LiveScreenModal: () => import('../../screen/desktop/LiveScreenModal'),
+  ModelFailoverModal: () => import('../../models/failover/ModelFailoverModal'),
+  MobileModelSheet: () => import('../../models/pill/MobileModelSheet'),
+
+  // Always there; each decides itself when it shows something.
+  MobileDrawer: () => import('../nav/classic/MobileDrawer'),
+  BotsHomeSheet: () => import('../nav/home/BotsHomeSheet'),
+  ComputersLayerRouter: () => import('../../computers/layer/ComputersLayerRouter'),
+  MutationConfirmHost: () => import('../../connectors/approvals/MutationConfirmHost'),
+
+  // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
+  SidePanelAutoOpen: () => import('../../screen/panel/SidePanelAutoOpen'),
+  BotDoneNotifications: () => import('../../bots/manage/notify/BotDoneNotifications'),
+  OAuthHandoffReturn: () => import('../../connectors/apps/OAuthHandoffReturn'),
+
+  // Pages of the window with the tools.
+  BotsGrid: () => import('../../bots/manage/grid/BotsGrid'),
+  AutopilotPage: () => import('../../bots/automations/AutopilotPage'),
+  MemoryPanel: () => import('../../bots/memory/MemoryPanel'),
+  MemoryOverview: () => import('../../bots/memory/MemoryOverview'),
+
+  // Small parts that stand among bots and threads.
+  ChiefIncidentsRow: () => import('../../bots/manage/chief/ChiefIncidentsRow'),
+  ArchivedBotsList: () => import('../../bots/manage/archive/ArchivedBotsList'),
+  ArchiveBotControl: () => import('../../bots/manage/archive/ArchiveBotControl'),
+  ThreadFolders: () => import('../../chat/threads/folders/ThreadFolders'),
+  ConnectionMiniIcon: () => import('../../connectors/apps/ConnectionMiniIcon'),
+
+  // Windows that a bot's own screens open.
+  RoutineEditorModal: () => import('../../bots/automations/editor/RoutineEditorModal'),
+  PasskeyStepUpModal: () => import('../../account/passkeys/PasskeyStepUpModal'),
+
+  // Parts of the settings that come from other areas.
+  BotAccessPanel: () => import('../../bots/manage/access/BotAccessPanel'),
+  MyComputersSection: () => import('../../computers/servers/MyComputers'),
+  BrowserDesktopsSettings: () => import('../../computers/host/BrowserDesktopsSettings'),
+
+  // Small parts of the chat.
+  CompactComputerPicker: () => import('../../computers/core/CompactComputerPicker'),
+  BotModelPicker: () => import('../../models/pill/BotModelPicker'),
+  BotProviderStatus: () => import('../../models/pill/BotProviderStatus'),
+  StarterPill: () => import('../../models/starter/StarterPill'),
+  StarterChoiceCard: () => import('../../models/starter/StarterChoiceCard'),
+  StarterOperatorPanel: () => import('../../models/starter/StarterOperatorPanel'),
+};
