@@ -3,6 +3,7 @@ import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
+import { SponsorNote } from '../readiness/SponsorNote';
 import './notes.css';
 
 /** In place of an answer that never came, because the model was not signed in. */
@@ -11,22 +12,13 @@ export function AuthNote() {
   const { readiness } = useChat();
   const { ways } = useWorkspace();
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
-  const sponsorName = useStore(readiness, (state) => state.sponsorName);
-  const sponsorProvider = useStore(readiness, (state) => state.sponsorProvider);
   const target = useStore(readiness, (state) => state.switchTarget);
   const isSwitching = useStore(readiness, (state) => state.isSwitching);
 
   if (isSponsored) {
     return (
       <div className="message-auth-note">
-        <strong>{t('Модель спонсора не отвечает')}</strong>
-        <p>
-          {t(
-            'Он работает на подписке {value0}. Попробуйте чуть позже или спросите {value0}. Черновик сохранён.',
-            { value0: sponsorName ?? t('Провайдер спонсора') },
-          )}
-        </p>
-        {sponsorProvider && <small data-iux-sponsor-model>{sponsorProvider}</small>}
+        <SponsorNote />
       </div>
     );
   }

@@ -7,6 +7,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { ProviderQuotaBanner } from '../message/messageParts';
+import { SponsorNote } from '../readiness/SponsorNote';
 import { openModelSheet } from './modelDialog';
 
 /** The bot's model is not signed in: the ways to another one. */
@@ -15,21 +16,12 @@ function SignInError() {
   const { readiness } = useChat();
   const { ways } = useWorkspace();
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
-  const sponsorName = useStore(readiness, (state) => state.sponsorName);
-  const sponsorProvider = useStore(readiness, (state) => state.sponsorProvider);
   const target = useStore(readiness, (state) => state.switchTarget);
   const isSwitching = useStore(readiness, (state) => state.isSwitching);
   if (isSponsored) {
     return (
       <div className="model-connect-error" role="alert">
-        <strong>{t('Модель спонсора не отвечает')}</strong>
-        <p>
-          {t(
-            'Он работает на подписке {value0}. Попробуйте чуть позже или спросите {value0}. Черновик сохранён.',
-            { value0: sponsorName ?? t('Провайдер спонсора') },
-          )}
-        </p>
-        {sponsorProvider && <small>{sponsorProvider}</small>}
+        <SponsorNote />
       </div>
     );
   }

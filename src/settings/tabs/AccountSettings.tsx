@@ -9,6 +9,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { cloudPlan, hasFullAccess, ownerLetter, ownerName } from './accountFacts';
 import { SettingsTab } from './SettingsTab';
 import '../frame/settings.css';
+import { SettingsFacts } from './SettingsFacts';
 import './AccountSettings.css';
 
 /** Who owns this workspace, and what it holds. */
@@ -54,14 +55,7 @@ export function AccountSettings() {
           )}
           <Pill tone="success">{t('Подключено')}</Pill>
         </div>
-        <dl className="settings-facts">
-          {facts.map(([name, value]) => (
-            <div key={name}>
-              <dt>{name}</dt>
-              <dd>{value}</dd>
-            </div>
-          ))}
-        </dl>
+        <SettingsFacts facts={facts} />
         <small>
           {t('В этой карточке не показываются адреса, ключи и личные данные аккаунта.')}
         </small>

@@ -11,6 +11,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { Choices } from './Choices';
 import { SettingsTab } from './SettingsTab';
 import '../frame/settings.css';
+import { SettingsFacts } from './SettingsFacts';
 import './NodeSettings.css';
 
 const colors: { id: SidebarColor; label: string }[] = [
@@ -46,14 +47,7 @@ function NodeStatus() {
       <p>
         {t('Синхронизация:')} {isConnected ? t('подключена') : t('восстанавливается')}.
       </p>
-      <dl className="settings-facts">
-        {facts.map(([name, value]) => (
-          <div key={name}>
-            <dt>{name}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <SettingsFacts facts={facts} />
     </section>
   );
 }

@@ -4,6 +4,7 @@ import { Field } from '../../../shell/kit/Field';
 import type { ConnectorOAuthAppSpec } from '../../catalog/types';
 import type { CardPartProps } from './CardPart';
 import { useVaultChoice } from './useVaultChoice';
+import { VaultOptions } from './VaultOptions';
 
 interface ClientSecretFieldProps extends CardPartProps {
   app: ConnectorOAuthAppSpec;
@@ -59,9 +60,7 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
       {hasChooser && (
         <>
           <datalist id={listId}>
-            {items.map(({ id, label }) => (
-              <option key={id} value={`vault:${id}`} label={label} />
-            ))}
+            <VaultOptions items={items} />
           </datalist>
           <Field label={t('Выбрать из Vault:')}>
             {(control) => (
@@ -74,11 +73,7 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
                 onChange={(event) => pick(event.target.value)}
               >
                 <option value="">{t('— запись по имени —')}</option>
-                {items.map(({ id, label }) => (
-                  <option key={id} value={`vault:${id}`}>
-                    {label}
-                  </option>
-                ))}
+                <VaultOptions items={items} />
               </select>
             )}
           </Field>

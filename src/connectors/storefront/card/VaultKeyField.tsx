@@ -7,6 +7,7 @@ import { guessVaultItem, vaultLabelFor } from '../../setup/checks';
 import { AdvancedSection } from './AdvancedSection';
 import type { CardPartProps } from './CardPart';
 import { useVaultChoice } from './useVaultChoice';
+import { VaultOptions } from './VaultOptions';
 
 /** A reference is no secret. Anything else may be the key itself, put into the wrong field. */
 const isSecret = (typed: string) => typed.trim() !== '' && !/^\s*vault:/i.test(typed);
@@ -46,11 +47,7 @@ export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
                 onChange={(event) => choose(event.target.value)}
               >
                 <option value="">{t('— выберите ключ по имени —')}</option>
-                {items.map(({ id, label }) => (
-                  <option key={id} value={`vault:${id}`}>
-                    {label}
-                  </option>
-                ))}
+                <VaultOptions items={items} />
               </select>
             )}
           </Field>
@@ -90,9 +87,7 @@ export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
           onChange={(event) => choose(event.target.value)}
         />
         <datalist id={listId}>
-          {items.map(({ id, label }) => (
-            <option key={id} value={`vault:${id}`} label={label} />
-          ))}
+          <VaultOptions items={items} />
         </datalist>
       </AdvancedSection>
     </>

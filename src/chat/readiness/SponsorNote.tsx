@@ -1,0 +1,23 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { useChat } from '../ChatParts';
+
+/** The bot runs on somebody else's subscription, which does not answer. */
+export function SponsorNote() {
+  const { t } = useI18n();
+  const { readiness } = useChat();
+  const name = useStore(readiness, (state) => state.sponsorName);
+  const provider = useStore(readiness, (state) => state.sponsorProvider);
+  return (
+    <>
+      <strong>{t('Модель спонсора не отвечает')}</strong>
+      <p>
+        {t(
+          'Он работает на подписке {value0}. Попробуйте чуть позже или спросите {value0}. Черновик сохранён.',
+          { value0: name ?? t('Провайдер спонсора') },
+        )}
+      </p>
+      {provider && <small data-iux-sponsor-model>{provider}</small>}
+    </>
+  );
+}

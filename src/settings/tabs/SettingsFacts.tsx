@@ -1,0 +1,17 @@
+/** Names and their values, as a settings card lists them. */
+export function SettingsFacts({
+  facts,
+}: {
+  facts: readonly (readonly [string, string | number])[];
+}) {
+  return (
+    <dl className="settings-facts">
+      {facts.map(([name, value]) => (
+        <div key={name}>
+          <dt>{name}</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
