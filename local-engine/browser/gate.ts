@@ -17,6 +17,10 @@ const explain = (error: unknown): string =>
     ? error.message
     : (silences[(error as NodeJS.ErrnoException).code ?? ''] ?? 'Nothing answers at this address.');
 
+/** What stands where the page would be; the texts are all our own. */
+const notePage = (text: string) =>
+  `<!doctype html><meta name="viewport" content="width=device-width"><style>body{display:grid;place-items:center;min-height:90vh;margin:5vh 8vw;font:20px/1.5 system-ui,sans-serif;text-align:center;color:#55524a}</style><p>${text}</p>`;
+
 const placeOf = ({ hostname, port, protocol }: URL) => ({
   host: hostname.replace(/^\[|\]$/g, ''),
   port: Number(port || (protocol === 'https:' ? 443 : 80)),
@@ -112,8 +116,8 @@ export class Gate {
         answer.destroy();
         return;
       }
-      answer.writeHead(502, { 'content-type': 'text/plain; charset=utf-8' });
-      answer.end(explain(error));
+      answer.writeHead(502, { 'content-type': 'text/html; charset=utf-8' });
+      answer.end(notePage(explain(error)));
     }
   }
 }

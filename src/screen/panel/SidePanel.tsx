@@ -100,6 +100,8 @@ function OpenPanel({ isLeaving, onLeft }: { isLeaving: boolean; onLeft: () => vo
                 type="button"
                 role="tab"
                 aria-selected={id === current}
+                aria-label={t(label)}
+                title={t(label)}
                 className={id === current ? 'is-active' : undefined}
                 {...{ [`data-side577-tab-${id}`]: '' }}
                 onClick={() => sidePanel.setSidePanelTab(id)}
