@@ -1,6 +1,7 @@
 import type { JSONSchema7 } from 'ai';
 import { runCommand } from '../computers/runCommand';
 import { readAtServer, writeAtServer } from '../computers/serverFiles';
+import { SHARED_FOLDER } from '../computers/sharedFolder';
 import { findSshServer, type SshServer } from '../computers/sshServers';
 import { noteStep } from '../computers/steps';
 import { findServerOf } from '../computers/workPlace';
@@ -37,7 +38,7 @@ const tools: ServerTool[] = [
   {
     name: 'write',
     describe: (server) =>
-      `Writes a text file on the server ${server}; one that exists is replaced whole.`,
+      `Writes a text file on the server ${server}; one that exists is replaced whole. The user sees in Tolva what lies in ~/${SHARED_FOLDER}.`,
     fields: ['path', 'content'],
     question: 'Write this file on {server}?',
     work: (server, { path = '', content = '' }, signal) =>

@@ -1,5 +1,7 @@
+import type { PackageId } from '../../src/computers/packages/catalogue';
 import type { Clock } from '../clock';
 import { notFound } from '../http/refusal';
+import type { Handover } from './handovers';
 
 const WAKES = 2000;
 const JOINS = 3000;
@@ -7,7 +9,7 @@ const STARTS = 1500;
 
 const steps = ['requested', 'allocating', 'booting', 'healthcheck'];
 
-interface Played {
+export interface Played {
   accountId: string;
   computerId: string;
   type: 'cloud_computer' | 'byo_vps';
@@ -17,6 +19,15 @@ interface Played {
   isAsleep: boolean;
   /** The request that began it. */
   requestId?: string;
+  setup?: { packageId: PackageId; startedAt: number };
+  /** Since when the user's own network carries what it asks of websites. */
+  exitSince: number | null;
+  /** When it was taken back to an earlier copy. */
+  restoredAt: number[];
+  handovers: Handover[];
+  isOverspending: boolean;
+  /** What came of each request that may come again. */
+  answers: Map<string, unknown>;
 }
 
 /** Stands in for computers that are rented or have joined by a code: each comes and wakes by the
@@ -30,12 +41,22 @@ export class PlayedComputers {
     const startedAt = this.clock.now();
     const computerId = `played-${this.list.length + 1}`;
     const times = { startedAt, readyAt: startedAt + ms, isAsleep: false };
-    const computer = { accountId, computerId, ...fields, ...times };
+    const computer: Played = {
+      accountId,
+      computerId,
+      ...fields,
+      ...times,
+      exitSince: null,
+      restoredAt: [],
+      handovers: [],
+      isOverspending: false,
+      answers: new Map(),
+    };
     this.list.push(computer);
     return computer;
   }
 
-  describe(accountId: string) {
+  describe(accountId: string, hasScreen: boolean) {
     const now = this.clock.now();
     return (
       this.list
@@ -47,7 +68,7 @@ export class PlayedComputers {
           type,
           label,
           status: isAsleep ? 'sleeping' : readyAt > now ? 'booting' : 'online',
-          capabilities: { liveScreen: false, humanTakeover: false },
+          capabilities: { liveScreen: hasScreen, humanTakeover: hasScreen },
         }))
     );
   }
@@ -60,6 +81,7 @@ export class PlayedComputers {
     computer.isAsleep = true;
   }
 
+  /** Also a running one: then it starts anew. */
   wake(computer: Played) {
     computer.isAsleep = false;
     computer.readyAt = this.clock.now() + WAKES;

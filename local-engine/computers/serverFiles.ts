@@ -1,11 +1,12 @@
 import type { SFTPWrapper } from 'ssh2';
 import { connected } from './connected';
+import { SHARED_FOLDER } from './sharedFolder';
 import type { SshServer } from './sshServers';
 
 const KB = 1024;
 const MOST_READ = 256 * KB;
 
-const withFiles = <Result>(
+export const withFiles = <Result>(
   server: SshServer,
   signal: AbortSignal,
   work: (files: SFTPWrapper) => Promise<Result>,
@@ -17,10 +18,14 @@ const withFiles = <Result>(
 
 type Done<Result> = (error: Error | null | undefined, result: Result) => void;
 
-const promised = <Result>(start: (done: Done<Result>) => void): Promise<Result> =>
+export const promised = <Result>(start: (done: Done<Result>) => void): Promise<Result> =>
   new Promise((resolve, reject) => {
     start((error, result) => (error ? reject(error) : resolve(result)));
   });
+
+/** The same for work without a result. */
+export const finished = (start: (done: (error?: Error | null) => void) => void): Promise<void> =>
+  promised<void>((done) => start((error) => done(error, undefined)));
 
 /** Paths begin where the user of the server is at home. */
 const fromHome = (path: string): string => path.replace(/^~(\/|$)/, '') || '.';
@@ -50,8 +55,11 @@ export const writeAtServer = (
   signal: AbortSignal,
 ) =>
   withFiles(server, signal, async (files) => {
-    await promised<void>((done) =>
-      files.writeFile(fromHome(path), content, (error) => done(error, undefined)),
-    );
+    const place = fromHome(path);
+    if (place.startsWith(`${SHARED_FOLDER}/`)) {
+      // It fails when the folder exists.
+      await finished((done) => files.mkdir(SHARED_FOLDER, done)).catch(() => {});
+    }
+    await finished((done) => files.writeFile(place, content, done));
     return `${path} is written.`;
   });

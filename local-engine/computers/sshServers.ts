@@ -18,6 +18,8 @@ export interface SshServer extends ServerPayload {
   /** The one that the user has compared and trusted. */
   hostKey?: HostKey;
   archivedAt?: number;
+  /** The last request for a restart, which may come again. */
+  restartedBy?: string;
 }
 
 interface ServerRow {

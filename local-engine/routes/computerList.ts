@@ -1,10 +1,12 @@
 import { type Context, Hono } from 'hono';
 import { phrase } from '../bot/language';
+import type { Played } from '../computers/playedComputers';
 import { changeSshServer, listSshServers, type SshServer } from '../computers/sshServers';
 import { listSteps, noteStep } from '../computers/steps';
 import { testServer } from '../computers/testServer';
 import { findServerOf, readWorkPlace, setWorkPlace, workModes } from '../computers/workPlace';
 import type { ApiEnv, Workspace } from '../context';
+import { findDesktop } from '../desktops/ownDesktop';
 import { queryNumber, readInput } from '../http/input';
 import { notFound, Refusal } from '../http/refusal';
 
@@ -19,15 +21,16 @@ const listServers = (w: Workspace) =>
       type: 'byo_vps',
       label: server.label,
       status: statusOf(server),
-      capabilities: { liveScreen: false, humanTakeover: false },
+      capabilities: { liveScreen: false, humanTakeover: false, managed: false },
     }));
 
 /** All computers of the account, whichever bot asks, and where that bot works. */
 export function describeComputers(w: Workspace, botId?: string) {
   const servers = listServers(w);
   const { isTest } = w.settings;
+  const played = w.playedComputers.describe(w.accountId, findDesktop(w) !== undefined);
   return {
-    computers: [...w.playedComputers.describe(w.accountId), ...servers],
+    computers: [...played, ...servers],
     activeBinding: botId ? readWorkPlace(w, botId) : null,
     /** What can be got here besides servers that are reached by SSH. */
     offers: isTest ? ['cloud_computer', 'byo_vps'] : [],
@@ -46,31 +49,37 @@ export function describeServerOf(w: Workspace, botId: string) {
   return { kind: 'vps', state, computerId: server.id, name: server.label };
 }
 
-function find(c: Context<ApiEnv>) {
+type Found = { w: Workspace } & (
+  | { played: Played; server?: undefined }
+  | { played?: undefined; server: SshServer }
+);
+
+export function findComputer(c: Context<ApiEnv>): Found {
   const w = c.var.workspace;
   const id = c.req.param('id') ?? '';
   const played = w.playedComputers.find(w.accountId, id);
+  if (played) return { w, played };
   const server = listSshServers(w).find((one) => one.id === id);
-  if (!played && !server) throw notFound('computer');
-  return { w, played, server };
+  if (!server) throw notFound('computer');
+  return { w, server };
 }
 
 export const computerList = new Hono<ApiEnv>()
   .post('/computers/:id/wake', async (c) => {
-    const { w, played, server } = find(c);
+    const { w, played, server } = findComputer(c);
     if (played) return c.json(w.playedComputers.wake(played));
-    const outcome = await testServer(w, (server as SshServer).id);
+    const outcome = await testServer(w, server.id);
     if (outcome.server.status === 'reachable') return c.json({ status: 'online' });
     throw new Refusal(502, 'unreachable', outcome.server.problem ?? 'The server does not answer.');
   })
   .post('/computers/:id/sleep', (c) => {
-    const { w, played } = find(c);
+    const { w, played } = findComputer(c);
     if (!played) throw new Refusal(400, 'not_possible', 'This computer cannot be put to sleep.');
     w.playedComputers.sleep(played);
     return c.json({ ok: true });
   })
   .post('/computers/:id/revoke', (c) => {
-    const { w, played, server } = find(c);
+    const { w, played, server } = findComputer(c);
     if (played) w.playedComputers.remove(played);
     if (server) changeSshServer(w, server.id, { archivedAt: w.clock.now() });
     return c.json({ ok: true });

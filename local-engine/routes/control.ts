@@ -2,9 +2,10 @@ import { type Context, Hono } from 'hono';
 import { identify, LOOPBACK_ACCOUNT } from '../accounts/sessions';
 import { askToConfirm } from '../bot/permission';
 import type { Turn } from '../bot/turn';
+import { askForPerson } from '../computers/handovers';
 import { type ApiEnv, type Engine, type Workspace, workspaceOf } from '../context';
 import { type Input, readInput } from '../http/input';
-import { BadInput } from '../http/refusal';
+import { BadInput, notFound } from '../http/refusal';
 import { fillThread } from '../seed/fill';
 import { populate } from '../seed/populate';
 import { changeAllowance } from '../starter/allowance';
@@ -73,6 +74,17 @@ function fill(w: Workspace, input: Input) {
   return { threadId: thread.id };
 }
 
+/** Lets a bot on a played computer need its user, or the guard stop one of its routines. */
+function playTrouble(w: Workspace, input: Input) {
+  const computer = w.playedComputers.find(w.accountId, input.text('computerId'));
+  if (!computer) throw notFound('computer');
+  if (input.oneOf('trouble', ['person', 'spending']) === 'person') {
+    return { handoverId: askForPerson(w, computer).id };
+  }
+  computer.isOverspending = true;
+  return {};
+}
+
 const actions: Record<string, Action> = {
   'cut-streams': (w, input) => w.events.cut(input.optionalNumber('ms', 0, DAY) ?? 0),
   answer: (_, input, rules) => addRule(input, rules, 'answer'),
@@ -90,6 +102,7 @@ const actions: Record<string, Action> = {
   populate: (w, input) =>
     populate(w, input.number('bots', 1, 400), input.number('threads', 0, 20_000)),
   starter: (w, input) => changeAllowance(w, input.optionalRecord('allowance')?.fields ?? {}),
+  trouble: playTrouble,
   agents: (w, input) => w.agents.offer(input.optionalOneOf('signIn', ['in-app', 'terminal'])),
 };
 

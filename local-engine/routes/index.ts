@@ -32,6 +32,7 @@ import { messages } from './messages';
 import { modelGroups } from './modelGroups';
 import { mutations } from './mutations';
 import { overview } from './overview';
+import { packages } from './packages';
 import { passkeys } from './passkeys';
 import { providers } from './providers';
 import { routines } from './routines';
@@ -39,6 +40,7 @@ import { screenSessions } from './screenSessions';
 import { search } from './search';
 import { servers } from './servers';
 import { devices, session } from './session';
+import { sharedFolders } from './sharedFolders';
 import { shares } from './shares';
 import { skills } from './skills';
 import { starter } from './starter';
@@ -70,6 +72,8 @@ const areas = [
   screenSessions,
   computerList,
   playedComputers,
+  packages,
+  sharedFolders,
   servers,
   inbox,
   vault,

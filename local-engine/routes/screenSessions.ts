@@ -1,5 +1,6 @@
 import { type Context, Hono } from 'hono';
 import type { ApiEnv } from '../context';
+import { holdOfComputer } from '../desktops/computerHold';
 import { findDesktop } from '../desktops/ownDesktop';
 import { takePicture } from '../desktops/takePicture';
 import { offerSeat, viewerSocket } from '../desktops/viewerSocket';
@@ -7,14 +8,11 @@ import { readInput } from '../http/input';
 import { notFound } from '../http/refusal';
 import { newId } from '../ids';
 
-/** Nobody renews it: it lasts as long as its socket, and this long without one. */
-const LEASE_LASTS = 5 * 60_000;
-
 function findHold(c: Context<ApiEnv>) {
   const w = c.var.workspace;
   // Rented computers exist in tests only; there each shows the desktop that the settings name.
   if (!w.settings.isTest) throw notFound('computer');
-  return w.desktops.holdOf(w.accountId, `computer ${c.req.param('id')}`, LEASE_LASTS);
+  return holdOfComputer(w, c.req.param('id') ?? '');
 }
 
 /** Watching and steering a computer of the computers' list. */

@@ -315,6 +315,9 @@ flowchart LR
   'A bot may work here and asks before it changes anything.':
     'Бот может работать здесь и спрашивает, прежде чем что-то менять.',
   'A bot may work here without asking.': 'Бот может работать здесь, не спрашивая.',
+  'The computer was restarted.': 'Компьютер перезапущен.',
+  'The computer was taken back to a copy.': 'Компьютер возвращён к копии.',
+  'You did what only a person can do.': 'Вы сделали то, что может только человек.',
   'Run this command on {server}?': 'Выполнить эту команду на {server}?',
   'Write this file on {server}?': 'Записать этот файл на {server}?',
   'There is no readable key at this path.': 'По этому пути нет ключа, который можно прочитать.',

@@ -2,12 +2,18 @@ import { spawn } from 'node:child_process';
 import {
   closeSync,
   fstatSync,
+  linkSync,
+  lstatSync,
+  mkdirSync,
   mkdtempSync,
   openSync,
   readdirSync,
   readSync,
+  realpathSync,
   rmSync,
+  type Stats,
   statSync,
+  unlinkSync,
   writeFileSync,
   writeSync,
 } from 'node:fs';
@@ -18,13 +24,18 @@ import ssh2, { type Connection, type Session, type SFTPWrapper } from 'ssh2';
 
 const { generateKeyPairSync, parseKey, sftp } = ssh2.utils;
 
-const newKey = () => generateKeyPairSync('ed25519');
+/** The library makes a key now and then that it cannot read itself. */
+function newKey(): ReturnType<typeof generateKeyPairSync> {
+  const key = generateKeyPairSync('ed25519');
+  return parseKey(key.private) instanceof Error ? newKey() : key;
+}
 
 /** A small SSH server with a folder of its own, where commands really run. */
 export class SshHost {
   readonly folder = mkdtempSync(join(tmpdir(), 'ssh-host-'));
   readonly keyPath = join(this.folder, 'key');
   port = 0;
+  private readonly programs = join(this.folder, 'programs');
   private readonly userKey = newKey();
   private server = this.makeServer();
   private readonly lines = new Set<Connection>();
@@ -32,6 +43,10 @@ export class SshHost {
   static async start(): Promise<SshHost> {
     const host = new SshHost();
     writeFileSync(host.keyPath, host.userKey.private, { mode: 0o600 });
+    // Commands run on the machine of the test, which must go on.
+    mkdirSync(host.programs);
+    host.playProgram('sudo', 'exit 1');
+    host.playProgram('reboot', 'touch restarted');
     await host.listen();
     return host;
   }
@@ -41,6 +56,11 @@ export class SshHost {
     const { port, keyPath } = this;
     const place = { label: 'Workshop', host: '127.0.0.1', port, username: 'ann' };
     return { ...place, authType: 'key_path', keyPath };
+  }
+
+  /** Does this in place of a program of that name. */
+  playProgram(name: string, script: string): void {
+    writeFileSync(join(this.programs, name), `#!/bin/sh\n${script}\n`, { mode: 0o700 });
   }
 
   /** As if somebody else answered at its address. */
@@ -87,7 +107,8 @@ export class SshHost {
   private serve(session: Session): void {
     session.on('exec', (accept, _, { command }) => {
       const stream = accept();
-      const program = spawn('sh', ['-c', command], { cwd: this.folder });
+      const env = { ...process.env, PATH: `${this.programs}:${process.env.PATH}` };
+      const program = spawn('sh', ['-c', command], { cwd: this.folder, env });
       program.stdout.pipe(stream, { end: false });
       program.stderr.pipe(stream.stderr, { end: false });
       program.on('close', (code, killedBy) => {
@@ -100,9 +121,9 @@ export class SshHost {
   }
 }
 
-const { OK, EOF, NO_SUCH_FILE } = sftp.STATUS_CODE;
+const { OK, EOF, NO_SUCH_FILE, FAILURE } = sftp.STATUS_CODE;
 
-/** Just what reading and writing whole files needs. */
+/** Just what reading, writing and moving whole files needs. */
 function serveFiles(files: SFTPWrapper, folder: string): void {
   const fromHandle = (handle: Buffer) => handle.readUInt32BE(0);
   const handleOf = (id: number) => {
@@ -110,30 +131,56 @@ function serveFiles(files: SFTPWrapper, folder: string): void {
     handle.writeUInt32BE(id);
     return handle;
   };
-  const attributes = (path: string) => {
-    const { mode, uid, gid, size, atimeMs, mtimeMs } = statSync(path);
-    return { mode, uid, gid, size, atime: atimeMs / 1000, mtime: mtimeMs / 1000 };
-  };
+  const place = (path: string) => resolve(folder, path);
+  const attributes = ({ mode, uid, gid, size, atimeMs, mtimeMs }: Stats) => ({
+    ...{ mode, uid, gid, size },
+    atime: Math.floor(atimeMs / 1000),
+    mtime: Math.floor(mtimeMs / 1000),
+  });
   const attempt = (id: number, work: () => void) => {
     try {
       work();
-    } catch {
-      files.status(id, NO_SUCH_FILE);
+    } catch (error) {
+      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+      files.status(id, isMissing ? NO_SUCH_FILE : FAILURE);
     }
   };
+  const change = (id: number, work: () => void) =>
+    attempt(id, () => {
+      work();
+      files.status(id, OK);
+    });
   let listed: string[] = [];
+  let listedFolder = folder;
   files.on('STAT', (id, path) =>
-    attempt(id, () => files.attrs(id, attributes(resolve(folder, path)))),
+    attempt(id, () => files.attrs(id, attributes(statSync(place(path))))),
+  );
+  files.on('LSTAT', (id, path) =>
+    attempt(id, () => files.attrs(id, attributes(lstatSync(place(path))))),
+  );
+  files.on('REALPATH', (id, path) =>
+    attempt(id, () => {
+      const filename = realpathSync(place(path));
+      files.name(id, [{ filename, longname: filename, attrs: attributes(statSync(filename)) }]);
+    }),
+  );
+  files.on('MKDIR', (id, path) => change(id, () => mkdirSync(place(path))));
+  files.on('REMOVE', (id, path) => change(id, () => unlinkSync(place(path))));
+  // As real servers do: nothing that has the new name is replaced.
+  files.on('RENAME', (id, path, newPath) =>
+    change(id, () => {
+      linkSync(place(path), place(newPath));
+      unlinkSync(place(path));
+    }),
   );
   files.on('OPEN', (id, path, flags) =>
     attempt(id, () => {
       const way = sftp.flagsToString(flags) ?? 'r';
-      files.handle(id, handleOf(openSync(resolve(folder, path), way)));
+      files.handle(id, handleOf(openSync(place(path), way)));
     }),
   );
   files.on('FSTAT', (id, handle) => {
-    const { mode, uid, gid, size } = fstatSync(fromHandle(handle));
-    files.attrs(id, { mode, uid, gid, size, atime: 0, mtime: 0 });
+    files.attrs(id, attributes(fstatSync(fromHandle(handle))));
   });
   files.on('READ', (id, handle, offset, length) => {
     const piece = Buffer.alloc(length);
@@ -148,7 +195,8 @@ function serveFiles(files: SFTPWrapper, folder: string): void {
   files.on('FSETSTAT', (id) => files.status(id, OK));
   files.on('OPENDIR', (id, path) =>
     attempt(id, () => {
-      listed = readdirSync(resolve(folder, path));
+      listedFolder = place(path);
+      listed = readdirSync(listedFolder);
       files.handle(id, handleOf(0));
     }),
   );
@@ -157,7 +205,7 @@ function serveFiles(files: SFTPWrapper, folder: string): void {
     const entries = listed.splice(0).map((name) => ({
       filename: name,
       longname: name,
-      attrs: { mode: 0, uid: 0, gid: 0, size: 0, atime: 0, mtime: 0 },
+      attrs: attributes(lstatSync(join(listedFolder, name))),
     }));
     files.name(id, entries);
   });

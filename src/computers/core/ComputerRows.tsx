@@ -2,6 +2,7 @@ import { Cloud, Globe, Laptop, type LucideIcon, Server, SlidersHorizontal } from
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
+import { loadScreen } from '../../shell/screens/Screen';
 import { hasScreen } from '../../shell/screens/table';
 import { ComputerStatusPill, StatusChip } from './ComputerStatusPill';
 import { hasComputersLayer, openComputersView } from './openComputersView';
@@ -138,7 +139,12 @@ function RowActions({
         </Button>
       )}
       {!compact && onManage && isManaged && hasScreen('ComputerPanel') && (
-        <Button size="sm" data-seq66-manage="" onClick={() => onManage(computer)}>
+        <Button
+          size="sm"
+          data-seq66-manage=""
+          onPointerEnter={() => void loadScreen('ComputerPanel').catch(() => {})}
+          onClick={() => onManage(computer)}
+        >
           <SlidersHorizontal aria-hidden="true" />
           {t('Управление')}
         </Button>

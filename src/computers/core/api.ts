@@ -25,7 +25,7 @@ export class ComputersApiErrorT21 extends Error {
 function failureOf(status: number, body: unknown): ComputersApiErrorT21 {
   const { code, error } = asRecord(body);
   const own = code ?? error;
-  if (typeof own === 'string' && /^[a-z][a-z0-9_-]{0,63}$/.test(own)) {
+  if (typeof own === 'string' && /^[a-z][\w-]{0,63}$/i.test(own)) {
     return new ComputersApiErrorT21(own, status);
   }
   const usual: Record<number, string> = {
@@ -36,18 +36,14 @@ function failureOf(status: number, body: unknown): ComputersApiErrorT21 {
   return new ComputersApiErrorT21(usual[status] ?? 'unavailable', status);
 }
 
-async function call(
-  path: string,
-  payload?: object,
-  headers: Record<string, string> = {},
-): Promise<unknown> {
-  const post = payload && {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', ...headers },
-    body: JSON.stringify(payload),
-  };
-  const options: RequestInit = { credentials: 'same-origin', cache: 'no-store', ...post };
-  const answer = await currentFetch(path, options).catch(() => {
+/** A request to the computers service; its failures say what the engine calls them. */
+export async function callComputers(path: string, init: RequestInit = {}): Promise<unknown> {
+  const answer = await currentFetch(path, {
+    credentials: 'same-origin',
+    cache: 'no-store',
+    ...init,
+    headers: { accept: 'application/json', ...init.headers },
+  }).catch(() => {
     throw new ComputersApiErrorT21('network');
   });
   const body: unknown = answer.status === 204 ? null : await answer.json().catch(() => null);
@@ -55,20 +51,33 @@ async function call(
   return body;
 }
 
+/** A change with a request id is made once, however often it is sent. */
+export function changeComputer(
+  path: string,
+  payload: { requestId?: string; [field: string]: unknown },
+): Promise<unknown> {
+  const { requestId } = payload;
+  const headers = {
+    'content-type': 'application/json',
+    ...(requestId && { 'Idempotency-Key': requestId }),
+  };
+  return callComputers(path, { method: 'POST', headers, body: JSON.stringify(payload) });
+}
+
 const pathOf = (computerId: string, action: string): string =>
   `/api/computers/${encodeURIComponent(computerId)}/${action}`;
 
-const generationOf = ({ generation }: ComputerRecord) =>
+export const generationOf = ({ generation }: Pick<ComputerRecord, 'generation'>) =>
   generation === null ? {} : { generation };
 
-function newRequestId(): string {
+export function newRequestId(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(12));
   return `t21_${[...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`;
 }
 
 export async function listComputers(botId?: string): Promise<ComputerList> {
   const query = botId ? `?botId=${encodeURIComponent(botId)}` : '';
-  return parseComputerList(await call(`/api/computers${query}`));
+  return parseComputerList(await callComputers(`/api/computers${query}`));
 }
 
 const wakeStatuses: ComputerStatus[] = [
@@ -85,13 +94,11 @@ const wakeStatuses: ComputerStatus[] = [
 export async function wakeComputer(
   computer: ComputerRecord,
 ): Promise<{ status: ComputerStatus; estimatedReadyMs: number | null }> {
-  const requestId = newRequestId();
   const { status, estimatedReadyMs } = asRecord(
-    await call(
-      pathOf(computer.computerId, 'wake'),
-      { requestId, ...generationOf(computer) },
-      { 'Idempotency-Key': requestId },
-    ),
+    await changeComputer(pathOf(computer.computerId, 'wake'), {
+      requestId: newRequestId(),
+      ...generationOf(computer),
+    }),
   );
   return {
     status: oneOf(status, wakeStatuses) ?? 'booting',
@@ -104,7 +111,7 @@ export async function wakeComputer(
 /** A computer with a running task sleeps after it: then it is deferred. */
 export async function putToSleep(computer: ComputerRecord): Promise<{ deferred: boolean }> {
   try {
-    await call(pathOf(computer.computerId, 'sleep'), generationOf(computer));
+    await changeComputer(pathOf(computer.computerId, 'sleep'), generationOf(computer));
     return { deferred: false };
   } catch (error) {
     if (error instanceof ComputersApiErrorT21 && error.status === 409) return { deferred: true };
@@ -113,7 +120,7 @@ export async function putToSleep(computer: ComputerRecord): Promise<{ deferred: 
 }
 
 export async function revokeComputer(computer: ComputerRecord): Promise<void> {
-  await call(pathOf(computer.computerId, 'revoke'), generationOf(computer));
+  await changeComputer(pathOf(computer.computerId, 'revoke'), generationOf(computer));
 }
 
 export interface BindingRequest {
@@ -126,7 +133,7 @@ export interface BindingRequest {
 /** Says where a bot works. "auto" stands for a computer when there is none. */
 export async function bindComputer(computerId: string, request: BindingRequest): Promise<void> {
   const { mode, accessLevel, botId, threadId } = request;
-  await call(pathOf(computerId, 'binding'), {
+  await changeComputer(pathOf(computerId, 'binding'), {
     mode,
     computerId,
     accessLevel,
@@ -155,12 +162,12 @@ export function parseEnrollCode(answer: unknown, now: number): EnrollCode {
 }
 
 export const enrollServer = async (): Promise<EnrollCode> =>
-  parseEnrollCode(await call('/api/tolva-vps/enroll', {}), Date.now());
+  parseEnrollCode(await changeComputer('/api/tolva-vps/enroll', {}), Date.now());
 
 export async function readAudit({
   computerId,
 }: Pick<ComputerRecord, 'computerId'>): Promise<ComputerAuditRow[]> {
-  const answer = await call(pathOf(computerId, 'audit?limit=200'));
+  const answer = await callComputers(pathOf(computerId, 'audit?limit=200'));
   const { rows, items } = asRecord(answer);
   return collect([answer, rows, items].find(Array.isArray) ?? asList(null), parseAuditRow);
 }

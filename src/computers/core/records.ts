@@ -42,6 +42,9 @@ export interface ComputerRecord {
   accessLevel: AccessLevel;
   liveScreen: boolean;
   humanTakeover: boolean;
+  /** Tolva has set it up, with a browser, nightly copies and a way out through the home network.
+   * A server that is only reached by SSH has none of these. */
+  managed: boolean;
   screenMode: (typeof screenModes)[number];
   privacyMaskActive: boolean;
   /** Only echoed back. */
@@ -72,6 +75,11 @@ export function clampText(value: unknown, most = 120): string | null {
   return value.trim() || null;
 }
 
+/** The rule for the ids of computers and of what belongs to them. One of dots alone would lead out
+ * of the address that it stands in. */
+export const isSafeId = (value: unknown): value is string =>
+  typeof value === 'string' && /^(?!\.\.?$)[\w.:-]{1,96}$/.test(value);
+
 /** Words of the machinery, addresses and numbers say nothing to people. */
 const innerSigns = [
   /:\/\/|\d+\.\d+\.\d+\.\d+/,
@@ -97,9 +105,9 @@ function normalizeComputer(value: unknown): ComputerRecord | null {
   const raw = asRecord(value);
   const type = oneOf(raw.type, types);
   const computerId = clampText(raw.computerId, 96);
-  if (!type || !computerId || !/^[\w.:-]+$/.test(computerId)) return null;
+  if (!type || !isSafeId(computerId)) return null;
   const status = oneOf(raw.status, statuses) ?? 'error';
-  const { liveScreen, humanTakeover } = asRecord(raw.capabilities);
+  const { liveScreen, humanTakeover, managed } = asRecord(raw.capabilities);
   const { mode, privacyMaskActive } = asRecord(raw.screen);
   return {
     computerId,
@@ -109,6 +117,7 @@ function normalizeComputer(value: unknown): ComputerRecord | null {
     accessLevel: readAccess(raw.accessLevel),
     liveScreen: liveScreen !== false,
     humanTakeover: humanTakeover !== false,
+    managed: managed !== false,
     screenMode: oneOf(mode, screenModes) ?? modeOf[status] ?? 'BOT_ACTIVE',
     privacyMaskActive: asTrue(privacyMaskActive),
     generation: numberOrNull(raw.generation),

@@ -41,5 +41,8 @@ export function findComputer(
 ): ComputerRecord | undefined {
   if (computerId) return computers.find((one) => one.computerId === computerId);
   if (view !== 'package' && view !== 'manage') return undefined;
-  return computers.find(({ type }) => type === 'cloud_computer' || type === 'byo_vps');
+  return computers.find(
+    ({ type, managed }) =>
+      (type === 'cloud_computer' || type === 'byo_vps') && (managed || view === 'manage'),
+  );
 }

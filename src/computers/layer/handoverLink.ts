@@ -1,17 +1,18 @@
+import { isSafeId } from '../core/records';
+
 export interface HandoverLink {
   computerId: string;
   handoverId: string | undefined;
 }
 
 const parameters = ['openScreen', 'handover'];
-const isId = (value: string | null): value is string => /^[\w.:-]{1,96}$/.test(value ?? '');
 
 /** Where a bot that needs its user has asked them to: a computer's screen. */
 export function readHandoverLink(query: string): HandoverLink | null {
   const fields = new URLSearchParams(query);
   const [computerId, handover] = parameters.map((name) => fields.get(name));
-  if (!isId(computerId ?? null) || !computerId) return null;
-  return { computerId, handoverId: isId(handover ?? null) && handover ? handover : undefined };
+  if (!isSafeId(computerId)) return null;
+  return { computerId, handoverId: isSafeId(handover) ? handover : undefined };
 }
 
 /** The address without the link, so that a reload does not open it again. */

@@ -3,10 +3,10 @@ import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
-import { hasScreen } from '../../shell/screens/table';
 import { StatusChip } from '../core/ComputerStatusPill';
 import { type ComputerRecord, computerRowTitle } from '../core/records';
 import { useComputerListPoll } from '../core/useComputerListPoll';
+import { PackagePicker } from '../packages/PackagePicker';
 import { installCommand } from './installCommand';
 import { SshServersPanel } from './SshServersPanel';
 import { formatCountdown, useEnrolment } from './useEnrolment';
@@ -14,7 +14,7 @@ import './servers.css';
 
 interface ByoVpsSetupProps {
   onDone: () => void;
-  /** Offers a ready-made setup for the new server. */
+  /** Called once a ready-made setup is on its way to the new server. */
   onPackage?: (computer: ComputerRecord) => void;
 }
 
@@ -61,13 +61,13 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
           {`${computerRowTitle(server)} · `}
           <StatusChip text={t('В сети')} tone="green" pulse />
         </p>
-        <div className="t21-actions">
-          <Button variant="primary" data-t21-vps-finish="" onClick={onDone}>
+        {onPackage && (
+          <PackagePicker computerId={server.computerId} onApplied={() => onPackage(server)} />
+        )}
+        <div>
+          <Button data-t21-vps-finish="" onClick={onDone}>
             {t('Готово')}
           </Button>
-          {onPackage && hasScreen('PackageView') && (
-            <Button onClick={() => onPackage(server)}>{t('Выбрать готовый набор')}</Button>
-          )}
         </div>
       </div>
     );

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Layer } from './Layer';
+import { Layer, type Marks } from './Layer';
 import { ToolButton } from './ToolButton';
 import './ModalLayer.css';
 import './MoreMenu.css';
@@ -13,6 +13,9 @@ interface ModalLayerProps {
   footer?: ReactNode;
   testId?: string;
   wide?: boolean;
+  marks?: Marks;
+  /** Something runs that must end first: nothing closes the window. */
+  isBusy?: boolean;
 }
 
 const findFirst = (modal: HTMLElement) => modal.querySelector<HTMLElement>('[data-r20a-autofocus]');
@@ -25,17 +28,19 @@ export function ModalLayer({
   footer,
   testId,
   wide = false,
+  marks,
+  isBusy = false,
 }: ModalLayerProps) {
   const { t } = useI18n();
   return (
     <Layer
       label={title}
-      onClose={onClose}
+      onClose={() => isBusy || onClose()}
       className="r20a-layer"
       marks={{ 'data-r20a-layer': testId }}
       scrimClass="r20a-layer__scrim"
       windowClass={wide ? 'r20a-modal r20a-modal--wide' : 'r20a-modal'}
-      windowMarks={{ 'data-testid': testId }}
+      windowMarks={{ 'data-testid': testId, ...marks }}
       closeLabel={t('r20a.close')}
       findFirst={findFirst}
     >
@@ -46,6 +51,7 @@ export function ModalLayer({
           data-r20a-close=""
           icon={X}
           label={t('r20a.close')}
+          disabled={isBusy}
           onClick={onClose}
         />
       </header>

@@ -8,6 +8,7 @@ interface ToolButtonProps {
   label: string;
   title?: string;
   onClick: () => void;
+  disabled?: boolean;
   /** Stands after the icon. */
   children?: ReactNode;
   'aria-current'?: 'page';

@@ -6,6 +6,7 @@ const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), summary, iframe, [contenteditable="true"], [tabindex]';
 
 const openLayers: HTMLElement[] = [];
+let height = 0;
 
 /** The newest layer answers the keyboard, unless a window of the platform stands above it. */
 function isOnTop(layer: HTMLElement): boolean {
@@ -43,6 +44,10 @@ export function useLayer(
     const layer = element.current;
     if (!layer) return;
     const opener = document.activeElement;
+    // The newest stands above the others, wherever it has its place in the page.
+    const frame = layer.parentElement;
+    height = openLayers.length && height + 1;
+    if (frame) frame.style.zIndex = `${+getComputedStyle(frame).zIndex + height}`;
     openLayers.push(layer);
 
     const onKeyDown = (event: KeyboardEvent) => {
@@ -64,6 +69,7 @@ export function useLayer(
       window.removeEventListener('keydown', onKeyDown);
       window.clearTimeout(timer);
       openLayers.splice(openLayers.indexOf(layer), 1);
+      if (frame) frame.style.zIndex = '';
       if (layer.contains(document.activeElement)) restoreFocus(opener);
     };
   }, []);

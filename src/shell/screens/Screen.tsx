@@ -121,7 +121,7 @@ function ExistingScreen({ name, props, as = 'part', onClose, opensOn = noEvents 
   if (state === 'failed') return failure;
   if (as !== 'part') return null;
   return (
-    <div className="screen-loading">
+    <div className="screen-loading" data-seq69-lazy-loading="">
       <Skeleton label={t('Загружаем…')} />
     </div>
   );

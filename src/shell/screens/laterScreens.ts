@@ -21,6 +21,9 @@ export const laterScreens = {
   WhereBotWorksPanel: () => import('../../computers/core/WhereBotWorksPanel'),
   ByoVpsSetup: () => import('../../computers/servers/ByoVpsSetup'),
   ComputerAuditLog: () => import('../../computers/core/ComputerAuditLog'),
+  PackageView: () => import('../../computers/packages'),
+  HandoverBar: () => import('../../computers/packages'),
+  ComputerPanel: () => import('../../computers/packages'),
 
   // Windows over it.
   SettingsShell: () => import('../../settings/frame/SettingsShell'),

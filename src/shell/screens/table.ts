@@ -26,11 +26,6 @@ const missingScreens = {
   MacBridgeBanner: null,
   RoomScreen: null,
 
-  // Views of the layer about computers.
-  PackageView: null,
-  ComputerPanel: null,
-  HandoverBar: null,
-
   // Windows over it.
   UpdatesNewsPanel: null,
   PairIntentModal: null,

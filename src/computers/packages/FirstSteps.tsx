@@ -1,0 +1,73 @@
+import { Check } from 'lucide-react';
+import { useState } from 'react';
+import { tell } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Row } from '../../shell/kit/Row';
+import type { ChecklistAction, PackageChecklistItem } from './catalogue';
+
+interface FirstStepsProps {
+  steps: readonly PackageChecklistItem[];
+  /** Absent for a computer without a screen to watch. */
+  onOpenScreen: (() => void) | undefined;
+  onOpenFiles: () => void;
+}
+
+/** What to do in the first minutes with a new setup, each step with the way there. */
+export function FirstSteps({ steps, onOpenScreen, onOpenFiles }: FirstStepsProps) {
+  const { t, language } = useI18n();
+  const [pressed, setPressed] = useState<readonly string[]>([]);
+
+  const ways: Record<ChecklistAction, { text: string; go: () => void } | undefined> = {
+    open_screen: onOpenScreen && { text: t('Открыть экран'), go: onOpenScreen },
+    open_files: { text: t('Открыть папку'), go: onOpenFiles },
+    connect_apps: { text: t('Подключить'), go: () => tell('tolva:open-apps-589') },
+    none: undefined,
+  };
+  // Nobody can follow a step whose way is missing.
+  const shown = steps.filter(({ action }) => action === 'none' || ways[action]);
+  if (shown.length === 0) return null;
+  const isDone = ({ id, done }: PackageChecklistItem) => done || pressed.includes(id);
+  const next = shown.find((step) => ways[step.action] && !isDone(step));
+  return (
+    <section className="seq66-steps">
+      <h3>{t('Первые 10 минут')}</h3>
+      <ol className="rows">
+        {shown.map((step, index) => {
+          const way = ways[step.action];
+          return (
+            <Row
+              key={step.id}
+              as="li"
+              isLong
+              className={isDone(step) ? 'seq66-step is-done' : 'seq66-step'}
+              data-seq66-step={step.id}
+              mark={
+                <span className="seq66-number">
+                  {isDone(step) ? <Check aria-label={t('Готово')} /> : index + 1}
+                </span>
+              }
+              title={step.text[language]}
+              note={t('~{value0} мин', { value0: step.estimatedMin })}
+              actions={
+                way && (
+                  <Button
+                    size="sm"
+                    variant={step === next ? 'primary' : 'secondary'}
+                    data-seq66-step-go={step.action}
+                    onClick={() => {
+                      setPressed((known) => [...known, step.id]);
+                      way.go();
+                    }}
+                  >
+                    {way.text}
+                  </Button>
+                )
+              }
+            />
+          );
+        })}
+      </ol>
+    </section>
+  );
+}

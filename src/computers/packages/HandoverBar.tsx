@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { openComputersView } from '../core/openComputersView';
+import { type HandoverOutcome, newRequestKey, resumeHandover } from './packagesApi';
+import './HandoverBar.css';
+
+interface HandoverBarProps {
+  computerId: string;
+  handoverId: string;
+}
+
+/** Below the screen on which a bot waits for its user: lets it go on. */
+export function HandoverBar({ computerId, handoverId }: HandoverBarProps) {
+  const { t } = useI18n();
+  const [state, setState] = useState<'waiting' | 'busy' | HandoverOutcome>('waiting');
+  const [requestId] = useState(() => newRequestKey('ho_'));
+  const waiting = t(
+    'Бот ждёт тебя: введи код или пройди проверку на экране, потом нажми «Готово, продолжай».',
+  );
+  const texts: Record<typeof state, string> = {
+    waiting,
+    busy: waiting,
+    resumed: t('Спасибо! Бот продолжает.'),
+    already_used: t('Уже продолжено — бот работает.'),
+    forbidden: t('Ссылка открыта из другого аккаунта или устарела. Открой её из своего чата.'),
+    error: t('Не отправилось. Нажми ещё раз.'),
+  };
+  const goesOn = state === 'resumed' || state === 'already_used';
+
+  async function resume(): Promise<void> {
+    setState('busy');
+    setState(await resumeHandover(computerId, handoverId, requestId));
+  }
+
+  return (
+    <section
+      className={`seq66-handover is-${state}`}
+      aria-label={t('Бот ждёт тебя')}
+      data-seq66-handover={state}
+    >
+      <p role="status">{texts[state]}</p>
+      {goesOn && (
+        <Button data-seq66-handover-audit="" onClick={() => openComputersView('audit', computerId)}>
+          {t('Что делал бот')}
+        </Button>
+      )}
+      {!goesOn && state !== 'forbidden' && (
+        <Button
+          variant="primary"
+          data-seq66-handover-resume=""
+          disabled={state === 'busy'}
+          onClick={resume}
+        >
+          {state === 'busy' && <Spinner />}
+          {t('Готово, продолжай')}
+        </Button>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,82 @@
+import { useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { useAction } from '../../shell/kit/useAction';
+import type { ComputerPackage, PackageId } from './catalogue';
+import { PackageCard } from './PackageCard';
+import { applyPackage, listPackages, newRequestKey } from './packagesApi';
+import type { PackageStatus } from './records';
+import './packages.css';
+
+interface PackagePickerProps {
+  /** Null when there is no computer for a setup. */
+  computerId: string | null;
+  onApplied: (status: PackageStatus) => void;
+  onSkip?: () => void;
+  skipLabel?: string;
+}
+
+/** The ready-made setups, each with a button that puts it onto the computer. */
+export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: PackagePickerProps) {
+  const { t } = useI18n();
+  const [packages, setPackages] = useState<readonly ComputerPackage[] | null>(null);
+  const [chosen, setChosen] = useState<PackageId | null>(null);
+  const { running, run, error } = useAction(() =>
+    t('Не получилось запустить набор. Повторить безопасно — ничего не задвоится.'),
+  );
+  // Another try with the same setup is the same work.
+  const requestIds = useRef(new Map<PackageId, string>());
+
+  useEffect(() => {
+    void listPackages().then((list) => setPackages(list.packages));
+  }, []);
+
+  function apply(packageId: PackageId): void {
+    if (!computerId || running) return;
+    const requestId = requestIds.current.get(packageId) ?? newRequestKey('pkg_');
+    requestIds.current.set(packageId, requestId);
+    setChosen(packageId);
+    void run(packageId, async () =>
+      onApplied(await applyPackage(computerId, packageId, requestId)),
+    );
+  }
+
+  const missing = computerId
+    ? undefined
+    : t('Сначала подключи облачный компьютер или свой сервер — набор ставится на него.');
+  return (
+    <section className="seq66-picker" data-seq66-picker="">
+      <h3>{t('Выбрать готовый набор')}</h3>
+      <p>
+        {t(
+          'Одно нажатие — и компьютер настроен под задачу за 1–2 минуты. Первый результат через 10 минут.',
+        )}
+      </p>
+      {packages ? (
+        <ul className="seq66-packages">
+          {packages.map((one, index) => (
+            <PackageCard
+              key={one.packageId}
+              item={one}
+              isRecommended={index === 0}
+              isStarting={running === one.packageId}
+              isDisabled={running !== null || !computerId}
+              hint={missing}
+              error={chosen === one.packageId ? error : null}
+              onRun={() => apply(one.packageId)}
+            />
+          ))}
+        </ul>
+      ) : (
+        <Skeleton label={t('Загружаем…')} />
+      )}
+      {packages && missing && <p data-seq66-no-computer="">{missing}</p>}
+      {onSkip && (
+        <Button variant="ghost" data-seq66-skip="" onClick={onSkip}>
+          {skipLabel}
+        </Button>
+      )}
+    </section>
+  );
+}

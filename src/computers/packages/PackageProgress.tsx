@@ -1,0 +1,86 @@
+import { Check, CircleAlert, Dot, type LucideIcon } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { ProgressBar } from '../../shell/kit/ProgressBar';
+import { Row } from '../../shell/kit/Row';
+import { Spinner } from '../../shell/kit/Spinner';
+import type { ComputerRecord } from '../core/records';
+import { findPackage } from './catalogue';
+import { FirstSteps } from './FirstSteps';
+import { describeLayer, layerName } from './layerRows';
+import { PausedRoutineNote } from './PausedRoutineNote';
+import type { PackageLayer, PackageLayerStatus, PackageStatus } from './records';
+import './packages.css';
+
+interface PackageProgressProps {
+  status: PackageStatus;
+  computer: ComputerRecord;
+  onChanged: (status: PackageStatus) => void;
+  onOpenScreen: () => void;
+  onOpenFiles: () => void;
+  onChangePackage: () => void;
+}
+
+/** How far a setup is, what it consists of, and what to do with it first. */
+export function PackageProgress(props: PackageProgressProps) {
+  const { status, computer, onChanged, onOpenScreen, onOpenFiles, onChangePackage } = props;
+  const { t, language } = useI18n();
+  const isApplying = status.status === 'applying';
+  const value0 = findPackage(status.packageId)?.title[language] ?? '';
+  const ended =
+    status.status === 'failed'
+      ? t('Набор настроен не полностью')
+      : t('«{value0}» готов', { value0 });
+  return (
+    <section className="seq66-progress" data-seq66-progress={status.status}>
+      <h3>{isApplying ? t('Настраиваем «{value0}»', { value0 }) : ended}</h3>
+      {isApplying && (
+        <p>{t('Обычно 60–90 секунд. Окно можно закрыть — настройка продолжится сама.')}</p>
+      )}
+      <ProgressBar label={t('Ход настройки')} value={status.progressPct / 100} />
+      <ul className="rows">
+        {status.layers.map((layer) => (
+          <LayerRow key={layer.id} {...{ layer, status, computer }} />
+        ))}
+      </ul>
+      <PausedRoutineNote {...{ status, onChanged }} computerId={computer.computerId} />
+      <FirstSteps
+        steps={status.wowChecklist}
+        onOpenScreen={computer.liveScreen ? onOpenScreen : undefined}
+        onOpenFiles={onOpenFiles}
+      />
+      {!isApplying && (
+        <Button variant="ghost" data-seq66-change="" onClick={onChangePackage}>
+          {t('Выбрать другой набор')}
+        </Button>
+      )}
+    </section>
+  );
+}
+
+const marks: Record<Exclude<PackageLayerStatus, 'applying'>, LucideIcon> = {
+  ready: Check,
+  pending: Dot,
+  off: Dot,
+  error: CircleAlert,
+};
+
+interface LayerRowProps extends Pick<PackageProgressProps, 'status' | 'computer'> {
+  layer: PackageLayer;
+}
+
+function LayerRow({ layer, status, computer }: LayerRowProps) {
+  const shown = describeLayer(layer, status, computer);
+  const Mark = shown.status === 'applying' ? Spinner : marks[shown.status];
+  return (
+    <Row
+      as="li"
+      className={`seq66-layer is-${shown.status}`}
+      data-seq66-layer={layer.id}
+      data-seq66-layer-status={shown.status}
+      mark={<Mark aria-hidden="true" />}
+      title={layerName(layer.id)}
+      end={<small>{shown.text}</small>}
+    />
+  );
+}

@@ -1,0 +1,57 @@
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import type { ComputerRecord } from '../core/records';
+import { PackagePicker } from './PackagePicker';
+import { PackageProgress } from './PackageProgress';
+import { usePackageStatus } from './usePackageStatus';
+
+interface PackageViewProps {
+  /** Null when the user has none that could take a setup. */
+  computer: ComputerRecord | null;
+  onOpenScreen: (computer: ComputerRecord) => void;
+  onOpenFiles: (computer: ComputerRecord) => void;
+  onSkip: () => void;
+}
+
+/** The ready-made setup of a computer: the choice, then how far it is and the first steps with it. */
+export function PackageView({ computer, onOpenScreen, onOpenFiles, onSkip }: PackageViewProps) {
+  const { t } = useI18n();
+  const { status, show } = usePackageStatus(computer?.computerId);
+  const [isChanging, setChanging] = useState(false);
+
+  if (computer && status === undefined) return <Skeleton label={t('Загружаем…')} />;
+  if (!computer || !status || status.status === 'none') {
+    return (
+      <PackagePicker
+        computerId={computer?.computerId ?? null}
+        onApplied={show}
+        onSkip={onSkip}
+        skipLabel={t('Оставить пустой компьютер')}
+      />
+    );
+  }
+  if (isChanging) {
+    return (
+      <PackagePicker
+        computerId={computer.computerId}
+        onApplied={(next) => {
+          show(next);
+          setChanging(false);
+        }}
+        onSkip={() => setChanging(false)}
+        skipLabel={t('Отмена')}
+      />
+    );
+  }
+  return (
+    <PackageProgress
+      status={status}
+      computer={computer}
+      onChanged={show}
+      onOpenScreen={() => onOpenScreen(computer)}
+      onOpenFiles={() => onOpenFiles(computer)}
+      onChangePackage={() => setChanging(true)}
+    />
+  );
+}

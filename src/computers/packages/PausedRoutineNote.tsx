@@ -1,0 +1,45 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { resumeRoutine } from './packagesApi';
+import type { PackageStatus, PausedRoutine } from './records';
+
+interface PausedRoutineNoteProps {
+  status: PackageStatus;
+  computerId: string;
+  onChanged: (status: PackageStatus) => void;
+}
+
+/** Tells which routine the spend guard has stopped, and lets it run again. */
+export function PausedRoutineNote({ status, computerId, onChanged }: PausedRoutineNoteProps) {
+  const { t, language } = useI18n();
+  const { busy, error, done, run } = useBusyAction();
+  const { pausedRoutine } = status;
+
+  const resume = ({ routineId }: PausedRoutine) =>
+    run(async () => {
+      await resumeRoutine(computerId, routineId);
+      onChanged({ ...status, pausedRoutine: null });
+    }, t('Рутина снова работает'));
+
+  return (
+    <>
+      {pausedRoutine && (
+        <div className="seq66-guard" role="status" data-seq66-guard="">
+          <p>
+            {t(
+              'Мы остановили одну рутину, «{value0}»: она ходила по кругу и тратила лишнее. Остальное работает.',
+              { value0: pausedRoutine.name[language] },
+            )}
+          </p>
+          <Button size="sm" disabled={busy} onClick={() => resume(pausedRoutine)}>
+            {t('Возобновить')}
+          </Button>
+        </div>
+      )}
+      {(error || (done && !pausedRoutine)) && (
+        <p role="status">{error ? t('Не получилось возобновить. Попробуй ещё раз.') : done}</p>
+      )}
+    </>
+  );
+}

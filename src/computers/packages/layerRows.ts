@@ -1,0 +1,46 @@
+import { translate } from '../../i18n/translate';
+import type { ComputerRecord } from '../core/records';
+import {
+  homeIpAvailable,
+  type PackageLayer,
+  type PackageLayerId,
+  type PackageLayerStatus,
+  type PackageStatus,
+} from './records';
+
+export const layerName = (id: PackageLayerId): string =>
+  ({
+    tailscale_exit: translate('Твой домашний IP'),
+    human_handoff: translate('Помощь с телефона за 5 секунд'),
+    chrome_profile: translate('Браузер помнит входы'),
+    finops_guard: translate('Защита от перерасхода'),
+    shared_folder: translate('Общая папка'),
+    snapshots: translate('Копия каждый день, хранится 7 дней'),
+  })[id];
+
+const statusText = (status: PackageLayerStatus): string =>
+  ({
+    ready: translate('Готово'),
+    applying: translate('Настраиваем…'),
+    pending: translate('В очереди'),
+    off: translate('Выключено'),
+    error: translate('Не получилось'),
+  })[status];
+
+/** How a part of the setup stands. The way out through the user's home is their own choice, so that
+ * it counts as ready only when it is used. */
+export function describeLayer(
+  { id, status }: PackageLayer,
+  { tier, networkMode }: Pick<PackageStatus, 'tier' | 'networkMode'>,
+  computer: Pick<ComputerRecord, 'type'>,
+): { status: PackageLayerStatus; text: string } {
+  if (id === 'tailscale_exit') {
+    if (!homeIpAvailable(computer, tier)) {
+      return { status: 'off', text: translate('Недоступно на этом компьютере') };
+    }
+    if (status === 'off' || (status === 'ready' && networkMode === 'server_ip')) {
+      return { status: 'off', text: translate('Можно включить') };
+    }
+  }
+  return { status, text: statusText(status) };
+}

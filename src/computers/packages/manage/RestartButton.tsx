@@ -1,0 +1,79 @@
+import { RotateCw } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { translate } from '../../../i18n/translate';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useAction } from '../../../shell/kit/useAction';
+import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import { ComputersApiErrorT21 } from '../../core/api';
+import type { ComputerRecord } from '../../core/records';
+import { restartSafely } from '../packagesApi';
+
+export const screenIsHeld = () =>
+  translate('Сейчас экраном управляешь ты — верни управление боту и попробуй ещё раз.');
+
+function explain(failure: unknown): string {
+  const { code, status } =
+    failure instanceof ComputersApiErrorT21 ? failure : { code: '', status: 0 };
+  if (code === 'restart_not_allowed') {
+    return translate('Этому пользователю нельзя перезапускать сервер. Разреши это через sudo.');
+  }
+  return status === 409
+    ? screenIsHeld()
+    : translate('Не получилось перезапустить. Попробуй ещё раз.');
+}
+
+/** Restarts a computer. A server that also does other work is restarted only after a yes. */
+export function RestartButton({ computer }: { computer: ComputerRecord }) {
+  const { t } = useI18n();
+  const { managed } = computer;
+  const [isDone, setDone] = useState(false);
+  const [isAsking, setAsking] = useState(false);
+  const { running, run, error } = useAction(explain);
+
+  const frame = useKeepFocus(running !== null);
+  const button = useRef<HTMLButtonElement>(null);
+
+  function stopAsking(): void {
+    button.current?.focus();
+    setAsking(false);
+  }
+
+  async function restart(): Promise<void> {
+    stopAsking();
+    setDone(false);
+    if (await run('restart', () => restartSafely(computer))) setDone(true);
+  }
+
+  const atRest = managed
+    ? t('Входы на сайты и открытые вкладки сохранятся.')
+    : t('Перезапустится весь сервер, вместе с другими программами на нём.');
+  const done = managed
+    ? t('Перезапускаем. Входы на сайты сохранены; экран вернётся через ~15 секунд.')
+    : t('Перезапускаем. Сервер вернётся через минуту-две.');
+  return (
+    <div ref={frame} tabIndex={-1} className="manage-remedy">
+      <Button
+        ref={button}
+        disabled={running !== null}
+        aria-expanded={managed ? undefined : isAsking}
+        onClick={managed ? restart : () => setAsking(true)}
+      >
+        {running ? <Spinner /> : <RotateCw aria-hidden="true" />}
+        {managed ? t('Перезапустить без потери входов') : t('Перезапустить сервер')}
+      </Button>
+      <small role="status">{error ?? (isDone ? done : atRest)}</small>
+      {isAsking && (
+        <div className="t21-actions">
+          <Button size="sm" variant="danger" onClick={restart}>
+            {t('Да, перезапустить')}
+          </Button>
+          <Button size="sm" variant="ghost" autoFocus onClick={stopAsking}>
+            {t('Отмена')}
+          </Button>
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,141 @@
+import { ChevronRight, Download, File as FileIcon, Folder, Upload } from 'lucide-react';
+import { Fragment, useRef } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Row } from '../../../shell/kit/Row';
+import { Skeleton } from '../../../shell/kit/Skeleton';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import type { SharedFolderEntry } from '../folderRecords';
+import { folderFileUrl } from '../packagesApi';
+import { formatEntrySize } from './formatEntrySize';
+import { useSharedFolder } from './useSharedFolder';
+
+interface FolderPathProps {
+  path: string;
+  onOpen: (path: string) => void;
+}
+
+function FolderPath({ path, onOpen }: FolderPathProps) {
+  const { t } = useI18n();
+  const parts = path ? path.split('/') : [];
+  const link = (name: string, way: string) => (
+    <button type="button" aria-current={way === path || undefined} onClick={() => onOpen(way)}>
+      {name}
+    </button>
+  );
+  return (
+    <nav className="folder-path" aria-label={t('Путь к папке')}>
+      {link('~/Tolva-Shared', '')}
+      {parts.map((name, depth) => {
+        const way = parts.slice(0, depth + 1).join('/');
+        return (
+          <Fragment key={way}>
+            <ChevronRight aria-hidden="true" />
+            {link(name, way)}
+          </Fragment>
+        );
+      })}
+    </nav>
+  );
+}
+
+interface EntryRowProps {
+  entry: SharedFolderEntry;
+  url: string | null;
+  onOpen: (path: string) => void;
+}
+
+function EntryRow({ entry: { name, path, type, size }, url, onOpen }: EntryRowProps) {
+  const { t } = useI18n();
+  if (type === 'dir') {
+    return (
+      <Row
+        as="li"
+        data-seq66-file="dir"
+        mark={<Folder aria-hidden="true" />}
+        title={name}
+        end={<ChevronRight aria-hidden="true" />}
+        press={{ onClick: () => onOpen(path) }}
+      />
+    );
+  }
+  const download = url && {
+    href: url,
+    download: name,
+    'aria-label': t('Скачать {value0}', { value0: name }),
+    'data-seq66-download': '',
+  };
+  return (
+    <Row
+      as="li"
+      data-seq66-file="file"
+      mark={<FileIcon aria-hidden="true" />}
+      title={name}
+      note={formatEntrySize(size)}
+      end={url && <Download aria-hidden="true" />}
+      press={download || undefined}
+    />
+  );
+}
+
+/** The folder in which a bot and its user exchange files. */
+export function SharedFolder({ computerId }: { computerId: string }) {
+  const { t } = useI18n();
+  const picker = useRef<HTMLInputElement>(null);
+  const { path, open, entries, error, upload, isUploading, note } = useSharedFolder(computerId);
+  const frame = useKeepFocus(isUploading);
+  const openFolder = (way: string) => {
+    // The row that was pressed goes, and must not take the keyboard's place with it.
+    frame.current?.focus({ preventScroll: true });
+    open(way);
+  };
+  return (
+    <div ref={frame} tabIndex={-1} className="folder" data-seq66-files="">
+      <div className="folder__bar">
+        <FolderPath path={path} onOpen={openFolder} />
+        <Button
+          size="sm"
+          data-seq66-upload=""
+          disabled={isUploading}
+          onClick={() => picker.current?.click()}
+        >
+          {isUploading ? <Spinner /> : <Upload aria-hidden="true" />}
+          {t('Загрузить')}
+        </Button>
+        <input
+          ref={picker}
+          type="file"
+          multiple
+          hidden
+          aria-label={t('Выбрать файлы для загрузки')}
+          onChange={({ currentTarget: input }) => {
+            const files = [...(input.files ?? [])];
+            // So that the same files can be picked again.
+            input.value = '';
+            void upload(files);
+          }}
+        />
+      </div>
+      {entries === null && <Skeleton label={t('Загружаем…')} />}
+      {entries?.length === 0 && (
+        <p className="folder__empty">
+          {error ?? t('Пока пусто. Загрузи файл или дождись первого отчёта бота.')}
+        </p>
+      )}
+      {entries && entries.length > 0 && (
+        <ul className="rows">
+          {entries.map((entry) => (
+            <EntryRow
+              key={entry.path}
+              entry={entry}
+              url={folderFileUrl(computerId, entry.path)}
+              onOpen={openFolder}
+            />
+          ))}
+        </ul>
+      )}
+      {note && <p role="status">{note}</p>}
+    </div>
+  );
+}

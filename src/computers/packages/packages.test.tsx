@@ -1,0 +1,117 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { hear } from '../../engine/pageEvents';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { parseComputerList } from '../core/records';
+import { HandoverBar } from './HandoverBar';
+import { PackageView } from './PackageView';
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const [computer = null] = parseComputerList([{ computerId: 'c', type: 'byo_vps' }]).computers;
+
+function show(shown = computer) {
+  const ways = { onOpenScreen: vi.fn(), onOpenFiles: vi.fn(), onSkip: vi.fn() };
+  render(
+    <I18nProvider>
+      <PackageView computer={shown} {...ways} />
+    </I18nProvider>,
+  );
+  return ways;
+}
+
+const run = (title: string) => screen.findByRole('button', { name: `Start the “${title}” setup` });
+
+it('repeats a start that failed as the same request, and another setup as its own', async () => {
+  const sent = stubFetch(
+    { body: {} },
+    { body: {} },
+    { status: 500 },
+    { status: 500 },
+    { body: { status: 'failed' } },
+  );
+  show();
+  const founder = await run('Founder Chief of Staff 24/7');
+  fireEvent.click(founder);
+  expect((await screen.findByRole('alert')).textContent).toContain('Retrying is safe');
+  fireEvent.click(founder);
+  await waitFor(() => expect(sent).toHaveLength(4));
+  await screen.findByRole('alert');
+  fireEvent.click(await run('Concierge & Watchdog 24/7'));
+  await screen.findByText('The setup is not fully in place');
+  const [first, second, other] = sent.slice(2).map(({ headers }) => headers.get('idempotency-key'));
+  expect(first).toMatch(/^pkg_[\da-f]+$/);
+  expect(second).toBe(first);
+  expect(other).not.toBe(first);
+
+  fireEvent.click(screen.getByRole('button', { name: 'Pick another setup' }));
+  await run('Founder Chief of Staff 24/7');
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
+  expect(screen.getByText('The setup is not fully in place')).toBeTruthy();
+});
+
+it('starts nothing without a computer, and says what is missing', async () => {
+  stubFetch({ body: {} });
+  const { onSkip } = show(null);
+  expect(await run('Back-Office & Invoice Autopilot')).toHaveProperty('disabled', true);
+  expect(screen.getByText(/^First connect a cloud computer/)).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: 'Keep an empty computer' }));
+  expect(onSkip).toHaveBeenCalledOnce();
+});
+
+it('follows a setup while it is looked at, until it stands', async () => {
+  vi.useFakeTimers();
+  const packageId = 'concierge-watchdog';
+  const pausedRoutine = { routineId: 'r', name: 'Price watch' };
+  const sent = stubFetch(
+    { body: { packageId } },
+    { body: { packageId, status: 'ready', pausedRoutine } },
+  );
+  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  const ways = show();
+  await pass(9000);
+  expect(sent).toHaveLength(1);
+  expect(screen.getByRole('heading', { name: /^Setting up/ })).toBeTruthy();
+  hidden.mockReturnValue(false);
+  await pass(2000);
+  expect(screen.getByRole('heading', { name: /is ready$/ })).toBeTruthy();
+  await pass(9000);
+  expect(sent).toHaveLength(2);
+
+  fireEvent.click(screen.getByRole('button', { name: 'Resume' }));
+  await pass(0);
+  expect(sent[2]?.path).toBe('/api/computers/c/package/routines/r/resume');
+  expect(screen.queryByText(/We paused one routine/)).toBeNull();
+  expect(screen.getByText('The routine is running again')).toBeTruthy();
+
+  const opened = vi.fn();
+  const end = hear('tolva:open-apps-589', opened);
+  fireEvent.click(screen.getByRole('button', { name: 'Connect' }));
+  expect(opened).toHaveBeenCalledOnce();
+  end();
+  expect(screen.getAllByLabelText('Done')).toHaveLength(1);
+  fireEvent.click(screen.getByRole('button', { name: 'Open folder' }));
+  expect(ways.onOpenFiles).toHaveBeenCalledWith(computer);
+});
+
+it('lets a bot go on once, however often that has to be sent', async () => {
+  const sent = stubFetch(new Error('cut'), { status: 409 });
+  render(
+    <I18nProvider>
+      <HandoverBar computerId="c" handoverId="h" />
+    </I18nProvider>,
+  );
+  fireEvent.click(screen.getByRole('button', { name: 'Done, continue' }));
+  await screen.findByText('Couldn’t send. Tap again.');
+  fireEvent.click(screen.getByRole('button', { name: 'Done, continue' }));
+  await screen.findByText('Already continued — the bot is working.');
+  expect(screen.getByRole('button', { name: 'What the bot did' })).toBeTruthy();
+  const [first, second] = sent.map(({ headers }) => headers.get('idempotency-key'));
+  expect(first).toMatch(/^ho_[\da-f]+$/);
+  expect(second).toBe(first);
+});
