@@ -76,6 +76,17 @@ test('no tool runs without a recorded yes', async ({ context, engine }) => {
     'user-approved',
     'auto-approved',
   ]);
+
+  await page.getByRole('button', { name: 'Open settings' }).click();
+  const settings = page.getByRole('dialog', { name: 'Settings' });
+  await settings.getByRole('searchbox').fill('allow');
+  await settings.getByRole('button', { name: 'Permissions' }).click();
+  await settings.getByRole('button', { name: 'Ask again: set up any automation' }).click();
+  await expect(settings.getByText('Nothing yet')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await write(page, 'ask');
+  await expect(card.getByRole('button', { name: 'Always allow' })).toBeVisible();
+  expect(await countRoutines(engine)).toBe(2);
 });
 
 test('a second window learns that it comes too late', async ({ context, engine }) => {

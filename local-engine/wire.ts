@@ -15,6 +15,8 @@ export interface CardRecord {
   requestType?: 'permission' | 'question';
   tool?: string;
   allowKey?: string;
+  /** What the bot may do without asking once its key is allowed. */
+  allowScope?: string;
   allowSession?: boolean;
   answered?: string;
   answeredText?: string;

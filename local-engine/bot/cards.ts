@@ -16,7 +16,10 @@ const morningSummary = (w: Workspace, enabled: boolean) => ({
   enabled,
 });
 
-const setUpAlready = 'You allowed this before, so I set it up at once. **Undo** takes it back.';
+const setUpAlready = {
+  allowlist: 'You allowed this before, so I set it up at once. **Undo** takes it back.',
+  mode: 'I may act here without asking, so I set it up at once. **Undo** takes it back.',
+};
 
 export const ask: Script = async (turn) => {
   const card = routineCard(turn.w, 'Set up “Morning summary”?', morningSummary(turn.w, true));
@@ -25,7 +28,12 @@ export const ask: Script = async (turn) => {
     const text = 'I can sum up each working day for you at nine. It only starts with your yes:';
     return askFor(turn, text, card);
   }
-  return doAtOnce(turn, setUpAlready, { ...card, title: 'Set up “Morning summary”' }, allowedBy);
+  return doAtOnce(
+    turn,
+    setUpAlready[allowedBy],
+    { ...card, title: 'Set up “Morning summary”' },
+    allowedBy,
+  );
 };
 
 /** Offers to do again and again what a message wants so. */
@@ -36,7 +44,7 @@ export async function offerRoutine(turn: Turn, { schedule, task }: RoutineWish) 
     : { ...morningSummary(w, true), schedule };
   const card = routineCard(w, request.name, request);
   const allowedBy = whoAllows(turn, card.allowKey);
-  if (allowedBy) return doAtOnce(turn, setUpAlready, card, allowedBy);
+  if (allowedBy) return doAtOnce(turn, setUpAlready[allowedBy], card, allowedBy);
   return askFor(
     turn,
     'I can do that on my own, as often as you like. It only starts with your yes:',

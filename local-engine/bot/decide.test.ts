@@ -89,6 +89,40 @@ test.each([
   expect((await tolva.messages()).at(-1)?.card?.undone).toBe(true);
 });
 
+test('what is always allowed is said on its card, listed, and taken back', async () => {
+  const always = `/api/bots/${bot.id}/always-allow`;
+  const listAllowed = async () => (await tolva.call<{ allowed: object[] }>('GET', always)).body;
+  const card = await tolva.ask('ask');
+  const { allowKey, allowScope } = card.card ?? {};
+  expect(allowScope).toBe('set up any automation');
+  await respond(card, 'allow');
+  await tolva.call('POST', always, { allowKey, threadId: bot.threadId });
+  const answered = (await tolva.idle()).find(({ id }) => id === card.id);
+  expect(answered?.card?.answeredText).toBe('Allow always (set up any automation)');
+  expect(await listAllowed()).toEqual({
+    allowed: [{ allowKey, threadId: '', threadTitle: null, scope: allowScope }],
+  });
+  expect((await tolva.ask('ask')).text).toContain('You allowed this before');
+
+  await tolva.call('DELETE', always, { allowKey });
+  expect(await listAllowed()).toEqual({ allowed: [] });
+  const again = await tolva.ask('ask');
+  expect(again.card?.autoApplied).toBeUndefined();
+
+  // What holds in one chat only is taken back by itself.
+  await respond(again, 'allow', { always: true });
+  const { threadId } = bot;
+  expect(await listAllowed()).toMatchObject({ allowed: [{ allowKey, threadId }] });
+  await tolva.call('DELETE', always, { allowKey });
+  expect((await listAllowed()).allowed).toHaveLength(1);
+  await tolva.call('DELETE', always, { allowKey, threadId });
+  await tolva.idle();
+  expect((await tolva.ask('ask')).card?.autoApplied).toBeUndefined();
+
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'full' });
+  expect((await tolva.ask('ask')).text).toContain('I may act here without asking');
+});
+
 test('a question is answered by its card or by simply writing', async () => {
   const card = await tolva.ask('question');
   expect((await respond(card, 'allow')).status).toBe(400);

@@ -13,6 +13,7 @@ import {
   openRequests,
   type Request,
 } from '../workspace/requests';
+import { sayYes } from './allowedActions';
 import { startNext } from './conversation';
 
 export interface Decision {
@@ -69,7 +70,8 @@ function decided(
     return { ...card, answered: 'Deny', denyReason: message };
   }
   if (always && card.allowKey) allow(w, botId, card.allowKey, threadId);
-  return { ...card, answered: 'Allow', ...applyChange(w, botId, card) };
+  const answeredText = sayYes(w, card, always ? 'here' : 'once');
+  return { ...card, answered: 'Allow', answeredText, ...applyChange(w, botId, card) };
 }
 
 /** Takes back what a bot changed on its own. */

@@ -5,6 +5,7 @@ import { findBot } from '../workspace/bots';
 import { applyChange } from '../workspace/changes';
 import { isAllowed, logDecision } from '../workspace/decisions';
 import { findThread } from '../workspace/threads';
+import { sayScope } from './allowedActions';
 import { phrase } from './language';
 import type { Answer, Turn } from './turn';
 
@@ -20,9 +21,9 @@ export function askFor(turn: Turn, text: string, card: Proposal): Answer {
     const log = { requestId, tool: card.tool, botId, threadId };
     logDecision(w, { ...log, decision: 'card-shown', source: 'card' });
     const options = ['Allow', 'Deny'];
-    return {
-      card: { ...card, options, requestId, requestType: 'permission' as const, allowSession },
-    };
+    const allowScope = allowKey && sayScope(w, allowKey);
+    const request = { options, requestId, requestType: 'permission' as const };
+    return { card: { ...card, ...request, allowSession, allowScope } };
   };
   return { text, atEnd };
 }
@@ -70,7 +71,7 @@ export function askForCall(
 }
 
 /** What already allows an action, if anything does. */
-export function whoAllows(turn: Turn, allowKey: string): Source | null {
+export function whoAllows(turn: Turn, allowKey: string): Exclude<Source, 'rule'> | null {
   const { w, botId, threadId } = turn;
   if (isAllowed(w, botId, allowKey, threadId)) return 'allowlist';
   const { settings } = findBot(w, botId);

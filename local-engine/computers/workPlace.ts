@@ -1,5 +1,6 @@
 import type { Workspace } from '../context';
 import { changeBot, findBot } from '../workspace/bots';
+import { findThread } from '../workspace/threads';
 import { listSshServers, type SshServer } from './sshServers';
 
 export const workModes = [
@@ -55,4 +56,13 @@ export function findServerOf(
     return null;
   const server = listSshServers(w).find(({ id }) => id === place.computerId);
   return server?.hostKey ? { server, accessLevel: place.accessLevel } : null;
+}
+
+/** Whether what is done in a thread happens on this computer; without an id, on the desktop of the
+ * user. A bot that was given no place has a browser of its own and needs neither. */
+export function worksAt(w: Workspace, threadId: string, computerId: string | null): boolean {
+  const { botId, settings } = findThread(w, threadId);
+  const place = settings.surface ?? findBot(w, botId).settings.computer;
+  if (computerId === null) return place === 'local' || place === 'vm';
+  return place === 'cloud' && readWorkPlace(w, botId)?.computerId === computerId;
 }

@@ -6,4 +6,4 @@ const LEASE_LASTS = 5 * 60_000;
 
 /** Who steers the screen of a computer of the computers' list. */
 export const holdOfComputer = ({ desktops, accountId }: Workspace, id: string): ScreenHold =>
-  desktops.holdOf(accountId, `computer ${id}`, LEASE_LASTS);
+  desktops.holdOf(accountId, id, LEASE_LASTS);

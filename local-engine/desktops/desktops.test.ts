@@ -93,14 +93,16 @@ test('only the holder of the lease steers; a ticket opens one socket', async () 
   expect(desktop.heard).toHaveLength(2);
 });
 
-test('a lease that has run out stops the input; the bots wait until it is given back', async () => {
+test('a lease that has run out stops the input; who works there waits until it is given back', async () => {
   await start();
+  const bot = await engine.mainBot();
+  await engine.call('PATCH', `/api/bots/${bot.id}`, { computer: 'local' });
   const { lease } = (await post<{ lease: object }>(`${LIVE}/lease`, { requestId: 'a' })).body;
   const holder = await watch(await connect(lease));
   engine.engine.clock.advance(40_000);
   expect((await post(`${LIVE}/lease/heartbeat`, lease)).status).toBe(200);
   engine.engine.clock.advance(40_000);
-  expect(engine.engine.desktops.isHeld('local')).toBe(true);
+  expect((await engine.call('GET', LIVE)).body).toMatchObject({ lease: { owner: 'other' } });
   engine.engine.clock.advance(11_000);
   expect(await holder.closed).toBe(4002);
   expect(await post(`${LIVE}/lease/heartbeat`, lease)).toMatchObject({
@@ -111,16 +113,20 @@ test('a lease that has run out stops the input; the bots wait until it is given 
   });
 
   await engine.send('steps');
-  await wait(200);
-  expect(engine.engine.turns.of((await engine.mainBot()).threadId)).toBeDefined();
+  const { body } = await engine.call<{ bots: { id: string; threadId: string }[] }>(
+    'GET',
+    '/api/bots',
+  );
+  const { id, threadId } = body.bots[1] as (typeof body.bots)[0];
+  await post(`/api/bots/${id}/messages`, { text: 'steps', threadId, sendId: 'elsewhere' });
+  expect((await engine.idle(threadId)).some(({ tool }) => tool?.ok)).toBe(true);
+  expect(engine.engine.turns.of(bot.threadId)).toBeDefined();
   expect((await engine.messages()).some(({ tool }) => tool)).toBe(false);
   await post(`${LIVE}/release`, lease);
   const messages = await engine.idle();
   expect(messages.some(({ tool }) => tool?.ok)).toBe(true);
   expect(messages.some(({ reasoning }) => reasoning?.includes('You have control'))).toBe(true);
 });
-
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 // What OpenSSL makes of the challenge with the password "secret".
 const SECRET = '752440ee2bfcc2a0d9013fd20371e23b';
@@ -153,7 +159,8 @@ test('a rented computer is steered through its session, until that ends', async 
   expect(readSize(Buffer.from(await picture.arrayBuffer()))).toEqual([320, 200]);
   viewer.socket.close();
   await viewer.closed;
-  await expect.poll(() => engine.engine.desktops.isHeld('local')).toBe(false);
+  const takeOver = () => post(`${path}/sessions/other/lease`, { requestId: 'b' });
+  await expect.poll(async () => (await takeOver()).status).toBe(200);
 });
 
 test('tells of a desktop that sleeps, and of none', async () => {

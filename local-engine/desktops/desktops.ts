@@ -1,6 +1,7 @@
 import { phrase } from '../bot/language';
 import type { Turn } from '../bot/turn';
 import type { Clock } from '../clock';
+import { worksAt } from '../computers/workPlace';
 import { newToken } from '../ids';
 import type { DesktopLine } from './openDesktop';
 import { ScreenHold } from './screenHold';
@@ -20,17 +21,18 @@ const LOOK_EVERY = 500;
 export class Desktops {
   private readonly passes = new Map<string, Pass>();
   private readonly lines = new Set<DesktopLine['socket']>();
-  private readonly holds = new Map<string, { accountId: string; hold: ScreenHold }>();
+  private readonly holds: { accountId: string; computerId: string | null; hold: ScreenHold }[] = [];
 
   constructor(private readonly clock: Clock) {}
 
-  /** Who steers the screen `name` of an account. */
-  holdOf(accountId: string, name: string, lasts: number): ScreenHold {
-    const key = `${accountId} ${name}`;
-    const known = this.holds.get(key);
+  /** Who steers the screen of a computer; without an id, that of the user's own desktop. */
+  holdOf(accountId: string, computerId: string | null, lasts: number): ScreenHold {
+    const known = this.holds.find(
+      (one) => one.accountId === accountId && one.computerId === computerId,
+    );
     if (known) return known.hold;
     const hold = new ScreenHold(() => this.clock.now(), lasts);
-    this.holds.set(key, { accountId, hold });
+    this.holds.push({ accountId, computerId, hold });
     return hold;
   }
 
@@ -55,19 +57,19 @@ export class Desktops {
     return pass;
   }
 
-  isHeld(accountId: string): boolean {
-    return [...this.holds.values()].some(
-      (one) => one.accountId === accountId && one.hold.heldUntil() !== null,
+  private isHeldFor({ w, threadId }: Turn): boolean {
+    return this.holds.some(
+      ({ accountId, computerId, hold }) =>
+        accountId === w.accountId && hold.heldUntil() !== null && worksAt(w, threadId, computerId),
     );
   }
 
-  /** A bot's next step waits while a person has the screen. */
+  /** A bot's next step waits while a person has the screen on which it works. */
   async waitForPerson(turn: Turn): Promise<void> {
-    const { accountId } = turn.w;
-    if (!this.isHeld(accountId)) return;
+    if (!this.isHeldFor(turn)) return;
     const text = 'You have control of the screen. I go on as soon as you hand it back.';
     turn.thinkAloud(phrase(turn.w, text));
-    while (this.isHeld(accountId)) await turn.pause(LOOK_EVERY);
+    while (this.isHeldFor(turn)) await turn.pause(LOOK_EVERY);
   }
 
   close(): void {

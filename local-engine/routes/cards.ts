@@ -1,10 +1,11 @@
 import { Hono } from 'hono';
+import { describeAllowed, noteAlways } from '../bot/allowedActions';
 import { decide, settle, undo } from '../bot/decide';
 import type { ApiEnv, Workspace } from '../context';
 import { type Input, queryNumber, readInput } from '../http/input';
 import { notFound, Refusal } from '../http/refusal';
 import type { SecretRecord } from '../wire';
-import { allow, listDecisions } from '../workspace/decisions';
+import { allow, disallow, listDecisions } from '../workspace/decisions';
 import { changeMessage, findMessage } from '../workspace/messages';
 import { findRequest, needOpenRequest } from '../workspace/requests';
 import { keepSecret, listSecrets, type SecretKind, shareSecret } from '../workspace/secrets';
@@ -90,8 +91,22 @@ export const cards = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .post('/bots/:botId/always-allow', async (c) => {
+    const w = c.var.workspace;
     const input = await readInput(c);
-    allow(c.var.workspace, c.req.param('botId'), input.text('allowKey'));
+    const [allowKey, threadId] = [input.text('allowKey'), input.optionalText('threadId')];
+    w.db.transaction(() => {
+      allow(w, c.req.param('botId'), allowKey);
+      if (threadId) noteAlways(w, findThreadOfBot(w, c.req.param('botId'), threadId).id, allowKey);
+    });
+    return c.json({ ok: true });
+  })
+  .get('/bots/:botId/always-allow', (c) =>
+    c.json({ allowed: describeAllowed(c.var.workspace, c.req.param('botId')) }),
+  )
+  .delete('/bots/:botId/always-allow', async (c) => {
+    const input = await readInput(c);
+    const threadId = input.optionalText('threadId', { mayBeBlank: true });
+    disallow(c.var.workspace, c.req.param('botId'), input.text('allowKey'), threadId);
     return c.json({ ok: true });
   })
   .patch('/bots/:botId/cards/:messageId', async (c) => {

@@ -13,7 +13,7 @@ const LEASE_LASTS = 50_000;
 function findHold(c: Context<ApiEnv>): ScreenHold {
   if (c.req.param('session') !== 'primary') throw notFound('screen');
   const w = c.var.workspace;
-  return w.desktops.holdOf(w.accountId, 'primary', LEASE_LASTS);
+  return w.desktops.holdOf(w.accountId, null, LEASE_LASTS);
 }
 
 const readClaim = (input: Input): Claim => ({

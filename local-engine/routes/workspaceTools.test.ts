@@ -115,12 +115,13 @@ test('exports the team without conversations, and lists its skills and published
     expect.objectContaining({ skills: [{ name: skill.name, instructions: skill.text }] }),
   );
   expect(JSON.stringify(team)).not.toMatch(/What can you show me|kite/);
-  expect((await tolva.call('GET', '/api/skill-burgers')).body.skills).toContainEqual({
-    botId: id,
-    name: 'weekly-plan',
-    summary: 'Plans the week',
-    canChange: true,
-  });
+  const { skills } = (await tolva.call<{ skills: { name: string }[] }>('GET', '/api/skill-burgers'))
+    .body;
+  const summary = 'Plans the week';
+  expect(skills).toContainEqual({ botId: id, name: 'weekly-plan', summary, canChange: true });
+  // What every bot has is told once.
+  const help = skills.filter(({ name }) => name === 'tolva-help');
+  expect(help).toEqual([{ name: 'tolva-help', summary: expect.any(String), canChange: false }]);
   const [app] = (
     await tolva.call<{ apps: { name: string; url: string }[] }>('GET', '/api/published-apps')
   ).body.apps;

@@ -48,3 +48,30 @@ export const isAllowed = (w: Workspace, botId: string, allowKey: string, threadI
     allowKey,
     threadId,
   ) !== undefined;
+
+export interface AllowedAction {
+  allowKey: string;
+  /** The only thread in which it is allowed; empty where that is everywhere. */
+  threadId: string;
+  threadTitle: string | null;
+}
+
+/** What a bot may do without asking, the newest first. */
+export const listAllowed = (w: Workspace, botId: string): AllowedAction[] =>
+  w.db.all<AllowedAction>(
+    `SELECT allowKey, threadId, threads.title AS threadTitle
+      FROM allowed LEFT JOIN threads ON threads.id = threadId
+      WHERE allowed.botId = ? AND (threadId = '' OR threads.id IS NOT NULL)
+      ORDER BY allowed.rowid DESC`,
+    findBot(w, botId).id,
+  );
+
+/** Takes a permission back: the bot asks again. */
+export function disallow(w: Workspace, botId: string, allowKey: string, threadId = ''): void {
+  w.db.run(
+    'DELETE FROM allowed WHERE botId = ? AND allowKey = ? AND threadId = ?',
+    findBot(w, botId).id,
+    allowKey,
+    threadId,
+  );
+}

@@ -1,6 +1,6 @@
 import type { Workspace } from '../context';
 import { notFound, Refusal } from '../http/refusal';
-import { findBot } from './bots';
+import { findBot, listBots } from './bots';
 import { hasFeature } from './config';
 import { listGiven, listLibrary } from './skillsLibrary';
 import { describeSkill } from './skillText';
@@ -72,6 +72,8 @@ export interface UsableSkill {
   name: string;
   description: string;
   text: string;
+  /** Absent for a skill of the bot's own. */
+  everyBot?: boolean;
 }
 
 /** What a bot has learned and may use now: skills of its own, then those of the shared library. */
@@ -89,18 +91,19 @@ export function listUsableSkills(w: Workspace, botId: string): UsableSkill[] {
   return [...own, ...shared];
 }
 
-/** All skills of the workspace, each with the bot that has it. */
-export const listAllSkills = (w: Workspace) =>
-  w.db
-    .all<SkillRow & { botId: string }>(
-      `SELECT botId, ${columns} FROM skills
-        WHERE botId IN (SELECT id FROM bots WHERE accountId = ?) ORDER BY name`,
-      w.accountId,
-    )
-    .map(({ botId, name, text }) => ({
-      botId,
-      name,
-      summary: describeSkill(name, text),
-      // An edit becomes a version of its own, so even what came from elsewhere can be changed.
-      canChange: true,
-    }));
+/** What the bots of the workspace know how to do: each skill with the bot that has it, and without
+ * one where all of them do. */
+export function listAllSkills(w: Workspace) {
+  const skills = listBots(w)
+    .filter(({ settings }) => !settings.hidden)
+    .flatMap(({ id: botId }) =>
+      listUsableSkills(w, botId).map(({ name, description, everyBot }) => ({
+        ...(!everyBot && { botId }),
+        name,
+        summary: description,
+        // An edit becomes a version of its own, so even what came from elsewhere can be changed.
+        canChange: everyBot === undefined,
+      })),
+    );
+  return [...new Map(skills.map((skill) => [`${skill.botId} ${skill.name}`, skill])).values()];
+}

@@ -183,6 +183,8 @@ flowchart LR
     'Могу присылать сводку каждый рабочий день в девять. Начну только с вашего «да»:',
   'You allowed this before, so I set it up at once. **Undo** takes it back.':
     'Вы разрешали это раньше, поэтому я сразу всё настроил. Это можно отменить.',
+  'I may act here without asking, so I set it up at once. **Undo** takes it back.':
+    'Здесь я могу действовать без вопросов, поэтому сразу всё настроил. Это можно отменить.',
   'I prepared a routine for you on my own. It is paused and does nothing until you switch it on, so I did not ask first. **Undo** takes it away again.':
     'Я сам подготовил для вас задание. Оно на паузе и ничего не делает, пока вы его не включите, поэтому я не спрашивал. Это можно отменить.',
   'I can plan a day for you. One thing I need to know first:':
@@ -311,6 +313,18 @@ flowchart LR
     'С вашими ключами эта видеомодель недоступна.',
 
   'Thank you. The step above says how it went.': 'Спасибо. Шаг выше показывает, чем это кончилось.',
+  'set up any automation': 'создавать любые автоматизации',
+  'create any bot': 'создавать любых ботов',
+  'draw pictures that cost money': 'рисовать платные картинки',
+  'film videos that cost money': 'снимать платные видео',
+  'press, type and send anything on {site}': 'нажимать, вводить и отправлять что угодно на {site}',
+  'use “{tool}” in {service} for anything': 'пользоваться «{tool}» в {service} для чего угодно',
+  'run any command on {server}': 'выполнять любые команды на {server}',
+  'write any file on {server}': 'записывать любые файлы на {server}',
+  'work on a server that is gone': 'работать на сервере, которого больше нет',
+  'Allow once': 'Разрешить один раз',
+  'Allow in this chat ({scope})': 'Разрешить в этом чате ({scope})',
+  'Allow always ({scope})': 'Разрешать всегда ({scope})',
   'Allow “{tool}” in {service}?': 'Разрешить «{tool}» в {service}?',
   'A bot may work here and asks before it changes anything.':
     'Бот может работать здесь и спрашивает, прежде чем что-то менять.',

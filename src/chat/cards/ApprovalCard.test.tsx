@@ -33,6 +33,14 @@ describe('a request for permission', () => {
     expect(engine.loadThread).toHaveBeenCalledWith('b', 't');
   });
 
+  it('says what a longer permission would cover', () => {
+    show({ ...permission, allowSession: true, allowScope: 'set up any automation' });
+    for (const name of ['Allow for session', 'Always allow']) {
+      const id = screen.getByRole('button', { name }).getAttribute('aria-describedby') ?? '';
+      expect(document.getElementById(id)?.textContent).toContain('set up any automation without');
+    }
+  });
+
   it('is denied with a reason, or without one', async () => {
     const sent = stubFetch({ status: 500 }, {});
     show(permission);

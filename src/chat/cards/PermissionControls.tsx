@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useId, useState } from 'react';
 import type { MessageCard } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { CardButton } from './CardFrame';
@@ -14,6 +14,8 @@ export interface ControlsProps {
 export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
   const { t } = useI18n();
   const [isDenyOpen, setIsDenyOpen] = useState(false);
+  const scopeId = useId();
+  const { allowScope } = card;
   const isBusy = pressed !== null;
   const pressOf = (control: 'allow' | 'session' | 'always') => ({
     disabled: isBusy,
@@ -28,7 +30,11 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
           {t('Разрешить')}
         </CardButton>
         {card.allowSession && (
-          <CardButton data-approval-r12-session="" {...pressOf('session')}>
+          <CardButton
+            aria-describedby={allowScope && scopeId}
+            data-approval-r12-session=""
+            {...pressOf('session')}
+          >
             {t('Разрешить на сессию')}
           </CardButton>
         )}
@@ -36,6 +42,7 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
           <CardButton
             variant="ghost"
             title={card.allowKey}
+            aria-describedby={allowScope && scopeId}
             data-approval-r12-always=""
             {...pressOf('always')}
           >
@@ -53,6 +60,14 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
           {t('Отклонить')}
         </CardButton>
       </div>
+      {allowScope && (
+        <p id={scopeId} className="server-card__scope">
+          {t(
+            '«Разрешить на сессию» и «Разрешать всегда» значат больше, чем эта карточка: бот сможет {value0}, не спрашивая.',
+            { value0: allowScope },
+          )}
+        </p>
+      )}
       {isDenyOpen && <DenyForm pressed={pressed} onChoose={onChoose} />}
     </>
   );

@@ -106,17 +106,27 @@ describe('the library', () => {
   });
 });
 
-it('lists the skills of a bot, then those that wait for a yes', async () => {
+it('lists the skills of a bot, those that wait for a yes, and the shared ones that it has', async () => {
   stubFetch({
     body: {
       skills: [{ name: 'composio  mail', enabled: true, review: ['Reads mail', 4, ''] }],
       staged: [{ name: 'new' }, {}],
+      assignedSkills: ['given', 'off', 'composio  mail'],
+      library: [
+        { name: 'given', enabled: true },
+        { name: 'help', enabled: true, everyBot: true },
+        { name: 'off', enabled: false },
+        { name: 'other', enabled: true },
+        { name: 'composio  mail', enabled: true },
+      ],
     },
   });
   const skills = await getSkills(api, 'b');
   expect(skills).toMatchObject([
     { name: 'composio  mail', enabled: true, warnings: ['Reads mail'] },
     { name: 'new', enabled: false, staged: true },
+    { name: 'given', shared: true },
+    { name: 'help', shared: true },
   ]);
   expect(skills[0]?.staged).toBeUndefined();
 });

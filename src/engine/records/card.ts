@@ -27,7 +27,7 @@ export function normalizeCard(value: unknown): MessageCard | undefined {
     subtitle: asCleanText(value.subtitle),
     options: collect(value.options, nonEmptyText, 12),
   };
-  takeIds(card, value, ['requestId', 'tool', 'answered', 'answeredText', 'allowKey']);
+  takeIds(card, value, ['requestId', 'tool', 'answered', 'answeredText', 'allowKey', 'allowScope']);
   const requestType = oneOf(value.requestType, requestTypes);
   if (requestType) card.requestType = requestType;
   if (value.questionRequest === true || value.kind === 'question') card.questionRequest = true;

@@ -14,13 +14,16 @@ const isAutomation = (raw: RawRecord): boolean =>
   raw.kind === 'cron' ||
   nonEmptyText(raw.routineId) !== null;
 
+export const titleOfThread = (title: unknown): string =>
+  title === 'Main' ? translate('Основной чат') : asLabel(title, 'Диалог');
+
 export function normalizeThread(value: unknown): Thread | null {
   const raw = asRecord(value);
   const threadId = nonEmptyText(raw.threadId);
   if (threadId === null) return null;
   const thread: Thread = {
     threadId,
-    title: raw.title === 'Main' ? translate('Основной чат') : asLabel(raw.title, 'Диалог'),
+    title: titleOfThread(raw.title),
     createdAt: asNumber(raw.createdAt),
     busy: raw.busy === true || raw.activity === 'working' || raw.activity === 'parked.computer',
   };

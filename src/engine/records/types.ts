@@ -48,6 +48,8 @@ export interface MessageCard {
   answered?: string;
   answeredText?: string;
   allowKey?: string;
+  /** What the bot may do without asking once its key is allowed, as the end of "It may …". */
+  allowScope?: string;
   dismissed?: true;
   expired?: true;
   stopped?: true;

@@ -33,12 +33,22 @@ function normalizeSkill(value: unknown): Skill | null {
   };
 }
 
-/** The bot's skills, then those that wait for a yes. */
+/** The bot's skills, those that wait for a yes, and what it may use of the shared library. */
 export function normalizeSkills(answer: unknown): Skill[] {
   const body = asRecord(answer);
+  const own = collect(body.skills, normalizeSkill);
+  const given = collect(body.assignedSkills, nonEmptyText);
+  const shared = collect(body.library, (value) => {
+    const skill = normalizeSkill(value);
+    const isOpen = skill && (asRecord(value).everyBot === true || given.includes(skill.name));
+    // A skill of its own stands before a shared one of the same name.
+    if (!isOpen || !skill.enabled || own.some(({ name }) => name === skill.name)) return null;
+    return { ...skill, shared: true as const };
+  });
   return [
-    ...collect(body.skills, normalizeSkill),
+    ...own,
     ...collect(body.staged, (entry) => normalizeSkill({ ...asRecord(entry), staged: true })),
+    ...shared,
   ];
 }
 

@@ -224,6 +224,8 @@ export interface Skill {
   path?: string;
   warnings: string[];
   staged?: true;
+  /** It comes from the library that all bots share. */
+  shared?: true;
 }
 
 export interface SkillBurger {

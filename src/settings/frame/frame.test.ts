@@ -62,6 +62,7 @@ it.each([
   ['mac', ['computers']],
   ['2fa', ['passkeys']],
   ['kova', ['importBots']],
+  ['always allow', ['permissions']],
   ['нет такой настройки', []],
 ])('finds the rows of the first page by "%s"', (query, keys) => {
   const groups = findHomeRows({ query, translate: same, isOffered: everything });

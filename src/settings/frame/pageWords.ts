@@ -21,6 +21,8 @@ const pageWords: Record<string, string> = {
     'theme тема dark light темная светлая color colour цвет accent акцент look вид classic классический privacy приватность',
   vault: 'password пароль secret секрет api key ключ token токен login логин',
   features: 'features функции bookmarks закладки suggestions подсказки notifications уведомления',
+  permissions:
+    'allow always approve approval ask access rights разрешить всегда одобрение спрашивать доступ права',
   skills: 'skill навык tool инструмент plugin плагин mcp server сервер',
 };
 

@@ -1,5 +1,6 @@
 import { Sparkles } from 'lucide-react';
 import { BotInstructions } from '../../bots/manage/instructions/BotInstructions';
+import type { SkillBurger } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
@@ -20,7 +21,10 @@ export function SkillsView() {
   const data = useProfileData();
   const bot = useStore(engine, (state) => state.selectedBot);
   const bots = useStore(engine, (state) => state.bots);
-  const skills = useStore(workspaceStore, (state) => state.skillBurgers);
+  const everybodys = useStore(workspaceStore, (state) => state.skillBurgers);
+  // What the selected bot can do stands first, and what only others can last.
+  const placeOf = ({ botId }: SkillBurger) => (botId === bot?.id ? 0 : botId ? 2 : 1);
+  const skills = everybodys.toSorted((one, other) => placeOf(one) - placeOf(other));
   return (
     <>
       {bot && <BotInstructions key={bot.id} bot={bot} />}

@@ -1,5 +1,7 @@
 import { X } from 'lucide-react';
+import type { KeyboardEvent } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useCareOfTyping } from '../../settings/frame/useCareOfTyping';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
 import { AppModal } from '../kit/AppModal';
@@ -10,12 +12,26 @@ import { useWorkspace } from '../screens/useWorkspace';
 import './SettingsWindow.css';
 
 export function SettingsWindow() {
+  const { leave, question } = useCareOfTyping(useWorkspace().navigation.close);
+  return (
+    <>
+      <OpenSettings onClose={leave} />
+      {question}
+    </>
+  );
+}
+
+function OpenSettings({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
-  const { navigation } = useWorkspace();
   const isR18 = useR18Ui();
   const { isOverriddenDesktop } = useDeviceProfile();
-  const onClose = navigation.close;
   const title = t('Настройки');
+  const closeByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return;
+    // Otherwise a second Escape closes a window of the platform, whatever is asked here.
+    event.preventDefault();
+    onClose();
+  };
 
   if (isOverriddenDesktop) {
     return (
@@ -24,7 +40,7 @@ export function SettingsWindow() {
         data-mobile-override-settings=""
         role="dialog"
         aria-label={title}
-        onKeyDown={(event) => event.key === 'Escape' && onClose()}
+        onKeyDown={closeByKey}
       >
         <header>
           <strong>{title}</strong>
@@ -40,7 +56,7 @@ export function SettingsWindow() {
   }
   if (!isR18) {
     return (
-      <AppModal title={title} className="settings-modal" onClose={onClose}>
+      <AppModal title={title} className="settings-modal" onClose={onClose} onKeyDown={closeByKey}>
         <Screen name="SettingsShell" />
       </AppModal>
     );

@@ -12,8 +12,8 @@ interface SkillRowProps {
 
 export function SkillRow({ skill, isBusy, onToggle }: SkillRowProps) {
   const { t } = useI18n();
-  const { name, description, enabled, source, staged, warnings } = skill;
-  const origin = source ?? t('Локальный навык');
+  const { name, description, enabled, source, staged, shared, warnings } = skill;
+  const origin = shared ? t('Общая библиотека') : (source ?? t('Локальный навык'));
   const checks = warnings.length > 0 ? t(' · проверка: {value0}', { value0: warnings.length }) : '';
   return (
     <Row
@@ -24,15 +24,17 @@ export function SkillRow({ skill, isBusy, onToggle }: SkillRowProps) {
       note={description || t('Навык бота')}
       facts={(staged ? t('Ожидает проверки') : origin) + checks}
       actions={
-        <Switch
-          checked={enabled}
-          disabled={isBusy || staged}
-          label={t('{value0} {value1}', {
-            value0: enabled ? t('Выключить') : t('Включить'),
-            value1: name,
-          })}
-          onChange={() => onToggle(skill)}
-        />
+        !shared && (
+          <Switch
+            checked={enabled}
+            disabled={isBusy || staged}
+            label={t('{value0} {value1}', {
+              value0: enabled ? t('Выключить') : t('Включить'),
+              value1: name,
+            })}
+            onChange={() => onToggle(skill)}
+          />
+        )
       }
     />
   );

@@ -6,6 +6,7 @@ import { EmptyState } from '../kit/EmptyState';
 import { Panel } from '../kit/Panel';
 import { useSteadyFocus } from '../kit/useSteadyFocus';
 import { useStore } from '../kit/useStore';
+import { hasSettingsPage } from '../screens/settingsPages';
 import { useWorkspace } from '../screens/useWorkspace';
 import { SkillAddForm } from './SkillAddForm';
 import { SkillRow } from './SkillRow';
@@ -14,7 +15,7 @@ import { useSkills } from './useSkills';
 /** What the selected bot knows how to do, and a way to teach it more. */
 export function SkillsPage() {
   const { t } = useI18n();
-  const { engine, workspaceStore } = useWorkspace();
+  const { engine, workspaceStore, navigation } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const [isAddOpen, setIsAddOpen] = useState(false);
   const { skills, isLoading, busy, error, hasStoreError, toggle, add } = useSkills(
@@ -87,6 +88,11 @@ export function SkillsPage() {
             <SkillRow key={skill.name} skill={skill} isBusy={busy !== null} onToggle={toggle} />
           ))}
         </div>
+      )}
+      {hasSettingsPage('skills') && (
+        <Button size="sm" onClick={() => navigation.openSettings('skills')}>
+          {t('Навыки и MCP')}
+        </Button>
       )}
     </Panel>
   );

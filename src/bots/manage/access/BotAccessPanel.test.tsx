@@ -1,6 +1,8 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import type { AllowedAction } from '../../../engine/endpoints/allowedActions';
+import { EngineError } from '../../../engine/errors';
 import type { VaultListing } from '../../../engine/records/workspaceTypes';
 import { createStore } from '../../../engine/store';
 import { makeBot } from '../../../shell/engineState/testEngine';
@@ -9,7 +11,11 @@ import { fakeClient, fakeEngine, pending } from '../../../shell/stores/testing/f
 import type { WorkspaceStore } from '../../../shell/stores/types';
 import { BotAccessPanel } from './BotAccessPanel';
 
-function show(vault: VaultListing['secrets'] = [], hasPasskey = false) {
+function show(
+  vault: VaultListing['secrets'] = [],
+  hasPasskey = false,
+  allowed: AllowedAction[] = [],
+) {
   const { api } = fakeClient();
   const bot = makeBot('a', { approvalMode: 'ask', mcpServers: null });
   const listing = { secrets: vault, logins: [], managers: [] };
@@ -17,6 +23,8 @@ function show(vault: VaultListing['secrets'] = [], hasPasskey = false) {
     getVault: vi.fn(async () => listing),
     setBotAccessAll: vi.fn(async (..._: unknown[]) => ({})),
     updateVaultSecret: vi.fn(async () => ({})),
+    getAllowedActions: vi.fn(async () => allowed),
+    disallowAction: vi.fn(async (..._: unknown[]) => ({})),
   };
   answerCalls(api, calls);
   const send590 = vi.fn(async () => ({
@@ -87,6 +95,23 @@ it('says why the passkeys could not be asked for', async () => {
   await press('button', 'Give full access');
   expect((await screen.findByRole('alert')).textContent).toContain('within 10 seconds');
   expect(allRights().getAttribute('aria-checked')).toBe('false');
+});
+
+it('lists what the bot may do without asking, and takes it back', async () => {
+  const always = { allowKey: 'a', scope: 'create any bot', threadId: '', threadTitle: '' };
+  const here = { ...always, threadId: 't', threadTitle: 'Trip' };
+  const { getAllowedActions, disallowAction } = show([], false, [always, here]);
+  expect(await screen.findByText('Only in the chat “Trip”')).toBeTruthy();
+  const [first] = screen.getAllByRole('button', { name: 'Ask again: create any bot' });
+  disallowAction.mockRejectedValueOnce(new EngineError('Not now', 500));
+  getAllowedActions.mockResolvedValue([here]);
+  const pressFirst = () => act(async () => void fireEvent.click(first as HTMLElement));
+  await pressFirst();
+  expect(screen.getByRole('alert')).toBeTruthy();
+  expect(screen.getByText('In all chats')).toBeTruthy();
+  await pressFirst();
+  expect(screen.queryByText('In all chats')).toBeNull();
+  expect(disallowAction).toHaveBeenLastCalledWith('a', always);
 });
 
 it('opens single items and the whole vault to the bot', async () => {

@@ -11,6 +11,7 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { Switch } from '../../../shell/kit/Switch';
 import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { Screen } from '../../../shell/screens/Screen';
+import { AllowedActions } from './AllowedActions';
 import { type BotAccess, useBotAccess } from './useBotAccess';
 import { VaultAccess } from './VaultAccess';
 import './BotAccessPanel.css';
@@ -24,6 +25,7 @@ function PanelOfBot({ botId }: { botId: string }) {
   return (
     <div className="bot-access" ref={panel}>
       <AdminAccess access={access} />
+      <AllowedActions botId={botId} />
       <VaultAccess botId={botId} access={access} />
       {access.digest && (
         <Screen

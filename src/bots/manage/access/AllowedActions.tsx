@@ -1,0 +1,80 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import {
+  type AllowedAction,
+  disallowAction,
+  getAllowedActions,
+} from '../../../engine/endpoints/allowedActions';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../../shell/kit/SettingsRow';
+import { Skeleton } from '../../../shell/kit/Skeleton';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useAction } from '../../../shell/kit/useAction';
+import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+
+const keyOf = ({ allowKey, threadId }: AllowedAction) => `${allowKey} ${threadId}`;
+
+/** What the user has allowed this bot for longer than once, each to be taken back. */
+export function AllowedActions({ botId }: { botId: string }) {
+  const { t } = useI18n();
+  const { api } = useWorkspace().engine;
+  const [allowed, setAllowed] = useState<AllowedAction[] | null>(null);
+  const { running, run, error } = useAction();
+  const list = useSteadyFocus<HTMLDivElement>(running !== null, '.r18-row');
+
+  const load = async () => setAllowed(await getAllowedActions(api, botId));
+  const begin = useEffectEvent(() => run('load', load));
+  useEffect(() => void begin(), []);
+
+  const takeBack = (action: AllowedAction) =>
+    run(keyOf(action), async () => {
+      await disallowAction(api, botId, action);
+      await load();
+    });
+
+  return (
+    <div ref={list} className="surface-section" tabIndex={-1} data-allowed-actions="">
+      <SettingsGroup title={t('Разрешено без вопросов')}>
+        {allowed?.map((action) => (
+          <SettingsRow
+            key={keyOf(action)}
+            label={<span className="allowed-action">{action.scope}</span>}
+            sub={
+              action.threadId
+                ? t('Только в чате «{value0}»', { value0: action.threadTitle })
+                : t('Во всех чатах')
+            }
+            trailing={
+              <Button
+                size="sm"
+                aria-label={t('Снова спрашивать: {value0}', { value0: action.scope })}
+                disabled={running !== null}
+                onClick={() => takeBack(action)}
+              >
+                {running === keyOf(action) && <Spinner />}
+                {t('Снова спрашивать')}
+              </Button>
+            }
+          />
+        ))}
+        {allowed?.length === 0 && (
+          <SettingsRow
+            label={t('Пока ничего')}
+            sub={t('Здесь появится то, что вы разрешите в чате не один раз, а надолго.')}
+          />
+        )}
+        {!allowed && !error && <Skeleton label={t('Загружаем разрешения')} lines={2} />}
+      </SettingsGroup>
+      {error && (
+        <p role="alert">
+          {error}
+          <Button size="sm" onClick={() => run('load', load)}>
+            {t('Повторить')}
+          </Button>
+        </p>
+      )}
+    </div>
+  );
+}
