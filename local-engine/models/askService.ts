@@ -3,7 +3,7 @@ import { Refusal } from '../http/refusal';
 
 interface Request {
   headers?: Record<string, string>;
-  /** Sent as JSON; without one the service is only read. */
+  /** A form, or fields that are sent as JSON; without a body the service is only read. */
   body?: object;
   within?: number;
   signal?: AbortSignal | undefined;
@@ -38,12 +38,13 @@ export async function askService(
   { headers, body, within = ANSWER_WITHIN, signal }: Request = {},
 ): Promise<Response> {
   const limits = [AbortSignal.timeout(within), ...(signal ? [signal] : [])];
+  const isJson = body && !(body instanceof FormData);
   let answer: Response;
   try {
     answer = await fetch(url, {
       method: body ? 'POST' : 'GET',
-      headers: { ...(body && { 'content-type': 'application/json' }), ...headers },
-      body: body && JSON.stringify(body),
+      headers: { ...(isJson && { 'content-type': 'application/json' }), ...headers },
+      body: isJson ? JSON.stringify(body) : body,
       redirect: 'error',
       signal: AbortSignal.any(limits),
     });

@@ -6,6 +6,10 @@ export interface Asked {
   headers: Record<string, unknown>;
   /** The parsed JSON body, if there was one. */
   body: Record<string, unknown>;
+  /** The body as it came. */
+  text: string;
+  /** Whoever asks waits no more. */
+  closed: Promise<void>;
 }
 
 /** Text is sent as it is, an object as JSON, a number as a status. An address leads elsewhere. */
@@ -17,14 +21,21 @@ export class TestServer {
 
   private constructor(private readonly server: Server) {}
 
-  static async start(answer: (asked: Asked) => Reply): Promise<TestServer> {
+  static async start(answer: (asked: Asked) => Reply | Promise<Reply>): Promise<TestServer> {
     const server = createServer(async (request, response) => {
       let text = '';
       for await (const piece of request) text += piece;
       const { url = '', headers } = request;
-      const asked = { path: url, headers, body: text ? JSON.parse(text) : {} };
+      const closed = new Promise<void>((resolve) => response.once('close', resolve));
+      const asked = {
+        path: url,
+        headers,
+        body: text.startsWith('{') ? JSON.parse(text) : {},
+        text,
+        closed,
+      };
       test.asked.push(asked);
-      const reply = answer(asked) ?? 404;
+      const reply = (await answer(asked)) ?? 404;
       if (reply instanceof URL) return response.writeHead(307, { location: reply.href }).end();
       response.statusCode = typeof reply === 'number' ? reply : 200;
       if (typeof reply === 'string') return response.end(reply);

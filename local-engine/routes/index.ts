@@ -43,6 +43,7 @@ import { devices, session } from './session';
 import { sharedFolders } from './sharedFolders';
 import { shares } from './shares';
 import { skills } from './skills';
+import { speech } from './speech';
 import { starter } from './starter';
 import { teamMemory } from './teamMemory';
 import { threads } from './threads';
@@ -80,6 +81,7 @@ const areas = [
   memory,
   teamMemory,
   media,
+  speech,
   library,
   skills,
   email,

@@ -5,7 +5,6 @@ import { useStore } from '../shell/kit/useStore';
 import { Screen } from '../shell/screens/Screen';
 import { ComposerField } from './ComposerField';
 import { ComposerHint } from './ComposerHint';
-import { focusComposer, setDraft } from './composerState';
 import { ComposerPlusMenu } from './plus/ComposerPlusMenu';
 import { SendButton } from './SendButton';
 import type { Attachments, ComposerParts, MarkupTarget, Sending } from './types';
@@ -30,29 +29,6 @@ export interface ComposerFormProps {
   onOpenSkills?: () => void;
   onTeach: () => void;
   onMarkUp: (target: MarkupTarget) => void;
-}
-
-function Dictation({ parts, attachments }: Pick<ComposerFormProps, 'parts' | 'attachments'>) {
-  const { engine, composer } = parts;
-  const botId = useStore(engine, (state) => state.selection?.botId);
-  const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
-  const draft = useStore(composer, (state) => state.drafts[threadId]) ?? '';
-  return (
-    <Screen
-      key={`${botId} ${threadId}`}
-      name="DictationControl"
-      props={{
-        disabled: !threadId,
-        draft,
-        onText(text: string) {
-          setDraft(composer, threadId, [draft.trim(), text].filter(Boolean).join(' '));
-          focusComposer();
-        },
-        onAudio: (file: File) => void attachments.attach([file], threadId),
-        onReplace: (text: string) => setDraft(composer, threadId, text),
-      }}
-    />
-  );
 }
 
 /** The form in which the next message is written. */
@@ -147,7 +123,7 @@ export function ComposerForm({
         {tools}
         <ComposerHint parts={parts} gate={gate} />
         <div className="composer-actions">
-          <Dictation parts={parts} attachments={attachments} />
+          <Screen name="DictationControl" as="background" props={{ parts, attachments }} />
           <Screen name="LiveCallControl" />
           <SendButton parts={parts} gate={gate} />
         </div>

@@ -7,6 +7,13 @@ export interface DesktopBridge {
   /** Only under the older name. */
   permOpenSettings?: (pane: PermissionPane) => unknown;
   relaunch?: () => unknown;
+  dictation?: {
+    transcribe?: (recording: {
+      audioBase64: string;
+      mimeType: string;
+      language: string;
+    }) => unknown;
+  };
 }
 
 /** One of the objects that the companion puts into the page; one that cannot be read is not there. */

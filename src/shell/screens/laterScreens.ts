@@ -83,4 +83,5 @@ export const laterScreens = {
   StarterPill: () => import('../../models/starter/StarterPill'),
   StarterChoiceCard: () => import('../../models/starter/StarterChoiceCard'),
   StarterOperatorPanel: () => import('../../models/starter/StarterOperatorPanel'),
+  DictationControl: () => import('../../composer/speech/DictationControl'),
 };

@@ -75,7 +75,6 @@ const missingScreens = {
   NewDeviceCardSlot: null,
   OfflineUpgradeBanner: null,
   RentedBotDock: null,
-  DictationControl: null,
   LiveCallControl: null,
 };
 

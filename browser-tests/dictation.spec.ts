@@ -1,0 +1,77 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Asked, TestServer } from '../local-engine/models/testServer';
+import { asWav } from '../local-engine/models/voices/wav';
+import { findChromium, quietBrowser } from '../scripts/browser.mjs';
+import { expectAccessible } from './axe';
+import { expect, test as withEngine } from './engine';
+
+const RATE = 48_000;
+const folder = mkdtempSync(join(tmpdir(), 'tolva-microphone-'));
+const file = join(folder, 'speech.wav');
+
+/** Two seconds that are as loud as a voice; the browser plays them again and again. */
+function writeSpeech() {
+  const wave = Int16Array.from({ length: RATE * 2 }, (_, i) => 9000 * Math.sin(i / 35));
+  writeFileSync(file, asWav(new Uint8Array(wave.buffer), RATE));
+}
+writeSpeech();
+
+/** Stands for the service that turns speech into text: it hears what the test says. */
+const test = withEngine.extend<{ service: { url: string; says: string; asked: Asked[] } }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
+  service: async ({}, use) => {
+    const server = await TestServer.start(({ path }) =>
+      path === '/audio/transcriptions' ? { text: service.says } : { data: [] },
+    );
+    const service = { url: server.url, says: '', asked: server.asked };
+    await use(service);
+    await server.stop();
+  },
+  engineEnv: async ({ service }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: service.url }),
+});
+
+test.use({
+  launchOptions: {
+    executablePath: findChromium() ?? undefined,
+    args: [
+      ...quietBrowser,
+      '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
+      `--use-file-for-fake-audio-capture=${file}`,
+    ],
+  },
+});
+test.afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+test('speaks into a half-written message, and corrects it', async ({ page, engine, service }) => {
+  const key = { openai: { key: 'sk-speech-4711' } };
+  const headers = { 'content-type': 'application/json' };
+  await fetch(`${engine.url}/api/config`, { method: 'PATCH', headers, body: JSON.stringify(key) });
+  await page.goto(engine.url);
+  const field = page.locator('#tolva-composer');
+  const start = page.getByRole('button', { name: 'Start dictation to text' });
+  await field.fill('Dear Ann,');
+  service.says = 'we could meet on fryday';
+  await start.press('Enter');
+  await expect(page.getByText('OpenAI listens')).toBeVisible();
+  await expectAccessible(page, '.composer');
+  await expect(field).toHaveValue('Dear Ann, we could meet on fryday');
+
+  await field.fill('Dear Ann, we could meet on Friday');
+  await expect(page.getByText('Dictation stopped: the text was edited by hand.')).toBeVisible();
+  service.says = 'um, at noon, if you like';
+  await start.press('Enter');
+  const stop = page.getByRole('button', { name: 'Stop / Insert' });
+  await expect(stop).toBeFocused();
+  await expect(field).toHaveValue(/Friday um, at noon/);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Done. Review the text before sending.')).toBeVisible();
+  await expect(field).toBeFocused();
+  await expect(field).toHaveValue('Dear Ann, we could meet on Friday At noon, if you like.');
+
+  await field.press('Enter');
+  await expect(page.locator('.message--user').last()).toContainText('on Friday At noon, if you');
+  await expect(page.getByText('Done. Review the text before sending.')).toBeHidden();
+});

@@ -1,0 +1,24 @@
+import { focusComposer, setDraft } from '../composerState';
+import type { Attachments, ComposerParts } from '../types';
+import type { DictatedMessage } from './desk';
+
+/** The message of one thread, also while another one is read. */
+export function dictatedMessage(
+  { engine, composer }: Pick<ComposerParts, 'engine' | 'composer'>,
+  attachments: Pick<Attachments, 'attach'>,
+  threadId: string,
+): DictatedMessage {
+  const read = () => composer.get().drafts[threadId] ?? '';
+  const write = (text: string) => setDraft(composer, threadId, text);
+  return {
+    read,
+    isEmpty: () => !read() && !composer.get().files[threadId]?.length,
+    write,
+    append(text) {
+      write([read().trim(), text].filter(Boolean).join(' '));
+      if (engine.get().selection?.threadId === threadId) focusComposer();
+    },
+    attach: (file) => void attachments.attach([file], threadId),
+    subscribe: composer.subscribe,
+  };
+}

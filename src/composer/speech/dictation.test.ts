@@ -1,0 +1,269 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createComposerState, setDraft } from '../composerState';
+import { createDictation, type Dictation } from './createDictation';
+import { dictatedMessage } from './dictatedMessage';
+import { dictationLanguage } from './languages';
+import { forgetSttService } from './sttStatus';
+import { FakeSound } from './testing/fakeSound';
+
+let sound: FakeSound;
+let dictation: Dictation;
+let attached: File[];
+let composer: ReturnType<typeof createComposerState>;
+let answer: (path: string, signal: AbortSignal) => Response | Promise<Response>;
+let service: object;
+
+const json = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status });
+const written = () => composer.get().drafts.main ?? '';
+const write = (text: string) => setDraft(composer, 'main', text);
+const told = () => {
+  const { phase, note } = dictation.state.get();
+  return `${phase}: ${note?.text ?? ''}`;
+};
+const isTold = (words: string) => vi.waitFor(() => expect(told()).toContain(words));
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  sound = new FakeSound();
+  attached = [];
+  composer = createComposerState();
+  service = { streamingChunks: true, service: 'OpenAI' };
+  answer = () => json({ text: 'hello' });
+  forgetSttService();
+  window.fetch = async (path, init) =>
+    String(path).endsWith('/status')
+      ? json(service)
+      : answer(String(path), init?.signal as AbortSignal);
+  const engine = { get: () => ({ selection: null }) } as never;
+  const attach = async ([file]: Iterable<File>) => {
+    if (file) attached.push(file);
+    return true;
+  };
+  dictation = createDictation(dictatedMessage({ engine, composer }, { attach }, 'main'));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/** Speaks until the first words stand in the message. */
+async function dictateLive() {
+  write('Dear Ann,');
+  await dictation.start();
+  expect(dictation.state.get()).toMatchObject({ phase: 'recording', isLive: true });
+  sound.speak();
+  vi.advanceTimersByTime(2500);
+  await vi.waitFor(() => expect(written()).toBe('Dear Ann, hello'));
+}
+
+test('writes while one speaks, and in the end all of it at its best', async () => {
+  await dictateLive();
+  answer = () => json({ text: 'hello, um, it is me' });
+  dictation.finish();
+  await isTold('idle: Готово');
+  expect(written()).toBe('Dear Ann, Hello, it is me.');
+  write('');
+  expect(told()).toBe('idle: ');
+  expect(sound.isFree()).toBe(true);
+});
+
+test('whoever types in the meantime keeps what was typed', async () => {
+  await dictateLive();
+  write('Dear Anna, hello');
+  expect(told()).toContain('изменён вручную');
+  expect(sound.isFree()).toBe(true);
+
+  await dictation.start();
+  sound.speak();
+  let reply = (_: Response) => {};
+  answer = () =>
+    new Promise((resolve) => {
+      reply = resolve;
+    });
+  dictation.finish();
+  write('Dear Anna, hello!');
+  reply(json({ text: 'late' }));
+  await isTold('idle');
+  expect(written()).toBe('Dear Anna, hello!');
+});
+
+test('gives the message back as it was', async () => {
+  await dictateLive();
+  dictation.cancel();
+  expect([written(), told(), sound.isFree()]).toEqual([
+    'Dear Ann,',
+    'idle: Запись отменена. Текст и аудио не добавлены.',
+    true,
+  ]);
+});
+
+test.each([
+  ['a lost microphone', () => sound.unplug(), 'Микрофон отключился'],
+  ['two minutes of silence', () => sound.speak(120, 0), 'Две минуты тишины'],
+])('%s ends the recording, and nothing said is lost', async (_, happen, words) => {
+  await dictateLive();
+  happen();
+  await isTold(words);
+  expect([written(), sound.isFree()]).toEqual(['Dear Ann, Hello.', true]);
+});
+
+test('keeps the draft and the sound when the last answer fails', async () => {
+  await dictateLive();
+  answer = () => json({}, 500);
+  dictation.finish();
+  await isTold('error: Не удалось уточнить');
+  expect(written()).toBe('Dear Ann, hello');
+  expect(dictation.state.get().audio?.name).toMatch(/^dictation-\d+\.wav$/);
+  write('Dear Ann, hello you');
+  answer = () => json({ text: 'hello again' });
+  dictation.retry();
+  await isTold('idle: Готово');
+  expect(written()).toBe('Dear Ann, hello you Hello again.');
+});
+
+test('a page in the background does not record', async () => {
+  await dictateLive();
+  dictation.hide();
+  expect(told()).toContain('error: Запись на паузе');
+  expect([written(), sound.isFree()]).toEqual(['Dear Ann, hello', true]);
+
+  let permit = () => {};
+  sound.permit = () =>
+    new Promise((resolve) => {
+      permit = resolve;
+    });
+  const starting = dictation.start();
+  await vi.waitFor(() => expect(permit).toHaveLength(1));
+  dictation.hide();
+  permit();
+  await starting;
+  expect(told()).toContain('idle: Запуск микрофона отменён');
+  expect(sound.isFree()).toBe(true);
+});
+
+test('says so when the microphone is refused', async () => {
+  sound.permit = () => Promise.reject(new DOMException('No', 'NotAllowedError'));
+  await dictation.start();
+  expect(told()).toContain('error: Микрофон недоступен');
+});
+
+/** Records where no text can come while one speaks. */
+async function record() {
+  service = {};
+  await dictation.start();
+  expect(dictation.state.get()).toMatchObject({ phase: 'recording', isLive: false });
+}
+
+test.each([
+  [409, 'Ключ OpenAI не задан', 'not-configured'],
+  [413, 'слишком длинная', 'server'],
+  [503, 'временно недоступно', 'server'],
+  [500, 'вернул ошибку', 'server'],
+])('a recording outlasts the answer %i', async (status, words, failure) => {
+  await record();
+  answer = () => json({}, status);
+  dictation.finish();
+  await isTold(words);
+  expect(dictation.state.get()).toMatchObject({ phase: 'error', failure });
+  answer = () => json({ text: 'hello' });
+  dictation.retry();
+  await isTold('idle: Готово');
+  expect([written(), sound.isFree()]).toEqual(['Hello.', true]);
+});
+
+test('waits only so long for a service', async () => {
+  vi.stubGlobal('__r13SttTimeoutMs', 20);
+  await record();
+  answer = () => new Promise(() => {});
+  dictation.finish();
+  await isTold('error: Распознавание не ответило');
+  expect(dictation.state.get()).toMatchObject({ failure: 'timeout', retry: { isLive: false } });
+});
+
+/** Makes half a second of silence out of everything. */
+class FakeMixer {
+  decodeAudioData = async () => ({ duration: 0.5 });
+  createBufferSource = () => ({ connect() {}, start() {} });
+  startRendering = async () => ({ getChannelData: () => new Float32Array(8000) });
+}
+
+test('attaches a recording that nobody can turn into text', async () => {
+  await record();
+  answer = () => json({}, 404);
+  dictation.finish();
+  await isTold('error: Не удалось подготовить');
+  vi.stubGlobal('OfflineAudioContext', FakeMixer);
+  await record();
+  dictation.finish();
+  await isTold('idle: Аудио прикреплено');
+  expect(attached.map(({ type }) => type)).toEqual(['audio/webm;codecs=opus']);
+});
+
+test('the desktop app hears where no service does', async () => {
+  const transcribe = vi.fn(async () => ({ text: ' from the app ' }));
+  vi.stubGlobal('tolvaDesktop', { dictation: { transcribe } });
+  await record();
+  answer = () => json({}, 409);
+  dictation.finish();
+  await isTold('idle: Готово через диктовку Tolva.app');
+  expect(written()).toBe('From the app.');
+});
+
+test('whoever goes to another thread finds the text, or the sound, in this one', async () => {
+  await record();
+  dictation.leave();
+  await vi.waitFor(() => expect(written()).toBe('Hello.'));
+  await record();
+  answer = () => json({}, 500);
+  dictation.leave();
+  await vi.waitFor(() => expect(attached).toHaveLength(1));
+  expect(sound.isFree()).toBe(true);
+});
+
+/** What the browser brings itself. */
+class FakeRecogniser {
+  static last: FakeRecogniser;
+  lang = '';
+  starts = 0;
+  onresult = (_: object) => {};
+  onerror = (_: object) => {};
+  onend = () => {};
+  constructor() {
+    FakeRecogniser.last = this;
+  }
+  start() {
+    this.starts += 1;
+  }
+  stop() {
+    this.onend();
+  }
+  abort() {}
+  hear = (...said: string[]) =>
+    this.onresult({ results: said.map((transcript) => [{ transcript }]) });
+}
+
+test('the browser hears where no service is connected, also after a pause', async () => {
+  vi.stubGlobal('webkitSpeechRecognition', FakeRecogniser);
+  service = { streamingChunks: false, service: null };
+  await dictation.start();
+  expect(told()).toBe('recording: Идёт диктовка браузера ({value0}).');
+  const { last } = FakeRecogniser;
+  last.hear('we could', 'go');
+  last.onend();
+  last.hear('tomorrow');
+  expect([last.lang, last.starts]).toEqual(['en-US', 2]);
+  dictationLanguage.set('de');
+  expect([last.lang, last.starts]).toEqual(['de-DE', 3]);
+  dictationLanguage.set('auto');
+  dictation.finish();
+  expect([written(), told()]).toEqual([
+    'We could go tomorrow.',
+    'idle: Готово. Проверьте текст перед отправкой.',
+  ]);
+
+  await dictation.start();
+  FakeRecogniser.last.onerror({ error: 'not-allowed' });
+  FakeRecogniser.last.onend();
+  expect(told()).toContain('error: Микрофон недоступен');
+});

@@ -1,0 +1,167 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SlidingDictation } from './slidingDictation';
+import {
+  transcribeAudio,
+  transcribeChunk,
+  transcribeWavFallback,
+  transcribeWithFallback,
+} from './sttClient';
+import { forgetSttService, getSttService } from './sttStatus';
+
+type Answer = (path: string, init: RequestInit) => Response | Promise<Response>;
+let answer: Answer;
+let asked: { path: string; body: Record<string, unknown> }[];
+
+beforeEach(() => {
+  asked = [];
+  const fetch = async (path: string, init: RequestInit) => {
+    const { body } = init;
+    asked.push({ path, body: typeof body === 'string' ? JSON.parse(body) : {} });
+    return answer(path, init);
+  };
+  vi.stubGlobal('window', { fetch });
+  forgetSttService();
+});
+afterEach(() => vi.useRealTimers());
+
+const json = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status });
+const never = () => new Promise<Response>(() => {});
+const audio = new Blob(['OggS and sound'], { type: 'audio/webm' });
+const both = { primary: transcribeAudio, older: transcribeWavFallback };
+
+test.each([
+  ['primary', { text: ' Hello. ' }, 200, { kind: 'ok', text: 'Hello.' }],
+  ['primary', { text: ' ' }, 200, { kind: 'empty' }],
+  ['primary', { text: 7 }, 200, { kind: 'empty' }],
+  ['primary', {}, 413, { kind: 'too-large' }],
+  ['older', {}, 413, { kind: 'server', status: 413 }],
+  ['older', {}, 409, { kind: 'not-configured', status: 409 }],
+  ['primary', {}, 501, { kind: 'missing-route', status: 501 }],
+  ['primary', {}, 500, { kind: 'server', status: 500 }],
+] as const)('%s road: %j with %i', async (road, body, status, result) => {
+  answer = () => json(body, status);
+  expect(await both[road](audio, {})).toEqual(result);
+});
+
+test('tells a slow service from a lost one and from a change of mind', async () => {
+  answer = never;
+  expect(await transcribeAudio(audio, { timeoutMs: 5 })).toEqual({ kind: 'timeout' });
+  const user = new AbortController();
+  const waiting = transcribeAudio(audio, { signal: user.signal });
+  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  user.abort();
+  expect(await waiting).toEqual({ kind: 'aborted' });
+  answer = () => Promise.reject(new TypeError('Failed to fetch'));
+  expect(await transcribeAudio(audio, {})).toEqual({ kind: 'network' });
+});
+
+test('sends nothing that is too large', async () => {
+  answer = () => json({ text: 'Hello.' });
+  const most = new Uint8Array(10 * 1024 * 1024);
+  expect(await transcribeAudio(new Blob([most, 'x']), {})).toEqual({ kind: 'too-large' });
+  expect(asked).toEqual([]);
+  expect(await transcribeAudio(new Blob([most]), {})).toMatchObject({ kind: 'ok' });
+});
+
+test('goes the older road only where the other is missing', async () => {
+  const getWav = vi.fn(async () => new Blob(['RIFF']));
+  answer = (path) => (path === '/api/tts/transcribe' ? json({ text: 'Hello.' }) : json({}, 404));
+  expect(await transcribeWithFallback(audio, getWav, {})).toMatchObject({
+    kind: 'ok',
+    route: 'tts',
+  });
+  expect(asked[0]?.body).toMatchObject({ mimeType: 'audio/ogg', language: 'auto' });
+  getWav.mockRejectedValueOnce(new Error('No WAV'));
+  expect(await transcribeWithFallback(audio, getWav, {})).toMatchObject({
+    kind: 'fallback-unavailable',
+    status: 404,
+  });
+  answer = () => json({}, 500);
+  expect(await transcribeWithFallback(audio, getWav, {})).toMatchObject({ route: 'tolva-stt' });
+});
+
+test('sends a piece with the end of what was said before', async () => {
+  answer = () => json({ text: 'And so on.' });
+  const { signal } = new AbortController();
+  const committed = 'x'.repeat(300);
+  const chunk = await transcribeChunk(new ArrayBuffer(3), { seq: 4, committed, signal });
+  expect(chunk).toEqual({ kind: 'ok', text: 'And so on.', seq: 4 });
+  expect(asked[0]?.body).toEqual({
+    audioBase64: 'AAAA',
+    mimeType: 'audio/wav',
+    language: 'auto',
+    prompt: 'x'.repeat(200),
+    seq: 4,
+  });
+});
+
+test('asks once a minute who hears, also when nobody answers', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  answer = () => json({ streamingChunks: 'true' });
+  expect(await getSttService()).toEqual({ isLive: false, listener: undefined });
+  answer = () => json({ streamingChunks: true, service: 'OpenAI' });
+  expect(await getSttService()).toMatchObject({ isLive: false });
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await getSttService()).toEqual({ isLive: true, listener: 'OpenAI' });
+  answer = () => json({ streamingChunks: false, service: null });
+  forgetSttService();
+  expect(await getSttService()).toEqual({ isLive: false, listener: null });
+});
+
+function dictate() {
+  const drafts: string[] = [];
+  const dictation = new SlidingDictation((draft) => drafts.push(draft));
+  const speak = (seconds: number, level = 0.1) => {
+    for (let i = 0; i < seconds * 10; i += 1) dictation.push(new Float32Array(1600).fill(level));
+  };
+  return { drafts, dictation, speak };
+}
+
+test('keeps the text of a window that has grown long', async () => {
+  const { drafts, dictation, speak } = dictate();
+  const texts = ['one', 'two', 'three'];
+  answer = () => json({ text: texts.shift() });
+  await dictation.tick();
+  speak(2);
+  await dictation.tick();
+  speak(11);
+  await dictation.tick();
+  // Nobody speaks: nothing is sent.
+  speak(3, 0);
+  await dictation.tick();
+  speak(1);
+  await dictation.tick();
+  expect(drafts).toEqual(['one', 'one two', 'one two three']);
+  const secondsIn = (base64: unknown) => Math.floor((String(base64).length * 3) / 4 / 32_000);
+  const sent = asked.map(({ body }) => [body.prompt, secondsIn(body.audioBase64)]);
+  // Each window begins a second before the end of what the text covers.
+  expect(sent).toEqual([
+    ['', 2],
+    ['one', 12],
+    ['one two', 5],
+  ]);
+  answer = () => json({ text: '' });
+  expect(await dictation.finalize()).toEqual({ kind: 'ok', text: 'one two three' });
+});
+
+test('newer speech ends the request before it, but never two in a row', async () => {
+  const { drafts, dictation, speak } = dictate();
+  const replies: ((response: Response) => void)[] = [];
+  const signals: AbortSignal[] = [];
+  answer = (_, { signal }) =>
+    new Promise((resolve, reject) => {
+      replies.push(resolve);
+      signals.push(signal as AbortSignal);
+      signal?.addEventListener('abort', reject);
+    });
+  for (let i = 0; i < 3; i += 1) {
+    speak(1);
+    void dictation.tick();
+  }
+  expect(signals.map(({ aborted }) => aborted)).toEqual([true, false]);
+  replies[1]?.(json({ text: 'slow' }));
+  await vi.waitFor(() => expect(drafts).toEqual(['slow']));
+  answer = () => json({}, 404);
+  await dictation.tick();
+  expect(dictation.chunksDisabled).toBe(true);
+});

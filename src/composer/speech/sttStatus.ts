@@ -1,0 +1,48 @@
+import { currentFetch } from '../../engine/callApi';
+import { asRecord, asTrue, nonEmptyText } from '../../engine/records/coerce';
+
+/** Who turns speech into text: null for nobody, undefined when the engine does not tell. */
+export type Listener = string | null | undefined;
+
+interface SttService {
+  /** Text may appear while the user still speaks. */
+  isLive: boolean;
+  listener: Listener;
+}
+
+const STATUS_TIMEOUT_MS = 2000;
+const STATUS_LASTS_MS = 60_000;
+let known: { service: SttService; at: number } | null = null;
+
+/** After the settings have changed. */
+export function forgetSttService(): void {
+  known = null;
+}
+
+async function askStatus(): Promise<SttService> {
+  const nothing = { isLive: false, listener: undefined };
+  try {
+    const answer = await currentFetch('/api/tolva-stt/status', {
+      credentials: 'same-origin',
+      headers: { Accept: 'application/json' },
+      signal: AbortSignal.timeout(STATUS_TIMEOUT_MS),
+    });
+    if (!answer.ok) return nothing;
+    const { streamingChunks, service } = asRecord(await answer.json());
+    return {
+      isLive: asTrue(streamingChunks),
+      listener: service === null ? null : (nonEmptyText(service) ?? undefined),
+    };
+  } catch {
+    return nothing;
+  }
+}
+
+/** A failure counts as an answer too, so that a slow engine is not asked at each press. */
+export async function getSttService(): Promise<SttService> {
+  const at = Date.now();
+  if (known && at - known.at < STATUS_LASTS_MS) return known.service;
+  const service = await askStatus();
+  known = { service, at };
+  return service;
+}
