@@ -14,6 +14,7 @@ import type { Settings } from './settings';
 import type { Events } from './stream/events';
 import type { Agents } from './vendors/agents';
 import type { Mailbox } from './vendors/mailbox';
+import type { LiveCalls } from './voice/liveCalls';
 import type { FileStore } from './workspace/fileStore';
 import type { Limits } from './workspace/limits';
 import type { Safe } from './workspace/safe';
@@ -37,6 +38,7 @@ export interface Engine {
   connections: Connections;
   browsers: Browsers;
   desktops: Desktops;
+  liveCalls: LiveCalls;
   /** In which language each account reads its pages. */
   languages: Map<string, Language>;
   /** Breaks off, with the process, what still waits for others. */

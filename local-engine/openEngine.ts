@@ -21,6 +21,7 @@ import type { Settings } from './settings';
 import { Events } from './stream/events';
 import { Agents } from './vendors/agents';
 import { Mailbox } from './vendors/mailbox';
+import { LiveCalls } from './voice/liveCalls';
 import { FileStore } from './workspace/fileStore';
 import { openLimits } from './workspace/limits';
 import { openSafe } from './workspace/safe';
@@ -37,6 +38,7 @@ export function openEngine(settings: Settings): Engine {
   const browsers = new Browsers(join(settings.dataFolder, 'browsers'));
   const clock = new Clock(db);
   const desktops = new Desktops(clock);
+  const liveCalls = new LiveCalls();
   const engine: Engine = {
     settings,
     db,
@@ -55,12 +57,14 @@ export function openEngine(settings: Settings): Engine {
     browsers,
     languages: openLanguages(db),
     desktops,
+    liveCalls,
     ending: ending.signal,
     async close() {
       ending.abort();
       turns.abandon();
       connections.closeAll();
       desktops.close();
+      liveCalls.close();
       events.stop();
       clearInterval(routines);
       clearInterval(mutations);

@@ -69,7 +69,9 @@ export class Turns {
     void turn.done.then((outcome) => {
       finishRun(w, threadId, outcome);
       reportCap(w, botId);
-      if (outcome.state === 'done') return addVoiceNote(turn);
+      if (outcome.state !== 'done') return;
+      w.liveCalls.readAloud(w, threadId, outcome.text);
+      return addVoiceNote(turn);
     });
     return turn;
   }

@@ -3,7 +3,7 @@ import { Refusal } from '../http/refusal';
 
 interface Request {
   headers?: Record<string, string>;
-  /** A form, or fields that are sent as JSON; without a body the service is only read. */
+  /** Sent as JSON, unless it is a form or a file; without one the service is only read. */
   body?: object;
   within?: number;
   signal?: AbortSignal | undefined;
@@ -38,7 +38,7 @@ export async function askService(
   { headers, body, within = ANSWER_WITHIN, signal }: Request = {},
 ): Promise<Response> {
   const limits = [AbortSignal.timeout(within), ...(signal ? [signal] : [])];
-  const isJson = body && !(body instanceof FormData);
+  const isJson = body && !(body instanceof FormData || body instanceof Blob);
   let answer: Response;
   try {
     answer = await fetch(url, {

@@ -24,6 +24,7 @@ import { files } from './files';
 import { github } from './github';
 import { inbox } from './inbox';
 import { library } from './library';
+import { live } from './live';
 import { liveScreen } from './liveScreen';
 import { mcp, mcpReturn } from './mcp';
 import { media } from './media';
@@ -69,6 +70,7 @@ const areas = [
   modelGroups,
   computers,
   browser,
+  live,
   liveScreen,
   screenSessions,
   computerList,

@@ -1,6 +1,7 @@
 import type { Workspace } from '../context';
 import { isRecord } from '../http/input';
 import { BadInput } from '../http/refusal';
+import { placeLiveKey } from '../voice/liveSettings';
 import { changeBrowser, describeBrowser } from './browserConfig';
 import { deleteSecret, keepSecret, listSecrets, openSecret } from './secrets';
 import { describeServices, forgetMovedKeys } from './serviceConfig';
@@ -97,7 +98,8 @@ function checkSwitches(change: Groups): void {
 }
 
 /** Lays the sent groups over the stored ones; keys go into the safe. */
-export function changeConfig(w: Workspace, change: Groups): void {
+export function changeConfig(w: Workspace, sent: Groups): void {
+  const change = placeLiveKey(sent);
   checkSwitches(change);
   w.db.transaction(() => {
     const groups = readStored(w);

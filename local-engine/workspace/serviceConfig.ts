@@ -2,6 +2,7 @@ import type { Workspace } from '../context';
 import { isRecord } from '../http/input';
 import { describeHelper } from '../models/helperRunners';
 import { describeVoices } from '../models/voices/services';
+import { describeLive } from '../voice/liveSettings';
 import { deleteSecret, listSecrets } from './secrets';
 
 type Group = Record<string, unknown>;
@@ -15,6 +16,7 @@ export function describeServices(w: Workspace, config: Group): Group {
   const hasKey = (name: string) => keys.has(name);
   const tts = groupIn(config, 'tts');
   const image = groupIn(config, 'imageGen');
+  const live = groupIn(config, 'live');
   const connections: Group = {
     openaiConfigured: hasKey('imageGen.key'),
     geminiConfigured: hasKey('imageGen.geminiKey'),
@@ -26,6 +28,7 @@ export function describeServices(w: Workspace, config: Group): Group {
     ['imageGen.key', 'openai.key', 'imageGen.geminiKey', 'xai.key'].some(hasKey);
   return {
     tts: { ...tts, ...describeVoices(tts, hasKey) },
+    live: { ...live, ...describeLive(live, hasKey) },
     decider: describeHelper(groupIn(config, 'decider'), hasKey),
     imageGen: { ...image, ...connections, ready: hasPainter, auto: !image.primary },
     videoGen: { ...groupIn(config, 'videoGen'), ready: hasKey('imageGen.geminiKey') },
@@ -36,6 +39,8 @@ export function describeServices(w: Workspace, config: Group): Group {
 const keysOfPlaces = [
   ['imageGen', 'customUrl', 'customApiKey'],
   ['decider', 'customBaseUrl', 'customKey'],
+  ['live', 'azureEndpoint', 'azureKey'],
+  ['live', 'customEndpoint', 'customKey'],
 ] as const;
 
 const siteOf = (url: unknown) =>

@@ -124,7 +124,7 @@ export function ComposerForm({
         <ComposerHint parts={parts} gate={gate} />
         <div className="composer-actions">
           <Screen name="DictationControl" as="background" props={{ parts, attachments }} />
-          <Screen name="LiveCallControl" />
+          <Screen name="LiveCallControl" as="background" />
           <SendButton parts={parts} gate={gate} />
         </div>
       </div>

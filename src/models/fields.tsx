@@ -15,6 +15,7 @@ interface NumberFieldProps {
   min: number;
   max: number;
   step?: number;
+  placeholder?: string;
   hint?: string;
   /** An attribute by which the field is found. */
   mark?: `data-${string}`;

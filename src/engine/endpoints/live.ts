@@ -154,5 +154,6 @@ export const liveRelay656 = (
     timeoutMs,
   );
 
+/** Also arrives when the page is just being closed. */
 export const endLiveCall = (client: RequestCore, callId: string): Promise<unknown> =>
-  client.request('/api/live/call/end', jsonInit('POST', { callId }));
+  client.request('/api/live/call/end', { ...jsonInit('POST', { callId }), keepalive: true });

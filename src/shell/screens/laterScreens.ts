@@ -84,4 +84,5 @@ export const laterScreens = {
   StarterChoiceCard: () => import('../../models/starter/StarterChoiceCard'),
   StarterOperatorPanel: () => import('../../models/starter/StarterOperatorPanel'),
   DictationControl: () => import('../../composer/speech/DictationControl'),
+  LiveCallControl: () => import('../../composer/voice/LiveCallControl'),
 };

@@ -75,7 +75,6 @@ const missingScreens = {
   NewDeviceCardSlot: null,
   OfflineUpgradeBanner: null,
   RentedBotDock: null,
-  LiveCallControl: null,
 };
 
 type Screens = typeof firstScreens & typeof laterScreens & typeof missingScreens;

@@ -1,0 +1,117 @@
+import type { Page } from '@playwright/test';
+import { TestLiveService } from '../local-engine/voice/testLiveService';
+import { findChromium, quietBrowser } from '../scripts/browser.mjs';
+import { expectAccessible } from './axe';
+import { expect, test as withEngine } from './engine';
+
+interface Other {
+  service: TestLiveService;
+  tell: (event: object) => Promise<void>;
+}
+
+/** The other side of a call: it takes what the microphone sends, and plays a tone. */
+async function answerCall(offer: string): Promise<string> {
+  const peer = new RTCPeerConnection();
+  const context = new AudioContext();
+  const voice = context.createMediaStreamDestination();
+  const tone = context.createOscillator();
+  tone.connect(voice);
+  tone.start();
+  peer.ondatachannel = ({ channel }) => Object.assign(window, { channel });
+  await peer.setRemoteDescription({ type: 'offer', sdp: offer });
+  for (const track of voice.stream.getTracks()) peer.addTrack(track, voice.stream);
+  await peer.setLocalDescription(await peer.createAnswer());
+  while (peer.iceGatheringState !== 'complete') await new Promise((next) => setTimeout(next, 20));
+  return peer.localDescription?.sdp ?? '';
+}
+
+const test = withEngine.extend<{ other: Other }>({
+  other: async ({ context }, use) => {
+    const peer = await context.newPage();
+    const service = await TestLiveService.start((offer) => peer.evaluate(answerCall, offer));
+    await use({
+      service,
+      async tell(event) {
+        await peer.waitForFunction(
+          () => (window as unknown as { channel?: RTCDataChannel }).channel?.readyState === 'open',
+        );
+        await peer.evaluate(
+          (text) => (window as unknown as { channel: RTCDataChannel }).channel.send(text),
+          JSON.stringify(event),
+        );
+      },
+    });
+    await service.stop();
+  },
+  engineEnv: async ({ other }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: other.service.url }),
+});
+
+test.use({
+  launchOptions: {
+    executablePath: findChromium() ?? undefined,
+    args: [
+      ...quietBrowser,
+      '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
+      '--allow-loopback-in-peer-connection',
+      '--disable-features=WebRtcHideLocalIpsWithMdns',
+    ],
+  },
+});
+
+/** Keeps the tracks of the microphone, so that one can see whether they still run. */
+const watchMicrophone = (page: Page) =>
+  page.addInitScript(() => {
+    const tracks: MediaStreamTrack[] = [];
+    Object.assign(window, { tracks });
+    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await ask(wanted);
+      tracks.push(...stream.getTracks());
+      return stream;
+    };
+  });
+
+const microphone = (page: Page) =>
+  page.evaluate(() =>
+    (window as unknown as { tracks: MediaStreamTrack[] }).tracks.map(
+      ({ readyState, enabled }) => `${readyState} ${enabled ? 'on' : 'muted'}`,
+    ),
+  );
+
+test('a service is set up, a call held by keyboard, and the microphone free after it', async ({
+  page,
+  engine,
+  other: { service, tell },
+}) => {
+  await watchMicrophone(page);
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
+  const settings = page.getByRole('dialog', { name: 'Voice and live call' });
+  await settings.getByLabel('API key for calls').fill('sk-live-4711');
+  await expectAccessible(page, '.voice-settings-modal');
+  await settings.getByLabel('API key for calls').press('Enter');
+  await expect(settings.getByText('Voice settings saved')).toBeVisible();
+  await expect(settings.getByText('Voice service configured')).toBeVisible();
+  await settings.press('Escape');
+
+  await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
+  const bar = page.locator('.live-call-bar');
+  await expect(bar).toContainText('Live with Tolva');
+  await tell({ type: 'session.output_transcript.delta', delta: 'Good ' });
+  await tell({ type: 'response.output_audio_transcript.delta', delta: 'morning!' });
+  await expect(bar).toContainText('Good morning!');
+  await expect
+    .poll(() => page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.currentTime))
+    .toBeGreaterThan(0);
+  await expectAccessible(page, '.live-call-bar');
+  await bar.getByRole('button', { name: 'Mute microphone' }).press('Enter');
+  await expect(bar.getByRole('button', { name: 'Unmute microphone' })).toBeFocused();
+  expect(await microphone(page)).toEqual(['live muted']);
+
+  await bar.getByRole('button', { name: 'Hang up' }).press('Enter');
+  expect(await microphone(page)).toEqual(['ended muted']);
+  await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeEnabled();
+  expect(await engine.read('/api/live/call')).toEqual({ call: null, ready: true });
+  expect(service.asked.map(({ path }) => path)).toContain('/realtime/calls/rtc_1/hangup');
+});

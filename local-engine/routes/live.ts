@@ -1,0 +1,68 @@
+import { Hono } from 'hono';
+import type { ApiEnv } from '../context';
+import { type Input, readInput } from '../http/input';
+import { findBot } from '../workspace/bots';
+import { changeConfig, readConfig } from '../workspace/config';
+import { readSent } from '../workspace/settingsInput';
+import { findThreadOfBot } from '../workspace/threads';
+
+const providers = ['openai', 'azure', 'custom', 'gemini', 'elevenlabs', 'fish'] as const;
+
+interface LiveFields {
+  provider: string;
+  voice: string;
+  readTypedReplies: boolean;
+  idleMinutes: number;
+  geminiVoice: string;
+  geminiModel: string;
+  freeTalk: boolean;
+  standby: boolean;
+  standbyIdleSeconds: number;
+  historyMessages: number;
+  historyMessageChars: number;
+  historyTotalChars: number;
+}
+
+const readSettings = (input: Input): Partial<LiveFields> =>
+  readSent<LiveFields>(input, {
+    provider: (field) => input.oneOf(field, providers),
+    voice: (field) => input.text(field, { max: 80 }),
+    readTypedReplies: (field) => input.flag(field),
+    idleMinutes: (field) => input.number(field, 1, 60),
+    geminiVoice: (field) => input.text(field, { max: 80 }),
+    geminiModel: (field) => input.text(field, { max: 80 }),
+    freeTalk: (field) => input.flag(field),
+    standby: (field) => input.flag(field),
+    standbyIdleSeconds: (field) => input.number(field, 5, 60),
+    historyMessages: (field) => input.number(field, 0, 200),
+    historyMessageChars: (field) => input.number(field, 100, 12_000),
+    historyTotalChars: (field) => input.number(field, 500, 60_000),
+  });
+
+/** Voice calls with a bot. The sound itself never passes through here. */
+export const live = new Hono<ApiEnv>()
+  .get('/live/call', (c) => {
+    const w = c.var.workspace;
+    const { ready } = readConfig(w).live as { ready: boolean };
+    return c.json({ call: w.liveCalls.of(w), ready });
+  })
+  .post('/live/session', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const { id: botId, threadId: home } = findBot(w, input.text('botId'));
+    const threadId = input.optionalText('threadId') ?? home;
+    findThreadOfBot(w, botId, threadId);
+    const sdp = input.text('sdp', { max: 200_000 });
+    const { callId, sdp: answer } = await w.liveCalls.begin(w, { botId, threadId }, sdp);
+    return c.json({ call: { callId }, transport: { type: 'webrtc', sdp: answer } });
+  })
+  .post('/live/call/end', async (c) => {
+    const w = c.var.workspace;
+    w.liveCalls.end(w, (await readInput(c)).text('callId'));
+    return c.json({ ok: true });
+  })
+  .patch('/live/settings', async (c) => {
+    const w = c.var.workspace;
+    changeConfig(w, { live: readSettings(await readInput(c)) });
+    return c.json({ live: readConfig(w).live });
+  });

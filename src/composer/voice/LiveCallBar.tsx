@@ -1,0 +1,120 @@
+import { AudioLines, Mic, MicOff, PhoneOff, Settings2, Volume2 } from 'lucide-react';
+import { Suspense, useEffect, useState } from 'react';
+import type { LiveCall } from '../../engine/endpoints/live';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { IconButton } from '../../shell/kit/IconButton';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { callParts } from './callParts';
+import type { Calls } from './callState';
+import { formatCallElapsed } from './formatCallElapsed';
+
+function CallClock({ startedAt }: { startedAt: number }) {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  // A screen reader would tell every second.
+  return <b role="timer">{formatCallElapsed(startedAt, now)}</b>;
+}
+
+interface LiveCallBarProps {
+  calls: Calls;
+  call: LiveCall;
+  onSettings: () => void;
+}
+
+/** What is said in a call, and the way to end it. */
+export function LiveCallBar({ calls, call, onSettings }: LiveCallBarProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { startedAt, hasSound, isMuted, isBusy, isSoundBlocked, error, transcript } = useStore(
+    calls,
+    (state) => state,
+  );
+  const selection = useStore(engine, (state) => state.selection);
+  const botId = call.botId ?? selection?.botId;
+  const name = useStore(engine, (state) => state.bots.find(({ id }) => id === botId)?.name);
+  const { LiveCallStatusLine } = callParts;
+  const isElsewhere = !hasSound && !isBusy;
+  return (
+    <div className="live-call-bar" role="status">
+      <AudioLines aria-hidden="true" />
+      <span className="live-call-bar__name">
+        {t('На связи с {value0}', { value0: name ?? 'Tolva' })}
+      </span>
+      <CallClock startedAt={startedAt} />
+      {isSoundBlocked && (
+        <Button
+          size="sm"
+          className="r19j-sound-unlock"
+          data-r19j-sound-unlock=""
+          onClick={calls.playSound}
+        >
+          <Volume2 aria-hidden="true" />
+          {t('Включить звук')}
+        </Button>
+      )}
+      <div className="live-call-bar__controls">
+        <IconButton label={t('Настройки голоса')} onClick={onSettings}>
+          <Settings2 aria-hidden="true" />
+        </IconButton>
+        {!isElsewhere && (
+          <Button
+            size="sm"
+            aria-label={isMuted ? t('Включить микрофон') : t('Выключить микрофон')}
+            aria-pressed={isMuted}
+            onClick={calls.toggleMute}
+          >
+            {isMuted ? <MicOff aria-hidden="true" /> : <Mic aria-hidden="true" />}
+            {isMuted ? t('Включить') : t('Мьют')}
+          </Button>
+        )}
+        <Button
+          size="sm"
+          variant="danger"
+          className="live-call-bar__hangup"
+          aria-label={t('Завершить звонок')}
+          disabled={isBusy}
+          onClick={calls.hangUp}
+        >
+          <PhoneOff aria-hidden="true" />
+          {t('Завершить звонок')}
+        </Button>
+      </div>
+      {transcript.caption && (
+        // The voice itself says it to those who hear.
+        <p className="r19j-live-caption" data-r19j-live-caption="" aria-live="off">
+          {transcript.caption}
+        </p>
+      )}
+      {isElsewhere && !error && (
+        <p className="live-call-bar__note">
+          {t('Звук этого звонка — в другом окне или на другом устройстве.')}
+        </p>
+      )}
+      {error && (
+        <p className="live-call-bar__note" role="alert">
+          {error}
+        </p>
+      )}
+      {LiveCallStatusLine && selection && (
+        <Suspense fallback={null}>
+          <LiveCallStatusLine
+            engine={engine}
+            api={engine.api}
+            target={{
+              botId: call.botId ?? selection.botId,
+              threadId: call.threadId ?? selection.threadId,
+              callId: call.id,
+            }}
+            heard={transcript.heard}
+            phrase={transcript.phrase || transcript.lastPhrase}
+          />
+        </Suspense>
+      )}
+    </div>
+  );
+}

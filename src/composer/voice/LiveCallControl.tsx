@@ -1,0 +1,116 @@
+import { Phone, X } from 'lucide-react';
+import { Suspense, useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { IconButton } from '../../shell/kit/IconButton';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { callMode } from './callMode';
+import { callParts } from './callParts';
+import { callsOf } from './callState';
+import { LiveCallBar } from './LiveCallBar';
+import { useCallFocus } from './useCallFocus';
+import './LiveCallControl.css';
+
+const LiveVoiceSettings = lazyNamed(
+  () => import('./settings/LiveVoiceSettings'),
+  'LiveVoiceSettings',
+);
+
+/** Calls the selected bot, and shows the call while it runs. */
+export function LiveCallControl() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const calls = callsOf(engine);
+  const call = useStore(calls, (state) => state.call);
+  const isBusy = useStore(calls, (state) => state.isBusy);
+  const error = useStore(calls, (state) => state.error);
+  const config = useStore(calls, (state) => state.config);
+  const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
+  const hasBot = useStore(engine, (state) => state.selectedBot !== null);
+  const known = useStore(engine, (state) => state.surfaceStatus?.config);
+  const [isInTurns, setInTurns] = useState(false);
+  const [settings, setSettings] = useState<'fresh' | 'asLeft' | null>(null);
+  const control = useCallFocus(isBusy);
+  const audio = useRef<HTMLAudioElement>(null);
+  const { TurnsCallBar } = callParts;
+
+  useEffect(() => (audio.current ? calls.attach(audio.current) : undefined), [calls]);
+  useEffect(() => {
+    if (isConnected) void calls.adopt();
+  }, [calls, isConnected]);
+  useEffect(() => {
+    if (known) calls.setConfig(known);
+  }, [calls, known]);
+
+  const start = async () => {
+    if (TurnsCallBar && callMode.get() === 'turns') {
+      calls.clearError();
+      setInTurns(true);
+      return;
+    }
+    const outcome = await calls.start();
+    if (outcome !== 'running') setSettings(outcome === 'unready' ? 'fresh' : 'asLeft');
+  };
+  const openSettings = () => {
+    calls.clearError();
+    setSettings('fresh');
+  };
+
+  return (
+    <div ref={control} className="voice-call-control">
+      {/* biome-ignore lint/a11y/useMediaCaption: the words of the call stand in its bar */}
+      <audio
+        ref={audio}
+        className="sr-only"
+        data-r19g-live-audio=""
+        aria-label={t('Звук живого звонка')}
+        autoPlay
+        playsInline
+      />
+      {call ? (
+        <LiveCallBar calls={calls} call={call} onSettings={openSettings} />
+      ) : isInTurns && TurnsCallBar ? (
+        <Suspense fallback={null}>
+          <TurnsCallBar
+            engine={engine}
+            api={engine.api}
+            config={config}
+            onEnd={() => setInTurns(false)}
+          />
+        </Suspense>
+      ) : (
+        <button
+          type="button"
+          className="composer-voice"
+          data-live-voice="true"
+          aria-label={t('Начать живой голосовой звонок')}
+          title={t('Живой звонок')}
+          disabled={!hasBot || !isConnected || isBusy}
+          onClick={start}
+        >
+          {isBusy ? <Spinner /> : <Phone aria-hidden="true" />}
+        </button>
+      )}
+      {settings && (
+        <Suspense fallback={null}>
+          <LiveVoiceSettings
+            calls={calls}
+            isFresh={settings === 'fresh'}
+            onTakeTurns={() => setInTurns(true)}
+            onClose={() => setSettings(null)}
+          />
+        </Suspense>
+      )}
+      {error && !settings && !call && (
+        <p className="live-call-note" role="alert">
+          {error}
+          <IconButton label={t('Закрыть')} onClick={calls.clearError}>
+            <X aria-hidden="true" />
+          </IconButton>
+        </p>
+      )}
+    </div>
+  );
+}

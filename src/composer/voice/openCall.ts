@@ -1,0 +1,55 @@
+import type { RequestCore } from '../../engine/client/core';
+import { endLiveCall, startRelaySession656 } from '../../engine/endpoints/live';
+import { EngineError } from '../../engine/errors';
+import type { EngineConfig } from '../../engine/records/providerTypes';
+import { isLiveVoiceReady } from '../../models/voice/liveVoice';
+import type { Selection } from '../../shell/engineState/types';
+import { callParts } from './callParts';
+import type { CallSound, RelayCallHooks } from './callTypes';
+import { openWebRtcCall, type WebRtcHooks } from './webRtcCall';
+
+export interface OpenedCall {
+  callId: string;
+  sound: CallSound;
+}
+
+/** These voices speak with the page through an agent that the engine steers. */
+export const isRelayed = (provider: string): boolean =>
+  provider === 'gemini' || provider === 'elevenlabs';
+
+/** Whether this page can hold calls with the service that is set. */
+export const canCall = (config: EngineConfig): boolean =>
+  isLiveVoiceReady(config) && (callParts.loadRelay !== null || !isRelayed(config.live.provider));
+
+async function openRelayCall(
+  api: RequestCore,
+  { botId, threadId }: Selection,
+  hooks: RelayCallHooks,
+): Promise<OpenedCall> {
+  const relay = await callParts.loadRelay?.();
+  if (!relay) throw new EngineError('No relay', 501, 'live_transport_unsupported');
+  const { callId, transport } = await startRelaySession656(api, botId, threadId);
+  try {
+    return { callId, sound: await relay.startRelayCall(api, transport, hooks) };
+  } catch (error) {
+    endLiveCall(api, callId).catch(() => {});
+    throw error;
+  }
+}
+
+/** Connects the microphone with the voice service that is set. A call that fails leaves nothing. */
+export async function openCall(
+  api: RequestCore,
+  config: EngineConfig,
+  target: Selection,
+  hooks: WebRtcHooks & RelayCallHooks,
+): Promise<OpenedCall> {
+  const { provider } = config.live;
+  if (provider === 'codex') {
+    throw new EngineError('Desktop only', 403, 'live_codex_desktop_only');
+  }
+  if (provider === 'fish') throw new EngineError('Not on the web', 0, 'fish_web_unavailable');
+  return isRelayed(provider)
+    ? openRelayCall(api, target, hooks)
+    : openWebRtcCall(api, config, target, hooks);
+}

@@ -1,0 +1,159 @@
+import { type FormEvent, useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { getConfig } from '../../../engine/endpoints/config';
+import { normalizeConfig } from '../../../engine/records/config';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { isLiveVoiceReady } from '../../../models/voice/liveVoice';
+import { openVoiceSettings } from '../../../models/voice/openVoiceSettings';
+import { AppModal } from '../../../shell/kit/AppModal';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useAction } from '../../../shell/kit/useAction';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { callMode } from '../callMode';
+import { callParts } from '../callParts';
+import type { Calls } from '../callState';
+import { LiveVoiceFields } from './LiveVoiceFields';
+import { fillLiveVoiceForm, type LiveVoiceForm } from './liveVoiceForm';
+import { explainSaving, saveLiveVoice } from './saveLiveVoice';
+import './LiveVoiceSettings.css';
+
+interface LiveVoiceSettingsProps {
+  calls: Calls;
+  /** After a failed call the form stays as it is known, with the reason below it. */
+  isFresh: boolean;
+  onTakeTurns: () => void;
+  onClose: () => void;
+}
+
+/** Which service speaks in live calls, with which key, voices and habits. */
+export function LiveVoiceSettings({
+  calls,
+  isFresh,
+  onTakeTurns,
+  onClose,
+}: LiveVoiceSettingsProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const bot = useStore(engine, (state) => state.selectedBot);
+  const config = useStore(calls, (state) => state.config);
+  const callError = useStore(calls, (state) => state.error);
+  const mode = useStore(callMode, (value) => value);
+  const [form, setForm] = useState(() => fillLiveVoiceForm(config ?? normalizeConfig({}), bot));
+  const [isSaved, setSaved] = useState(false);
+  const { running, run, error } = useAction(explainSaving);
+  const isReady = isLiveVoiceReady(config);
+  const botName = bot?.name ?? 'Tolva';
+  const { CallModeSwitch, TurnsCallBar } = callParts;
+  const message = error ?? callError;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is loaded once, when it opens
+  useEffect(() => {
+    if (!isFresh) return;
+    void run('load', async () => {
+      const fresh = await getConfig(engine.api);
+      calls.setConfig(fresh);
+      setForm(fillLiveVoiceForm(fresh, bot));
+    });
+  }, []);
+
+  const close = () => {
+    calls.clearError();
+    onClose();
+  };
+  const change = (fields: Partial<LiveVoiceForm>) => {
+    setForm((known) => ({ ...known, ...fields }));
+    setSaved(false);
+  };
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    // The composer, in whose form the control stands, would send its message.
+    event.stopPropagation();
+    calls.clearError();
+    setSaved(false);
+    const isDone = await run('save', () =>
+      saveLiveVoice(engine, form, (saved) => {
+        calls.setConfig(saved);
+        change({ key: '' });
+      }),
+    );
+    setSaved(isDone);
+  };
+
+  return createPortal(
+    <AppModal
+      title={t('Голос и живой звонок')}
+      eyebrow={botName}
+      className="decision460-modal voice-settings-modal"
+      onClose={close}
+    >
+      <form noValidate onSubmit={save}>
+        <div className="voice-settings-hero">
+          <strong>
+            {isReady ? t('Голосовой сервис настроен') : t('Подключите голосовой сервис')}
+          </strong>
+          <p>
+            {t(
+              'Для живого разговора нужен ключ. Он хранится в движке и никогда не показывается в интерфейсе.',
+            )}
+          </p>
+        </div>
+        {CallModeSwitch && <CallModeSwitch mode={mode} onChange={callMode.set} />}
+        {!running && !isReady && (
+          <div className="r13-voice-card" data-r13-voice-card="" role="status">
+            <p>
+              {t('Добавьте API-ключ OpenAI — диктовка, озвучка ответов и звонки заработают сразу.')}
+            </p>
+            <Button
+              className="r13-voice-setup"
+              data-r13-voice-setup=""
+              onClick={() => {
+                close();
+                openVoiceSettings('openai');
+              }}
+            >
+              {t('Настроить голос')}
+            </Button>
+            {TurnsCallBar && (
+              <Button
+                className="r13-voice-setup r19k-turns-free"
+                data-r19k-turns-free=""
+                onClick={() => {
+                  callMode.set('turns');
+                  close();
+                  onTakeTurns();
+                }}
+              >
+                {t('Звонок «По очереди» без ключа ($0)')}
+              </Button>
+            )}
+          </div>
+        )}
+        <fieldset disabled={running !== null}>
+          <LiveVoiceFields form={form} onChange={change} botName={botName} isReady={isReady} />
+        </fieldset>
+        <footer className="decision460-actions dialog-actions">
+          {message && (
+            <p className="form-error" role="alert">
+              {message}
+            </p>
+          )}
+          {!message && isSaved && (
+            <p className="save-success" role="status">
+              {t('Настройки голоса сохранены')}
+            </p>
+          )}
+          <Button variant="ghost" onClick={onClose}>
+            {t('Закрыть')}
+          </Button>
+          <Button variant="primary" type="submit" disabled={running !== null || !bot}>
+            {running && <Spinner />}
+            {t('Сохранить настройки')}
+          </Button>
+        </footer>
+      </form>
+    </AppModal>,
+    document.body,
+  );
+}

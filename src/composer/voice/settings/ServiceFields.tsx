@@ -1,0 +1,106 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { SelectField } from '../../../models/fields';
+import { TextField } from '../../../shell/kit/TextField';
+import { DEFAULT_GEMINI_LIVE_MODEL, GEMINI_VOICES, type LiveVoiceForm } from './liveVoiceForm';
+import { SwitchLine } from './SwitchLine';
+
+export interface FieldsProps {
+  form: LiveVoiceForm;
+  onChange: (fields: Partial<LiveVoiceForm>) => void;
+}
+
+/** What only the chosen service wants to know, or what has to be known of it. */
+export function ServiceFields({ form, onChange }: FieldsProps) {
+  const { t } = useI18n();
+  const plain = { spellCheck: false, autoComplete: 'off' } as const;
+  if (form.provider === 'codex') {
+    return (
+      <p className="field-hint" role="status" data-r19j-codex-desktop="">
+        {t('Доступно только в локальном приложении Desktop.')}
+      </p>
+    );
+  }
+  if (form.provider === 'fish') {
+    return (
+      <p className="field-hint" role="status" data-r19j-fish-web="">
+        {t(
+          'Fish Audio Live пока недоступен в вебе: ключ сохранится и будет работать в Tolva Desktop.',
+        )}
+      </p>
+    );
+  }
+  if (form.provider === 'gemini') {
+    return (
+      <>
+        <div className="live-voice-pair" data-r19j-live-gemini="">
+          <SelectField
+            label={t('Голос Gemini')}
+            value={form.geminiVoice}
+            options={GEMINI_VOICES.map((voice) => [voice, voice])}
+            onChange={(geminiVoice) => onChange({ geminiVoice })}
+          />
+          <TextField
+            {...plain}
+            label={t('Модель Gemini Live')}
+            placeholder={DEFAULT_GEMINI_LIVE_MODEL}
+            value={form.geminiModel}
+            onChange={({ target }) => onChange({ geminiModel: target.value })}
+          />
+        </div>
+        <SwitchLine
+          mark="data-r19j-free-talk"
+          label={t('Свободный разговор')}
+          note={t(
+            'Gemini отвечает сам. Выключено — каждая фраза уходит боту, и его ответ читается слово в слово.',
+          )}
+          checked={form.freeTalk}
+          onChange={(freeTalk) => onChange({ freeTalk })}
+        />
+      </>
+    );
+  }
+  if (form.provider === 'custom') {
+    return (
+      <div className="live-voice-pair" data-r19j-live-custom="">
+        <TextField
+          {...plain}
+          type="url"
+          label={t('Адрес Realtime-сервера')}
+          placeholder="https://…/v1/realtime"
+          value={form.customEndpoint}
+          onChange={({ target }) => onChange({ customEndpoint: target.value })}
+        />
+        <TextField
+          {...plain}
+          label={t('Модель')}
+          value={form.customModel}
+          onChange={({ target }) => onChange({ customModel: target.value })}
+        />
+      </div>
+    );
+  }
+  return null;
+}
+
+export function AzureFields({ form, onChange }: FieldsProps) {
+  const { t } = useI18n();
+  return (
+    <div className="live-voice-pair">
+      <TextField
+        type="url"
+        autoComplete="off"
+        label={t('Azure Endpoint')}
+        placeholder="https://…"
+        value={form.azureEndpoint}
+        onChange={({ target }) => onChange({ azureEndpoint: target.value })}
+      />
+      <TextField
+        autoComplete="off"
+        spellCheck={false}
+        label={t('Azure Deployment')}
+        value={form.azureDeployment}
+        onChange={({ target }) => onChange({ azureDeployment: target.value })}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,141 @@
+import { expect, it, vi } from 'vitest';
+import { normalizeConfig } from '../../../engine/records/config';
+import { makeBot } from '../../../shell/engineState/testEngine';
+import { fakeClient, fakeEngine } from '../../../shell/stores/testing/fakes';
+import {
+  fillLiveVoiceForm,
+  isLocalOrHttpsEndpoint,
+  type LiveVoiceForm,
+  liveParityFields,
+} from './liveVoiceForm';
+import { explainSaving, saveLiveVoice } from './saveLiveVoice';
+
+const initial = fillLiveVoiceForm(normalizeConfig({}), null);
+
+it('shows what the engine knows, and its own choices for what it does not', () => {
+  expect(initial).toMatchObject({
+    provider: 'openai',
+    voice: 'marin',
+    idleMinutes: '5',
+    geminiModel: 'gemini-3.8-live',
+    historyMessages: '',
+  });
+  const live = { geminiModel: 'models/g-1', geminiVoice: 'Nobody', historyMessages: 3, voice: 'x' };
+  const bot = makeBot('a', { liveVoice: 'unknown' });
+  expect(fillLiveVoiceForm(normalizeConfig({ live }), bot)).toMatchObject({
+    geminiModel: 'g-1',
+    geminiVoice: 'Puck',
+    historyMessages: '3',
+    voice: 'marin',
+    botVoice: '',
+  });
+});
+
+it.each<[Partial<LiveVoiceForm>, object]>([
+  [
+    { historyMessages: '250', historyMessageChars: '99.6', historyTotalChars: 'many' },
+    { historyMessages: 200, historyMessageChars: 100, standby: false },
+  ],
+  [{ historyMessages: '-3' }, { historyMessages: 0, standby: false }],
+  [
+    { standby: true, standbyIdleSeconds: '3' },
+    { standby: true, standbyIdleSeconds: 5 },
+  ],
+  [
+    { provider: 'gemini', geminiModel: 'two words' },
+    { geminiVoice: 'Puck', geminiModel: 'gemini-3.8-live', freeTalk: false },
+  ],
+  [{ provider: 'azure' }, {}],
+])('sends of %j only what holds', (change, fields) => {
+  expect(liveParityFields({ ...initial, ...change })).toEqual(fields);
+});
+
+it('lets a key travel only where nobody reads along', () => {
+  const addresses = [
+    'https://a.example/v1/realtime',
+    'http://localhost:8000',
+    ' http://127.0.0.1/x',
+    'http://[::1]:9',
+    'http://192.168.1.2',
+    'ws://localhost',
+    'a.example',
+  ];
+  expect(addresses.map(isLocalOrHttpsEndpoint)).toEqual([
+    true,
+    true,
+    true,
+    true,
+    false,
+    false,
+    false,
+  ]);
+});
+
+async function save(change: Partial<LiveVoiceForm>, answer: object = {}) {
+  const { api, method } = fakeClient();
+  const bot = makeBot('a');
+  const engine = fakeEngine({ selectedBot: bot });
+  const sent: unknown[] = [];
+  for (const name of ['putConfig', 'patchLiveSettings', 'patchBot']) {
+    method(name).mockImplementation(async (...args: unknown[]) => {
+      sent.push([name, args.at(-1)]);
+      return normalizeConfig(answer);
+    });
+  }
+  const onConfig = vi.fn();
+  const error = await saveLiveVoice(
+    { ...engine.state, api } as never,
+    { ...initial, ...change },
+    onConfig,
+  ).then(() => null, explainSaving);
+  return { sent, error };
+}
+
+const shared = { voice: 'marin', readTypedReplies: false, idleMinutes: 5 };
+const noVoice = ['patchBot', { liveVoice: null }];
+
+it.each<[string, Partial<LiveVoiceForm>, unknown[]]>([
+  [
+    'a key of OpenAI',
+    { key: ' sk-1 ' },
+    [
+      ['putConfig', { live: { provider: 'openai', key: 'sk-1' } }],
+      ['patchLiveSettings', { provider: 'openai', ...shared, standby: false }],
+      noVoice,
+    ],
+  ],
+  [
+    'an own server',
+    { provider: 'custom', customEndpoint: ' https://a.example ', botProvider: 'fish' },
+    [
+      [
+        'putConfig',
+        { live: { provider: 'custom', customEndpoint: 'https://a.example', customModel: '' } },
+      ],
+      ['patchLiveSettings', shared],
+      noVoice,
+      ['patchBot', { liveOverride: { provider: 'fish' } }],
+    ],
+  ],
+  [
+    'Fish Audio, whose key also reads answers aloud',
+    { provider: 'fish', key: 'f', botVoice: 'coral' },
+    [
+      ['putConfig', { tts: { fishKey: 'f' } }],
+      ['patchLiveSettings', { provider: 'fish', ...shared }],
+      ['patchBot', { liveVoice: 'coral' }],
+    ],
+  ],
+])('saves %s', async (_case, change, sent) => {
+  expect(await save(change)).toEqual({ sent, error: null });
+});
+
+it.each<[Partial<LiveVoiceForm>, number, RegExp]>([
+  [{ provider: 'codex' }, 0, /Desktop/],
+  [{ provider: 'custom', customEndpoint: 'http://10.0.0.1' }, 0, /https:/],
+  [{ provider: 'azure', azureDeployment: 'd' }, 1, /Azure/],
+])('refuses %j with its reason', async (change, steps, reason) => {
+  const { sent, error } = await save(change);
+  expect(sent).toHaveLength(steps);
+  expect(error).toMatch(reason);
+});

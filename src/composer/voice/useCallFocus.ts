@@ -1,0 +1,22 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { focusedIn } from '../../shell/kit/focusedIn';
+
+/** The button that was pressed gives way to the running call, and later the other way round. */
+export function useCallFocus(isBusy: boolean): RefObject<HTMLDivElement | null> {
+  const control = useRef<HTMLDivElement>(null);
+  const hadFocus = useRef(false);
+  useLayoutEffect(() => {
+    if (isBusy) {
+      hadFocus.current = focusedIn(control.current) !== null;
+      return;
+    }
+    const isFree = focusedIn(control.current) !== null || document.activeElement === document.body;
+    if (hadFocus.current && isFree) {
+      control.current
+        ?.querySelector<HTMLElement>('.composer-voice, .live-call-bar [aria-pressed]')
+        ?.focus({ preventScroll: true });
+    }
+    hadFocus.current = false;
+  }, [isBusy]);
+  return control;
+}
