@@ -1,8 +1,7 @@
-import type { Page } from '@playwright/test';
 import { TestLiveService } from '../local-engine/voice/testLiveService';
-import { findChromium, quietBrowser } from '../scripts/browser.mjs';
 import { expectAccessible } from './axe';
 import { expect, test as withEngine } from './engine';
+import { microphone, watchMicrophone, withMicrophone } from './microphone';
 
 interface Other {
   service: TestLiveService;
@@ -46,38 +45,7 @@ const test = withEngine.extend<{ other: Other }>({
   engineEnv: async ({ other }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: other.service.url }),
 });
 
-test.use({
-  launchOptions: {
-    executablePath: findChromium() ?? undefined,
-    args: [
-      ...quietBrowser,
-      '--use-fake-device-for-media-stream',
-      '--use-fake-ui-for-media-stream',
-      '--allow-loopback-in-peer-connection',
-      '--disable-features=WebRtcHideLocalIpsWithMdns',
-    ],
-  },
-});
-
-/** Keeps the tracks of the microphone, so that one can see whether they still run. */
-const watchMicrophone = (page: Page) =>
-  page.addInitScript(() => {
-    const tracks: MediaStreamTrack[] = [];
-    Object.assign(window, { tracks });
-    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
-    navigator.mediaDevices.getUserMedia = async (wanted) => {
-      const stream = await ask(wanted);
-      tracks.push(...stream.getTracks());
-      return stream;
-    };
-  });
-
-const microphone = (page: Page) =>
-  page.evaluate(() =>
-    (window as unknown as { tracks: MediaStreamTrack[] }).tracks.map(
-      ({ readyState, enabled }) => `${readyState} ${enabled ? 'on' : 'muted'}`,
-    ),
-  );
+test.use({ launchOptions: withMicrophone });
 
 test('a service is set up, a call held by keyboard, and the microphone free after it', async ({
   page,

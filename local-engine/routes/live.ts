@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import type { ApiEnv } from '../context';
 import { type Input, readInput } from '../http/input';
+import { Refusal } from '../http/refusal';
 import { findBot } from '../workspace/bots';
 import { changeConfig, readConfig } from '../workspace/config';
 import { readSent } from '../workspace/settingsInput';
@@ -52,9 +53,25 @@ export const live = new Hono<ApiEnv>()
     const { id: botId, threadId: home } = findBot(w, input.text('botId'));
     const threadId = input.optionalText('threadId') ?? home;
     findThreadOfBot(w, botId, threadId);
-    const sdp = input.text('sdp', { max: 200_000 });
+    const sdp = input.optionalText('sdp', { max: 200_000 });
+    if (sdp === undefined) {
+      const { callId, ...transport } = await w.liveCalls.beginRelayed(w, { botId, threadId });
+      return c.json({ call: { callId }, transport });
+    }
     const { callId, sdp: answer } = await w.liveCalls.begin(w, { botId, threadId }, sdp);
     return c.json({ call: { callId }, transport: { type: 'webrtc', sdp: answer } });
+  })
+  .post('/live/relay', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const line = w.liveCalls.findRelay(w, input.text('sessionId'));
+    if (!line) return c.json({ commands: [], closed: true });
+    if (input.text('token') !== line.token) {
+      throw new Refusal(403, 'wrong_relay_token', 'This is the call of another page.');
+    }
+    if (input.optionalFlag('wait')) return c.json(await line.wait(c.req.raw.signal));
+    const events = input.records('events', 20).map(({ fields }) => fields);
+    return c.json(line.take(events, input.number('from')));
   })
   .post('/live/call/end', async (c) => {
     const w = c.var.workspace;

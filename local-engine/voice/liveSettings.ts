@@ -32,6 +32,8 @@ export function describeLive(live: Group, hasKey: (name: string) => boolean) {
       hasKey('live.azureKey') &&
       textIn(live, 'azureDeployment') !== '' &&
       isSafeAddress(textIn(live, 'azureEndpoint')),
+    gemini: () => hasKey('tts.geminiKey'),
+    elevenlabs: () => hasKey('tts.key'),
     custom: () => isSafeAddress(textIn(live, 'customEndpoint')),
   };
   const ready = isReady[textIn(live, 'provider') || 'openai']?.() ?? false;

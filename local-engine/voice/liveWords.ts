@@ -28,8 +28,17 @@ function tellChat(w: Workspace, threadId: string): string {
   return lines.reverse().join('\n');
 }
 
-/** Who speaks in a call: the bot, with what it knows and the voice that the user has given it. */
-export function describeSpeaker(w: Workspace, botId: string, threadId: string): LivePart {
+const ALONE =
+  'You can only talk here: work that needs tools, files or the web belongs into the chat. Never claim to have done any.';
+
+/** Who speaks in a call: the bot, with what it knows and the voice that the user has given it.
+ * `work` tells what the voice may do besides talking. */
+export function describeSpeaker(
+  w: Workspace,
+  botId: string,
+  threadId: string,
+  work = ALONE,
+): LivePart {
   const { name, title, description, instructions, liveVoice } = findBot(w, botId).settings;
   const memory = findNote(w, botId, MAIN_NOTE)?.text.trim();
   const chat = tellChat(w, threadId);
@@ -40,7 +49,7 @@ export function describeSpeaker(w: Workspace, botId: string, threadId: string): 
     voice: typeof voice === 'string' && voice ? voice : 'marin',
     instructions: [
       `You are ${name}.${title ? ` Your role: ${title}.` : ''} ${description ?? ''}`.trim(),
-      'You speak with the user on the phone. Answer in the language they speak, warmly and in a few short sentences, without lists or formatting. You can only talk here: work that needs tools, files or the web belongs into the chat. Never claim to have done any.',
+      `You speak with the user on the phone. Answer in the language they speak, warmly and in a few short sentences, without lists or formatting. ${work}`,
       instructions?.trim() && `What the user has told you to do and to be:\n${instructions.trim()}`,
       memory &&
         `What you have noted about the user:\n${cutToBudget(memory, { maxLines: 80, maxBytes: 6000 })}`,

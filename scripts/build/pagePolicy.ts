@@ -9,7 +9,8 @@ const rules = (scripts: string[]) => [
   "img-src 'self' data: blob:",
   "media-src 'self' data: blob:",
   "font-src 'self' data:",
-  "connect-src 'self' http://sandbox.localhost:*",
+  // Voice agents speak with the page itself.
+  "connect-src 'self' http://sandbox.localhost:* wss://generativelanguage.googleapis.com wss://api.elevenlabs.io",
   "worker-src 'self' blob:",
   "frame-src 'self' blob: http://sandbox.localhost:*",
   "object-src 'none'",

@@ -17,7 +17,7 @@ interface CallParts {
  * `null`, and the controls that lead there appear by themselves.
  */
 export const callParts: CallParts = {
-  loadRelay: null,
+  loadRelay: () => import('./relay/startRelayCall'),
   TurnsCallBar: null,
   CallModeSwitch: null,
   LiveCallStatusLine: null,

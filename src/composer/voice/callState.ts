@@ -5,7 +5,7 @@ import type { EngineConfig } from '../../engine/records/providerTypes';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import type { EngineState } from '../../shell/engineState/types';
-import { callFailureText } from './callFailures';
+import { callEndText, callFailureText } from './callFailures';
 import type { CallSound, RelayCallHooks } from './callTypes';
 import {
   EMPTY_TRANSCRIPT,
@@ -120,8 +120,8 @@ export function createCalls(engine: EngineState) {
         changeTranscript({ caption: text, heard: lastOfHeard(text), phrase: text }),
       ),
       said: whileOwn((text) => changeTranscript({ caption: text })),
-      notice: whileOwn((text) => text && store.set({ error: text })),
-      ended: whileOwn(() => finish()),
+      notice: whileOwn((error) => store.set({ error })),
+      ended: whileOwn((reason) => finish(callEndText(reason))),
     };
   }
 

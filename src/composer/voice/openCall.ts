@@ -4,6 +4,8 @@ import { EngineError } from '../../engine/errors';
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import { isLiveVoiceReady } from '../../models/voice/liveVoice';
 import type { Selection } from '../../shell/engineState/types';
+import { canCaptureMic } from '../speech/micCapture';
+import { fishUnavailable } from './callFailures';
 import { callParts } from './callParts';
 import type { CallSound, RelayCallHooks } from './callTypes';
 import { openWebRtcCall, type WebRtcHooks } from './webRtcCall';
@@ -28,6 +30,7 @@ async function openRelayCall(
 ): Promise<OpenedCall> {
   const relay = await callParts.loadRelay?.();
   if (!relay) throw new EngineError('No relay', 501, 'live_transport_unsupported');
+  if (!canCaptureMic()) throw new EngineError('No microphone', 0, 'live_webrtc_unavailable');
   const { callId, transport } = await startRelaySession656(api, botId, threadId);
   try {
     return { callId, sound: await relay.startRelayCall(api, transport, hooks) };
@@ -48,7 +51,7 @@ export async function openCall(
   if (provider === 'codex') {
     throw new EngineError('Desktop only', 403, 'live_codex_desktop_only');
   }
-  if (provider === 'fish') throw new EngineError('Not on the web', 0, 'fish_web_unavailable');
+  if (provider === 'fish') throw fishUnavailable();
   return isRelayed(provider)
     ? openRelayCall(api, target, hooks)
     : openWebRtcCall(api, config, target, hooks);

@@ -1,0 +1,34 @@
+import type { Page } from '@playwright/test';
+import { findChromium, quietBrowser } from '../scripts/browser.mjs';
+
+/** A browser whose microphone hears a tone, and which lets every page listen. */
+export const withMicrophone = {
+  executablePath: findChromium() ?? undefined,
+  args: [
+    ...quietBrowser,
+    '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
+    '--allow-loopback-in-peer-connection',
+    '--disable-features=WebRtcHideLocalIpsWithMdns',
+  ],
+};
+
+/** Keeps the tracks of the microphone, so that one can see whether they still run. */
+export const watchMicrophone = (page: Page) =>
+  page.addInitScript(() => {
+    const tracks: MediaStreamTrack[] = [];
+    Object.assign(window, { tracks });
+    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await ask(wanted);
+      tracks.push(...stream.getTracks());
+      return stream;
+    };
+  });
+
+export const microphone = (page: Page) =>
+  page.evaluate(() =>
+    (window as unknown as { tracks: MediaStreamTrack[] }).tracks.map(
+      ({ readyState, enabled }) => `${readyState} ${enabled ? 'on' : 'muted'}`,
+    ),
+  );

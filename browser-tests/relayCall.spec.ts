@@ -1,0 +1,176 @@
+import type { Page } from '@playwright/test';
+import { WebSocket } from 'ws';
+import { TestVoiceAgents } from '../local-engine/voice/testVoiceAgents';
+import { expect, test as withEngine } from './engine';
+import { microphone, watchMicrophone, withMicrophone } from './microphone';
+
+const test = withEngine.extend<{ agents: TestVoiceAgents }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner wants to see what a fixture needs
+  agents: async ({}, use) => {
+    const agents = await TestVoiceAgents.start();
+    await use(agents);
+    await agents.stop();
+  },
+  engineEnv: async ({ agents }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: agents.url }),
+});
+
+test.use({ launchOptions: withMicrophone });
+
+/** The page may speak with the two services only: what it says to them goes on to the test. */
+const leadToTest = (page: Page, agents: TestVoiceAgents) =>
+  page.routeWebSocket(
+    (url) => url.port === new URL(agents.url).port,
+    (there) => {
+      const line = new WebSocket(there.url());
+      const waiting: (string | Buffer)[] = [];
+      line.on('open', () => {
+        for (const message of waiting.splice(0)) line.send(message);
+      });
+      line.on('message', (data) => there.send(String(data)));
+      line.on('close', () => there.close({ code: 1011 }));
+      there.onMessage((message) => {
+        if (line.readyState === WebSocket.OPEN) line.send(message);
+        else waiting.push(message);
+      });
+      there.onClose(() => line.close());
+    },
+  );
+
+/** Counts the pieces of sound that can be heard at the moment. */
+const watchSound = (page: Page) =>
+  page.addInitScript(() => {
+    const playing = new Set<AudioBufferSourceNode>();
+    Object.assign(window, { playing });
+    const { start, stop } = AudioBufferSourceNode.prototype;
+    AudioBufferSourceNode.prototype.start = function (...when) {
+      playing.add(this);
+      this.addEventListener('ended', () => playing.delete(this));
+      start.apply(this, when);
+    };
+    AudioBufferSourceNode.prototype.stop = function (...when) {
+      playing.delete(this);
+      stop.apply(this, when);
+    };
+  });
+const soundsIn = (page: Page) =>
+  page.evaluate(() => (window as unknown as { playing: Set<unknown> }).playing.size);
+
+/** Ten seconds of silence at the rate of the agent. */
+const silence = (rate: number) => Buffer.alloc(rate * 2 * 10).toString('base64');
+
+interface Agent {
+  name: string;
+  tts: object;
+  hello: object;
+  microphone: RegExp;
+  heard: (text: string) => object;
+  answer: object[];
+  interruption: object;
+  call: object;
+  result: RegExp;
+}
+
+const voices: Agent[] = [
+  {
+    name: 'gemini',
+    tts: { geminiKey: 'k-secret' },
+    hello: { setupComplete: {} },
+    microphone: /"realtimeInput":{"audio":{"mimeType":"audio\/pcm;rate=16000","data":"\S{4000}/,
+    heard: (text) => ({ serverContent: { inputTranscription: { text } } }),
+    answer: [
+      { serverContent: { outputTranscription: { text: 'Let me see.' } } },
+      {
+        serverContent: {
+          modelTurn: {
+            parts: [{ inlineData: { mimeType: 'audio/pcm;rate=24000', data: silence(24_000) } }],
+          },
+        },
+      },
+    ],
+    interruption: { serverContent: { interrupted: true } },
+    call: { toolCall: { functionCalls: [{ id: 'call-1', name: 'delegate', args: {} }] } },
+    result: /"toolResponse":{"functionResponses":\[{"id":"call-1".*"result":"([^"]{5,})/,
+  },
+  {
+    name: 'elevenlabs',
+    tts: { key: 'k-secret' },
+    hello: {
+      type: 'conversation_initiation_metadata',
+      conversation_initiation_metadata_event: { agent_output_audio_format: 'pcm_16000' },
+    },
+    microphone: /"user_audio_chunk":"\S{4000}/,
+    heard: (text) => ({
+      type: 'user_transcript',
+      user_transcription_event: { user_transcript: text },
+    }),
+    answer: [
+      { type: 'agent_response', agent_response_event: { agent_response: 'Let me see.' } },
+      { type: 'audio', audio_event: { audio_base_64: silence(16_000), event_id: 1 } },
+    ],
+    interruption: { type: 'interruption', interruption_event: { event_id: 2 } },
+    call: {
+      type: 'client_tool_call',
+      client_tool_call: { tool_call_id: 'call-1', tool_name: 'delegate', parameters: {} },
+    },
+    result: /"client_tool_result","tool_call_id":"call-1","result":"([^"]{5,})/,
+  },
+];
+
+for (const voice of voices) {
+  test(`a call with ${voice.name} reaches the bot, and a lost line says so`, async ({
+    page,
+    context,
+    engine,
+    agents,
+  }) => {
+    const setUp = { tts: voice.tts, live: { provider: voice.name } };
+    await page.request.put(`${engine.url}/api/config`, { data: setUp });
+    await Promise.all([watchMicrophone(page), watchSound(page), leadToTest(page, agents)]);
+    await page.goto(engine.url);
+    await page.getByRole('button', { name: 'Start a live voice call' }).click();
+    await expect.poll(() => agents.told.length).toBe(1);
+    agents.say(voice.hello);
+    const bar = page.locator('.live-call-bar');
+    await expect(bar).toContainText('Live with Tolva');
+    const told = () => JSON.stringify(agents.told);
+    await expect.poll(told).toMatch(voice.microphone);
+
+    agents.say(voice.heard('What can you do?'));
+    await expect(bar).toContainText('What can you do?');
+    for (const piece of voice.answer) agents.say(piece);
+    await expect(bar).toContainText('Let me see.');
+    await expect.poll(() => soundsIn(page)).toBe(1);
+    agents.say(voice.interruption);
+    await expect.poll(() => soundsIn(page)).toBe(0);
+
+    agents.say(voice.call);
+    await expect.poll(told).toMatch(voice.result);
+    await expect(page.locator('.message--user').last()).toContainText('What can you do?');
+
+    expect(await microphone(page)).toEqual(['live on']);
+    agents.line?.terminate();
+    await expect(page.getByRole('alert')).toContainText('the line to the voice service was lost');
+    expect(await microphone(page)).toEqual(['ended on']);
+    await expect.poll(() => engine.read('/api/live/call')).toMatchObject({ call: null });
+    expect(await page.content()).not.toContain('k-secret');
+
+    // Where the services really are, the page's own rules let it speak with them, and with no other.
+    await context.setOffline(true);
+    const refused = await page.evaluate(
+      () =>
+        new Promise<string>((resolve) => {
+          document.addEventListener('securitypolicyviolation', (event) =>
+            resolve(event.blockedURI),
+          );
+          for (const site of [
+            'generativelanguage.googleapis.com',
+            'api.elevenlabs.io',
+            'a.example',
+          ]) {
+            new WebSocket(`wss://${site}/`);
+          }
+        }),
+    );
+    expect(refused).toContain('a.example');
+  });
+}

@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { RelayTransport } from '../../../engine/endpoints/live';
+import type { VoiceAgentOptions } from './agent';
+import { RelayCallSession } from './RelayCallSession';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+type Answer = { commands: object[]; closed: boolean };
+interface Batch {
+  wait?: true;
+  events: { type: string }[];
+  from: number;
+}
+
+/** A session whose agent and engine are played by the test. */
+async function open(transport: Partial<RelayTransport> = {}) {
+  let options = {} as VoiceAgentOptions;
+  let answerPoll: { resolve: (answer: Answer) => void; reject: () => void } | undefined;
+  const batches: Batch[] = [];
+  const deliver = vi.fn(async (): Promise<Answer> => ({ commands: [], closed: false }));
+  const agent = { sendUserMessage: vi.fn(), setMicMuted: vi.fn(), end: vi.fn() };
+  const hooks = {
+    connected: vi.fn(),
+    heard: vi.fn(),
+    said: vi.fn(),
+    notice: vi.fn(),
+    ended: vi.fn(),
+    speak: vi.fn(),
+    async request(fields: object) {
+      const batch = fields as Batch;
+      expect(fields).toMatchObject({ sessionId: 's1', token: 't1' });
+      if (batch.wait) {
+        return new Promise<Answer>((resolve, reject) => {
+          answerPoll = { resolve, reject };
+        });
+      }
+      batches.push(batch);
+      return deliver();
+    },
+  };
+  const session = new RelayCallSession(
+    { type: 'gemini', session: { session_id: 's1' }, relayToken: 't1', ...transport },
+    hooks,
+    async (given) => {
+      options = given;
+      return agent;
+    },
+  );
+  await session.start();
+  const { callbacks, clientTools } = options;
+  return {
+    session,
+    agent,
+    hooks,
+    callbacks,
+    batches,
+    deliver,
+    delegate: (callId: string) => clientTools.delegate?.({}, { callId }),
+    hear: (text: string, final = true, segmentId = 's0') =>
+      callbacks.onUserTranscript({ segmentId, text, final }),
+    /** What the engine wants of the agent. */
+    async command(...commands: object[]) {
+      answerPoll?.resolve({ commands, closed: false });
+      await vi.advanceTimersByTimeAsync(0);
+    },
+    async close() {
+      answerPoll?.resolve({ commands: [], closed: true });
+      await vi.advanceTimersByTimeAsync(0);
+    },
+    async failPoll() {
+      answerPoll?.reject();
+      await vi.advanceTimersByTimeAsync(5000);
+    },
+  };
+}
+
+it('tells the engine everything in order and once, also when answers get lost', async () => {
+  const { callbacks, batches, deliver } = await open();
+  deliver.mockRejectedValueOnce(new Error('lost'));
+  for (let i = 0; i < 45; i += 1) callbacks.onConnect({ sessionId: 's1' });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(batches.map(({ from, events }) => [from, events.length])).toEqual([
+    [0, 20],
+    [0, 20],
+    [20, 20],
+    [40, 5],
+  ]);
+});
+
+it('tells what was heard and when, and how long the agent spoke', async () => {
+  const { callbacks, hear, batches, hooks } = await open();
+  hear('Wea', false);
+  await vi.advanceTimersByTimeAsync(700);
+  hear(' Weather? ');
+  hear('  ', true, 's1');
+  callbacks.onModeChange('speaking');
+  await vi.advanceTimersByTimeAsync(300);
+  callbacks.onModeChange('listening');
+  callbacks.onDisconnect({ reason: 'Line lost' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(batches.flatMap(({ events }) => events)).toEqual([
+    { type: 'heard', text: 'Weather?', startMs: 0, endMs: 700 },
+    { type: 'spoke', startMs: 700, endMs: 1000 },
+    { type: 'ended', reason: '' },
+  ]);
+  expect(hooks.ended).toHaveBeenCalledExactlyOnceWith('Line lost');
+});
+
+it('gives the agent the answer of the bot, or asks for patience', async () => {
+  const { delegate, command, agent, batches } = await open();
+  const quick = delegate('call 1!');
+  await command({ kind: 'speech', content: 'It rains.', delegationId: 'call1' });
+  expect(await quick).toBe('It rains.');
+  expect(batches[0]?.events).toEqual([{ type: 'delegate', id: 'call1', atMs: 0 }]);
+
+  const slow = delegate('c2');
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(await slow).toMatch(/will follow/);
+  await command({ kind: 'speech', content: 'Done.', delegationId: 'c2' });
+  expect(agent.sendUserMessage).toHaveBeenLastCalledWith('[OpenKovaBot] Done.', { audio: true });
+});
+
+it('lets the user finish before the agent says something new', async () => {
+  const { hear, command, agent } = await open();
+  hear('And then', false);
+  await command({ kind: 'speech', content: 'One' }, { kind: 'thinking', content: 'Two' });
+  expect(agent.sendUserMessage.mock.calls).toEqual([['[OpenKovaBot] Two', { audio: false }]]);
+  hear('And then we go');
+  expect(agent.sendUserMessage).toHaveBeenLastCalledWith('[OpenKovaBot] One', { audio: true });
+
+  hear('Hm', false, 's1');
+  await command({ content: 'Three' });
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(agent.sendUserMessage).toHaveBeenLastCalledWith('[OpenKovaBot] Three', { audio: true });
+});
+
+it('hands over every phrase where the agent only listens, and says the answers itself', async () => {
+  const { session, hear, command, hooks, agent, batches } = await open({ verbatim: true });
+  hear('One');
+  hear('Two', true, 's1');
+  await command({ kind: 'speech', content: 'Answer' }, { kind: 'thinking', content: 'Aside' });
+  const events = batches.flatMap((batch) => batch.events);
+  expect(events).toMatchObject([
+    { type: 'heard', text: 'One' },
+    { type: 'delegate', id: 'utterance-1' },
+    { type: 'heard', text: 'Two' },
+    { type: 'delegate', id: 'utterance-2' },
+  ]);
+  expect(hooks.speak.mock.calls).toEqual([['Answer']]);
+  // The microphone would hear the answer, and hand it over as well.
+  session.voiceSpeaking(true);
+  session.voiceSpeaking(false);
+  session.setMuted(true);
+  session.voiceSpeaking(false);
+  expect(agent.setMicMuted.mock.calls).toEqual([[true], [false], [true], [true]]);
+  expect(agent.sendUserMessage).not.toHaveBeenCalled();
+});
+
+it('frees the microphone when the engine ends the call or is gone', async () => {
+  const ended = await open();
+  const answer = ended.delegate('c1');
+  await ended.command({ type: 'close' }, { content: 'Too late' });
+  expect(await answer).toMatch(/will follow/);
+  expect(ended.agent.sendUserMessage).not.toHaveBeenCalled();
+
+  const closed = await open();
+  await closed.close();
+
+  const gone = await open();
+  for (let failures = 0; failures < 4; failures += 1) await gone.failPoll();
+  expect(gone.agent.end).not.toHaveBeenCalled();
+  await gone.failPoll();
+
+  const reasons = [ended, closed, gone].map(({ hooks, agent }) => {
+    expect(agent.end).toHaveBeenCalledOnce();
+    return hooks.ended.mock.calls;
+  });
+  expect(reasons).toEqual([[['closed']], [['closed']], [['relay_unavailable']]]);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+it('says nothing more once the user has hung up', async () => {
+  const { session, callbacks, hooks, hear, batches } = await open();
+  session.close();
+  hear('Still there?');
+  callbacks.onDisconnect({ reason: 'connection_lost' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(batches).toEqual([]);
+  expect(hooks.ended).not.toHaveBeenCalled();
+});

@@ -1,0 +1,230 @@
+// @vitest-environment jsdom
+
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { GeminiEarsClient } from './GeminiEarsClient';
+import { GeminiLiveClient } from './GeminiLiveClient';
+import { type PlayedAgent, playAgent } from './testing/playedAgent';
+
+const token = { ws_url: 'wss://agent.example/live', token: 'auth/1 2', model: 'models/m' };
+const sound = {
+  serverContent: {
+    modelTurn: { parts: [{ inlineData: { mimeType: 'audio/pcm', data: 'AAAA' } }] },
+  },
+};
+const heard = (text: string) => ({ serverContent: { inputTranscription: { text } } });
+const turnComplete = { serverContent: { turnComplete: true } };
+const call = (id: string) => ({ toolCall: { functionCalls: [{ id, name: 'delegate' }] } });
+const resumable = (newHandle: string) => ({
+  sessionResumptionUpdate: { resumable: true, newHandle },
+});
+const turn = (text: string, isComplete = true) => ({
+  clientContent: { turns: [{ role: 'user', parts: [{ text }] }], turnComplete: isComplete },
+});
+const response = (id: string, result = 'It rains.') => ({
+  toolResponse: {
+    functionResponses: [{ id, name: 'delegate', response: { result, scheduling: 'WHEN_IDLE' } }],
+  },
+});
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function link(agent: PlayedAgent) {
+  agent.socket.open();
+  agent.socket.tell({ setupComplete: {} });
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+async function start(Client = GeminiLiveClient) {
+  const agent = playAgent(token);
+  const client = new Client(agent.options, agent.deps);
+  const started = client.start();
+  await link(agent);
+  await started;
+  agent.takeTold();
+  return { agent, client };
+}
+
+it('opens with the pass, and sends the microphone until it is muted', async () => {
+  const { agent, client } = await start();
+  const { socket, audio } = agent;
+  expect(socket.address).toBe('wss://agent.example/live?access_token=auth%2F1%202');
+  expect(audio.rate).toBe(24_000);
+  agent.speakIntoMic();
+  client.setMicMuted(true);
+  client.setMicMuted(true);
+  agent.speakIntoMic();
+  client.setMicMuted(false);
+  expect(socket.sent).toEqual([
+    { setup: { model: 'models/m', sessionResumption: {} } },
+    { realtimeInput: { audio: { mimeType: 'audio/pcm;rate=16000', data: 'AQI=' } } },
+    { realtimeInput: { audioStreamEnd: true } },
+  ]);
+  expect(audio.dropMic).toHaveBeenCalledOnce();
+  client.end();
+  expect(socket.closedWith).toBe(1000);
+  expect(audio.close).toHaveBeenCalled();
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+it('lets the agent finish before the user seems to speak again', async () => {
+  const { agent, client } = await start();
+  const { socket } = agent;
+  socket.tell(heard('Good '));
+  socket.tell(heard('morning'));
+  socket.tell(sound);
+  socket.tell({ serverContent: { outputTranscription: { text: 'Hel' } } });
+  socket.tell({ serverContent: { outputTranscription: { text: 'lo' } } });
+  expect(agent.takeTold()).toEqual([
+    ['heard', 's0', 'Good ', false],
+    ['heard', 's0', 'Good morning', false],
+    ['heard', 's0', 'Good morning', true],
+    ['mode', 'speaking'],
+    ['said', 'a1', 'Hel'],
+    ['said', 'a1', 'Hello'],
+  ]);
+  socket.sent.length = 0;
+  client.sendUserMessage('Later', { audio: true });
+  socket.tell(turnComplete);
+  expect(socket.sent).toEqual([]);
+  agent.endPlayback();
+  expect(socket.sent).toEqual([turn('Later')]);
+  expect(agent.takeTold()).toEqual([['mode', 'listening']]);
+
+  socket.tell(sound);
+  socket.tell({ serverContent: { interrupted: true } });
+  expect(agent.audio.flush).toHaveBeenCalledOnce();
+  expect(agent.takeTold()).toEqual([
+    ['mode', 'speaking'],
+    ['mode', 'listening'],
+  ]);
+});
+
+it('runs a tool once the whole phrase has been heard', async () => {
+  const { agent } = await start();
+  const { socket, delegate } = agent;
+  socket.tell(heard('Weather '));
+  socket.tell(call('c1'));
+  await vi.advanceTimersByTimeAsync(300);
+  socket.tell(heard('tomorrow'));
+  await vi.advanceTimersByTimeAsync(399);
+  expect(delegate).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(agent.takeTold().at(-1)).toEqual(['heard', 's0', 'Weather tomorrow', true]);
+  expect(delegate).toHaveBeenCalledExactlyOnceWith({}, { callId: 'c1' });
+  expect(socket.sent.at(-1)).toEqual(response('c1'));
+
+  // Nobody has spoken: it waits for a phrase that may still come.
+  socket.tell(call('c2'));
+  await vi.advanceTimersByTimeAsync(1999);
+  expect(delegate).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(delegate).toHaveBeenCalledTimes(2);
+});
+
+it('forgets a tool call that is withdrawn before or while it runs', async () => {
+  const { agent } = await start();
+  const { socket, delegate } = agent;
+  socket.tell(call('c1'));
+  socket.tell({ toolCallCancellation: { ids: ['c1'] } });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(delegate).not.toHaveBeenCalled();
+
+  let answer = (_: string) => {};
+  delegate.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
+  socket.tell(call('c2'));
+  await vi.advanceTimersByTimeAsync(2000);
+  socket.tell({ toolCallCancellation: { ids: ['c2'] } });
+  const before = socket.sent.length;
+  answer('Too late');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(socket.sent).toHaveLength(before);
+});
+
+it('goes on over a new line, and tells as news what that line does not know', async () => {
+  const { agent, client } = await start();
+  agent.socket.tell(resumable('h1'));
+  agent.socket.tell(call('c1'));
+  agent.socket.tell(sound);
+  agent.socket.drop();
+  client.sendUserMessage('Waits', { audio: false });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(agent.sockets).toHaveLength(2);
+  await link(agent);
+  expect(agent.socket.sent).toEqual([
+    { setup: { model: 'models/m', sessionResumption: { handle: 'h1' } } },
+  ]);
+  // What had arrived of the old answer is heard to its end.
+  agent.endPlayback();
+  expect(agent.socket.sent.slice(1)).toEqual([
+    turn('Waits', false),
+    turn('[OpenKovaBot] It rains.'),
+  ]);
+  expect(agent.audio.startMic).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['a line that cannot go on', [], 'connection_lost'],
+  ['a line that was about to close', [{ goAway: {} }], 'conversation_timeout'],
+])('ends with %s', async (_case, messages, reason) => {
+  const { agent } = await start();
+  for (const message of messages) agent.socket.tell(message);
+  agent.socket.drop();
+  expect(agent.takeTold()).toEqual([['ended', reason]]);
+  expect(agent.audio.close).toHaveBeenCalled();
+});
+
+it('gives up after twelve new lines', async () => {
+  const { agent } = await start();
+  agent.socket.tell(resumable('h1'));
+  for (let lines = 0; lines < 12; lines += 1) {
+    agent.socket.drop();
+    await link(agent);
+  }
+  expect(agent.takeTold()).toEqual([]);
+  agent.socket.drop();
+  expect(agent.takeTold()).toEqual([['ended', 'connection_lost']]);
+});
+
+it.each([
+  ['closes at once', async (agent: PlayedAgent) => agent.socket.drop(1008), 'gemini_1008'],
+  ['never answers', async () => void (await vi.advanceTimersByTimeAsync(20_000)), 'gemini_1006'],
+])('says so when the agent %s', async (_case, happen, code) => {
+  const agent = playAgent(token);
+  const started = expect(new GeminiLiveClient(agent.options, agent.deps).start()).rejects;
+  const failed = started.toMatchObject({ code, message: expect.stringContaining('Gemini') });
+  await happen(agent);
+  await failed;
+  expect(agent.takeTold()).toEqual([]);
+});
+
+it('says that a phrase seems to have no end, and takes it back', async () => {
+  const { agent } = await start();
+  const activity = (voiceActivityType: string) => ({ voiceActivity: { voiceActivityType } });
+  agent.socket.tell(activity('ACTIVITY_START'));
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(agent.takeTold()).toEqual([['notice', expect.stringContaining('Gemini')]]);
+  agent.socket.tell(activity('ACTIVITY_END'));
+  expect(agent.takeTold()).toEqual([['notice', null]]);
+});
+
+it('only writes down where it is to do nothing else', async () => {
+  const { agent } = await start(GeminiEarsClient);
+  agent.socket.tell(heard('One'));
+  await vi.advanceTimersByTimeAsync(2000);
+  agent.socket.tell(heard('Two'));
+  agent.socket.tell(sound);
+  agent.socket.tell(heard('Three'));
+  await vi.advanceTimersByTimeAsync(400);
+  const phrases = agent.takeTold().filter(([, , , isFinal]) => isFinal);
+  expect(phrases.map(([, segmentId, text]) => `${segmentId} ${text}`)).toEqual([
+    's0 One',
+    's1 Two',
+    's2 Three',
+  ]);
+  expect(agent.audio.play).not.toHaveBeenCalled();
+});

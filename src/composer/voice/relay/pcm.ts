@@ -1,0 +1,67 @@
+/** What voice agents hear: samples in a second, and the tenth of it that travels at once. */
+export const MIC_RATE = 16_000;
+const CHUNK = MIC_RATE / 10;
+
+export type Bytes = Uint8Array<ArrayBuffer>;
+
+export function pcm16ToFloat(bytes: Bytes): Float32Array<ArrayBuffer> {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const samples = new Float32Array(Math.floor(bytes.length / 2));
+  for (let i = 0; i < samples.length; i += 1) samples[i] = view.getInt16(i * 2, true) / 32_768;
+  return samples;
+}
+
+function floatToPcm16(samples: readonly number[]): Bytes {
+  const view = new DataView(new ArrayBuffer(samples.length * 2));
+  for (const [i, sample] of samples.entries()) {
+    view.setInt16(i * 2, sample * (sample < 0 ? 32_768 : 32_767), true);
+  }
+  return new Uint8Array(view.buffer);
+}
+
+export const base64ToBytes = (text: string): Bytes =>
+  Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0));
+
+/** More arguments at once than this are too many for some browsers. */
+const SLICE = 32_768;
+
+export function bytesToBase64(bytes: Bytes): string {
+  let signs = '';
+  for (let at = 0; at < bytes.length; at += SLICE) {
+    signs += String.fromCharCode(...bytes.subarray(at, at + SLICE));
+  }
+  return btoa(signs);
+}
+
+/** Turns blocks of sound of any rate into chunks for the agent, without a seam between blocks. */
+export class MicResampler {
+  private readonly step: number;
+  /** Where the next sample lies in the block to come; -1 is the last sample of the block before. */
+  private position = 0;
+  private last = 0;
+  private pending: number[] = [];
+
+  constructor(inputRate: number) {
+    this.step = inputRate / MIC_RATE;
+  }
+
+  push(block: Float32Array): Bytes[] {
+    const sampleAt = (i: number) => (i < 0 ? this.last : (block[i] ?? 0));
+    for (; this.position < block.length - 1; this.position += this.step) {
+      const i = Math.floor(this.position);
+      const [from, to] = [sampleAt(i), sampleAt(i + 1)];
+      const sample = from + (to - from) * (this.position - i);
+      this.pending.push(Math.min(Math.max(sample, -1), 1));
+    }
+    this.position -= block.length;
+    this.last = block.at(-1) ?? this.last;
+    const chunks: Bytes[] = [];
+    while (this.pending.length >= CHUNK) chunks.push(floatToPcm16(this.pending.splice(0, CHUNK)));
+    return chunks;
+  }
+
+  /** Forgets what has not filled a chunk yet. */
+  drop(): void {
+    this.pending = [];
+  }
+}
