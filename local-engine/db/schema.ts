@@ -454,6 +454,30 @@ const versions = [
   );
   CREATE INDEX stepsOfComputer ON computerSteps (accountId, computerId);
   `,
+  `
+  CREATE TABLE linkedMacs (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  CREATE TABLE surfaceGates (
+    botId TEXT PRIMARY KEY REFERENCES bots (id) ON DELETE CASCADE,
+    surface TEXT NOT NULL,
+    macId TEXT REFERENCES linkedMacs (id) ON DELETE CASCADE
+  );
+  `,
+  `
+  CREATE TABLE bridgePairings (
+    deviceHash TEXT PRIMARY KEY,
+    codeHash TEXT NOT NULL,
+    label TEXT NOT NULL,
+    appVersion TEXT,
+    expiresAt INTEGER NOT NULL,
+    accountId TEXT REFERENCES accounts (id) ON DELETE CASCADE,
+    isRefused INTEGER NOT NULL DEFAULT 0,
+    macId TEXT
+  );
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

@@ -1,5 +1,6 @@
 import { type Context, Hono } from 'hono';
 import { phrase } from '../bot/language';
+import { describeMacAsComputer, listMacs, unlinkMac } from '../computers/macs';
 import type { Played } from '../computers/playedComputers';
 import { changeSshServer, listSshServers, type SshServer } from '../computers/sshServers';
 import { listSteps, noteStep } from '../computers/steps';
@@ -30,10 +31,10 @@ export function describeComputers(w: Workspace, botId?: string) {
   const { isTest } = w.settings;
   const played = w.playedComputers.describe(w.accountId, findDesktop(w) !== undefined);
   return {
-    computers: [...played, ...servers],
+    computers: [...played, ...servers, ...listMacs(w).map(describeMacAsComputer)],
     activeBinding: botId ? readWorkPlace(w, botId) : null,
     /** What can be got here besides servers that are reached by SSH. */
-    offers: isTest ? ['cloud_computer', 'byo_vps'] : [],
+    offers: isTest ? ['cloud_computer', 'byo_vps', 'personal_bridge'] : [],
     vps: {
       configured: servers.length > 0,
       instances: servers.map(({ status }) => ({ state: status === 'online' ? 'ready' : status })),
@@ -64,8 +65,12 @@ export function findComputer(c: Context<ApiEnv>): Found {
   return { w, server };
 }
 
+const findMac = (c: Context<ApiEnv>) =>
+  listMacs(c.var.workspace).find(({ deviceId }) => deviceId === c.req.param('id'));
+
 export const computerList = new Hono<ApiEnv>()
   .post('/computers/:id/wake', async (c) => {
+    if (findMac(c)) throw new Refusal(400, 'not_possible', 'A Mac wakes only by itself.');
     const { w, played, server } = findComputer(c);
     if (played) return c.json(w.playedComputers.wake(played));
     const outcome = await testServer(w, server.id);
@@ -79,6 +84,11 @@ export const computerList = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .post('/computers/:id/revoke', (c) => {
+    const mac = findMac(c);
+    if (mac) {
+      unlinkMac(c.var.workspace, mac.deviceId);
+      return c.json({ ok: true });
+    }
     const { w, played, server } = findComputer(c);
     if (played) w.playedComputers.remove(played);
     if (server) changeSshServer(w, server.id, { archivedAt: w.clock.now() });

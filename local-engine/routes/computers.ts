@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { mayBrowse } from '../browser/access';
 import { findChromium } from '../browser/installed.mjs';
+import { describeMacOf, listMacs } from '../computers/macs';
 import type { ApiEnv, Workspace } from '../context';
 import { type Bot, listBots } from '../workspace/bots';
 import { NO_BROWSER } from '../workspace/browserConfig';
@@ -24,6 +25,7 @@ function describePlace(w: Workspace, { id, settings }: Bot) {
     computerId: null,
     name: null,
     stateAt: w.clock.now(),
+    ...(kind === 'local' && describeMacOf(w, id)),
     ...describeServerOf(w, id),
   };
 }
@@ -36,7 +38,7 @@ export const computers = new Hono<ApiEnv>()
       isCloudHost: false,
       host: { isCloudHost: false },
       browser: describeBrowser(c.var.workspace),
-      thisComputer: { connected: false },
+      thisComputer: { connected: listMacs(c.var.workspace).some(({ online }) => online) },
       boxes: { configured: false, instances: [] },
       localVm: { available: false, container: 'none' },
       ...describeComputers(c.var.workspace, c.req.query('botId')),

@@ -3,6 +3,7 @@ import { identify, LOOPBACK_ACCOUNT } from '../accounts/sessions';
 import { askToConfirm } from '../bot/permission';
 import type { Turn } from '../bot/turn';
 import { askForPerson } from '../computers/handovers';
+import { reportMac } from '../computers/macs';
 import { type ApiEnv, type Engine, type Workspace, workspaceOf } from '../context';
 import { type Input, readInput } from '../http/input';
 import { BadInput, notFound } from '../http/refusal';
@@ -102,6 +103,7 @@ const actions: Record<string, Action> = {
   populate: (w, input) =>
     populate(w, input.number('bots', 1, 400), input.number('threads', 0, 20_000)),
   starter: (w, input) => changeAllowance(w, input.optionalRecord('allowance')?.fields ?? {}),
+  'mac-says': (w, input) => reportMac(w, input.text('deviceId'), input.record('report').fields),
   trouble: playTrouble,
   agents: (w, input) => w.agents.offer(input.optionalOneOf('signIn', ['in-app', 'terminal'])),
 };

@@ -11,6 +11,7 @@ import { backup } from './backup';
 import { botData } from './botData';
 import { bots } from './bots';
 import { branches } from './branches';
+import { bridge } from './bridge';
 import { browser } from './browser';
 import { cards } from './cards';
 import { computerList, playedComputers } from './computerList';
@@ -26,6 +27,7 @@ import { inbox } from './inbox';
 import { library } from './library';
 import { live } from './live';
 import { liveScreen } from './liveScreen';
+import { macs } from './macs';
 import { mcp, mcpReturn } from './mcp';
 import { media } from './media';
 import { memory } from './memory';
@@ -78,6 +80,8 @@ const areas = [
   packages,
   sharedFolders,
   servers,
+  macs,
+  bridge,
   inbox,
   vault,
   memory,

@@ -9,8 +9,8 @@ const rules = (scripts: string[]) => [
   "img-src 'self' data: blob:",
   "media-src 'self' data: blob:",
   "font-src 'self' data:",
-  // Voice agents speak with the page itself.
-  "connect-src 'self' http://sandbox.localhost:* wss://generativelanguage.googleapis.com wss://api.elevenlabs.io",
+  // The bridge app on a Mac says there how it is; voice agents speak with the page itself.
+  "connect-src 'self' http://sandbox.localhost:* http://127.0.0.1:47891 wss://generativelanguage.googleapis.com wss://api.elevenlabs.io",
   "worker-src 'self' blob:",
   "frame-src 'self' blob: http://sandbox.localhost:*",
   "object-src 'none'",

@@ -14,11 +14,12 @@ export interface DesktopBridge {
       language: string;
     }) => unknown;
   };
+  onDeepLink?: (open: (link: unknown) => unknown) => unknown;
 }
 
 /** One of the objects that the companion puts into the page; one that cannot be read is not there. */
 export function findBridge(
-  name: 'tolvaDesktop' | 'tolvaBridge',
+  name: 'tolvaDesktop' | 'tolvaBridge' | 'tolvaMacBridge',
   page: object = window,
 ): DesktopBridge | undefined {
   try {

@@ -6,6 +6,7 @@ export interface PageEvents {
   // Asks for a screen.
   'tolva:c9-approve': { intentId: string };
   'tolva:desktop-first-run': undefined;
+  'tolva:mac-bridge:deep-link': unknown;
   'tolva:open-activity-590': undefined;
   'tolva:open-apps-589': undefined;
   'tolva:open-automations-590': undefined;
@@ -23,6 +24,7 @@ export interface PageEvents {
   'tolva:open-shortcuts': undefined;
   'tolva:open-workspace-files-590': undefined;
   'tolva:r19': { view: string; botId: string | undefined; chatUrl?: string };
+  'tolva:r19f-focus-bridge': { code: string | null };
   'tolva:r19-create': { task?: string };
   'tolva:r20a': { view: string; botId: string | undefined; threadId: string | undefined };
   'tolva:t21': { view: string; computerId?: string };

@@ -66,6 +66,7 @@ export function ComputersSettings() {
     <SettingsTab label={t('Компьютеры и браузер')}>
       <MyComputers data={data} refresh={refreshAll} onAddServer={addServer} />
       <Screen name="UnifiedBridgeCard" />
+      {data?.offers.includes('personal_bridge') && <Screen name="ConnectedMacsSection" />}
       <Screen name="BrowserDesktopsSettings" props={{ onSetUpCloud: () => goTo(CLOUD) }} />
       <ComputerSetupEntry />
       <WebToAppHandoffCard />

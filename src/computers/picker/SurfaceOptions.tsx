@@ -18,6 +18,7 @@ import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import type { BestComputers } from '../../shell/screens/neighbours';
+import { MacSurfaceRow } from '../macs/MacSurfaceRow';
 import type { PlaceId, Places } from './findPlaces';
 import { SetupPanel, type SetupWays } from './SetupPanel';
 import type { SurfaceChoice } from './useSurfaceChoice';
@@ -71,6 +72,17 @@ export function SurfaceOptions(props: SurfaceOptionsProps) {
           </Button>
         </div>
       )}
+      {choice.macs.isOnCloud && (
+        <MacSurfaceRow
+          list={choice.macs.list}
+          busy={isBusy}
+          cloudBrowserSelected={current === 'browser'}
+          macSelected={choice.macs.isAtMac}
+          onUseMac={choice.chooseMac}
+          onFallback={choice.leaveMac}
+        />
+      )}
+      {choice.gateNote && <p role="status">{choice.gateNote}</p>}
       <div
         ref={group}
         className="surface-options"

@@ -13,10 +13,12 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { hostIsCloud } from '../macs/macDevice';
 import { findPlaces } from './findPlaces';
 import './SurfacePicker.css';
 
 const SurfacePanel = lazyNamed(() => import('./SurfacePanel'), 'SurfacePanel');
+const AccountMacChip = lazyNamed(() => import('../macs/MacHeaderChip'), 'AccountMacChip');
 
 interface SurfacePickerProps {
   /** The open bot and thread unless given. */
@@ -75,6 +77,9 @@ function PickerOfThread({ bot, threadId, ...ways }: PickerOfThreadProps) {
   });
   return (
     <span className="surface-picker">
+      <Suspense fallback={null}>
+        {hostIsCloud(status?.config?.host579d) && <AccountMacChip />}
+      </Suspense>
       <button
         ref={trigger}
         type="button"

@@ -10,6 +10,7 @@ import { useAction } from '../../shell/kit/useAction';
 import { neighbours } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { PlaceId, Places } from './findPlaces';
+import { useMacGate } from './useMacGate';
 
 class NotSaved extends Error {}
 
@@ -26,9 +27,12 @@ export function useSurfaceChoice(places: Places, threadId: string, scope: Settin
   const [saved, setSaved] = useState<string | null>(null);
   const [digest, setDigest] = useState<string | null>(null);
   const { bot, thread, current, ownMode } = places;
+  const macs = useMacGate(bot.id);
+  const [gateNote, setGateNote] = useState<string | null>(null);
 
   function act(name: string, work: () => Promise<unknown>): Promise<boolean> {
     setSaved(null);
+    setGateNote(null);
     return run(name, work);
   }
 
@@ -44,21 +48,36 @@ export function useSurfaceChoice(places: Places, threadId: string, scope: Settin
       setSaved(translate('Уровень доступа сохранён'));
     });
 
-  return {
+  /** Changes only which computer the bot's tools may reach. */
+  const openGate = (name: string, deviceId: string | null, success: string) =>
+    act(`surface:${name}`, async () => {
+      const left = await macs.open(deviceId);
+      if (left && !left.pending) throw new NotSaved(left.text);
+      if (left) setGateNote(left.text);
+      else setSaved(success);
+    });
+  const savedAt = (id: PlaceId) => translate('Сохранено: {value0}', { value0: surfaceLabel(id) });
+
+  const choice = {
     running,
     error,
     saved,
+    macs,
+    /** What still has to happen until the choice of a Mac, or against one, holds. */
+    gateNote,
     /** What a passkey has to confirm before the bot may stop asking. */
     digest,
     forgetDigest: () => setDigest(null),
     clear(): void {
       setError(null);
       setSaved(null);
+      setGateNote(null);
     },
 
     async choosePlace(id: PlaceId): Promise<void> {
       const switchesBrowserOn = scope === 'bot' && id === 'local' && bot.browser === false;
       if (id === current && !switchesBrowserOn) return;
+      if (id === 'local' && macs.target) return choice.chooseMac(macs.target.deviceId);
       await act(`surface:${id}`, async () => {
         if (!(await engine.saveSurface(bot.id, threadId, scope, id))) {
           throw new NotSaved(
@@ -67,11 +86,21 @@ export function useSurfaceChoice(places: Places, threadId: string, scope: Settin
             ),
           );
         }
-        setSaved(translate('Сохранено: {value0}', { value0: surfaceLabel(id) }));
+        setSaved(savedAt(id));
         const mode = effectiveApprovalMode(bot, thread);
         const ownThread = scope === 'thread' ? threadId : undefined;
         void neighbours.computers?.mirrorSurfaceToBinding(id, mode, bot.id, ownThread);
+        if (macs.isOnCloud) setGateNote((await macs.open(null))?.text ?? null);
       });
+    },
+
+    async chooseMac(deviceId: string): Promise<void> {
+      await openGate('mac', deviceId, translate('Бот работает на этом Mac'));
+    },
+
+    async leaveMac(): Promise<void> {
+      if (current !== 'browser') return choice.choosePlace('browser');
+      await openGate('browser', null, savedAt('browser'));
     },
 
     async chooseMode(mode: ApprovalMode | null): Promise<void> {
@@ -95,6 +124,7 @@ export function useSurfaceChoice(places: Places, threadId: string, scope: Settin
       if (digest) await saveMode('full', { token, digest });
     },
   };
+  return choice;
 }
 
 export type SurfaceChoice = ReturnType<typeof useSurfaceChoice>;

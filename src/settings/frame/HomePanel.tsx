@@ -108,6 +108,7 @@ const panels: Record<HomePanelId, () => ReactNode> = {
     <>
       <Screen name="UnifiedBridgeCard" />
       <Screen name="ConnectedMacsSection" />
+      <Screen name="MyComputersSection" />
     </>
   ),
   archive676: () => (

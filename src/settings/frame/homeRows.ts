@@ -127,7 +127,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         label: 'Компьютер бота',
         sub: 'Подключённые компьютеры и Tolva Bridge',
         words: ['Tolva Bridge', 'Mac'],
-        to: { panel: 'computers', needs: 'UnifiedBridgeCard' },
+        to: { panel: 'computers', needs: 'ConnectedMacsSection' },
         Icon: Monitor,
         color: 'blue',
       },

@@ -1,3 +1,5 @@
+import { USER_CODE } from '../../engine/userCode';
+
 const isPairPath = ({ pathname }: Location) =>
   pathname === '/pair' || pathname.startsWith('/pair/');
 
@@ -11,7 +13,7 @@ export function readPairMacPath({
 }: Location): { userCode: string | null } | null {
   if (!/^\/pair-mac\/?$/.test(pathname)) return null;
   const code = new URLSearchParams(search).get('code') ?? '';
-  return { userCode: /^[A-Z0-9]{4}-?[A-Z0-9]{4}$/i.test(code) ? code.toUpperCase() : null };
+  return { userCode: USER_CODE.test(code) ? code.toUpperCase() : null };
 }
 
 export const isPairPathWithoutCode = (location: Location): boolean =>

@@ -8,6 +8,7 @@ export const laterScreens = {
   ChatTabs: () => import('../nav/classic/ChatTabs'),
   AutomationsScreen: () => import('../../bots/automations/AutomationsScreen'),
   SidePanel: () => import('../../screen/panel/SidePanel'),
+  MacBridgeBanner: () => import('../../computers/macs/MacBridgeBanner'),
 
   // Tabs of the panel beside the chat.
   ScreenTab: () => import('../../screen/live/ScreenTab'),
@@ -75,6 +76,8 @@ export const laterScreens = {
   BotAccessPanel: () => import('../../bots/manage/access/BotAccessPanel'),
   MyComputersSection: () => import('../../computers/servers/MyComputers'),
   BrowserDesktopsSettings: () => import('../../computers/host/BrowserDesktopsSettings'),
+  ConnectedMacsSection: () => import('../../computers/macs/ConnectedMacsSection'),
+  UnifiedBridgeCard: () => import('../../computers/bridge/UnifiedBridgeCard'),
 
   // Small parts of the chat.
   CompactComputerPicker: () => import('../../computers/core/CompactComputerPicker'),
@@ -85,4 +88,8 @@ export const laterScreens = {
   StarterOperatorPanel: () => import('../../models/starter/StarterOperatorPanel'),
   DictationControl: () => import('../../composer/speech/DictationControl'),
   LiveCallControl: () => import('../../composer/voice/LiveCallControl'),
+  BridgeHeaderChip: () => import('../../computers/bridge/BridgeHeaderChip'),
+
+  // Before and instead of the workspace.
+  PairMacPage: () => import('../../computers/bridge/PairMacPage'),
 };

@@ -1,3 +1,5 @@
+import { findBridge } from '../../engine/desktopBridge';
+import { hear } from '../../engine/pageEvents';
 import type { EngineState } from '../engineState/types';
 
 /** Opens the live screen of a bot's own computer, or answers "legacy" when there is none. */
@@ -122,6 +124,13 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
     (await import('../../chat/tools/bookmarks/openBookmark')).openBookmark(engine, place),
   detectTmaLaunch: null,
   takeTmaLinkCode: null,
-  installBridgeDeepLinks: null,
+  installBridgeDeepLinks(page) {
+    const open = async (link: unknown) =>
+      (await import('../../computers/bridge/deepLinks')).openBridgeLink(link);
+    hear('tolva:mac-bridge:deep-link', open);
+    try {
+      findBridge('tolvaMacBridge', page)?.onDeepLink?.(open);
+    } catch {}
+  },
   mountLinkCompleteSeq73: null,
 };

@@ -18,12 +18,10 @@ const missingScreens = {
   CloudCabinet: null,
   LandingPage: null,
   PairIntentPendingNote: null,
-  PairMacPage: null,
   PublicShowcasePage: null,
   TmaRoot: null,
 
   // The parts of the workspace.
-  MacBridgeBanner: null,
   RoomScreen: null,
 
   // Windows over it.
@@ -64,14 +62,11 @@ const missingScreens = {
   AboutDialog: null,
   ReportBugButton: null,
   VersionCard: null,
-  UnifiedBridgeCard: null,
-  ConnectedMacsSection: null,
   ImportBotsSection: null,
   PhoneImportEntryCard: null,
 
   // Small parts of the chat.
   SharedLimitMeter: null,
-  BridgeHeaderChip: null,
   NewDeviceCardSlot: null,
   OfflineUpgradeBanner: null,
   RentedBotDock: null,

@@ -1,0 +1,46 @@
+import { expectAccessible } from './axe';
+import { DesktopDouble } from './desktopDouble';
+import { expect, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+test('this computer is linked by its code, paused from the header and unlinked', async ({
+  page,
+  engine,
+}) => {
+  await DesktopDouble.open(page, engine);
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await page.evaluate(() => {
+    const detail = 'tolva://connect-bridge?code=abcd-1234';
+    window.dispatchEvent(new CustomEvent('tolva:mac-bridge:deep-link', { detail }));
+  });
+  const card = page.locator('#settings-unified-bridge-r19f');
+  await expect(card).toHaveClass(/is-deeplinked/);
+
+  const opening = page.waitForEvent('popup');
+  await card.getByRole('button', { name: 'Connect to Tolva Cloud' }).click();
+  const userCode = (await card.locator('[data-ub19f-code]').textContent()) ?? '';
+  const confirming = await opening;
+  await expect(confirming.locator('[data-pm19f-code]')).toHaveText(userCode);
+  await expectAccessible(confirming, '.pm19f');
+  await confirming.getByRole('button', { name: 'Confirm pairing' }).click();
+  await expect(confirming.locator('[data-pm19f-done]')).toBeVisible();
+  await confirming.close();
+  await expect(card).toHaveAttribute('data-ub19f-phase', 'connected');
+  await expectAccessible(page, '#settings-unified-bridge-r19f');
+
+  await page.keyboard.press('Escape');
+  const chip = page.locator('[data-ub19f-head]');
+  await chip.getByRole('button', { name: /^Pause/ }).click();
+  await expect(chip).toHaveAttribute('data-ub19f-head', 'paused');
+  await chip.getByRole('button', { name: 'Resume the bridge' }).click();
+  await expect(chip).toHaveAttribute('data-ub19f-head', 'cloud');
+
+  await chip.getByRole('button', { name: /^Tolva Cloud bridge/ }).click();
+  await card.getByRole('button', { name: 'Unlink' }).click();
+  await card.locator('fieldset').getByRole('button', { name: 'Unlink' }).click();
+  await expect(card.getByRole('button', { name: 'Connect to Tolva Cloud' })).toBeVisible();
+  await expect(chip).toBeHidden();
+  expect(await engine.read('/api/tolva-devices/computers')).toEqual({ computers: [] });
+});

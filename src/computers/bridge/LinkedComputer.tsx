@@ -1,0 +1,120 @@
+import { Coffee, Eye, MousePointerClick, Pause, Play } from 'lucide-react';
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { BridgeToggle } from './BridgeToggle';
+import type { DesktopBridgeStatus } from './bridgeStatus';
+import type { BridgeCard } from './useBridgeCard';
+
+function Unlink({ card, canUnlink }: { card: BridgeCard; canUnlink: boolean }) {
+  const { t } = useI18n();
+  const [isAsking, setAsking] = useState(false);
+  const isBusy = card.busy !== null;
+  if (!isAsking) {
+    return (
+      <Button
+        variant="danger"
+        size="sm"
+        disabled={isBusy || !canUnlink}
+        data-ub19f-unlink=""
+        onClick={() => setAsking(true)}
+      >
+        {t('Отвязать')}
+      </Button>
+    );
+  }
+  const question = t(
+    'Отвязать этот компьютер от Tolva Cloud? Боты не увидят его, пока вы не подключите его снова.',
+  );
+  return (
+    <fieldset className="ub19f-step" aria-label={t('Отвязать')} data-ub19f-unlink-confirm="">
+      <p>{question}</p>
+      <div className="settings-card__actions">
+        <Button variant="danger" size="sm" disabled={isBusy} onClick={card.unlink}>
+          {card.busy === 'unlink' && <Spinner />}
+          {t('Отвязать')}
+        </Button>
+        <Button
+          variant="ghost"
+          size="sm"
+          autoFocus
+          disabled={isBusy}
+          onClick={() => setAsking(false)}
+        >
+          {t('Отмена')}
+        </Button>
+      </div>
+    </fieldset>
+  );
+}
+
+/** What bots may do with this computer, once it is linked. */
+export function LinkedComputer({
+  card,
+  status,
+}: {
+  card: BridgeCard;
+  status: DesktopBridgeStatus;
+}) {
+  const { t } = useI18n();
+  const isPaused = card.phase === 'paused';
+  const PauseIcon = isPaused ? Play : Pause;
+  const connection =
+    card.phase === 'connecting'
+      ? t('Подключаемся к Tolva Cloud…')
+      : t('Подключён к Tolva Cloud · Tolva.app');
+  return (
+    <>
+      <div className="ub19f-computer">
+        <div>
+          <strong>{status.label ?? t('Этот компьютер')}</strong>
+          <p>{isPaused ? t('На паузе — боты не видят экран и ничего не нажимают') : connection}</p>
+        </div>
+        <Button
+          variant={isPaused ? 'primary' : 'secondary'}
+          aria-pressed={isPaused}
+          data-ub19f-pause=""
+          onClick={card.togglePause}
+        >
+          <PauseIcon aria-hidden="true" />
+          {isPaused ? t('Продолжить') : t('r20a.pause')}
+        </Button>
+      </div>
+      <div className="rows rows--plain">
+        <BridgeToggle
+          name="view"
+          icon={<Eye />}
+          title={t('Видеть экран')}
+          hint={t('Вы и боты видите экран этого компьютера')}
+          isOn={status.viewEnabled}
+          onChange={card.setView}
+        />
+        <BridgeToggle
+          name="control"
+          icon={<MousePointerClick />}
+          title={t('Управление')}
+          hint={t('Боты могут нажимать и печатать')}
+          isOn={status.controlEnabled}
+          onChange={card.setControl}
+        />
+        <BridgeToggle
+          name="awake"
+          icon={<Coffee />}
+          title={t('Не засыпать')}
+          hint={t('Компьютер не засыпает, пока подключён')}
+          isOn={status.keepAwake}
+          onChange={card.setAwake}
+        />
+      </div>
+      {status.memoryOnlyCredential && (
+        <p>
+          {t(
+            'На этом компьютере нет системной связки ключей: привязка действует до перезапуска Tolva.app.',
+          )}
+        </p>
+      )}
+      <Unlink card={card} canUnlink={status.deviceId !== null} />
+    </>
+  );
+}

@@ -1,0 +1,42 @@
+import type { PermissionPane } from '../../engine/desktopBridge';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { canOpenPermissionPanes, openPermissionPane } from '../host/macPermissions';
+import type { TccState } from './bridgeStatus';
+
+/** The two permissions of macOS, each with the way to grant it. */
+export function TccChecklist({ tcc }: { tcc: TccState }) {
+  const { t } = useI18n();
+  const canOpen = canOpenPermissionPanes();
+  const rows: [PermissionPane, string, boolean][] = [
+    ['accessibility', t('Универсальный доступ'), tcc.accessibility],
+    ['screen', t('Запись экрана'), tcc.screenRecording],
+  ];
+  return (
+    <>
+      <div className="rows rows--plain">
+        {rows.map(([pane, label, isGranted]) => (
+          <SettingsRow
+            key={pane}
+            marks={{ 'data-ub19f-tcc': pane }}
+            label={label}
+            trailing={
+              isGranted ? (
+                <Pill tone="success">{t('Выдано')}</Pill>
+              ) : (
+                canOpen && (
+                  <Button size="sm" onClick={() => openPermissionPane(pane)}>
+                    {t('Открыть настройки macOS')}
+                  </Button>
+                )
+              )
+            }
+          />
+        ))}
+      </div>
+      {!canOpen && <p>{t('Откройте Системные настройки → Конфиденциальность и безопасность.')}</p>}
+    </>
+  );
+}

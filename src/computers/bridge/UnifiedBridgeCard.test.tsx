@@ -1,0 +1,126 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { BridgeHeaderChip } from './BridgeHeaderChip';
+import { UnifiedBridgeCard } from './UnifiedBridgeCard';
+
+const granted = { tccValid: true, accessibility: true, screenRecording: true };
+const linked = { status: 'connected', deviceId: 'm', label: 'Study' };
+
+function putBridge<More extends object = object>(status: object, more = {} as More) {
+  const bridge = {
+    getStatus: vi.fn().mockResolvedValue(status),
+    saveCredential: vi.fn(),
+    setPermissions: vi.fn(),
+    setKeepAwake: vi.fn(),
+    pause: vi.fn(),
+    resume: vi.fn(),
+    checkTcc: vi.fn().mockResolvedValue(granted),
+    ...more,
+  };
+  vi.stubGlobal('tolvaMacBridge', bridge);
+  return bridge;
+}
+
+const show = async () => {
+  const { container } = render(inWorkspace(<UnifiedBridgeCard />));
+  await act(() => vi.advanceTimersByTimeAsync(0));
+  return container;
+};
+const press = async (name: string | RegExp) => {
+  fireEvent.click(screen.getByRole('button', { name }));
+  await act(() => vi.advanceTimersByTimeAsync(0));
+};
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('open', vi.fn());
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it('shows nothing in an ordinary browser, nor in an app that can do too little', async () => {
+  expect((await show()).innerHTML).toBe('');
+  putBridge(linked, { checkTcc: undefined });
+  expect((await show()).innerHTML).toBe('');
+});
+
+it('goes on by itself once macOS has granted both permissions', async () => {
+  const credential = { hostToken: 'tvh_1', deviceId: 'm', label: 'Study', wsUrl: '' };
+  stubFetch({ body: { deviceCode: 'secret', userCode: 'ABCD-1234' } }, { body: credential });
+  const bridge = putBridge({ status: 'disconnected' }, { checkTcc: vi.fn() });
+  const container = await show();
+  await press('Connect to Tolva Cloud');
+  expect(container.querySelector('[data-ub19f-phase=tcc]')).toBeTruthy();
+
+  bridge.checkTcc.mockResolvedValue(granted);
+  await pass(1500);
+  expect(screen.getByLabelText('Pairing code').textContent).toBe('ABCD-1234');
+  bridge.getStatus.mockResolvedValue({ ...linked, paused: true });
+  await pass(2000);
+  expect(bridge.saveCredential).toHaveBeenCalledWith({ ...credential, wsUrl: null });
+  expect(bridge.setPermissions).toHaveBeenCalledWith({ viewEnabled: true, controlEnabled: true });
+  expect(bridge.resume).toHaveBeenCalledTimes(1);
+  expect(screen.getByText('Study')).toBeTruthy();
+});
+
+it('takes over from the older app, and never connects beside it', async () => {
+  const conflict = { conflict: true, version: '1.4' };
+  const needsCode = { ok: false, code: 'pairing_required_before_handoff' };
+  const bridge = putBridge(
+    { status: 'conflict', conflict },
+    {
+      handoffFromStandalone: vi.fn().mockResolvedValue(needsCode),
+      startDevicePairing: () => ({ deviceCode: 'secret', userCode: 'ABCD-1234' }),
+      pollDevicePairing: vi.fn().mockResolvedValue({ status: 'approved' }),
+    },
+  );
+  await show();
+  expect(screen.getByRole('alert').textContent).toContain('standalone Tolva Bridge 1.4.');
+  fireEvent.click(screen.getByRole('checkbox'));
+  await press('Switch to Tolva.app');
+  await pass(2000);
+  expect(bridge.pollDevicePairing).toHaveBeenCalledWith(
+    expect.objectContaining({ mode: 'handoff', disableStandaloneAutostart: false }),
+  );
+  expect(screen.getByText(/The old Tolva Bridge is still running/)).toBeTruthy();
+
+  bridge.handoffFromStandalone.mockResolvedValue({ ok: true });
+  bridge.getStatus.mockResolvedValue(linked);
+  await press('Close the old Bridge and retry');
+  expect(screen.getByText('Study')).toBeTruthy();
+});
+
+it('says so when the account keeps a computer that was to be unlinked', async () => {
+  stubFetch({ status: 500 });
+  const bridge = putBridge(linked);
+  await show();
+  await press('Unlink');
+  await press('Cancel');
+  expect(bridge.pause).not.toHaveBeenCalled();
+  await press('Unlink');
+  await press('Unlink');
+  expect(bridge.pause).toHaveBeenCalledWith('user_unlink');
+  expect(screen.getByRole('alert').textContent).toContain("Couldn't unlink");
+});
+
+it('shows a pause at once, and takes it back when the app refuses', async () => {
+  let refuse = () => {};
+  const refusal = new Promise((_, reject) => {
+    refuse = () => reject(new Error('no'));
+  });
+  putBridge(linked, { pause: () => refusal });
+  const { container } = render(inWorkspace(<BridgeHeaderChip onOpenSettings={() => {}} />));
+  await pass(0);
+  const state = () => container.querySelector('[data-ub19f-head]')?.getAttribute('data-ub19f-head');
+  await press(/^Pause/);
+  expect(state()).toBe('paused');
+  refuse();
+  await pass(0);
+  expect(state()).toBe('cloud');
+  expect(document.documentElement.dataset.ub19fPauseMs).toMatch(/^\d+$/);
+});

@@ -1,0 +1,171 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { hear } from '../../engine/pageEvents';
+import { bridgeChipState, bridgePhase, normalizeBridgeStatus } from './bridgeStatus';
+import { openBridgeLink, parseBridgeDeepLink, takePendingBridgeCode } from './deepLinks';
+import { parseDeviceStart } from './deviceCode';
+import type { MacBridge } from './macBridge';
+import { runBridgePairing } from './runBridgePairing';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
+  vi.stubGlobal('open', vi.fn());
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+const on = { status: 'connected' };
+it.each([
+  [{ status: 'paused' }, 'disconnected', null],
+  [{ status: 'paused', deviceId: 'm' }, 'paused', 'paused'],
+  [{ status: 'connecting' }, 'disconnected', null],
+  [{ status: 'connecting', deviceId: 'm' }, 'connecting', 'connecting'],
+  [{ status: 'revoked' }, 'relink', null],
+  [{ ...on, relinkRequired: true }, 'relink', null],
+  [{ ...on, conflict: { conflict: true } }, 'conflict', null],
+  [on, 'connected', 'cloud'],
+  [{ ...on, viewers: '3.7' }, 'connected', 'live'],
+  [{ ...on, liveViewers: 'many' }, 'connected', 'cloud'],
+  [{ ...on, liveViewers: 0, liveStreaming: true }, 'connected', 'live'],
+  [{ ...on, liveViewers: 2, liveMode: 'HANDOVER_REQUESTED' }, 'connected', 'takeover'],
+  ['nonsense', 'disconnected', null],
+])('reads %j as %s with the chip %s', (answer, phase, chip) => {
+  const status = normalizeBridgeStatus(answer);
+  expect([bridgePhase(status), bridgeChipState(status)]).toEqual([phase, chip]);
+});
+
+it('believes no permission that macOS has not confirmed', () => {
+  const tcc = { accessibility: true, screenRecording: true };
+  expect(normalizeBridgeStatus({ tcc }).tcc.accessibility).toBe(false);
+  expect(normalizeBridgeStatus({ tcc, tccValid: true }).tcc).toEqual(tcc);
+});
+
+const codes = { deviceCode: 'secret', userCode: 'abcd-1234' };
+const ownPage = 'https://cloud.example/pair-mac?code=abcd-1234&from=tolva-app';
+it.each([
+  [{}, { intervalMs: 2000, expiresAt: 1_600_000, verificationUrl: ownPage }],
+  [
+    { interval: 30, expires_in: 3600 },
+    { intervalMs: 10_000, expiresAt: 1_900_000 },
+  ],
+  [
+    { interval: 0.2, expires_in: 120 },
+    { intervalMs: 200, expiresAt: 1_120_000 },
+  ],
+  [{ verification_uri: 'https://cloud.example.evil/pair-mac' }, { verificationUrl: ownPage }],
+  [
+    { verificationUrl: ' https://cloud.example/a ' },
+    { verificationUrl: 'https://cloud.example/a' },
+  ],
+  [{ userCode: 'abcde12345' }, { error: 'bad_device_start' }],
+  [{ ok: false, code: 'closed' }, { error: 'closed' }],
+])('starts with %j as %j', (answer, start) => {
+  expect(parseDeviceStart({ ...codes, ...answer })).toMatchObject(start);
+});
+
+function pair(signal = new AbortController().signal) {
+  const errors: string[] = [];
+  const run = runBridgePairing({
+    bridge: {} as MacBridge,
+    purpose: 'connect',
+    label: 'Study',
+    disableStandaloneAutostart: true,
+    signal,
+    onCode: () => {},
+    onError: (message) => errors.push(message),
+  });
+  return { run, errors };
+}
+
+it('waits through a lost connection until the code is confirmed', async () => {
+  const credential = { hostToken: 'tvh_1', device_id: 'm', label: 'Study', ws_url: 'wss://x' };
+  const sent = stubFetch(
+    { body: codes },
+    new Error('offline'),
+    { body: { hostToken: 'foreign' } },
+    { body: credential },
+  );
+  const { run } = pair();
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(await run).toEqual({
+    kind: 'token',
+    payload: { hostToken: 'tvh_1', deviceId: 'm', label: 'Study', wsUrl: 'wss://x' },
+  });
+  expect(window.open).toHaveBeenCalledExactlyOnceWith(ownPage, '_blank', 'noopener,noreferrer');
+  expect(sent).toHaveLength(4);
+});
+
+it.each([
+  ['no codes here', [{ status: 404 }], /isn't issuing pairing codes yet.*cloud\.example\/pair-mac/],
+  ['no connection', [new Error('offline')], /Couldn't start pairing/],
+  [
+    'a refusal',
+    [{ body: codes }, { status: 400, body: { error: 'access_denied' } }],
+    /wasn't conf/,
+  ],
+  [
+    'a late answer',
+    [{ body: codes }, { status: 400, body: { error: 'expired_token' } }],
+    /expired/,
+  ],
+  ['no answer', [{ body: codes }, { status: 202 }], /expired/],
+])('says what came of %s', async (_, answers, message) => {
+  stubFetch(...answers);
+  const { run, errors } = pair();
+  await vi.advanceTimersByTimeAsync(610_000);
+  expect(await run).toBeNull();
+  expect(errors).toEqual([expect.stringMatching(message)]);
+});
+
+it('leaves no computer behind that was confirmed after the cancellation', async () => {
+  const stop = new AbortController();
+  const sent = stubFetch({ body: codes }, { body: { hostToken: 'tvh_1', deviceId: 'm' } });
+  const answer = window.fetch;
+  vi.stubGlobal('fetch', (path: string, init: RequestInit) => {
+    if (path.endsWith('/device-poll')) stop.abort();
+    return answer(path, init);
+  });
+  const { run, errors } = pair(stop.signal);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await run).toBeNull();
+  expect(errors).toEqual([]);
+  expect(sent.at(-1)?.path).toBe('/api/cloud-auth/mac-bridge/devices/m/revoke');
+});
+
+it.each([
+  ['tolva://connect-bridge?code=abcd-1234', 'ABCD-1234'],
+  [{ url: 'tolva://connect-bridge?code=abcd1234' }, 'ABCD1234'],
+  [{ userCode: ' abcd-1234 ' }, 'ABCD-1234'],
+  [{ code: 'abc1234' }, null],
+  ['no address', null],
+])('finds the code of the link %j', (link, code) => {
+  expect(parseBridgeDeepLink(link)).toEqual({ code });
+});
+
+it('opens the settings for any link, and remembers the last for a minute', async () => {
+  const told: unknown[] = [];
+  const stops = [
+    hear('tolva:open-settings', (detail) => told.push(detail)),
+    hear('tolva:r19f-focus-bridge', (detail) => told.push(detail)),
+  ];
+  await openBridgeLink({ code: 'abcd-1234' });
+  await openBridgeLink({ code: 'short' });
+  await vi.advanceTimersByTimeAsync(60);
+  expect(told).toEqual([
+    { tab: 'computers' },
+    { tab: 'computers' },
+    { code: 'ABCD-1234' },
+    { code: null },
+  ]);
+  expect(takePendingBridgeCode()).toMatchObject({ code: null });
+  expect(takePendingBridgeCode()).toBeNull();
+  await openBridgeLink({ code: 'abcd-1234' });
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(takePendingBridgeCode()).toBeNull();
+  for (const stop of stops) stop();
+});

@@ -1,0 +1,139 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { type ConnectedMacsResult, useConnectedMacs } from './devicesClient';
+import { BridgeCta } from './finder/BridgeCta';
+import { BridgeDownloadCard } from './finder/BridgeDownloadCard';
+import { FindBridgeButton, FindBridgeResultCard } from './finder/FindBridge';
+import { findInstallers } from './finder/installers';
+import { useFindBridge } from './finder/useFindBridge';
+import { type LocalBridgeCta, useLocalBridgeCta } from './finder/useLocalBridgeCta';
+import { MacRows } from './MacRows';
+import { isInsideDesktopApp } from './macAdapter';
+import { DEFAULT_SLEEP_LAG_SEC } from './macDevice';
+import { ThisMacPanel } from './ThisMacPanel';
+import '../../settings/frame/settings.css';
+import './macs.css';
+
+interface ConnectedMacsSectionProps {
+  /** For phones. */
+  compact?: boolean;
+}
+
+/** The Macs of the account, and the ways to connect one. */
+export function ConnectedMacsSection({ compact = false }: ConnectedMacsSectionProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { list, reload } = useConnectedMacs();
+  const { running, run } = useAction();
+  const finder = useFindBridge(reload);
+  const bridge = useLocalBridgeCta();
+  // Where the engine links no Macs, no step towards one could end well.
+  const canLink = list?.source !== 'unavailable' || list.error !== null;
+
+  const onDisconnected = async (label: string) => {
+    engine.setNotice(t('Компьютер отключён: {value0}', { value0: label }));
+    bridge.afterDisconnect(label);
+    await reload();
+  };
+  return (
+    <section
+      className={compact ? 'settings-card mac-r17 mac-r17--compact' : 'settings-card mac-r17'}
+      data-connected-computers-r17={list?.source ?? 'loading'}
+    >
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Подключите свой Mac к Tolva')}</span>
+        <h3>{t('Подключённые компьютеры')}</h3>
+        <div className="mac-r17__actions">
+          {canLink && <FindBridgeButton busy={finder.busy} onClick={finder.run} />}
+          <Button
+            size="sm"
+            variant="ghost"
+            aria-label={t('Обновить список компьютеров')}
+            disabled={running !== null}
+            onClick={() => run('reload', reload)}
+          >
+            {running && <Spinner />}
+            {t('Обновить')}
+          </Button>
+        </div>
+      </header>
+      {canLink && (
+        <>
+          {finder.result && <FindBridgeResultCard result={finder.result} onClose={finder.clear} />}
+          <p>
+            {t(
+              'Tolva может выполнять задачи прямо на вашем Mac: открывать приложения, нажимать и заполнять формы по вашей команде. macOS попросит два разрешения, один раз — без них бот не сможет работать руками. Никакой фоновой записи. Всё под вашим контролем: пауза в 1 клик, а доступ можно выключить в любой момент в настройках.',
+            )}
+          </p>
+          {bridge.auto.cta === 'download' ? (
+            <BridgeDownloadCard latest={bridge.auto.latest} />
+          ) : (
+            <BridgeCta auto={bridge.auto} onConnectClick={bridge.onConnectClick} />
+          )}
+          <p>
+            {t(
+              'Если Mac уснул без сети, статус сменится на «Не в сети» с задержкой до {value0} сек.',
+              { value0: DEFAULT_SLEEP_LAG_SEC },
+            )}
+          </p>
+        </>
+      )}
+      {list?.computers.length ? (
+        <MacRows macs={list.computers} onDisconnected={onDisconnected} />
+      ) : (
+        <NoMacs list={list} auto={bridge.auto} />
+      )}
+      {isInsideDesktopApp() && canLink && <ThisMacPanel onChanged={reload} />}
+    </section>
+  );
+}
+
+/** Why there is no Mac in the list. */
+function NoMacs({
+  list,
+  auto,
+}: { list: ConnectedMacsResult | null } & Pick<LocalBridgeCta, 'auto'>) {
+  const { t } = useI18n();
+  if (!list) {
+    return (
+      <p className="mac-r17__wait" role="status">
+        <Spinner />
+        {t('Проверяем компьютеры…')}
+      </p>
+    );
+  }
+  if (list.source === 'unavailable') {
+    return (
+      <p>
+        {t(
+          'Подключение Mac к Tolva на этом сервере пока не включено. Ваш Mac появится здесь, как только его включат.',
+        )}
+      </p>
+    );
+  }
+  if (list.error) {
+    return (
+      <p role="alert">{t('Не удалось загрузить компьютеры ({value0}).', { value0: list.error })}</p>
+    );
+  }
+  if (isInsideDesktopApp()) {
+    return <p>{t('Этот Mac ещё не подключён. Нажмите «Подключить этот Mac к облаку» ниже.')}</p>;
+  }
+  if (auto.cta !== 'download') {
+    return (
+      <p>{t('Пока нет подключённых Mac. Tolva Bridge уже на этом Mac — нажмите кнопку выше.')}</p>
+    );
+  }
+  return (
+    <p>
+      {findInstallers(auto.latest)
+        ? t(
+            'Компьютеров пока нет. Скачайте и запустите Tolva Bridge выше — он сам поставится в Программы и откроется.',
+          )
+        : t('Пока нет подключённых Mac.')}
+    </p>
+  );
+}

@@ -1,0 +1,58 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { getBridgeAdapter } from './macAdapter';
+import { useMacBridgeState } from './useMacBridgeState';
+import './macs.css';
+
+/** Always in sight while a bot may use this Mac, with the way to stop it. */
+export function MacBridgeBanner() {
+  const { t } = useI18n();
+  const { state, refresh } = useMacBridgeState();
+  const { running, run } = useAction();
+  const strip = useKeepFocus(running !== null);
+  const adapter = getBridgeAdapter();
+  if (!adapter || !state?.enrolled || !(state.viewEnabled || state.controlEnabled)) return null;
+  const { paused, viewEnabled, controlEnabled } = state;
+  const value0 = [
+    viewEnabled && t('просмотр экрана'),
+    controlEnabled && t('управление мышью и клавиатурой'),
+  ]
+    .filter(Boolean)
+    .join(' + ');
+  const press = () =>
+    run('press', async () => {
+      try {
+        await (paused ? adapter.resume() : adapter.killSwitch());
+      } finally {
+        await refresh();
+      }
+    });
+  return (
+    <div
+      ref={strip}
+      className={`mac-r17-banner ${paused ? 'is-paused' : ''}`.trim()}
+      role="status"
+      tabIndex={-1}
+      data-mac-banner-r17={paused ? 'paused' : 'active'}
+    >
+      <span className={`mac-r17__dot is-${paused ? 'paused' : 'online'}`} />
+      <span>
+        {paused
+          ? t('Удалённый доступ к Mac на паузе ({value0}).', { value0 })
+          : t('Облачный бот может использовать этот Mac: {value0}.', { value0 })}
+      </span>
+      <Button
+        size="sm"
+        variant={paused ? 'secondary' : 'danger'}
+        disabled={running !== null}
+        onClick={press}
+      >
+        {running && <Spinner />}
+        {paused ? t('Возобновить') : t('Пауза / Стоп')}
+      </Button>
+    </div>
+  );
+}

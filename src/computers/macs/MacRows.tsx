@@ -1,0 +1,52 @@
+import { useState } from 'react';
+import { translate } from '../../i18n/translate';
+import { useAction } from '../../shell/kit/useAction';
+import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { revokeMacDevice } from './devicesClient';
+import { MacRow } from './MacRow';
+import type { MacDevice } from './macDevice';
+
+interface MacRowsProps {
+  macs: MacDevice[];
+  /** The list is read anew before the next thing can be done. */
+  onDisconnected: (label: string) => Promise<unknown>;
+}
+
+const explain = (failure: unknown) =>
+  translate('Не удалось отключить компьютер ({value0}). Ничего не изменено — повторите позже.', {
+    value0: (failure as Error).message,
+  });
+
+/** The linked Macs with their state, and the way to take one off the account. */
+export function MacRows({ macs, onDisconnected }: MacRowsProps) {
+  const { running, run, error } = useAction(explain);
+  const [confirming, setConfirming] = useState<string | null>(null);
+  const rows = useSteadyFocus<HTMLUListElement>(running !== null);
+
+  const disconnect = async ({ deviceId, label }: MacDevice) => {
+    const hasWorked = await run(deviceId, async () => {
+      const { ok, error: code } = await revokeMacDevice(deviceId);
+      setConfirming(null);
+      if (!ok) throw new Error(code ?? '—');
+    });
+    if (hasWorked) await onDisconnected(label);
+  };
+  return (
+    <>
+      <ul ref={rows} className="rows" tabIndex={-1}>
+        {macs.map((mac) => (
+          <MacRow
+            key={mac.deviceId}
+            mac={mac}
+            isConfirming={confirming === mac.deviceId}
+            isBusy={running !== null}
+            isRunning={running === mac.deviceId}
+            onConfirm={setConfirming}
+            onDisconnect={disconnect}
+          />
+        ))}
+      </ul>
+      {error && <p role="alert">{error}</p>}
+    </>
+  );
+}

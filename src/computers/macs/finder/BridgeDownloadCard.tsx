@@ -1,0 +1,61 @@
+import { Download } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { writeClipboardText } from '../../../content/clipboard';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { BridgeLink } from './BridgeLink';
+import type { BridgeVersionInfo } from './bridgeVersion';
+import { findInstallers } from './installers';
+import './finder.css';
+
+const COPIED_SHOWS_FOR = 2000;
+
+function CopyInstallCommand({ command }: { command: string }) {
+  const { t } = useI18n();
+  // Each copy shows anew for its whole time.
+  const [copies, setCopies] = useState(0);
+  useEffect(() => {
+    if (copies === 0) return;
+    const timer = setTimeout(() => setCopies(0), COPIED_SHOWS_FOR);
+    return () => clearTimeout(timer);
+  }, [copies]);
+  const copy = async () => {
+    if (await writeClipboardText(command)) setCopies((count) => count + 1);
+  };
+  return (
+    <Button
+      size="sm"
+      aria-label={t('Скопировать команду для Terminal')}
+      data-bridge-copy-r17c={copies > 0 ? 'done' : 'idle'}
+      onClick={copy}
+    >
+      {copies > 0 ? t('Скопировано ✓') : t('Копировать')}
+    </Button>
+  );
+}
+
+/** How to get the bridge onto a Mac; nothing where there is none to get. */
+export function BridgeDownloadCard({ latest }: { latest: BridgeVersionInfo | null }) {
+  const { t } = useI18n();
+  const installers = findInstallers(latest);
+  if (!installers) return null;
+  return (
+    <div className="bridge-r17c">
+      <BridgeLink href={installers.pkg} look="primary">
+        <Download aria-hidden="true" />
+        {t('Скачать Tolva Bridge для Mac')}
+      </BridgeLink>
+      <p>{t('~1 МБ · установщик для Mac (сам поставит в Программы и откроет), без терминала')}</p>
+      <details className="bridge-r17d">
+        <summary>{t('Или запустить через Terminal (1 строка)')}</summary>
+        <div className="bridge-r17d__command">
+          <code translate="no">{installers.command}</code>
+          <CopyInstallCommand command={installers.command} />
+        </div>
+        <BridgeLink href={installers.dmg} look="quiet">
+          {t('Или скачать образ .dmg')}
+        </BridgeLink>
+      </details>
+    </div>
+  );
+}

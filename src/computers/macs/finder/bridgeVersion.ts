@@ -1,0 +1,73 @@
+import { currentFetch, getJsonNoStore } from '../../../engine/callApi';
+import { asRecord } from '../../../engine/records/coerce';
+import { shortText } from '../../../engine/session';
+
+const VERSION_FILE = '/updates/bridge/version.json';
+
+/** The bridge that this deployment offers. */
+export interface BridgeVersionInfo {
+  version: string;
+  minSupportedVersion: string | null;
+  pkgUrl: string | null;
+}
+
+export interface BridgeUpdate {
+  /** Below the oldest version that still works, an update is no longer a matter of choice. */
+  kind: 'required' | 'available';
+  mac: string;
+  latest: string;
+  pkgUrl: string | null;
+}
+
+export const bareVersion = (version: string): string => version.replace(/^v/i, '');
+
+function readVersion(value: unknown): string | null {
+  const version = shortText(value, 24);
+  return version && /\d/.test(version) ? bareVersion(version) : null;
+}
+
+const isInstaller = (value: unknown): value is string =>
+  typeof value === 'string' && /^(https:\/\/|\/updates\/)[^\s"'<>]+\.pkg$/i.test(value);
+
+/** Null where nothing is published. */
+export async function fetchBridgeVersionInfo(
+  send = currentFetch,
+): Promise<BridgeVersionInfo | null> {
+  const answer = await getJsonNoStore(send, VERSION_FILE).catch(() => null);
+  if (!answer || answer.status < 200 || answer.status > 299) return null;
+  const { version: sent, minSupportedVersion, pkgUrl } = asRecord(answer.body);
+  const version = readVersion(sent);
+  if (!version) return null;
+  return {
+    version,
+    minSupportedVersion: readVersion(minSupportedVersion),
+    pkgUrl: isInstaller(pkgUrl) ? pkgUrl : null,
+  };
+}
+
+const partsOf = (version: string): number[] =>
+  bareVersion(version)
+    .split('.')
+    .map((part) => Number.parseInt(part, 10))
+    .filter((part) => !Number.isNaN(part));
+
+export function compareVersions(a: string, b: string): -1 | 0 | 1 {
+  const [left, right] = [partsOf(a), partsOf(b)];
+  for (let index = 0; index < Math.max(left.length, right.length); index += 1) {
+    const difference = (left[index] ?? 0) - (right[index] ?? 0);
+    if (difference !== 0) return difference < 0 ? -1 : 1;
+  }
+  return 0;
+}
+
+export function bridgeUpdateNeeded(
+  macVersion: string | null | undefined,
+  latest: BridgeVersionInfo | null,
+): BridgeUpdate | null {
+  if (!macVersion || !/\d/.test(macVersion) || !latest) return null;
+  const { version, minSupportedVersion, pkgUrl } = latest;
+  const isTooOld = minSupportedVersion && compareVersions(macVersion, minSupportedVersion) < 0;
+  if (!isTooOld && compareVersions(macVersion, version) >= 0) return null;
+  const kind = isTooOld ? 'required' : 'available';
+  return { kind, mac: bareVersion(macVersion), latest: version, pkgUrl };
+}

@@ -1,0 +1,163 @@
+import {
+  asRecord,
+  asTrue,
+  collect,
+  cutText,
+  isFilledText,
+  isNumber,
+  isRecord,
+  nonEmptyText,
+  numberOrNull,
+  type RawRecord,
+} from '../../engine/records/coerce';
+import type { HostInfo } from '../../engine/records/providerTypes';
+import { formatTime } from '../../i18n/formatTime';
+import { translate } from '../../i18n/translate';
+
+export const DEVICE_ID_RE = /^[A-Za-z0-9_.:-]{1,80}$/;
+/** How long the engine takes to notice that a Mac has fallen asleep. */
+export const DEFAULT_SLEEP_LAG_SEC = 25;
+const MOST_MACS = 5;
+
+/** A Mac that is linked to the account. */
+export interface MacDevice {
+  deviceId: string;
+  label: string;
+  online: boolean;
+  paused: boolean;
+  lastSeenAt: number | null;
+  sleepDetectLagSec: number;
+  /** macOS has confirmed the permissions below. */
+  tccValid: boolean;
+  tcc: { accessibility: boolean; screenRecording: boolean };
+  /** The switches that the user sets on the Mac itself. */
+  viewEnabled: boolean;
+  controlEnabled: boolean;
+  appVersion: string | null;
+}
+
+export type MacDeviceState = 'online' | 'paused' | 'offline';
+
+export const readDeviceId = (value: unknown): string | null =>
+  typeof value === 'string' && DEVICE_ID_RE.test(value) ? value : null;
+
+/** The value under the first of these names that is there, be it null. */
+const pick = (raw: RawRecord, ...names: string[]): unknown =>
+  raw[names.find((name) => Object.hasOwn(raw, name)) ?? ''];
+
+const isTruthyFlag = (value: unknown): boolean => asTrue(value) || value === 1 || value === 'true';
+
+/** Engines send milliseconds, seconds or a date. */
+function parseDeviceTime(value: unknown): number | null {
+  if (isNumber(value)) {
+    if (value <= 0) return null;
+    return value < 1e12 ? value * 1000 : value;
+  }
+  return isFilledText(value) ? numberOrNull(Date.parse(value)) : null;
+}
+
+function readSleepLag(value: unknown): number {
+  const seconds = isFilledText(value) ? Number(value) : value;
+  return isNumber(seconds) && seconds > 0 && seconds <= 600 ? seconds : DEFAULT_SLEEP_LAG_SEC;
+}
+
+function isRevoked(raw: RawRecord): boolean {
+  return (
+    parseDeviceTime(pick(raw, 'revokedAt', 'revoked_at')) !== null || isTruthyFlag(raw.revoked)
+  );
+}
+
+export function normalizeMacDevice(value: unknown): MacDevice | null {
+  const raw = asRecord(value);
+  const deviceId = readDeviceId(pick(raw, 'deviceId', 'device_id', 'id'));
+  const platform = nonEmptyText(raw.platform) ?? 'darwin';
+  if (!deviceId || isRevoked(raw) || !['darwin', 'macos'].includes(platform)) return null;
+
+  const label = pick(raw, 'label', 'name');
+  const tcc = asRecord(raw.tcc);
+  const tccValid = isTruthyFlag(pick(raw, 'tccValid', 'tcc_valid'));
+  const can = [raw.capabilities, raw.capabilities_json].find(isRecord) ?? {};
+  const appVersion = nonEmptyText(pick(raw, 'appVersion', 'app_version'));
+  return {
+    deviceId,
+    label: cutText(typeof label === 'string' ? label.trim() : '', 80) || 'Mac',
+    online: isTruthyFlag(raw.online),
+    paused: isTruthyFlag(raw.paused),
+    lastSeenAt: parseDeviceTime(pick(raw, 'lastSeenAt', 'last_seen_at')),
+    sleepDetectLagSec: readSleepLag(pick(raw, 'sleepDetectLagSec', 'sleep_detect_lag_sec')),
+    tccValid,
+    tcc: {
+      accessibility: tccValid && isTruthyFlag(tcc.accessibility),
+      screenRecording: tccValid && isTruthyFlag(pick(tcc, 'screenRecording', 'screen_recording')),
+    },
+    viewEnabled:
+      isTruthyFlag(pick(raw, 'viewEnabled', 'view_enabled', 'view')) || isTruthyFlag(can.view),
+    controlEnabled:
+      isTruthyFlag(pick(raw, 'controlEnabled', 'control_enabled', 'control')) ||
+      isTruthyFlag(can.control),
+    appVersion: appVersion && cutText(appVersion, 40),
+  };
+}
+
+export function parseMacList(answer: unknown): MacDevice[] {
+  const { computers, devices } = asRecord(answer);
+  const known = new Set<string>();
+  return collect(
+    [answer, computers, devices].find(Array.isArray),
+    (value) => {
+      const mac = normalizeMacDevice(value);
+      if (!mac || known.has(mac.deviceId)) return null;
+      known.add(mac.deviceId);
+      return mac;
+    },
+    MOST_MACS,
+  );
+}
+
+export function macDeviceState({ paused, online }: MacDevice): MacDeviceState {
+  if (paused) return 'paused';
+  return online ? 'online' : 'offline';
+}
+
+export const MAC_STATE_TONE = { online: 'success', paused: 'warning', offline: 'muted' } as const;
+
+/** The state in one word. */
+export const macStateText = (state: MacDeviceState): string =>
+  ({
+    online: translate('В сети'),
+    paused: translate('На паузе'),
+    offline: translate('Не в сети'),
+  })[state];
+
+/** The state, and since when a Mac is away. */
+export function macStatusText(mac: MacDevice): string {
+  const state = macDeviceState(mac);
+  if (state !== 'offline' || !mac.lastSeenAt) return macStateText(state);
+  const value0 = formatTime(mac.lastSeenAt, {
+    day: 'numeric',
+    month: 'short',
+    hour: '2-digit',
+    minute: '2-digit',
+  });
+  return translate('Не в сети · был в {value0}', { value0 });
+}
+
+const latestOf = (macs: MacDevice[], rank: (mac: MacDevice) => number): MacDevice | null =>
+  macs.toSorted((a, b) => rank(b) - rank(a) || (b.lastSeenAt ?? 0) - (a.lastSeenAt ?? 0))[0] ??
+  null;
+
+/** The Mac on which a bot can work best. */
+export const bestMac = (macs: MacDevice[]): MacDevice | null =>
+  latestOf(macs, (mac) => ['offline', 'paused', 'online'].indexOf(macDeviceState(mac)));
+
+/** The Mac on which the account was seen last, paused or not. */
+export const latestAccountMac = (macs: MacDevice[]): MacDevice | null =>
+  latestOf(macs, ({ online }) => Number(online));
+
+/** What the engine says of its host, else whether the page stands at the cloud's own address. */
+export const hostIsCloud = (
+  host: HostInfo | null | undefined,
+  hostname = window.location.hostname,
+): boolean =>
+  host?.isCloudHost ??
+  hostname.toLowerCase() === import.meta.env.VITE_TOLVA_CLOUD_HOST?.toLowerCase();

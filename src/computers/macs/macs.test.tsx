@@ -1,0 +1,141 @@
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { ConnectedMacsSection } from './ConnectedMacsSection';
+import { type ConnectedMacsResult, loadConnectedMacs, normalizeMacDevice } from './devicesClient';
+import { MacBridgeBanner } from './MacBridgeBanner';
+import { MacHeaderChip } from './MacHeaderChip';
+import { MacSurfaceRow } from './MacSurfaceRow';
+import { ThisMacPanel } from './ThisMacPanel';
+
+afterEach(cleanup);
+
+const listOf = (...macs: object[]): ConnectedMacsResult => ({
+  source: 'tenant',
+  error: null,
+  computers: macs.flatMap((mac, index) => normalizeMacDevice({ id: `m${index}`, ...mac }) ?? []),
+});
+
+it.each([
+  ['online', {}, 'Work on this Mac'],
+  ['online', { macSelected: true }, null],
+  ['online', { onUseMac: undefined }, null],
+  ['paused', { macSelected: true }, 'Switch to “Cloud Browser”'],
+  ['offline', {}, 'Switch to “Cloud Browser”'],
+  ['offline', { cloudBrowserSelected: true }, null],
+  ['offline', { cloudBrowserSelected: true, macSelected: true }, 'Switch to “Cloud Browser”'],
+])('offers for a Mac that is %s, with %j, only what can be done', (state, props, button) => {
+  const mac = { label: 'Study', online: state !== 'offline', paused: state === 'paused' };
+  const usual = {
+    busy: false,
+    cloudBrowserSelected: false,
+    onFallback: vi.fn(),
+    onUseMac: vi.fn(),
+  };
+  const list = listOf({ label: 'Away' }, mac);
+  render(inWorkspace(<MacSurfaceRow list={list} {...usual} {...props} />));
+  const row = screen.getByRole('group', { name: /^(Study|Away) · / });
+  expect(row.dataset.macSurfaceRowR17).toBe(state);
+  expect(
+    within(row)
+      .queryAllByRole('button')
+      .map((one) => one.textContent),
+  ).toEqual(button ? [button] : []);
+});
+
+it('shows no Mac where there is none, and none of it where none can be linked', () => {
+  const row = { busy: false, cloudBrowserSelected: false, onFallback: vi.fn() };
+  const show = (list: ConnectedMacsResult) =>
+    render(
+      inWorkspace(
+        <>
+          <MacSurfaceRow list={list} {...row} />
+          <MacHeaderChip list={list} />
+        </>,
+      ),
+    ).container;
+  expect(show({ ...listOf(), source: 'unavailable' }).textContent).toBe('');
+  expect(show(listOf()).textContent).toMatch(/^My MacNot connected/);
+  const lastSeenAt = Date.UTC(2026, 4, 7);
+  show(listOf({ label: 'Study', lastSeenAt, sleepDetectLagSec: 40 }));
+  expect(screen.getByTitle('Mac sleep is detected within 40 s.').textContent).toBe(
+    'Study · Offline',
+  );
+});
+
+function playApp(status: object) {
+  const app = {
+    getStatus: vi.fn(async () => ({ deviceId: 'm', connected: true, ...status })),
+    saveCredential: vi.fn(),
+    setPermissions: vi.fn(),
+    setKeepAwake: vi.fn(),
+    pause: vi.fn(),
+    resume: vi.fn(),
+  };
+  vi.stubGlobal('tolvaMacBridge', app);
+  return app;
+}
+
+it('turns a Mac on that is off, and shows no banner for it', async () => {
+  const app = playApp({});
+  render(
+    inWorkspace(
+      <>
+        <MacBridgeBanner />
+        <ThisMacPanel />
+      </>,
+    ),
+  );
+  const press = await screen.findByRole('button', { name: 'Turn the Mac on' });
+  expect(screen.getByRole<HTMLButtonElement>('switch', { name: 'View only' }).disabled).toBe(true);
+  expect(document.querySelector('[data-mac-banner-r17]')).toBeNull();
+  fireEvent.click(press);
+  await waitFor(() =>
+    expect(app.setPermissions.mock.calls).toEqual([[{ viewEnabled: true, controlEnabled: true }]]),
+  );
+});
+
+it('says when a Mac could not be stopped, and what then helps', async () => {
+  const app = playApp({ viewEnabled: true, controlEnabled: true });
+  app.pause.mockRejectedValue(new Error('stuck'));
+  const onChanged = vi.fn();
+  render(inWorkspace(<ThisMacPanel onChanged={onChanged} />));
+  fireEvent.click(await screen.findByRole('button', { name: 'Pause / Stop' }));
+  expect((await screen.findByRole('alert')).textContent).toBe(
+    'Couldn’t stop control — quit Tolva.app',
+  );
+  expect(onChanged).toHaveBeenCalledTimes(1);
+});
+
+/** Answers the calls of the page; those without an answer do not exist. */
+function answer(answers: Record<string, { status?: number; body?: object }>): void {
+  vi.stubGlobal('fetch', async (path: string) => {
+    const { status = 200, body = {} } = answers[path] ?? { status: 404 };
+    return new Response(JSON.stringify(body), { status });
+  });
+}
+
+it('keeps a Mac in the list that could not be disconnected', async () => {
+  answer({
+    '/api/tolva-devices/computers': { body: [{ id: 'a', label: 'Study' }] },
+    '/api/cloud-auth/mac-bridge/devices/a/revoke': { status: 500, body: { code: 'busy' } },
+  });
+  await loadConnectedMacs(true);
+  render(inWorkspace(<ConnectedMacsSection />));
+  fireEvent.click(await screen.findByRole('button', { name: 'Disconnect computer' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Yes, disconnect' }));
+  expect((await screen.findByRole('alert')).textContent).toBe(
+    'Couldn’t disconnect the computer (busy). Nothing changed — try again later.',
+  );
+  expect(screen.getByText('Study')).toBeTruthy();
+  expect(screen.queryByRole('group')).toBeNull();
+});
+
+it('offers no step where the engine links no Macs', async () => {
+  playApp({ deviceId: null });
+  answer({});
+  await loadConnectedMacs(true);
+  render(inWorkspace(<ConnectedMacsSection />));
+  expect(await screen.findByText(/isn’t enabled on this server yet/)).toBeTruthy();
+  expect(screen.getAllByRole('button')).toHaveLength(1);
+});

@@ -1,0 +1,56 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
+import type { ReactElement } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { setHostInfo } from '../../engine/computersOverview';
+import type { EngineState } from '../../shell/engineState/types';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import { loadConnectedMacs } from '../macs/devicesClient';
+import type { Places } from './findPlaces';
+import { useSurfaceChoice } from './useSurfaceChoice';
+
+afterEach(() => setHostInfo({}));
+
+/** The page of the cloud, with these Macs on the account. */
+async function showChoice(macs: object[], gateStatus = 200) {
+  setHostInfo({ host579d: { isCloudHost: true } });
+  const gates: unknown[] = [];
+  vi.stubGlobal('fetch', async (path: string, { body }: RequestInit = {}) => {
+    if (body) gates.push(JSON.parse(String(body)));
+    const answer = path.endsWith('/computers') ? macs : {};
+    return new Response(JSON.stringify(answer), { status: body ? gateStatus : 200 });
+  });
+  await loadConnectedMacs(true);
+  const saveSurface = vi.fn(async () => true);
+  const engine = { ...fakeEngine({}).state, saveSurface } as unknown as EngineState;
+  const places = { bot: { id: 'b' }, current: 'browser' } as Places;
+  const { result } = renderHook(() => useSurfaceChoice(places, 't', 'bot'), {
+    wrapper: ({ children }) => inWorkspace(children as ReactElement, { engine }),
+  });
+  await waitFor(() => expect(result.current.macs.list?.computers).toHaveLength(macs.length));
+  return { result, saveSurface, gates };
+}
+
+it('means a Mac of the account by "this computer" on the cloud’s own page', async () => {
+  const paused = { id: 'p', online: true, paused: true };
+  const { result, saveSurface, gates } = await showChoice([paused, { id: 'm', online: true }]);
+  await act(() => result.current.choosePlace('local'));
+  expect(gates).toEqual([{ botId: 'b', surface: 'mac', deviceId: 'm' }]);
+  expect(saveSurface).not.toHaveBeenCalled();
+  expect(result.current).toMatchObject({ saved: 'Bot works on this Mac', macs: { isAtMac: true } });
+
+  await act(() => result.current.leaveMac());
+  expect(gates.at(-1)).toEqual({ botId: 'b', surface: 'cloud_browser' });
+  expect(result.current.macs.isAtMac).toBe(false);
+});
+
+it.each([
+  [404, /will start after the Tolva Cloud server update/],
+  [500, /didn’t confirm blocking Mac tools \(HTTP 500\)\. The mode is saved/],
+])('keeps a saved place when the Mac is not blocked (%i), and says so', async (status, note) => {
+  const { result, saveSurface } = await showChoice([], status);
+  await act(() => result.current.choosePlace('chat'));
+  expect(saveSurface).toHaveBeenCalledTimes(1);
+  expect(result.current.saved).toBe('Saved: Chat only');
+  expect(result.current.gateNote).toMatch(note);
+});
