@@ -42,8 +42,6 @@ test('what a bot is told can be changed, and its copy is told the same and looks
 
   await page.getByRole('button', { name: 'Open Mira Lund profile' }).click();
   await sheet.getByRole('button', { name: 'All bot settings' }).click();
-  const drawer = page.getByRole('dialog', { name: 'Mira Lund' });
-  await drawer.getByRole('button', { name: 'Bot settings' }).click();
   await page.getByRole('button', { name: 'Duplicate bot' }).click();
   const copy = rowOf(page, 'Mira Lund copy');
   await expect(copy).toBeVisible();
@@ -66,6 +64,7 @@ test('the library shows a page that a bot made at work, and saves it', async ({ 
   await ask(page, 'page');
   await expect(page.getByText('Packing list').first()).toBeVisible();
   await (await openSettings(page)).getByRole('button', { name: 'All bot settings' }).click();
+  await page.getByRole('button', { name: 'Bot profile' }).click();
   await page.getByRole('tab', { name: 'Library' }).click();
   await page.getByRole('button', { name: 'Preview Packing list' }).click();
   const preview = page.getByRole('dialog', { name: 'Packing list' });

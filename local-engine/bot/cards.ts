@@ -3,8 +3,8 @@ import { newId } from '../ids';
 import { inOneLine } from '../workspace/oneLine';
 import { phrase } from './language';
 import { askFor, doAtOnce, whoAllows } from './permission';
-import { routineCard } from './proposeRoutine';
-import type { RoutineWish } from './routineWish';
+import { changeOf, routineCard, routinesOf } from './proposeRoutine';
+import { type RoutineWish, readMoveWish } from './routineWish';
 import type { Script, Turn } from './turn';
 
 const everyWorkday = { type: 'weekly', time: '09:00', weekdays: [1, 2, 3, 4, 5] };
@@ -50,6 +50,38 @@ export async function offerRoutine(turn: Turn, { schedule, task }: RoutineWish) 
     'I can do that on my own, as often as you like. It only starts with your yes:',
     card,
   );
+}
+
+const anyRoutine =
+  /^(it|this|that|(the |its |my )?(time|routine)|е[её]|его|это|время|рутину|запуск)$/iu;
+
+/** Whether words such as "the summary" mean the routine with this name. */
+function meansRoutine(what: string, name: string): boolean {
+  const known = name.toLowerCase();
+  const words = what.toLowerCase().match(/\p{L}{4,}/gu) ?? [];
+  return words.some((word) => known.includes(word));
+}
+
+/** The script for a message that moves a routine of this bot to another time, or none. */
+export function moveScript(turn: Turn, text: string): Script | null {
+  const wish = readMoveWish(text, turn.w.clock.now());
+  if (!wish) return null;
+  const movable = routinesOf(turn).flatMap((routine) => {
+    const schedule = wish.from(routine.schedule);
+    return schedule ? [changeOf(routine, { schedule })] : [];
+  });
+  const { what } = wish;
+  const moved = anyRoutine.test(what)
+    ? movable.at(-1)
+    : movable.findLast(({ name }) => meansRoutine(what, name));
+  if (!moved) return null;
+  return async () => {
+    const card = routineCard(turn.w, moved.name, moved);
+    const allowedBy = whoAllows(turn, card.allowKey);
+    if (!allowedBy) return askFor(turn, 'Like this? I change it once you say yes:', card);
+    const text = 'You allowed this before, so I changed it at once. **Undo** takes it back.';
+    return doAtOnce(turn, text, card, allowedBy);
+  };
 }
 
 export const undo: Script = async (turn) => {

@@ -61,9 +61,12 @@ function afterPermission(card: CardRecord, say: Say, w: Workspace): string {
   }
   if (asksForCall(card)) return say('Thank you. The step above says how it went.');
   if (!routine) return say('Thank you. You allowed it, so I went ahead.');
+  const time = sayNextRuns(w, routine.schedule)[0] ?? '';
+  if (routine.earlier)
+    return say('Done. **{name}** runs next on {time}.', { name: routine.name, time });
   return say(
     'Done. **{name}** runs for the first time on {time}. Each run opens a thread of its own here.',
-    { name: routine.name, time: sayNextRuns(w, routine.schedule)[0] ?? '' },
+    { name: routine.name, time },
   );
 }
 

@@ -55,6 +55,30 @@ test('work that repeats is said in plain words, and agreed to with its times in 
   expect(await routines()).toMatchObject([{ prompt: 'Give me a table', schedule, enabled: true }]);
 });
 
+test('a routine is moved by a word in the chat, after a yes and with a way back', async () => {
+  await respond(await tolva.ask('Every morning at 8 give me a table'), 'allow');
+  await tolva.idle();
+  const card = await tolva.ask('Move it to 10');
+  expect(card.card).toMatchObject({
+    title: 'Change “Give me a table”',
+    subtitle: expect.stringMatching(/Runs: .* 10:00 · .* 10:00/),
+  });
+  const times = async () =>
+    (await routines()).map((routine) => (routine as { schedule: { time: string } }).schedule.time);
+  expect(await times()).toEqual(['08:00']);
+  await respond(card, 'allow', { always: true });
+  expect((await tolva.idle()).at(-1)?.text).toMatch(/runs next on \w+, \w+ \d+, 10:00/);
+  expect(await times()).toEqual(['10:00']);
+
+  const done = await tolva.ask('Move the table to 11:30');
+  expect(await times()).toEqual(['11:30']);
+  await tolva.call('POST', `/api/threads/${bot.threadId}/undo`, {
+    requestId: done.card?.requestId,
+  });
+  expect(await times()).toEqual(['10:00']);
+  expect((await tolva.ask('Move the sofa to 9')).card).toBeUndefined();
+});
+
 test('a no leaves everything as it was', async () => {
   const card = await tolva.ask('ask');
   await respond(card, 'deny', { message: 'Not now' });

@@ -95,6 +95,14 @@ test('what changes something waits for a yes, over a restart, and happens once',
   expect((await tolva.idle()).at(-1)?.text).toBe('It is planned.');
   const schedule = { type: 'weekly', time: '08:00', weekdays: [1] };
   expect(await routines()).toMatchObject([{ name: 'Weekly plan', schedule }]);
+
+  // With a name that exists, the same tool changes what stands there.
+  const change = JSON.stringify({ name: 'weekly plan', schedule: '0 10 * * 1' });
+  model.replies = [{ calls: [{ name: 'trigger', arguments: change }] }, { text: 'Moved.' }];
+  await respond(await tolva.ask('Move it to 10'), 'allow');
+  await tolva.idle();
+  const moved = { prompt: 'Plan my week.', schedule: { ...schedule, time: '10:00' } };
+  expect(await routines()).toMatchObject([moved]);
 });
 
 test.each<[Reply, RegExp]>([

@@ -2,7 +2,7 @@ import type { Workspace } from '../context';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { inOneLine } from '../workspace/oneLine';
 import { browseScript } from './browse';
-import { offerRoutine } from './cards';
+import { moveScript, offerRoutine } from './cards';
 import { handoverScript } from './handover';
 import { inLanguage, phrase } from './language';
 import { rememberScript } from './remember';
@@ -75,6 +75,8 @@ export const practiceAnswer =
     if (wantsTheRest.test(text)) {
       return turn.w.turns.takeLeftOver(turn.threadId) ?? { text: phrase(turn.w, nothingLeft) };
     }
+    const move = moveScript(turn, withoutTags(text));
+    if (move) return inLanguage(turn.w, await move(turn));
     const wish = readRoutineWish(withoutTags(text), turn.w.clock.now());
     if (wish) return inLanguage(turn.w, await offerRoutine(turn, wish));
     const asked = wordsIn(withoutTags(text));

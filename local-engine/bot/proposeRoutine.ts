@@ -1,8 +1,10 @@
 import type { Workspace } from '../context';
 import type { RoutineRequest } from '../workspace/changes';
+import { listRoutines, type Routine } from '../workspace/routines';
 import { nextRunAfter, parseCron, type Schedule } from '../workspace/schedule';
 import { timeZoneOf } from '../workspace/timeZone';
 import { languageOf, phrase } from './language';
+import type { Turn } from './turn';
 
 const range = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, i) => from + i);
@@ -40,15 +42,50 @@ export function sayNextRuns(w: Workspace, schedule: Schedule): string[] {
   return runs;
 }
 
-/** The card of a routine that a bot would set up: what it does, and when. */
+/** The card of a routine that a bot would set up or change: what it does, and when. */
 export function routineCard(w: Workspace, title: string, request: RoutineRequest) {
-  const { prompt, schedule } = request;
+  const { prompt, schedule, routineId } = request;
   const runs = phrase(w, 'Runs: {times} …', { times: sayNextRuns(w, schedule).join(' · ') });
   return {
-    title,
+    title: routineId ? phrase(w, 'Change “{name}”', { name: request.name }) : title,
     subtitle: prompt === title ? runs : `${prompt}\n${runs}`,
     tool: 'trigger',
-    allowKey: 'trigger:create',
+    allowKey: routineId ? 'trigger:change' : 'trigger:create',
     routineRequest: request,
   };
+}
+
+export const routinesOf = ({ w, botId }: Pick<Turn, 'w' | 'botId'>): Routine[] =>
+  listRoutines(w).filter((routine) => routine.botId === botId);
+
+/** What is left out of a change, or empty, stays as it is. */
+interface RoutineChange {
+  prompt?: string;
+  schedule?: Schedule | null;
+}
+
+export const changeOf = (
+  { id, name, isEnabled, ...known }: Routine,
+  { prompt, schedule }: RoutineChange,
+): RoutineRequest => ({
+  name,
+  prompt: prompt || known.prompt,
+  schedule: schedule ?? known.schedule,
+  enabled: isEnabled,
+  routineId: id,
+});
+
+/** What to put before the user for a routine: a change of the one with this name, else a new one. */
+export function requestFor(
+  turn: Turn,
+  { name, prompt, schedule }: RoutineChange & { name: string },
+): RoutineRequest {
+  const own = routinesOf(turn);
+  const known = own.findLast((one) => one.name.toLowerCase() === name.toLowerCase());
+  if (known) return changeOf(known, { prompt, schedule });
+  if (name && prompt && schedule) return { name, prompt, schedule, enabled: true };
+  const names = own.map((one) => `"${one.name}"`).join(', ') || 'none yet';
+  throw new Error(
+    `A new routine needs a name, a prompt and a schedule. Those that exist and can be changed by their name: ${names}.`,
+  );
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readRoutineWish } from './routineWish';
+import { readMoveWish, readRoutineWish } from './routineWish';
 
 const daily = (time: string) => ({ type: 'daily', time });
 const weekly = (time: string, ...weekdays: number[]) => ({ type: 'weekly', time, weekdays });
@@ -37,3 +37,20 @@ test.each([
   'Tell everybody at 8',
   'every day at 30',
 ])('nothing repeats in "%s"', (text) => expect(readRoutineWish(text, 5)).toBeNull());
+
+test.each([
+  ['move it to 10', daily('08:00'), daily('10:00')],
+  ['Please move the table to 9:30.', weekly('08:00', 6), weekly('09:30', 6)],
+  ['Move it to 8', daily('19:00'), daily('20:00')],
+  ['change the time to every Friday at 6 pm', daily('08:00'), weekly('18:00', 5)],
+  ['перенеси её на 10 утра', daily('08:00'), daily('10:00')],
+  ['Move it to 30', daily('08:00'), null],
+  ['Move it to 10', every(30), null],
+])('%s', (text, known, moved) => {
+  expect(readMoveWish(text, 5)?.from(known)).toEqual(moved);
+});
+
+test.each(['Move the sofa to the garden', 'Change 5 to 10 apples', 'I move to 10 Downing Street'])(
+  'no time is meant in "%s"',
+  (text) => expect(readMoveWish(text, 5)).toBeNull(),
+);

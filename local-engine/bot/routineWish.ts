@@ -50,11 +50,61 @@ function readInterval(count: string | undefined, unit: string, now: number): Sch
   return { type: 'interval', everyMinutes, anchorAt: now };
 }
 
+interface ClockWords {
+  hours: string | number;
+  minutes?: string | undefined;
+  /** "am", "вечера" and the like. */
+  half?: string | undefined;
+  /** When such work usually begins. */
+  usual: number;
+}
+
+/** "8" is in the evening for work of the evening. Null for no time of the day. */
+function readClock({ hours, minutes = '00', half = '', usual }: ClockWords): string | null {
+  const said = Number(hours) === 12 && /am/i.test(half) ? 0 : Number(hours);
+  const isLater = /pm|вечера/i.test(half) || (half === '' && usual >= 19 && said >= 6);
+  const hour = isLater && said < 12 ? said + 12 : said;
+  return hour > 23 || Number(minutes) > 59 ? null : `${twoDigits(hour)}:${minutes}`;
+}
+
+const moves = [
+  /^(?:please |can you )?(?:move|shift|reschedule|change)\s+(.+?)\s+to\s+(.+)$/isu,
+  /^(?:пожалуйста,? )?(?:перенеси|передвинь|сдвинь|измени)(?:те)?\s+(.+?)\s+на\s+(.+)$/isu,
+];
+
+const clock =
+  /^(\d{1,2})(?:[:.](\d\d))?(?:\s*(am|pm|утра|вечера|o[’']clock|час\p{L}*))?(?:\s+please)?[.!?]*$/iu;
+
+/** Another time for work that repeats already. */
+export interface MoveWish {
+  /** What is to be moved, in the words of the message. */
+  what: string;
+  /** The new schedule of work that has run by this one so far; null where it names no time. */
+  from: (known: Schedule) => Schedule | null;
+}
+
+/** Reads "move it to 10" and its like, in both languages. */
+export function readMoveWish(text: string, now: number): MoveWish | null {
+  const [, what = '', to = ''] = moves.map((move) => move.exec(text.trim())).find(Boolean) ?? [];
+  const rhythm = readRoutineWish(to, now);
+  if (rhythm) return { what, from: () => rhythm.schedule };
+  const [, hours, minutes, half] = clock.exec(to) ?? [];
+  if (hours === undefined) return null;
+  return {
+    what,
+    from(known) {
+      const usual = Number.parseInt(String(known.time), 10);
+      const time = readClock({ hours, minutes, half, usual });
+      return Number.isNaN(usual) || !time ? null : { ...known, time };
+    },
+  };
+}
+
 /** Reads "every morning at 8" and its like, in both languages; null where nothing repeats. */
 export function readRoutineWish(text: string, now: number): RoutineWish | null {
   const match = spoken.exec(text);
   if (!match) return null;
-  const [phrase, count, unit = '', hours, minutes = '00', half = ''] = match;
+  const [phrase, count, unit = '', hours, minutes, half] = match;
   const rhythm = rhythms.find(({ words }) => words.test(unit.toLowerCase()));
   const task = text
     .replace(phrase, ' ')
@@ -66,12 +116,8 @@ export function readRoutineWish(text: string, now: number): RoutineWish | null {
     const schedule = readInterval(count, unit.toLowerCase(), now);
     return schedule && { schedule, task };
   }
-  const named = Number(hours ?? rhythm.hour);
-  const said = named === 12 && /am/i.test(half) ? 0 : named;
-  const isLater = /pm|вечера/i.test(half) || (half === '' && rhythm.hour >= 19 && said >= 6);
-  const hour = isLater && said < 12 ? said + 12 : said;
-  if (hour > 23 || Number(minutes) > 59) return null;
-  const time = `${twoDigits(hour)}:${minutes}`;
+  const time = readClock({ hours: hours ?? rhythm.hour, minutes, half, usual: rhythm.hour });
+  if (!time) return null;
   const { weekdays } = rhythm;
   return {
     schedule: weekdays ? { type: 'weekly', time, weekdays } : { type: 'daily', time },

@@ -13,7 +13,7 @@ import { dataTools } from './dataTools';
 import { memoryTools } from './memoryTools';
 import { paidTools } from './paidTools';
 import { askFor, askToConfirm, doAtOnce, whoAllows } from './permission';
-import { routineCard, scheduleOf } from './proposeRoutine';
+import { requestFor, routineCard, scheduleOf } from './proposeRoutine';
 import { signInTools } from './signInTools';
 import { readSkill } from './skills';
 import { teamTools } from './teamTools';
@@ -127,14 +127,15 @@ const tools: OwnTool[] = [
   {
     name: 'trigger',
     description:
-      'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user.',
+      'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you have already it changes that one: then give only what shall be different.',
     fields: { name: text, prompt: text, schedule: text },
-    needed: ['name', 'prompt', 'schedule'],
+    needed: ['name'],
     detail: (input) => textOf(input, 'name'),
     ask: (turn, input, call) => {
-      const [name, prompt] = [textOf(input, 'name'), textOf(input, 'prompt')];
-      const schedule = scheduleOf(turn.w, textOf(input, 'schedule'));
-      const card = routineCard(turn.w, name, { name, prompt, schedule, enabled: true });
+      const [name, cron] = [textOf(input, 'name'), textOf(input, 'schedule')];
+      const schedule = cron ? scheduleOf(turn.w, cron) : null;
+      const request = requestFor(turn, { name, prompt: textOf(input, 'prompt'), schedule });
+      const card = routineCard(turn.w, name, request);
       const allowedBy = whoAllows(turn, card.allowKey);
       const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askFor(turn, '', card);
       return { ...answer, call };

@@ -2,7 +2,7 @@ import type { Workspace } from '../context';
 import type { CardRecord } from '../wire';
 import { changeBot } from './bots';
 import { type BotRequest, makeBot } from './newBot';
-import { createRoutine, deleteRoutine } from './routines';
+import { changeRoutine, createRoutine, deleteRoutine, findRoutine, type Routine } from './routines';
 import { decideProposal } from './teamMemory';
 
 /** A routine that a bot proposes, and its id once it exists. */
@@ -12,6 +12,8 @@ export interface RoutineRequest {
   schedule: Record<string, unknown>;
   enabled: boolean;
   routineId?: string;
+  /** How it was before, where a routine is changed and none is made. */
+  earlier?: Pick<Routine, 'prompt' | 'schedule'>;
 }
 
 const routineOf = (card: CardRecord) => card.routineRequest as RoutineRequest | undefined;
@@ -26,7 +28,13 @@ export function applyChange(w: Workspace, botId: string, card: CardRecord): Part
   const request = routineOf(card);
   if (card.teamMemoryRequest && card.requestId) decideProposal(w, card.requestId, 'accepted');
   if (!request) return {};
-  const { name, prompt, schedule, enabled: isEnabled } = request;
+  const { name, prompt, schedule, enabled: isEnabled, routineId } = request;
+  if (routineId) {
+    const known = findRoutine(w, routineId);
+    changeRoutine(w, routineId, { prompt, schedule });
+    const earlier = { prompt: known.prompt, schedule: known.schedule };
+    return { routineRequest: { ...request, earlier } };
+  }
   const routine = createRoutine(w, { botId, name, prompt, schedule, isEnabled });
   return { routineRequest: { ...request, routineId: routine.id } };
 }
@@ -37,8 +45,9 @@ export function declineChange(w: Workspace, card: CardRecord): void {
 }
 
 export function revertChange(w: Workspace, card: CardRecord): void {
-  const routineId = routineOf(card)?.routineId;
-  if (routineId) deleteRoutine(w, routineId);
+  const { routineId, earlier } = routineOf(card) ?? {};
+  if (routineId && earlier) changeRoutine(w, routineId, earlier);
+  else if (routineId) deleteRoutine(w, routineId);
   // Somebody may have talked with it already, so it can be brought back.
   const newBotId = newBotOf(card)?.botId;
   if (newBotId) changeBot(w, newBotId, { hidden: true });

@@ -177,6 +177,11 @@ flowchart LR
   'Sum up what happened since yesterday and what waits for me today.':
     'Пришли сводку: что случилось со вчерашнего дня и что ждёт меня сегодня.',
   'Runs: {times} …': 'Запуски: {times} …',
+  'Change “{name}”': 'Изменить «{name}»',
+  'Like this? I change it once you say yes:': 'Так? Изменю, как только вы согласитесь:',
+  'You allowed this before, so I changed it at once. **Undo** takes it back.':
+    'Вы разрешали это раньше, поэтому я сразу всё изменил. Это можно отменить.',
+  'Done. **{name}** runs next on {time}.': 'Готово. Следующий запуск **{name}**: {time}.',
   'I can do that on my own, as often as you like. It only starts with your yes:':
     'Могу делать это сам, так часто, как нужно. Начну только с вашего «да»:',
   'I can sum up each working day for you at nine. It only starts with your yes:':

@@ -90,6 +90,31 @@ it('shows what a routine did and will do, and follows its runs', () => {
   expect(engine.toggleRoutine).toHaveBeenCalledWith(routine('News'));
 });
 
+it('lets the routines of an archived bot rest, and says so', () => {
+  const mira = makeBot('mira', { name: 'Mira', hidden: true });
+  act(() => engine.set({ allBots: [mira], routines: [routine('News', { nextRunAt: null })] }));
+  show();
+  expect(screen.getByText('0 active of 1')).toBeTruthy();
+  expect(document.querySelector('[data-group578] h3')?.textContent).toBe('Mira · 1 Archived');
+  expect(row('News').textContent).toContain('Next run: when the bot is back from the archive');
+  const toggle = screen.getByRole<HTMLButtonElement>('switch');
+  expect([toggle.getAttribute('aria-checked'), toggle.disabled]).toEqual(['false', true]);
+});
+
+it('names the next run in the editor as long as its schedule stands', () => {
+  const nextRunAt = new Date(2026, 11, 26, 9, 0).getTime();
+  const schedule = { type: 'weekly', time: '09:00', weekdays: [6] };
+  const news = routine('News', { schedule, nextRunAt });
+  act(() => engine.set({ routines: [news] }));
+  show();
+  expect(row('News').textContent).toContain('Days: Sat · 09:00');
+  cleanup();
+  show(<RoutineEditorModal routine={news} botId="mira" onClose={() => {}} onSaved={() => {}} />);
+  expect(screen.getByText('Next run: Dec 26, 09:00')).toBeTruthy();
+  fireEvent.change(screen.getByLabelText('Time'), { target: { value: '10:00' } });
+  expect(screen.getByText('Next run: Automatically')).toBeTruthy();
+});
+
 it('says which limits keep runs back, and keeps the sections below a failure', () => {
   const settings = show();
   const cap = { id: 'c', scope: 'bot', botId: 'mira', reached: true, resetsAt: 0 };

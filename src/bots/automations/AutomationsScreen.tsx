@@ -6,10 +6,12 @@ import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Panel } from '../../shell/kit/Panel';
+import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { BotAutomationsSections } from './BotAutomationsSections';
+import { isAtWork, restsInArchive } from './restsInArchive';
 import { groupRoutinesByBot } from './screen/groupRoutines';
 import { LimitsBanner } from './screen/LimitsBanner';
 import { RoutineRow } from './screen/RoutineRow';
@@ -56,11 +58,17 @@ function Groups({ query, onEdit }: { query: string; onEdit: (routine: Routine) =
     <section key={group.botId} className="auto578-group" data-group578={group.botName}>
       <h3>
         {group.botName}
-        <span>{` · ${group.routines.length}`}</span>
+        <span>{` · ${group.routines.length} `}</span>
+        {restsInArchive(group, bots) && <Pill tone="muted">{t('В архиве')}</Pill>}
       </h3>
       <ul className="rows">
         {group.routines.map((routine) => (
-          <RoutineRow key={routine.id} routine={routine} onEdit={onEdit} />
+          <RoutineRow
+            key={routine.id}
+            routine={routine}
+            isResting={restsInArchive(group, bots)}
+            onEdit={onEdit}
+          />
         ))}
       </ul>
     </section>
@@ -70,7 +78,8 @@ function Groups({ query, onEdit }: { query: string; onEdit: (routine: Routine) =
 /** Every routine of every bot, and what else wakes the bot that is open. */
 export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, navigation } = useWorkspace();
+  const comesFromChat = useStore(navigation, (state) => state.cameFrom === null);
   const reload = useReload();
   const titleId = useId();
   const [query, setQuery] = useState('');
@@ -79,7 +88,10 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   const isRefreshing = useStore(engine, (state) => state.refreshing);
   const error = useStore(engine, (state) => state.sectionErrors.routines);
   const all = useStore(engine, (state) => state.routines.length);
-  const active = useStore(engine, (state) => state.routines.filter((one) => one.enabled).length);
+  const active = useStore(
+    engine,
+    ({ routines, allBots }) => routines.filter((one) => isAtWork(one, allBots)).length,
+  );
   const close = () => setEdited(null);
 
   const create = (variant: 'primary' | 'secondary') =>
@@ -97,7 +109,11 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   return (
     <section className="auto578" data-automations578="" aria-labelledby={titleId}>
       <header className="auto578-head">
-        <IconButton className="auto578-back" label={t('Назад в чат')} onClick={() => onBack()}>
+        <IconButton
+          className="auto578-back"
+          label={comesFromChat ? t('Назад в чат') : t('Назад')}
+          onClick={() => onBack()}
+        >
           <ArrowLeft aria-hidden="true" />
         </IconButton>
         <div className="auto578-head__title">

@@ -11,6 +11,7 @@ import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { isAtWork, restsInArchive } from './restsInArchive';
 import { noteOfRun, runStatusOf } from './runs';
 import { describeRoutineSchedule, formatDayTime } from './schedule';
 import './AutopilotPage.css';
@@ -23,9 +24,10 @@ export const latestRuns = (runs: RoutineRun[]): RoutineRun[] =>
 
 function Counters({ routines, runs }: { routines: Routine[]; runs: RoutineRun[] }) {
   const { t } = useI18n();
+  const bots = useStore(useWorkspace().engine, (state) => state.allBots);
   const underWay = runs.filter(({ status }) => ['running', 'waiting', 'queued'].includes(status));
   const counters = [
-    [routines.filter(({ enabled }) => enabled).length, t('Активных автоматизаций')],
+    [routines.filter((routine) => isAtWork(routine, bots)).length, t('Активных автоматизаций')],
     [underWay.length, t('Запусков в работе')],
     [routines.length, t('Всего автоматизаций')],
   ] as const;
@@ -46,6 +48,7 @@ function RoutineCard({ routine }: { routine: Routine }) {
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.bots.find(({ id }) => id === routine.botId));
   const isBusy = useStore(engine, (state) => state.routineBusy === routine.id);
+  const isResting = useStore(engine, (state) => restsInArchive(routine, state.allBots));
   const { name, prompt, enabled, schedule, nextRunAt, heldFor } = routine;
   return (
     <Row
@@ -54,7 +57,9 @@ function RoutineCard({ routine }: { routine: Routine }) {
       isLong
       title={<h2>{name}</h2>}
       aside={
-        enabled ? (
+        isResting ? (
+          <Pill tone="muted">{t('В архиве')}</Pill>
+        ) : enabled ? (
           <Pill tone="success">{t('Вкл.')}</Pill>
         ) : (
           <Pill tone="muted">{t('На паузе')}</Pill>
@@ -71,7 +76,11 @@ function RoutineCard({ routine }: { routine: Routine }) {
       }
     >
       <div className="routine-card__actions">
-        <Button size="sm" disabled={isBusy} onClick={() => engine.toggleRoutine(routine)}>
+        <Button
+          size="sm"
+          disabled={isBusy || isResting}
+          onClick={() => engine.toggleRoutine(routine)}
+        >
           {isBusy ? (
             <Spinner />
           ) : enabled ? (
@@ -81,7 +90,11 @@ function RoutineCard({ routine }: { routine: Routine }) {
           )}
           {enabled ? t('r20a.pause') : t('Включить')}
         </Button>
-        <Button size="sm" disabled={isBusy || !enabled} onClick={() => engine.runRoutine(routine)}>
+        <Button
+          size="sm"
+          disabled={isBusy || isResting || !enabled}
+          onClick={() => engine.runRoutine(routine)}
+        >
           <Play size={14} aria-hidden="true" />
           {t('Запустить')}
         </Button>

@@ -1,12 +1,14 @@
 import { Brain, CalendarDays, FileText, History, Tags, Users } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import { MAIN_NOTE } from '../../engine/memoryPaths';
 import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { PageTitle } from '../../shell/kit/PageTitle';
 import { useStore } from '../../shell/kit/useStore';
 import { walkTabs } from '../../shell/kit/walkTabs';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { draftPaths, drafts } from './drafts';
 import { IndexTab } from './IndexTab';
 import { LogsTab } from './LogsTab';
 import { MemoryJournal } from './MemoryJournal';
@@ -44,6 +46,18 @@ export function MemoryPanel() {
   return <BotMemory key={botId} botId={botId} />;
 }
 
+/** Who leaves the memory with an unsaved text learns that it waits here. */
+function useWordAboutDrafts(botId: string): void {
+  const { engine } = useWorkspace();
+  useEffect(
+    () => () => {
+      if (draftPaths(drafts.get(), botId).length === 0) return;
+      engine.setNotice(translate('Изменения в памяти не сохранены. Они ждут вас там же.'));
+    },
+    [engine, botId],
+  );
+}
+
 function BotMemory({ botId }: { botId: string }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -52,6 +66,7 @@ function BotMemory({ botId }: { botId: string }) {
     ({ allBots }) => allBots.find(({ id }) => id === botId)?.name ?? '',
   );
   const [tab, setTab] = useState<MemoryTab>('index');
+  useWordAboutDrafts(botId);
   const { listing, error, reload } = useMemoryListing(botId);
   const [teamForm, setTeamForm] = useState(emptyForm);
   const panelId = useId();

@@ -1,4 +1,7 @@
+import { readJson, tabStorage } from '../../engine/deviceStorage';
 import type { MemoryFile } from '../../engine/endpoints/memory';
+import { hear } from '../../engine/pageEvents';
+import { asRecord, isRecord } from '../../engine/records/coerce';
 import { createStore } from '../../engine/store';
 
 /** A text that was changed and not saved yet, with the file as it was when the change began. */
@@ -9,8 +12,30 @@ export interface MemoryDraft {
 
 type Drafts = Record<string, MemoryDraft | undefined>;
 
-/** They last as long as the page, whatever is opened meanwhile; the key is bot and path. */
-export const drafts = createStore<Drafts>({});
+const KEY = 'tolva-memory-drafts';
+
+const isDraft = (value: unknown): value is MemoryDraft =>
+  isRecord(value) &&
+  typeof value.text === 'string' &&
+  isRecord(value.file) &&
+  [value.file.path, value.file.text, value.file.hash].every((part) => typeof part === 'string');
+
+const readDrafts = (): Drafts =>
+  Object.fromEntries(
+    Object.entries(asRecord(readJson(tabStorage, KEY))).filter(
+      (entry): entry is [string, MemoryDraft] => isDraft(entry[1]),
+    ),
+  );
+
+/** They last as long as the tab, whatever is opened meanwhile; the key is bot and path. */
+export const drafts = createStore<Drafts>(readDrafts());
+drafts.subscribe(() => tabStorage.write(KEY, JSON.stringify(drafts.get())));
+
+hear('tolva:signed-out', (detail) => {
+  // After another session has taken over, it may still be the same person's.
+  if (asRecord(detail).reason !== 'signed-out') return;
+  drafts.set((all) => Object.fromEntries(Object.keys(all).map((key) => [key, undefined])));
+});
 
 export const draftKey = (botId: string, path: string): string => `${botId} ${path}`;
 

@@ -113,6 +113,23 @@ it('keeps what was typed over tabs, windows and conflicts, until one text is cho
   expect([textIn(main), isDisabled('Save')]).toEqual(['Likes coffee', true]);
 });
 
+it('says that an unsaved text is kept, and still has it after a reload', async () => {
+  const { show, engine, botId } = makeCalls();
+  await show();
+  cleanup();
+  expect(engine.setNotice).not.toHaveBeenCalled();
+  await show();
+  type(main, 'Likes milk');
+  cleanup();
+  expect(engine.setNotice).toHaveBeenCalledWith(expect.stringMatching(/not saved. They wait/));
+
+  vi.resetModules();
+  const { drafts } = await import('./drafts');
+  expect(drafts.get()[`${botId} MEMORY.md`]?.text).toBe('Likes milk');
+  window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason: 'signed-out' } }));
+  expect(sessionStorage.getItem('tolva-memory-drafts')).toBe('{}');
+});
+
 it('saves what was pressed for, and keeps what was typed since', async () => {
   const answer = pending<ApiResult<object>>();
   const { show, getMemoryListing } = makeCalls({ writeMemoryFile: vi.fn(() => answer.promise) });

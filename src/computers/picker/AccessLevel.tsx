@@ -31,8 +31,11 @@ const notes: Partial<Record<ApprovalMode, string>> = {
   edits: 'Правки файлов рабочего пространства принимаются автоматически.',
 };
 
+/** What there is to know of a bot, or of a thread of it, before its level can be chosen. */
+export type Rights = Pick<Places, 'bot' | 'thread' | 'instance' | 'mode' | 'ownMode'>;
+
 interface AccessLevelProps {
-  places: Places;
+  places: Rights;
   threadId: string;
   scope: SettingScope;
   choice: SurfaceChoice;

@@ -155,7 +155,6 @@ function SurfaceOption({
     return notice?.actionTitle ?? (places.needsPermissions ? t('Нужны права macOS') : label);
   };
   const readyState = () => {
-    if (refusals[id]) return refusals[id];
     if (computer) {
       return (
         <span
@@ -195,6 +194,7 @@ function SurfaceOption({
       }}
       mark={<Icon aria-hidden="true" />}
       title={<strong>{isAsBot ? t('Как у бота') : surfaceLabel(id)}</strong>}
+      aside={!needsSetup && !refusals[id] && <small>{readyState()}</small>}
       note={describe()}
       facts={
         needsSetup ? (
@@ -202,7 +202,7 @@ function SurfaceOption({
             {setupState()} · {t('Нажмите, чтобы настроить')}
           </>
         ) : (
-          readyState()
+          refusals[id]
         )
       }
       end={isSaving ? <Spinner /> : isCurrent && <Check aria-hidden="true" />}

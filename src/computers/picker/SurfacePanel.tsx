@@ -1,4 +1,4 @@
-import { Check, RefreshCw, X } from 'lucide-react';
+import { RefreshCw, X } from 'lucide-react';
 import { type RefObject, useEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { SettingScope } from '../../shell/engineState/types';
@@ -13,6 +13,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AccessLevel } from './AccessLevel';
+import { ChoiceOutcome } from './ChoiceOutcome';
 import type { PlaceId, Places } from './findPlaces';
 import { ReadinessStrip } from './ReadinessStrip';
 import type { SetupWays } from './SetupPanel';
@@ -149,6 +150,7 @@ export function SurfacePanel({
             choice.clear();
           }}
         />
+        <AccessLevel places={places} threadId={threadId} scope={scope} choice={choice} />
         <section className="surface-group">
           <h3>
             {t('Место работы')}
@@ -185,33 +187,9 @@ export function SurfacePanel({
             </div>
           )}
         </section>
-        <AccessLevel places={places} threadId={threadId} scope={scope} choice={choice} />
         <Screen name="BotAccessPanel" as="background" props={{ bot }} />
-        {choice.error && (
-          <p className="form-error" role="alert">
-            {choice.error}
-          </p>
-        )}
-        {choice.saved && (
-          <p className="surface-saved" role="status">
-            <Check aria-hidden="true" />
-            {choice.saved}
-          </p>
-        )}
       </div>
-      {choice.digest && (
-        <Screen
-          name="PasskeyStepUpModal"
-          as="window"
-          onClose={choice.forgetDigest}
-          props={{
-            action: 'access_all',
-            actionDigest: choice.digest,
-            onVerified: choice.onConfirmed,
-            onClose: choice.forgetDigest,
-          }}
-        />
-      )}
+      <ChoiceOutcome choice={choice} />
     </AnchoredPanel>
   );
 }

@@ -21,7 +21,11 @@ const explain = (failure: unknown) =>
 const asksNow = (mode: ApprovalMode | undefined) => mode !== 'auto' && mode !== 'full';
 
 /** Saves where a bot or thread works and what it may do there, one thing at a time. */
-export function useSurfaceChoice(places: Places, threadId: string, scope: SettingScope) {
+export function useSurfaceChoice(
+  places: Pick<Places, 'bot' | 'thread' | 'current' | 'ownMode'>,
+  threadId: string,
+  scope: SettingScope,
+) {
   const { engine } = useWorkspace();
   const { running, run, error, setError } = useAction(explain);
   const [saved, setSaved] = useState<string | null>(null);

@@ -28,10 +28,12 @@ type Detail = {
   from?: Detail;
 } & ({ kind: 'tab'; id: string } | { kind: 'panel'; id: HomePanelId } | { kind: 'all'; id: 'all' });
 
-const detailOfTab = (id: string): Detail | null =>
-  id !== 'general' && hasSettingsPage(id)
+function detailOfTab(id: string): Detail | null {
+  if (id === 'archive676') return { kind: 'panel', id, title: 'Боты в архиве' };
+  return id !== 'general' && hasSettingsPage(id)
     ? { kind: 'tab', id, title: settingsTabTitle(id) ?? '' }
     : null;
+}
 
 /** The ways out of the settings; a row whose way leads nowhere is left out. */
 function useHomeWays(onClose: (() => void) | undefined) {

@@ -22,6 +22,7 @@ function BotPermissions() {
   return (
     <>
       <p className="settings-card">{t('Права текущего бота: {value0}', { value0: bot.name })}</p>
+      <Screen name="BotAccessLevel" props={{ bot }} />
       <Screen name="BotAccessPanel" props={{ bot }} />
     </>
   );

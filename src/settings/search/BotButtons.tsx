@@ -10,9 +10,11 @@ interface BotButtonsProps {
 /** One button beside each bot. They lie over the list, because a list of options may hold no buttons. */
 export function BotButtons({ bots, onScope }: BotButtonsProps) {
   const { t } = useI18n();
+  // Those in the archive stand last, so that each button stays beside its bot.
+  const inUse = bots.filter(({ isArchived }) => !isArchived);
   return (
     <div className="tolva-search-insides">
-      {bots.map(({ id, botId, title }) => (
+      {inUse.map(({ id, botId, title }) => (
         <button
           key={id}
           type="button"

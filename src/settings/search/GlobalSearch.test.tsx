@@ -8,7 +8,10 @@ import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { emptyEntry } from './entries';
 import { GlobalSearchModal } from './GlobalSearch';
 
-const bots = [makeBot('mira', { name: 'Mira', messages: [makeMessage('m1', 1, { text: 'tea' })] })];
+const bots = [
+  makeBot('mira', { name: 'Mira', messages: [makeMessage('m1', 1, { text: 'tea' })] }),
+  makeBot('zora', { name: 'Zora', hidden: true }),
+];
 const hit = (id: string, values: Partial<SearchResult>): SearchResult => ({
   ...emptyEntry,
   id,
@@ -117,4 +120,18 @@ it('offers no setting and no command that leads nowhere', async () => {
   const offered = options().join();
   expect(offered).toContain('Vault');
   expect(offered).not.toContain('Keyboard shortcuts');
+});
+
+it('leads from a bot in the archive, and from its messages, to where it comes back', async () => {
+  const { ask, onSelect, onOpenSetting } = await show();
+  ask.mockResolvedValue(page(hit('walnuts', { botId: 'zora', botName: 'Zora', messageId: 'z' })));
+  await type('zora');
+  expect(options()).toEqual([
+    expect.stringMatching(/^Zora.*Archived/),
+    expect.stringMatching(/^walnuts.*Archived/),
+  ]);
+  expect(screen.queryByRole('button', { name: /^Search inside/ })).toBeNull();
+  for (const option of screen.getAllByRole('option')) fireEvent.click(option);
+  expect(onOpenSetting.mock.calls).toEqual([['archive676'], ['archive676']]);
+  expect(onSelect).not.toHaveBeenCalled();
 });

@@ -83,11 +83,11 @@ export function SearchRow({
   const snippet = isSetting
     ? (entry.rawSnippet590 ?? keysHere(t(entry.snippet)))
     : snippetOf(entry, query);
-  const context = isBot
-    ? t('Бот · Enter — открыть · Tab — искать внутри')
-    : isSetting
-      ? resultTypeLabel(entry)
-      : `${entry.botName} · ${resultTypeLabel(entry)}`;
+  const describePlace = () => {
+    if (isSetting || (isBot && entry.isArchived)) return resultTypeLabel(entry);
+    if (isBot) return t('Бот · Enter — открыть · Tab — искать внутри');
+    return `${entry.botName} · ${resultTypeLabel(entry)}`;
+  };
   return (
     <div className={isBot ? 'tolva-search-row tolva-search-bot-row' : 'tolva-search-row'}>
       <button
@@ -113,7 +113,8 @@ export function SearchRow({
             {entry.isPinned && <Pin size={13} role="img" aria-label={t('Закреплён')} />}
             {entry.isMainThread && !isBot && <em>{t('Основной')}</em>}
             {entry.source === 'waiting' && <em className="is-waiting">{t('Ждёт')}</em>}
-            <small>{context}</small>
+            {entry.isArchived && <em>{t('В архиве')}</em>}
+            <small>{describePlace()}</small>
           </span>
           {snippet && (
             <span className="tolva-search-result__snippet">

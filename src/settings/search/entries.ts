@@ -13,6 +13,8 @@ export interface SearchEntry extends Omit<SearchResult, 'type' | 'source'> {
   /** Names of files are shown as they are. */
   rawTitle590?: string;
   rawSnippet590?: string;
+  /** Its bot rests in the archive, from where it has to come back first. */
+  isArchived?: boolean;
 }
 
 export const SEARCH_FILTERS = [

@@ -106,3 +106,14 @@ it('lists settings and commands in their order, and the files of the selected bo
   expect(find('ticket', 'settings')).toEqual(['file:f1']);
   expect(find('', 'settings')).toEqual(all);
 });
+
+it('finds archived bots by name, below those in use and without their threads', () => {
+  const archivedBots = [makeBot('old', { name: 'Paris of old', tasks: anna.tasks })];
+  const find = (query: string) =>
+    localSearchResults({ bots, archivedBots, selection: null }, query, 'bots', null);
+  expect(find('paris').map(({ botId, isArchived }) => [botId, isArchived])).toEqual([
+    ['paris', undefined],
+    ['old', true],
+  ]);
+  expect(find('').some(({ isArchived }) => isArchived)).toBe(false);
+});

@@ -39,7 +39,9 @@ function findHaystack<Item extends Bot | Thread | Message>(
   return haystack;
 }
 
-function findBot(bot: Bot, { variants, filter, isScoped }: Query): Ranked[] {
+const archiveNote = 'История, память и рутины ботов из архива сохраняются.';
+
+function findBot(bot: Bot, { variants, filter, isScoped }: Query, isArchived = false): Ranked[] {
   const isWanted = !isScoped && ['all', 'bots', 'no-cron'].includes(filter);
   const haystack = isWanted && findHaystack(bot, ({ name, description }) => [name, description]);
   if (!haystack || !matchesHaystack(variants, haystack)) return [];
@@ -52,11 +54,12 @@ function findBot(bot: Bot, { variants, filter, isScoped }: Query): Ranked[] {
     botId: bot.id,
     botName: bot.name,
     title: bot.name,
-    snippet: bot.description || translate('Открыть основной диалог'),
+    snippet: bot.description || translate(isArchived ? archiveNote : 'Открыть основной диалог'),
     threadId: mainThreadOf(bot),
     isMainThread: true,
+    ...(isArchived && { isArchived }),
   };
-  return [{ entry, rank: 30 + (isBeginning ? 100 : 0) }];
+  return [{ entry, rank: isArchived ? 0 : 30 + (isBeginning ? 100 : 0) }];
 }
 
 function describeThread({ activity, busy }: Thread, isMain: boolean): string {
@@ -148,7 +151,11 @@ function findSettings(
 
 /** What the page itself finds at once. Settings, commands and files count where they are offered. */
 export function localSearchResults(
-  { bots, selection }: Pick<EngineValues, 'bots' | 'selection'>,
+  {
+    bots,
+    selection,
+    archivedBots = [],
+  }: Pick<EngineValues, 'bots' | 'selection'> & Partial<Pick<EngineValues, 'archivedBots'>>,
   typed: string,
   filter: SearchFilter,
   scope: BotScope | null,
@@ -165,7 +172,8 @@ export function localSearchResults(
       ...findThreads(bot, query),
       ...findMessages(bot, query),
     ]);
-  return [...found, ...findSettings(query, [...index, ...files])]
+  const archived = typed === '' ? [] : archivedBots.flatMap((bot) => findBot(bot, query, true));
+  return [...found, ...archived, ...findSettings(query, [...index, ...files])]
     .sort((one, other) => other.rank - one.rank || other.entry.updatedAt - one.entry.updatedAt)
     .map(({ entry }) => entry);
 }

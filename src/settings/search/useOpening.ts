@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { engineErrorText } from '../../engine/errorTexts';
 import { type PageEventName, tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
+import { isR18UiOn } from '../../shell/device/useR18Ui';
 import type { SearchEntry } from './entries';
 
 export interface OpeningProps {
@@ -27,6 +28,8 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
       return;
     }
     if (entry.type === 'setting') return onOpenSetting(entry.settingTab ?? 'general');
+    // There it can be brought back. The classic settings show the archive on their first page.
+    if (entry.isArchived) return onOpenSetting(isR18UiOn() ? 'archive676' : 'general');
     setOpeningId(entry.id);
     try {
       if (await onSelect(entry)) return onClose();

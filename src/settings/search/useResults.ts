@@ -13,18 +13,22 @@ import { useEngineHits } from './useEngineHits';
 export function useResults(engine: EngineState, look: Look) {
   const { language } = useI18n();
   const bots = useStore(engine, (state) => state.bots);
+  const archivedBots = useStore(engine, (state) => state.archivedBots);
   const selection = useStore(engine, (state) => state.selection);
   const files = useBotFiles(engine);
   const engineHits = useEngineHits(engine, look);
   const { query, filter, scope } = look;
   // biome-ignore lint/correctness/useExhaustiveDependencies: files and titles in another language are found anew
   const local = useMemo(
-    () => localSearchResults({ bots, selection }, query, filter, scope, isOffered),
-    [bots, selection, query, filter, scope, language, files],
+    () => localSearchResults({ bots, selection, archivedBots }, query, filter, scope, isOffered),
+    [bots, archivedBots, selection, query, filter, scope, language, files],
   );
-  const sections = useMemo(
-    () => joinResults(local, engineHits.hits, filter),
-    [local, engineHits.hits, filter],
-  );
+  const sections = useMemo(() => {
+    const archived = new Set(archivedBots.map(({ id }) => id));
+    const hits = engineHits.hits.map((hit) =>
+      archived.has(hit.botId) ? { ...hit, isArchived: true } : hit,
+    );
+    return joinResults(local, hits, filter);
+  }, [local, archivedBots, engineHits.hits, filter]);
   return { engineHits, sections };
 }

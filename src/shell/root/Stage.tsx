@@ -13,7 +13,7 @@ function MainStage({ usesPanes }: { usesPanes: boolean }) {
 
   if (roomId) return <Screen name="RoomScreen" props={{ roomId, mobile: usesPanes }} />;
   if (stageView === 'automations') {
-    return <Screen name="AutomationsScreen" props={{ onBack: navigation.showChat }} />;
+    return <Screen name="AutomationsScreen" props={{ onBack: navigation.leaveAutomations }} />;
   }
   return <Screen name="SplitStage" props={{ children: <Screen name="ChatScreen" /> }} />;
 }
@@ -34,7 +34,7 @@ export const Stage = memo(function Stage() {
   const usesPanes = useDeviceProfile().capabilities.useBottomNav;
   const isHidden = useStore(navigation, (state) => usesPanes && state.pane !== 'chat');
   const isChat = useStore(navigation, (state) => state.stageView === 'chat');
-  useBack(isChat || isHidden ? null : navigation.showChat);
+  useBack(isChat || isHidden ? null : navigation.leaveAutomations);
   const threads = useStore(navigation, (state) => state.recentSelections);
   const fewest = useThreadTabs() ? 1 : 2;
   return (

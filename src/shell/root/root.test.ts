@@ -49,6 +49,15 @@ it('shows one window at a time, and forgets the classic look with its window', (
   expect(navigation.get().overlay).toBeNull();
 });
 
+it.each(['botProfile', null] as const)('leads back from the automations to %s', (overlay) => {
+  const { navigation } = start();
+  if (overlay) navigation.open(overlay);
+  navigation.openAutomations();
+  expect(navigation.get()).toMatchObject({ overlay: null, stageView: 'automations' });
+  navigation.leaveAutomations();
+  expect(navigation.get()).toMatchObject({ overlay, stageView: 'chat' });
+});
+
 it('opens no window whose screen does not exist', () => {
   const { navigation } = start();
   missing = ['GlobalSearch', 'AutomationsScreen'];

@@ -36,6 +36,8 @@ export interface NavigationState extends ShellPreferences {
   searchText: string;
   autoConnect: boolean;
   stageView: 'chat' | 'automations';
+  /** The window from which the automations were opened. */
+  cameFrom: AppOverlay | null;
   pane: MobilePane;
   /** Counts up when the phone's settings are to start afresh. */
   settingsPaneKey: number;
@@ -97,6 +99,7 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
     searchText: '',
     autoConnect: false,
     stageView: 'chat',
+    cameFrom: null,
     pane: 'chat',
     settingsPaneKey: 0,
     recentSelections: [],
@@ -146,8 +149,8 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
 
     openAutomations() {
       if (!hasScreen('AutomationsScreen')) return;
+      store.set(({ overlay }) => ({ stageView: 'automations', cameFrom: overlay }));
       close();
-      store.set({ stageView: 'automations' });
     },
 
     openComputerSetup: (autoConnect: boolean) => open('computerSetup', { autoConnect }),
@@ -170,7 +173,7 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
 
     showClassic: (overlay: ClassicOverlay) => store.set({ classicFallback: overlay }),
     showPane: (pane: MobilePane) => store.set({ pane }),
-    showChat: () => store.set({ stageView: 'chat' }),
+    leaveAutomations: () => store.set(({ cameFrom }) => ({ stageView: 'chat', overlay: cameFrom })),
     setSettingsTab: (settingsTab: string) => store.set({ settingsTab }),
 
     /** Keeps a choice on this device. */

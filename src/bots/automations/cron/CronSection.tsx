@@ -42,7 +42,8 @@ export function CronSection({ botId }: { botId: string | undefined }) {
         <h3>
           <Clock aria-hidden="true" />
           {t('По расписанию (cron)')}
-          <span>{` · ${routines.length}`}</span>
+          {/* A zero would deny the routines above, whose schedules are no cron expressions. */}
+          {routines.length > 0 && <span>{` · ${routines.length}`}</span>}
         </h3>
         {!open && (
           <Button

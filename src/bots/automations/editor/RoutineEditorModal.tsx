@@ -15,7 +15,7 @@ import { useAction } from '../../../shell/kit/useAction';
 import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { describeRoutineSchedule, type RoutineSchedule } from '../schedule';
+import { describeRoutineSchedule, formatDayTime, type RoutineSchedule } from '../schedule';
 import {
   fillRoutineForm,
   isReadOnlySchedule,
@@ -99,6 +99,13 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
   const changeSchedule = (values: Partial<RoutineForm>) =>
     change({ ...values, isScheduleTouched: true });
 
+  // What is chosen anew is only planned once it is saved.
+  const plannedAt = form.isScheduleTouched ? null : routine?.nextRunAt;
+  const sayNext = () => {
+    if (!form.enabled) return t('На паузе');
+    return plannedAt ? formatDayTime(plannedAt) : t('Автоматически');
+  };
+
   const save = async (event: FormEvent) => {
     event.preventDefault();
     const reading = readRoutineForm(form, routine);
@@ -173,9 +180,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
               {t('Сохранить рутину')}
             </Button>
           </div>
-          <p className="routine-editor-463__note">
-            {`${t('Следующий запуск:')} ${form.enabled ? t('Автоматически') : t('На паузе')}`}
-          </p>
+          <p className="routine-editor-463__note">{`${t('Следующий запуск:')} ${sayNext()}`}</p>
         </footer>
       </form>
     </AppModal>

@@ -8,14 +8,24 @@ import { Switch } from '../../../shell/kit/Switch';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { lastRunOf, recentRunsOf, routineRunTime, runStatusOf } from '../runs';
-import { describeRoutineSchedule, formatDayTime } from '../schedule';
+import { cronScheduleOf, describeRoutineSchedule, formatDayTime } from '../schedule';
 import { RunHistory } from './RunHistory';
 import './RoutineRow.css';
 
-function RunTimes({ routine, last }: { routine: Routine; last: RoutineRun | undefined }) {
+interface RunTimesProps {
+  routine: Routine;
+  isResting: boolean;
+  last: RoutineRun | undefined;
+}
+
+function RunTimes({ routine: { enabled, nextRunAt }, isResting, last }: RunTimesProps) {
   const { t } = useI18n();
   const status = last && runStatusOf(last);
-  const next = routine.nextRunAt ? formatDayTime(routine.nextRunAt) : t('не запланирован');
+  const sayNext = () => {
+    if (!enabled) return t('r20a.bot_paused');
+    if (isResting) return t('когда бот вернётся из архива');
+    return nextRunAt ? formatDayTime(nextRunAt) : t('не запланирован');
+  };
   return (
     <span className="auto578-row__times">
       {`${t('Последний запуск')}: `}
@@ -26,18 +36,26 @@ function RunTimes({ routine, last }: { routine: Routine; last: RoutineRun | unde
           <span className={`auto578-tone auto578-tone--${status.tone}`}>{t(status.label)}</span>
         </>
       )}
-      {` · ${t('Следующий запуск')}: ${routine.enabled ? next : t('r20a.bot_paused')}`}
+      {` · ${t('Следующий запуск')}: ${sayNext()}`}
     </span>
   );
 }
 
 interface RoutineRowProps {
   routine: Routine;
+  /** Its bot is in the archive. */
+  isResting: boolean;
   onEdit: (routine: Routine) => void;
 }
 
+/** When it runs again and again, in one line. */
+function ruleOf(routine: Routine): string {
+  const cron = cronScheduleOf(routine);
+  return [describeRoutineSchedule(routine.schedule), cron?.expression].filter(Boolean).join(' · ');
+}
+
 /** A routine with what it has done and will do, and the ways to start and to pause it. */
-export function RoutineRow({ routine, onEdit }: RoutineRowProps) {
+export function RoutineRow({ routine, isResting, onEdit }: RoutineRowProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const runs = useStore(engine, (state) => state.runs);
@@ -45,6 +63,8 @@ export function RoutineRow({ routine, onEdit }: RoutineRowProps) {
   const [isOpen, setIsOpen] = useState(false);
   const historyId = useId();
   const { id, name, enabled } = routine;
+  const isOn = enabled && !isResting;
+  const task = routine.prompt.replace(/\s+/g, ' ').trim();
   const toggle = () => setIsOpen(!isOpen);
   const opens = { 'aria-expanded': isOpen, 'aria-controls': isOpen ? historyId : undefined };
   return (
@@ -54,7 +74,7 @@ export function RoutineRow({ routine, onEdit }: RoutineRowProps) {
       data-enabled={enabled}
     >
       <div className="auto578-row__main">
-        <span className={enabled ? 'auto578-dot is-on' : 'auto578-dot'} aria-hidden="true" />
+        <span className={isOn ? 'auto578-dot is-on' : 'auto578-dot'} aria-hidden="true" />
         <button
           type="button"
           className="auto578-row__copy"
@@ -62,12 +82,14 @@ export function RoutineRow({ routine, onEdit }: RoutineRowProps) {
           {...opens}
           onClick={toggle}
         >
-          <strong>{name}</strong>
-          <span className="auto578-row__desc">
-            {routine.prompt.replace(/\s+/g, ' ').trim() ||
-              describeRoutineSchedule(routine.schedule)}
+          <span className="auto578-row__name">
+            <strong>{name}</strong>
+            {task && <span>{ruleOf(routine)}</span>}
           </span>
-          <RunTimes routine={routine} last={lastRunOf(runs, id)} />
+          <span className="auto578-row__desc">
+            {task || describeRoutineSchedule(routine.schedule)}
+          </span>
+          <RunTimes routine={routine} isResting={isResting} last={lastRunOf(runs, id)} />
         </button>
         <div className="auto578-row__actions">
           <IconButton
@@ -75,7 +97,7 @@ export function RoutineRow({ routine, onEdit }: RoutineRowProps) {
             data-routine578-run=""
             label={t('Запустить {value0} сейчас', { value0: name })}
             title={t('Запустить сейчас')}
-            disabled={isBusy || !enabled}
+            disabled={isBusy || !isOn}
             onClick={() => engine.runRoutine(routine)}
           >
             {isBusy ? <Spinner /> : <Play aria-hidden="true" />}
@@ -83,11 +105,11 @@ export function RoutineRow({ routine, onEdit }: RoutineRowProps) {
           <Switch
             className="auto578-switch"
             data-routine578-toggle=""
-            checked={enabled}
+            checked={isOn}
             label={t(enabled ? 'Поставить {value0} на паузу' : 'Включить {value0}', {
               value0: name,
             })}
-            disabled={isBusy}
+            disabled={isBusy || isResting}
             onChange={() => engine.toggleRoutine(routine)}
           />
           <IconButton

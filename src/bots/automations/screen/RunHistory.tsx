@@ -14,11 +14,11 @@ const NOTE_LENGTH = 220;
 /** Leads to the thread in which a run worked, and where it waits for a decision. */
 function OpenThreadButton({ botId, threadId }: { botId: string; threadId: string }) {
   const { t } = useI18n();
-  const { engine, navigation } = useWorkspace();
+  const { engine } = useWorkspace();
   const open = async () => {
     try {
-      if (await engine.openSearchResult({ type: 'thread', botId, threadId })) navigation.showChat();
-      else engine.setNotice(t('Этот бот или диалог больше недоступен'));
+      const isOpen = await engine.openSearchResult({ type: 'thread', botId, threadId });
+      if (!isOpen) engine.setNotice(t('Этот бот или диалог больше недоступен'));
     } catch (error) {
       engine.setNotice(engineErrorText(error));
     }

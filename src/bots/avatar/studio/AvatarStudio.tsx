@@ -48,13 +48,20 @@ export function AvatarStudio({
   const pack = useMascotPack();
   const [tab, setTab] = useState<Tab>(custom ? tabs[custom.kind] : 'pack');
   const [error, setError] = useState('');
+  /** The picture that the look at a style has taken off. */
+  const [takenOff, setTakenOff] = useState<MascotCustom>();
   const photo = usePhotoWork({ custom, colorHex: mascotColor(color).hex, onCustom, setError });
   const size = compact ? 40 : 52;
 
-  const showFaces = () => {
+  const showFaces = (kept?: MascotCustom) => {
+    setTakenOff(kept);
     photo.forget();
     onCustom(undefined);
     setTab('pack');
+  };
+  const chooseFace = (next: FaceId) => {
+    setTakenOff(undefined);
+    onFace(next);
   };
   const chooseLion = (id: LionId) => {
     photo.forget();
@@ -64,8 +71,12 @@ export function AvatarStudio({
     onColor(brandLion(id).color);
   };
   const chooseStyle = (style: StyleChoice) => {
-    if (style === 'photo' || style === 'custom') return setTab(style);
-    showFaces();
+    if (style === 'photo' || style === 'custom') {
+      setTab(style);
+      if (!custom && takenOff && tabs[takenOff.kind] === style) onCustom(takenOff);
+      return;
+    }
+    showFaces(custom ?? takenOff);
     setMascotPack(style);
   };
 
@@ -94,7 +105,7 @@ export function AvatarStudio({
     colorName: t(`avatar.color.${color}`),
     botName,
     onPaste: paste,
-    onReset: showFaces,
+    onReset: () => showFaces(),
     onLeaveForChat,
   };
   const chosenStyle = tab === 'pack' ? pack : tab === 'lion' ? null : tab;
@@ -110,8 +121,11 @@ export function AvatarStudio({
         onChoose={chooseLion}
       />
       <StyleStrip face={face} color={color} chosen={chosenStyle} onChoose={chooseStyle} />
+      <p className="r18-studio__note">
+        {t('Стиль у всех ботов один: он сразу меняется у каждого.')}
+      </p>
       {tab === 'pack' && (
-        <PackPanel pack={pack} face={face} color={color} size={size} onChoose={onFace} />
+        <PackPanel pack={pack} face={face} color={color} size={size} onChoose={chooseFace} />
       )}
       {tab === 'photo' && (
         <PhotoPanel photo={photo} hasPhoto={custom?.kind === 'photo'} {...drawing} />

@@ -4,6 +4,7 @@ import { tell } from '../../../engine/pageEvents';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
+import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -19,7 +20,9 @@ export function BotProfileDrawer({ onClose }: { onClose: () => void }) {
 
 function Drawer({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const { t } = useI18n();
-  const [isInSettings, setInSettings] = useState(false);
+  // "All bot settings" leads here from the current look.
+  const { classicFallback } = useWorkspace().navigation.get();
+  const [isInSettings, setInSettings] = useState(classicFallback === 'botProfile');
   const profile = t('Профиль бота');
   const settings = t('Настройки бота');
   const openMenu = () => {
@@ -31,18 +34,20 @@ function Drawer({ bot, onClose }: { bot: Bot; onClose: () => void }) {
     <AppModal
       className="bot-profile-drawer-463"
       title={isInSettings ? settings : bot.name}
-      eyebrow={isInSettings ? profile : undefined}
+      eyebrow={isInSettings ? bot.name : undefined}
       onClose={onClose}
       headerAction={
         isInSettings ? (
-          <IconButton label={profile} onClick={() => setInSettings(false)}>
-            <ArrowLeft aria-hidden="true" />
-          </IconButton>
+          <Button variant="ghost" size="sm" onClick={() => setInSettings(false)}>
+            <ArrowLeft size={16} aria-hidden="true" />
+            {profile}
+          </Button>
         ) : (
           <>
-            <IconButton label={settings} onClick={() => setInSettings(true)}>
-              <Settings aria-hidden="true" />
-            </IconButton>
+            <Button variant="ghost" size="sm" onClick={() => setInSettings(true)}>
+              <Settings size={16} aria-hidden="true" />
+              {settings}
+            </Button>
             <IconButton label={t('Меню диалога')} onClick={openMenu}>
               <Ellipsis aria-hidden="true" />
             </IconButton>

@@ -7,22 +7,24 @@ import { surfaceLabel } from '../../../shell/engineState/screen/surfaceRules';
 import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { useStore } from '../../../shell/kit/useStore';
-import { hasSettingsPage } from '../../../shell/screens/settingsPages';
 import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { useComputerWay } from '../useComputerWay';
 
 /** What the bot is told, knows and works with. */
 export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const { t } = useI18n();
   const { engine, ways } = useWorkspace();
-  const { onOpenSkills, onOpenApps, onOpenAutomations, onOpenMemory, onOpenSettings } = ways;
+  const { onOpenSkills, onOpenApps, onOpenAutomations, onOpenMemory } = ways;
+  const toComputer = useComputerWay(onClose);
   const routines = useStore(
     engine,
     (state) => state.routines.filter(({ botId }) => botId === bot.id).length,
   );
   const openRoutines = () => {
-    onClose();
+    // The sheet still stands then, so that Back leads to it again.
     tell('tolva:open-automations-590');
+    onClose();
   };
   return (
     <SettingsGroup title={t('Что он умеет')} testId="abilities">
@@ -59,13 +61,13 @@ export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void })
           onClick={openRoutines}
         />
       )}
-      {hasSettingsPage('computers') && (
+      {toComputer && (
         <SettingsRow
           testId="computer"
           icon={<Monitor />}
           label={t('Компьютер')}
           value={surfaceLabel(effectiveSurface(bot))}
-          onClick={() => onOpenSettings('computers')}
+          onClick={toComputer}
         />
       )}
       {onOpenMemory && hasScreen('MemoryPanel') && (

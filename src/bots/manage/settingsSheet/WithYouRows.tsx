@@ -29,6 +29,7 @@ export function WithYouRows({ bot }: { bot: Bot }) {
       />
       {isAccessOpen && (
         <div className="r18-inline-panel" data-r18-access-panel="">
+          <Screen name="BotAccessLevel" props={{ bot }} />
           <Screen name="BotAccessPanel" props={{ bot }} />
         </div>
       )}

@@ -59,8 +59,9 @@ function followPhase(context: InnerContext): () => void {
 /** Loads the thread that was opened, and leaves a bot that was archived. */
 function followSelection({ core, actions }: InnerContext): () => void {
   const ends = [
-    watch(core, ['selection'], ({ selection }) => {
-      if (selection) void actions.loadThread(selection.botId, selection.threadId);
+    watch(core, ['selection'], ({ selection }, before) => {
+      if (!selection || selection.threadId === before.selection?.threadId) return;
+      void actions.loadThread(selection.botId, selection.threadId);
     }),
     watch(core, ['allBots', 'selection'], ({ allBots, selection }) => {
       const bot = allBots.find((other) => other.id === selection?.botId);

@@ -38,6 +38,19 @@ it('tells a thread that is being read from an empty one', async () => {
   expect(engine.get().selectedLoading).toBe(false);
 });
 
+it('tells of a press on the open thread without reading it again', async () => {
+  const { engine, calls } = await connectedEngine();
+  engine.selectThread('a', 'a-2');
+  await settle();
+  const { selection } = engine.get();
+  const reads = calls.getThread.mock.calls.length;
+  engine.selectThread('a', 'a-2');
+  await settle();
+  expect(engine.get().selection).toEqual(selection);
+  expect(engine.get().selection).not.toBe(selection);
+  expect(calls.getThread).toHaveBeenCalledTimes(reads);
+});
+
 it('opens the thread again that the tab showed, as long as it is there', async () => {
   const { engine, outside } = await connectedEngine();
   engine.selectThread('b', 'b-2');

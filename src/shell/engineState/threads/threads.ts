@@ -62,13 +62,8 @@ export function createThreadActions(context: InnerContext): ThreadActions {
 
   const actions: ThreadActions = {
     selectThread(botId, threadId) {
-      const { selection } = core.get();
-      const isSame = selection?.botId === botId && selection.threadId === threadId;
-      core.set({
-        ...(!isSame && { selection: { botId, threadId } }),
-        sendError: null,
-        sendErrorRaw: null,
-      });
+      // A new object also for the open thread: another page may stand before it.
+      core.set({ selection: { botId, threadId }, sendError: null, sendErrorRaw: null });
     },
 
     mergeThreadSeq70(threadId, messages) {

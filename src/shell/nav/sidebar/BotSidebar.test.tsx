@@ -10,8 +10,9 @@ import {
   piece,
   runtime,
 } from '../../engineState/testEngine';
+import { useRootEffects } from '../../root/rootEffects';
 import { inWorkspace } from '../../screens/testing/inWorkspace';
-import type { Reports, UpdateInfo } from '../../screens/useWorkspace';
+import { type Reports, type UpdateInfo, useWorkspace } from '../../screens/useWorkspace';
 import type { Ways } from '../../screens/ways';
 import { BotSidebar } from './BotSidebar';
 
@@ -33,11 +34,17 @@ const noWays = {
   onOpenBotSettings: undefined,
 };
 
+/** The sidebar beside the root, which brings the chosen chat into view. */
+function Page() {
+  useRootEffects(useWorkspace());
+  return <BotSidebar />;
+}
+
 async function show(bots: Bot[], ways: Partial<Ways> = {}, updates: UpdateInfo | null = null) {
   const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(bots));
   const reports = createStore<Reports>({ updates, hasRooms: false, openRoomId: null });
   const { container } = render(
-    inWorkspace(<BotSidebar />, { engine: test.engine, ways: { ...noWays, ...ways }, reports }),
+    inWorkspace(<Page />, { engine: test.engine, ways: { ...noWays, ...ways }, reports }),
   );
   const listed = (mark: string) =>
     [...container.querySelectorAll(`[${mark}]`)].map((element) => element.getAttribute(mark));

@@ -16,7 +16,7 @@ interface PinnedBotProps {
 }
 
 const PinnedBot = memo(function PinnedBot({ bot: known, isSelected, onUnpin }: PinnedBotProps) {
-  const { engine, navigation } = useWorkspace();
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   return (
     <BotTile
@@ -27,10 +27,7 @@ const PinnedBot = memo(function PinnedBot({ bot: known, isSelected, onUnpin }: P
       data-r18-sb-pin={bot.id}
       title={bot.name}
       aria-keyshortcuts="Delete"
-      onClick={() => {
-        engine.selectThread(bot.id, mainThreadOf(bot));
-        navigation.showChat();
-      }}
+      onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
       onContextMenu={(event) => {
         event.preventDefault();
         onUnpin(bot.id);

@@ -36,7 +36,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
   onTogglePin,
 }: SidebarBotRowProps) {
   const { t } = useI18n();
-  const { engine, navigation, ways } = useWorkspace();
+  const { engine, ways } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   const preview = botPreviewText(bot) || bot.description || t('Открыть основной диалог');
   return (
@@ -47,11 +47,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
       isSelected={isSelected}
       press={{
         className: 'r18-sb__select',
-        onClick: () => {
-          engine.selectThread(bot.id, mainThreadOf(bot));
-          // Its thread may be the selected one already, with another page before it.
-          navigation.showChat();
-        },
+        onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
         onDoubleClick: () => ways.onOpenBotSettings?.(bot.id),
         ...preloadThread(engine, bot.id, mainThreadOf(bot)),
       }}

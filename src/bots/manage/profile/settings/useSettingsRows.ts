@@ -16,6 +16,7 @@ import {
 import { effectiveApprovalMode, effectiveSurface } from '../../../../engine/computerGuards';
 import type { Bot } from '../../../../engine/records/types';
 import { useI18n } from '../../../../i18n/I18nProvider';
+import { useDeviceProfile } from '../../../../shell/device/useDeviceProfile';
 import { surfaceLabel } from '../../../../shell/engineState/screen/surfaceRules';
 import { approvalModeLabel } from '../../../../shell/engineState/session/approvalRules';
 import { useStore } from '../../../../shell/kit/useStore';
@@ -23,28 +24,38 @@ import { hasSettingsPage } from '../../../../shell/screens/settingsPages';
 import { hasScreen } from '../../../../shell/screens/table';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
 import { modelName } from '../../modelName';
+import { useComputerWay } from '../../useComputerWay';
 
 interface SettingsLine {
   Icon: LucideIcon;
   label: string;
   value?: string;
-  /** Missing while its place does not exist; then the line is left out. */
-  press: (() => void) | undefined;
+  /**
+   * Missing while its place does not exist; then the line is left out. Null where there is only
+   * something to read.
+   */
+  press: (() => void) | undefined | null;
+  /** Opens the choice of the access level below itself. */
+  isAccess?: boolean;
 }
 
 /** What is set for a bot, in groups of lines that lead to where it is changed. */
-export function useSettingsRows(bot: Bot, onClose: () => void) {
+export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: () => void) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, navigation, ways } = useWorkspace();
+  const { capabilities } = useDeviceProfile();
+  const isSimple = useStore(navigation, (state) => state.navigationMode === 'simple');
+  const canShowMore = isSimple && capabilities.showSimpleAdvancedSwitch;
   const model = useStore(engine, (state) => modelName(bot, state.instances));
   const commonVoice = useStore(engine, (state) => state.surfaceStatus?.config?.live.voice);
   const { onOpenSkills, onOpenApps, onOpenMemory, onOpenTools, onOpenSettings } = ways;
   const toSettings = (tab: string) =>
     hasSettingsPage(tab) ? () => onOpenSettings(tab) : undefined;
-  const toComputers = toSettings('computers');
+  const toComputer = useComputerWay(onClose);
   const toAdvanced = () => {
     ways.onModeChange('advanced');
     onClose();
+    engine.setNotice(t('Включён режим «Продвинутый»: рядом со списком ботов видны диалоги бота.'));
   };
 
   const groups: { title: string; rows: SettingsLine[] }[] = [
@@ -85,7 +96,7 @@ export function useSettingsRows(bot: Bot, onClose: () => void) {
           Icon: Monitor,
           label: t('Где работает бот'),
           value: surfaceLabel(effectiveSurface(bot)),
-          press: toComputers,
+          press: toComputer,
         },
         { Icon: AppWindow, label: t('Доступные ему приложения'), press: onOpenApps },
         { Icon: KeyRound, label: t('Vault и секреты'), press: toSettings('vault') },
@@ -98,21 +109,25 @@ export function useSettingsRows(bot: Bot, onClose: () => void) {
           Icon: ShieldCheck,
           label: t('Доступ'),
           value: approvalModeLabel(effectiveApprovalMode(bot)),
-          press: toComputers,
+          press: onToggleAccess,
+          isAccess: true,
         },
         {
           Icon: CircleCheck,
           label: t('Проверять перед завершением'),
           value: bot.autoApprove ? t('Выкл.') : t('Вкл.'),
-          press: toComputers,
+          press: null,
         },
         {
           Icon: SlidersHorizontal,
           label: t('Больше — в режиме «Продвинутый»'),
-          press: toAdvanced,
+          press: canShowMore ? toAdvanced : undefined,
         },
       ],
     },
   ];
-  return groups.map(({ title, rows }) => ({ title, rows: rows.filter(({ press }) => press) }));
+  return groups.map(({ title, rows }) => ({
+    title,
+    rows: rows.filter(({ press }) => press !== undefined),
+  }));
 }

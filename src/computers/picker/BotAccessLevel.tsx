@@ -1,0 +1,36 @@
+import { effectiveApprovalMode, effectiveSurface } from '../../engine/computerGuards';
+import type { Bot } from '../../engine/records/types';
+import { instanceOfSelection, taskOfThread } from '../../shell/engineState/screen/surfaceRules';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { AccessLevel } from './AccessLevel';
+import { ChoiceOutcome } from './ChoiceOutcome';
+import { useSurfaceChoice } from './useSurfaceChoice';
+import './SurfacePicker.css';
+
+/** It opens below its row, where there may be no room left on the screen. */
+const reveal = (panel: HTMLElement | null) => panel?.scrollIntoView?.({ block: 'nearest' });
+
+/** Whether a bot asks before it acts, in all its threads. */
+export function BotAccessLevel({ bot }: { bot: Bot }) {
+  const instances = useStore(useWorkspace().engine, (state) => state.instances);
+  const threadId = mainThreadOf(bot);
+  const thread = taskOfThread(bot, threadId);
+  const mode = effectiveApprovalMode(bot);
+  const places = {
+    bot,
+    thread,
+    instance: instanceOfSelection(bot, thread, instances),
+    mode,
+    ownMode: mode,
+    current: effectiveSurface(bot),
+  };
+  const choice = useSurfaceChoice(places, threadId, 'bot');
+  return (
+    <div ref={reveal} className="surface-panel">
+      <AccessLevel places={places} threadId={threadId} scope="bot" choice={choice} />
+      <ChoiceOutcome choice={choice} />
+    </div>
+  );
+}
