@@ -72,6 +72,10 @@ test('a service is set up, a call held by keyboard, and the microphone free afte
   await expect
     .poll(() => page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.currentTime))
     .toBeGreaterThan(0);
+  await tell({ type: 'session.input_transcript.delta', delta: 'Show me a table' });
+  await bar.getByRole('button', { name: 'Send to this chat' }).press('Enter');
+  await expect(page.locator('.message--user').last()).toContainText('Show me a table');
+  await expect(bar).toContainText('Bot replied');
   await expectAccessible(page, '.live-call-bar');
   await bar.getByRole('button', { name: 'Mute microphone' }).press('Enter');
   await expect(bar.getByRole('button', { name: 'Unmute microphone' })).toBeFocused();

@@ -12,7 +12,7 @@ export interface Asked {
   closed: Promise<void>;
 }
 
-/** Text is sent as it is, an object as JSON, a number as a status. An address leads elsewhere. */
+/** Text and bytes are sent as they are, an object as JSON, a number as a status. An address leads elsewhere. */
 type Reply = string | object | number | URL | undefined;
 
 /** A server of which a test decides each answer. What gets none is not there. */
@@ -38,7 +38,7 @@ export class TestServer {
       const reply = (await answer(asked)) ?? 404;
       if (reply instanceof URL) return response.writeHead(307, { location: reply.href }).end();
       response.statusCode = typeof reply === 'number' ? reply : 200;
-      if (typeof reply === 'string') return response.end(reply);
+      if (typeof reply === 'string' || reply instanceof Uint8Array) return response.end(reply);
       response.setHeader('content-type', 'application/json');
       response.end(typeof reply === 'number' ? '{}' : JSON.stringify(reply));
     });

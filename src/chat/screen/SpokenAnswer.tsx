@@ -2,6 +2,7 @@ import { Square, Volume2 } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { ttsSpeak656 } from '../../engine/endpoints/media';
 import { useI18n } from '../../i18n/I18nProvider';
+import { isChatSilent } from '../../models/voice/callVoice';
 import { readSpeechRate } from '../../models/voice/speechRate';
 import { useSound } from '../../models/voice/useSound';
 import { Button } from '../../shell/kit/Button';
@@ -17,6 +18,7 @@ export function SpokenAnswer({ text }: { text: string }) {
   const { state, play, resume, stop } = useSound();
 
   const speak = useEffectEvent(async () => {
+    if (isChatSilent()) return;
     const rate = await readSpeechRate(engine.get().selectedBot, settingsStore);
     // Why there is no voice stands in the settings, beside the voice.
     await play(() => ttsSpeak656(engine.api, { text }), rate).catch(() => {});

@@ -18,7 +18,7 @@ interface Recogniser {
 type RecogniserClass = new () => Recogniser;
 
 /** The browser's own recogniser, where it has one. */
-function browserSpeechRecognition(): RecogniserClass | undefined {
+export function browserSpeechRecognition(): RecogniserClass | undefined {
   const page = window as unknown as Record<string, RecogniserClass | undefined>;
   return page.SpeechRecognition ?? page.webkitSpeechRecognition;
 }

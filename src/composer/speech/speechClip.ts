@@ -103,7 +103,7 @@ export class SpeechClip {
   }
 }
 
-const PHRASE_END_SILENCE_MS = 1700;
+export const PHRASE_END_SILENCE_MS = 1700;
 const LONGEST_PHRASE_MS = 60_000;
 
 export interface TurnRecorder {

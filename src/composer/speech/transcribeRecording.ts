@@ -17,7 +17,7 @@ export const hasDesktopDictation = (): boolean =>
   Boolean(findBridge('tolvaDesktop')?.dictation?.transcribe);
 
 /** The desktop app may hear without any service; whatever keeps it from that is passed over. */
-async function askDesktopApp(recording: Blob, language: string): Promise<string | null> {
+export async function askDesktopApp(recording: Blob, language: string): Promise<string | null> {
   try {
     const audioBase64 = await blobToBase64(recording);
     const answer = await findBridge('tolvaDesktop')?.dictation?.transcribe?.({

@@ -1,16 +1,16 @@
 import { AudioLines, Mic, MicOff, PhoneOff, Settings2, Volume2 } from 'lucide-react';
-import { Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { LiveCall } from '../../engine/endpoints/live';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { callParts } from './callParts';
 import type { Calls } from './callState';
 import { formatCallElapsed } from './formatCallElapsed';
+import { LiveCallStatusLine } from './turns/LiveCallStatusLine';
 
-function CallClock({ startedAt }: { startedAt: number }) {
+export function CallClock({ startedAt }: { startedAt: number }) {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
     const timer = setInterval(() => setNow(Date.now()), 1000);
@@ -37,7 +37,6 @@ export function LiveCallBar({ calls, call, onSettings }: LiveCallBarProps) {
   const selection = useStore(engine, (state) => state.selection);
   const botId = call.botId ?? selection?.botId;
   const name = useStore(engine, (state) => state.bots.find(({ id }) => id === botId)?.name);
-  const { LiveCallStatusLine } = callParts;
   const isElsewhere = !hasSound && !isBusy;
   return (
     <div className="live-call-bar" role="status">
@@ -100,20 +99,16 @@ export function LiveCallBar({ calls, call, onSettings }: LiveCallBarProps) {
           {error}
         </p>
       )}
-      {LiveCallStatusLine && selection && (
-        <Suspense fallback={null}>
-          <LiveCallStatusLine
-            engine={engine}
-            api={engine.api}
-            target={{
-              botId: call.botId ?? selection.botId,
-              threadId: call.threadId ?? selection.threadId,
-              callId: call.id,
-            }}
-            heard={transcript.heard}
-            phrase={transcript.phrase || transcript.lastPhrase}
-          />
-        </Suspense>
+      {hasSound && selection && (
+        <LiveCallStatusLine
+          target={{
+            botId: call.botId ?? selection.botId,
+            threadId: call.threadId ?? selection.threadId,
+            callId: call.id,
+          }}
+          heard={transcript.heard}
+          phrase={transcript.phrase || transcript.lastPhrase}
+        />
       )}
     </div>
   );

@@ -1,13 +1,13 @@
 import { Phone, X } from 'lucide-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import type { Selection } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { callMode } from './callMode';
-import { callParts } from './callParts';
 import { callsOf } from './callState';
 import { LiveCallBar } from './LiveCallBar';
 import { useCallFocus } from './useCallFocus';
@@ -18,23 +18,25 @@ const LiveVoiceSettings = lazyNamed(
   'LiveVoiceSettings',
 );
 
+const TurnsCallBar = lazyNamed(() => import('./turns/TurnsCallBar'), 'TurnsCallBar');
+
 /** Calls the selected bot, and shows the call while it runs. */
 export function LiveCallControl() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const calls = callsOf(engine);
   const call = useStore(calls, (state) => state.call);
+  const hasSound = useStore(calls, (state) => state.hasSound);
   const isBusy = useStore(calls, (state) => state.isBusy);
   const error = useStore(calls, (state) => state.error);
-  const config = useStore(calls, (state) => state.config);
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
   const hasBot = useStore(engine, (state) => state.selectedBot !== null);
   const known = useStore(engine, (state) => state.surfaceStatus?.config);
-  const [isInTurns, setInTurns] = useState(false);
+  /** The thread in which a call phrase by phrase has begun. */
+  const [turnsIn, setTurnsIn] = useState<Selection | null>(null);
   const [settings, setSettings] = useState<'fresh' | 'asLeft' | null>(null);
   const control = useCallFocus(isBusy);
   const audio = useRef<HTMLAudioElement>(null);
-  const { TurnsCallBar } = callParts;
 
   useEffect(() => (audio.current ? calls.attach(audio.current) : undefined), [calls]);
   useEffect(() => {
@@ -44,10 +46,13 @@ export function LiveCallControl() {
     if (known) calls.setConfig(known);
   }, [calls, known]);
 
+  const takeTurns = () => {
+    calls.clearError();
+    setTurnsIn(engine.get().selection);
+  };
   const start = async () => {
-    if (TurnsCallBar && callMode.get() === 'turns') {
-      calls.clearError();
-      setInTurns(true);
+    if (callMode.get() === 'turns') {
+      takeTurns();
       return;
     }
     const outcome = await calls.start();
@@ -69,16 +74,11 @@ export function LiveCallControl() {
         autoPlay
         playsInline
       />
-      {call ? (
+      {call && (hasSound || !turnsIn) ? (
         <LiveCallBar calls={calls} call={call} onSettings={openSettings} />
-      ) : isInTurns && TurnsCallBar ? (
+      ) : turnsIn ? (
         <Suspense fallback={null}>
-          <TurnsCallBar
-            engine={engine}
-            api={engine.api}
-            config={config}
-            onEnd={() => setInTurns(false)}
-          />
+          <TurnsCallBar target={turnsIn} onSettings={openSettings} onEnd={() => setTurnsIn(null)} />
         </Suspense>
       ) : (
         <button
@@ -98,7 +98,7 @@ export function LiveCallControl() {
           <LiveVoiceSettings
             calls={calls}
             isFresh={settings === 'fresh'}
-            onTakeTurns={() => setInTurns(true)}
+            onTakeTurns={takeTurns}
             onClose={() => setSettings(null)}
           />
         </Suspense>

@@ -4,6 +4,8 @@ import { engineErrorText } from '../../engine/errorTexts';
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
+import { silenceChat } from '../../models/voice/callVoice';
+import { isLiveVoiceReady } from '../../models/voice/liveVoice';
 import type { EngineState } from '../../shell/engineState/types';
 import { callEndText, callFailureText } from './callFailures';
 import type { CallSound, RelayCallHooks } from './callTypes';
@@ -15,7 +17,7 @@ import {
   parseLiveChannelEvent,
   reduceLiveCaptions,
 } from './captions';
-import { canCall, openCall } from './openCall';
+import { openCall } from './openCall';
 import { createSpeaker } from './speaker';
 import type { WebRtcHooks } from './webRtcCall';
 
@@ -64,6 +66,7 @@ export function createCalls(engine: EngineState) {
   let sound: CallSound | null = null;
   /** The call whose events count. */
   let current: object | null = null;
+  let letChatSpeak = () => {};
   let heardTimer: ReturnType<typeof setTimeout> | undefined;
 
   function tearDown(): void {
@@ -71,6 +74,7 @@ export function createCalls(engine: EngineState) {
     sound?.close();
     sound = null;
     speaker.setVoice(null);
+    letChatSpeak();
     clearTimeout(heardTimer);
     window.removeEventListener('pagehide', leave);
     store.set(silent);
@@ -128,7 +132,7 @@ export function createCalls(engine: EngineState) {
   /** The configuration, asked for again where the one at hand knows of no service. */
   async function findConfig(): Promise<EngineConfig> {
     const { config } = store.get();
-    if (config && canCall(config)) return config;
+    if (config && isLiveVoiceReady(config)) return config;
     const fresh = await getConfig(api);
     store.set({ config: fresh });
     return fresh;
@@ -149,7 +153,7 @@ export function createCalls(engine: EngineState) {
       const own = {};
       try {
         const config = await findConfig();
-        if (!canCall(config)) return 'unready';
+        if (!isLiveVoiceReady(config)) return 'unready';
         current = own;
         const opened = await openCall(api, config, selection, hooksOf(own));
         if (current !== own) {
@@ -159,6 +163,7 @@ export function createCalls(engine: EngineState) {
           return 'failed';
         }
         sound = opened.sound;
+        letChatSpeak = silenceChat();
         window.addEventListener('pagehide', leave);
         store.set({
           call: { id: opened.callId, ...selection, muted: false },

@@ -1,7 +1,6 @@
 import type { RequestCore } from '../../engine/client/core';
 import type { RelayTransport } from '../../engine/endpoints/live';
-import type { EngineConfig } from '../../engine/records/providerTypes';
-import type { EngineState } from '../../shell/engineState/types';
+import type { Selection } from '../../shell/engineState/types';
 
 /** The sound of a call while it runs. */
 export interface CallSound {
@@ -29,17 +28,12 @@ export type StartRelayCall = (
   hooks: RelayCallHooks,
 ) => Promise<CallSound>;
 
-export interface TurnsCallBarProps {
-  engine: EngineState;
-  api: RequestCore;
-  config: EngineConfig | null;
-  onEnd: () => void;
+export interface CallTarget extends Selection {
+  callId: string;
 }
 
 export interface CallStatusProps {
-  engine: EngineState;
-  api: RequestCore;
-  target: { botId: string; threadId: string; callId: string };
+  target: CallTarget;
   /** What was heard just now. */
   heard: string;
   /** The phrase that can be sent to the chat. */

@@ -2,11 +2,9 @@ import type { RequestCore } from '../../engine/client/core';
 import { endLiveCall, startRelaySession656 } from '../../engine/endpoints/live';
 import { EngineError } from '../../engine/errors';
 import type { EngineConfig } from '../../engine/records/providerTypes';
-import { isLiveVoiceReady } from '../../models/voice/liveVoice';
 import type { Selection } from '../../shell/engineState/types';
 import { canCaptureMic } from '../speech/micCapture';
 import { fishUnavailable } from './callFailures';
-import { callParts } from './callParts';
 import type { CallSound, RelayCallHooks } from './callTypes';
 import { openWebRtcCall, type WebRtcHooks } from './webRtcCall';
 
@@ -16,24 +14,18 @@ export interface OpenedCall {
 }
 
 /** These voices speak with the page through an agent that the engine steers. */
-export const isRelayed = (provider: string): boolean =>
-  provider === 'gemini' || provider === 'elevenlabs';
-
-/** Whether this page can hold calls with the service that is set. */
-export const canCall = (config: EngineConfig): boolean =>
-  isLiveVoiceReady(config) && (callParts.loadRelay !== null || !isRelayed(config.live.provider));
+const isRelayed = (provider: string): boolean => provider === 'gemini' || provider === 'elevenlabs';
 
 async function openRelayCall(
   api: RequestCore,
   { botId, threadId }: Selection,
   hooks: RelayCallHooks,
 ): Promise<OpenedCall> {
-  const relay = await callParts.loadRelay?.();
-  if (!relay) throw new EngineError('No relay', 501, 'live_transport_unsupported');
+  const { startRelayCall } = await import('./relay/startRelayCall');
   if (!canCaptureMic()) throw new EngineError('No microphone', 0, 'live_webrtc_unavailable');
   const { callId, transport } = await startRelaySession656(api, botId, threadId);
   try {
-    return { callId, sound: await relay.startRelayCall(api, transport, hooks) };
+    return { callId, sound: await startRelayCall(api, transport, hooks) };
   } catch (error) {
     endLiveCall(api, callId).catch(() => {});
     throw error;

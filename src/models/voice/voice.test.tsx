@@ -81,7 +81,7 @@ it('saves the key of OpenAI with its voice, and shows it to nobody', async () =>
     },
   });
   expect(field('OpenAI API key').value).toBe('');
-  expect(screen.getByText('OpenAI key saved.')).toBeTruthy();
+  expect(screen.getByText(/^OpenAI key saved\./)).toBeTruthy();
   expect(screen.getByText('Voice ready')).toBeTruthy();
   expect(field('Voice or voice ID').value).toBe('marin');
 

@@ -4,7 +4,7 @@ import './Segmented.css';
 interface SegmentedProps<T extends string> {
   /** Its name for screen readers. */
   label: string;
-  options: readonly { value: T; label: ReactNode }[];
+  options: readonly { value: T; label: ReactNode; marks?: Record<`data-${string}`, string> }[];
   value: T;
   onChange: (value: T) => void;
   disabled?: boolean;
@@ -22,7 +22,11 @@ export function Segmented<T extends string>({
   return (
     <div className="segmented" role="radiogroup" aria-label={label}>
       {options.map((option) => (
-        <label key={option.value} className="segmented__option">
+        <label
+          key={option.value}
+          className={option.value === value ? 'segmented__option is-on' : 'segmented__option'}
+          {...option.marks}
+        >
           <input
             type="radio"
             name={name}

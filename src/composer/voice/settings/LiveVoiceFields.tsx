@@ -1,8 +1,6 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { NumberField, SecretField, SelectField } from '../../../models/fields';
 import { TextField } from '../../../shell/kit/TextField';
-import { callParts } from '../callParts';
-import { isRelayed } from '../openCall';
 import { REALTIME_VOICES } from './liveVoiceForm';
 import { AzureFields, type FieldsProps, ServiceFields } from './ServiceFields';
 import { SwitchLine } from './SwitchLine';
@@ -41,9 +39,6 @@ interface LiveVoiceFieldsProps extends FieldsProps {
 export function LiveVoiceFields({ form, onChange, botName, isReady }: LiveVoiceFieldsProps) {
   const { t } = useI18n();
   const { provider } = form;
-  const offered = services.filter(
-    ([id]) => !isRelayed(id) || callParts.loadRelay !== null || id === provider,
-  );
   // A time that was set elsewhere stays among the choices.
   const times = (usual: number[], value: string, text: string) =>
     [...new Set([...usual, Number(value)])]
@@ -55,7 +50,7 @@ export function LiveVoiceFields({ form, onChange, botName, isReady }: LiveVoiceF
       <SelectField
         label={t('Сервис')}
         value={provider}
-        options={offered.map(([id, label]) => [id, t(label)])}
+        options={services.map(([id, label]) => [id, t(label)])}
         onChange={(chosen) => onChange({ provider: chosen })}
       />
       <ServiceFields form={form} onChange={onChange} />

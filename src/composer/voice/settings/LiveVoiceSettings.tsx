@@ -12,8 +12,8 @@ import { useAction } from '../../../shell/kit/useAction';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { callMode } from '../callMode';
-import { callParts } from '../callParts';
 import type { Calls } from '../callState';
+import { CallModeSwitch } from '../turns/CallModeSwitch';
 import { LiveVoiceFields } from './LiveVoiceFields';
 import { fillLiveVoiceForm, type LiveVoiceForm } from './liveVoiceForm';
 import { explainSaving, saveLiveVoice } from './saveLiveVoice';
@@ -39,13 +39,11 @@ export function LiveVoiceSettings({
   const bot = useStore(engine, (state) => state.selectedBot);
   const config = useStore(calls, (state) => state.config);
   const callError = useStore(calls, (state) => state.error);
-  const mode = useStore(callMode, (value) => value);
   const [form, setForm] = useState(() => fillLiveVoiceForm(config ?? normalizeConfig({}), bot));
   const [isSaved, setSaved] = useState(false);
   const { running, run, error } = useAction(explainSaving);
   const isReady = isLiveVoiceReady(config);
   const botName = bot?.name ?? 'Tolva';
-  const { CallModeSwitch, TurnsCallBar } = callParts;
   const message = error ?? callError;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is loaded once, when it opens
@@ -99,7 +97,7 @@ export function LiveVoiceSettings({
             )}
           </p>
         </div>
-        {CallModeSwitch && <CallModeSwitch mode={mode} onChange={callMode.set} />}
+        <CallModeSwitch />
         {!running && !isReady && (
           <div className="r13-voice-card" data-r13-voice-card="" role="status">
             <p>
@@ -115,19 +113,17 @@ export function LiveVoiceSettings({
             >
               {t('Настроить голос')}
             </Button>
-            {TurnsCallBar && (
-              <Button
-                className="r13-voice-setup r19k-turns-free"
-                data-r19k-turns-free=""
-                onClick={() => {
-                  callMode.set('turns');
-                  close();
-                  onTakeTurns();
-                }}
-              >
-                {t('Звонок «По очереди» без ключа ($0)')}
-              </Button>
-            )}
+            <Button
+              className="r13-voice-setup r19k-turns-free"
+              data-r19k-turns-free=""
+              onClick={() => {
+                callMode.set('turns');
+                close();
+                onTakeTurns();
+              }}
+            >
+              {t('Звонок «По очереди» без ключа ($0)')}
+            </Button>
           </div>
         )}
         <fieldset disabled={running !== null}>

@@ -1,0 +1,75 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Asked, TestServer } from '../local-engine/models/testServer';
+import { asWav } from '../local-engine/models/voices/wav';
+import { expectAccessible } from './axe';
+import { expect, test as withEngine } from './engine';
+import { microphone, watchMicrophone, withMicrophone } from './microphone';
+
+const RATE = 48_000;
+const folder = mkdtempSync(join(tmpdir(), 'tolva-microphone-'));
+const file = join(folder, 'speech.wav');
+
+/** As loud as a voice for some seconds, then as quiet as somebody who waits. */
+function soundOf(loudSeconds: number, quietSeconds: number): Uint8Array {
+  const wave = Int16Array.from({ length: RATE * (loudSeconds + quietSeconds) }, (_, i) =>
+    i < RATE * loudSeconds ? 9000 * Math.sin(i / 35) : 0,
+  );
+  return asWav(new Uint8Array(wave.buffer), RATE);
+}
+// The browser plays it again and again.
+writeFileSync(file, soundOf(1, 2));
+
+/** Stands for the service that hears and speaks: it always understands the same. */
+const test = withEngine.extend<{ service: { url: string; asked: Asked[] } }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
+  service: async ({}, use) => {
+    const answers: Record<string, object> = {
+      '/audio/transcriptions': { text: 'How do you do?' },
+      '/v1/tts': soundOf(30, 0),
+    };
+    const server = await TestServer.start(({ path }) => answers[path] ?? { data: [] });
+    await use(server);
+    await server.stop();
+  },
+  engineEnv: async ({ service }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: service.url }),
+});
+
+test.use({
+  launchOptions: {
+    ...withMicrophone,
+    args: [...withMicrophone.args, `--use-file-for-fake-audio-capture=${file}`],
+  },
+});
+test.afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+test('speaks with a bot phrase by phrase, and interrupts it', async ({ page, engine, service }) => {
+  // Services that hear and speak, but hold no live calls.
+  const keys = {
+    groq: { key: 'gsk-voice-4711' },
+    tts: { provider: 'fish', fishKey: 'fish-voice-4711' },
+  };
+  const headers = { 'content-type': 'application/json' };
+  await fetch(`${engine.url}/api/config`, { method: 'PATCH', headers, body: JSON.stringify(keys) });
+  await watchMicrophone(page);
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
+  await page.getByRole('button', { name: 'Take-turns call without a key ($0)' }).press('Enter');
+
+  const bar = page.locator('.r19k-turns-bar');
+  await expect(bar).toContainText('Groq listens');
+  await expect(page.locator('.message--user').last()).toContainText('How do you do?');
+  await expect(bar).toContainText('Bot is speaking…');
+  await expect(bar).toContainText('Fish Audio speaks');
+  expect(await microphone(page)).toEqual(['ended on']);
+  await expectAccessible(page, '.r19k-turns-bar');
+
+  await bar.getByRole('button', { name: 'Interrupt' }).press('Enter');
+  await expect(bar).toContainText('Listening…');
+  await expect(bar.getByRole('button', { name: 'Send now' })).toBeFocused();
+  await bar.getByRole('button', { name: 'Hang up' }).press('Enter');
+  await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeFocused();
+  expect(await microphone(page)).toEqual(['ended on', 'ended on']);
+  expect(service.asked.map(({ path }) => path)).toContain('/v1/tts');
+});

@@ -1,0 +1,91 @@
+import { Mic, PhoneOff, Settings2, TriangleAlert, Volume2, VolumeX } from 'lucide-react';
+import { type MouseEvent, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { Selection } from '../../../shell/engineState/types';
+import { Button } from '../../../shell/kit/Button';
+import { IconButton } from '../../../shell/kit/IconButton';
+import { useStore } from '../../../shell/kit/useStore';
+import { CallClock } from '../LiveCallBar';
+import { TurnActions } from './TurnActions';
+import { TurnNotes } from './TurnNotes';
+import { turnStatus } from './turnStatus';
+import { useBotWork } from './useBotWork';
+import { useTurnsCall } from './useTurnsCall';
+import './turns.css';
+
+interface TurnsCallBarProps {
+  target: Selection;
+  onSettings: () => void;
+  onEnd: () => void;
+}
+
+/** A call phrase by phrase, which lasts as long as it is shown. */
+export function TurnsCallBar({ target, onSettings, onEnd }: TurnsCallBarProps) {
+  const { t } = useI18n();
+  const call = useTurnsCall(target, onEnd);
+  const state = useStore(call, (values) => values);
+  const { doing } = useBotWork(target.threadId);
+  const [startedAt] = useState(Date.now);
+  const { phase, isMuted } = state;
+
+  const hangUp = ({ currentTarget }: MouseEvent) => {
+    const control = currentTarget.closest('.voice-call-control');
+    flushSync(onEnd);
+    // Words that were not sent yet have gone to the text field, and the focus with them.
+    if (document.activeElement !== document.body) return;
+    control?.querySelector<HTMLElement>('.composer-voice')?.focus({ preventScroll: true });
+  };
+
+  const isFailed = phase === 'error';
+  const status = (
+    <span className="r19k-turns-bar__state">
+      {isFailed ? (
+        <TriangleAlert aria-hidden="true" />
+      ) : (
+        <span className={`r19k-live-status__dot is-${phase}`} aria-hidden="true" />
+      )}
+      <span className="r19k-turns-bar__status" data-r19k-turns-status="">
+        {turnStatus(state, doing)}
+      </span>
+    </span>
+  );
+
+  return (
+    <div
+      className="live-call-bar r19k-turns-bar"
+      role="status"
+      aria-atomic="false"
+      data-r19k-turns={phase}
+      data-r19k-turns-count={state.turns}
+    >
+      <Mic aria-hidden="true" />
+      <span className="r19k-turns-bar__mode">{t('По очереди')}</span>
+      <CallClock startedAt={startedAt} />
+      {!isFailed && status}
+      <IconButton label={t('Настройки голоса')} onClick={onSettings}>
+        <Settings2 aria-hidden="true" />
+      </IconButton>
+      <div className="live-call-bar__controls">
+        <TurnActions call={call} phase={phase} />
+        <Button size="sm" data-r19k-no-voice="" aria-pressed={isMuted} onClick={call.toggleVoice}>
+          {isMuted ? <VolumeX aria-hidden="true" /> : <Volume2 aria-hidden="true" />}
+          {isMuted ? t('Без голоса') : t('Озвучка')}
+        </Button>
+        <Button
+          size="sm"
+          variant="danger"
+          className="live-call-bar__hangup"
+          aria-label={t('Завершить звонок')}
+          data-r19k-turns-end=""
+          onClick={hangUp}
+        >
+          <PhoneOff aria-hidden="true" />
+          {t('Завершить · r19k')}
+        </Button>
+      </div>
+      {isFailed && status}
+      <TurnNotes state={state} onDrop={call.drop} />
+    </div>
+  );
+}

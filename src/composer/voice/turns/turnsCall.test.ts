@@ -1,0 +1,263 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { hear as hearPage } from '../../../engine/pageEvents';
+import { normalizeConfig } from '../../../engine/records/config';
+import type { Message } from '../../../engine/records/types';
+import { makeBot, makeMessage } from '../../../shell/engineState/testEngine';
+import { fakeClient, fakeEngine, pending } from '../../../shell/stores/testing/fakes';
+import { forgetSttService } from '../../speech/sttStatus';
+import { FakeSound } from '../../speech/testing/fakeSound';
+import { callsOf } from '../callState';
+import { createCallLine } from './createCallLine';
+import { createTurnsCall, type TurnsCall } from './createTurnsCall';
+
+const selection = { botId: 'a', threadId: 'a-main' };
+const json = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status });
+
+let sound: FakeSound;
+let engine: ReturnType<typeof fakeEngine>;
+let method: ReturnType<typeof fakeClient>['method'];
+let call: TurnsCall;
+let hear: () => Response | Promise<Response>;
+let service: string | null;
+let player: EventTarget & { pause(): void };
+
+beforeEach(() => {
+  sound = new FakeSound();
+  service = 'OpenAI';
+  hear = () => json({ text: 'Hello' });
+  forgetSttService();
+  window.fetch = async (path) =>
+    String(path).endsWith('/status') ? json({ streamingChunks: true, service }) : hear();
+  vi.stubGlobal(
+    'Audio',
+    class extends EventTarget {
+      constructor() {
+        super();
+        player = this;
+      }
+      play = async () => {};
+      pause = () => void this.dispatchEvent(new Event('pause'));
+    },
+  );
+  URL.createObjectURL = () => 'blob:voice';
+  URL.revokeObjectURL = () => {};
+
+  const client = fakeClient();
+  method = client.method;
+  method('sendMessage').mockImplementation(async () => {
+    engine.set({ busy: true });
+    return { ok: true, threadId: 'a-main' };
+  });
+  method('ttsSpeak656').mockResolvedValue(new Blob(['voice']));
+  const bots = [makeBot('a')];
+  engine = fakeEngine({ bots, selection, busy: false, selectedMessages: [] });
+  const state = Object.assign(engine.state, { api: client.api, loadThread: vi.fn() });
+  callsOf(state).setConfig(normalizeConfig({ tts: { ready: true } }));
+  const settingsStore = { get: () => ({ config: normalizeConfig({}) }) } as never;
+  call = createTurnsCall(createCallLine({ engine: state, settingsStore }, selection));
+});
+afterEach(() => {
+  call.stop();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const isIn = (phase: string) => vi.waitFor(() => expect(call.get().phase).toBe(phase));
+const sent = () => method('sendMessage').mock.calls as [string, string, string, string][];
+
+async function say() {
+  await isIn('listening');
+  sound.speak(1);
+  sound.speak(2, 0);
+}
+async function answer(message: Partial<Message>) {
+  await isIn('working');
+  const { selectedMessages } = engine.get();
+  const reply = makeMessage(`m${selectedMessages.length}`, Date.now(), message);
+  engine.set({ busy: false, selectedMessages: [...selectedMessages, reply] });
+}
+
+it('sends each phrase after its pause, and reads the answer before it listens again', async () => {
+  call.start();
+  await say();
+  await answer({ text: '**Good** morning' });
+  await isIn('speaking');
+  expect(method('ttsSpeak656')).toHaveBeenCalledWith({ text: 'Good morning' });
+  expect(call.get()).toMatchObject({ heard: 'Hello', turns: 1, voice: 'tts' });
+  expect(sound.isFree()).toBe(true);
+  await vi.waitFor(() => expect(player).toBeDefined());
+  player.dispatchEvent(new Event('ended'));
+
+  await say();
+  await answer({ text: 'Again' });
+  await isIn('speaking');
+  call.interrupt();
+  await isIn('listening');
+  // The same words are a new message in each turn.
+  expect(sent().map(([, , text]) => text)).toEqual(['Hello', 'Hello']);
+  expect(new Set(sent().map(([, , , sendId]) => sendId)).size).toBe(2);
+  call.stop();
+  expect(sound.isFree()).toBe(true);
+  expect(call.get().phase).toBe('idle');
+});
+
+it('sends nothing where nothing was said', async () => {
+  call.start();
+  await isIn('listening');
+  call.sendNow();
+  await vi.waitFor(() => expect(sound.streams).toHaveLength(2));
+  hear = () => json({ text: ' ' });
+  await say();
+  await vi.waitFor(() => expect(sound.streams).toHaveLength(3));
+  expect(sent()).toEqual([]);
+});
+
+it.each([
+  { answer: () => json({}, 503), text: "Couldn't recognise speech." },
+  { answer: () => json({}, 404), text: "Speech recognition isn't available on this server." },
+  { answer: () => json({}, 409), text: 'Connect a speech service.', needsService: true },
+  { answer: () => new Promise<Response>(() => {}), text: "didn't answer within 25 s." },
+])('keeps what was said: $text', async ({ answer: fail, text, needsService = false }) => {
+  const heard: unknown[] = [];
+  hear = fail;
+  call.start();
+  await isIn('listening');
+  vi.useFakeTimers();
+  sound.speak(1);
+  sound.speak(2, 0);
+  await vi.advanceTimersByTimeAsync(25_000);
+  vi.useRealTimers();
+  await isIn('error');
+  expect(call.get().problem).toEqual({
+    text: expect.stringContaining(text),
+    needsService,
+    isKept: true,
+  });
+  hear = () => {
+    heard.push('again');
+    return json({ text: 'Hello' });
+  };
+  call.retry();
+  await isIn('working');
+  expect([heard.length, sent().length, sound.streams.length]).toEqual([1, 1, 1]);
+});
+
+it.each([
+  { end: () => sound.speak(121, 0), text: 'Two minutes of silence' },
+  { end: () => sound.unplug(), text: 'The microphone was disconnected.' },
+])('frees the microphone and says why: $text', async ({ end, text }) => {
+  call.start();
+  await isIn('listening');
+  end();
+  await isIn('error');
+  expect(call.get().problem?.text).toContain(text);
+  expect(sound.isFree()).toBe(true);
+  call.retry();
+  await isIn('listening');
+});
+
+it('asks for a refused microphone once more, and lets go of one that comes too late', async () => {
+  sound.permit = () => Promise.reject(new DOMException('no', 'NotAllowedError'));
+  call.start();
+  await isIn('error');
+  expect(call.get().problem?.text).toContain('The microphone is unavailable.');
+  let allow = () => {};
+  const asked = vi.fn(() => new Promise<void>((resolve) => (allow = resolve)));
+  sound.permit = asked;
+  call.retry();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  call.stop();
+  allow();
+  await vi.waitFor(() => expect(sound.streams).toHaveLength(1));
+  await vi.waitFor(() => expect(sound.isFree()).toBe(true));
+});
+
+it('sends a phrase once more under the same id, or leaves it in the text field', async () => {
+  const inserted: unknown[] = [];
+  const stopHearing = hearPage('tolva:composer-insert-seq70', (detail) => inserted.push(detail));
+  method('sendMessage').mockRejectedValue(new EngineError('Engine unreachable', 0));
+  call.start();
+  await say();
+  await isIn('error');
+  call.retry();
+  await vi.waitFor(() => expect(sent()).toHaveLength(2));
+  await isIn('error');
+  expect(sent()[0]).toEqual(sent()[1]);
+  call.stop();
+  expect(inserted).toEqual([{ text: 'Hello' }]);
+
+  const { promise, reject } = pending();
+  method('sendMessage').mockReturnValue(promise);
+  call.start();
+  await say();
+  await isIn('sending');
+  call.stop();
+  reject(new EngineError('Engine unreachable', 0));
+  await vi.waitFor(() => expect(inserted).toHaveLength(2));
+  stopHearing();
+});
+
+it('listens again when the bot ends without a word, and when it needs too long', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const goOn = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+  call.start();
+  await goOn(0);
+  for (const { change, after, isReplyLate } of [
+    { change: { busy: false }, after: 2000, isReplyLate: false },
+    { change: {}, after: 180_000, isReplyLate: true },
+  ]) {
+    sound.speak(1);
+    sound.speak(2, 0);
+    await goOn(100);
+    expect(call.get().phase).toBe('working');
+    engine.set(change);
+    await goOn(after);
+    expect(call.get()).toMatchObject({ phase: 'listening', isReplyLate });
+  }
+});
+
+it('is heard and answered by the browser where no service is connected', async () => {
+  service = null;
+  let recogniser: { onresult(event: object): void; onend(): void } | undefined;
+  vi.stubGlobal(
+    'SpeechRecognition',
+    class {
+      onend = () => {};
+      onresult = () => {};
+      start() {
+        recogniser = this;
+      }
+      stop = () => this.onend();
+      abort = () => this.onend();
+    },
+  );
+  const speak = vi.fn((utterance: { onend: () => void }) => utterance.onend());
+  vi.stubGlobal('speechSynthesis', { speak, cancel: vi.fn() });
+  vi.stubGlobal('SpeechSynthesisUtterance', function (this: object, text: string) {
+    Object.assign(this, { text });
+  });
+  method('ttsSpeak656').mockRejectedValue(new EngineError('no voice', 400));
+  call.start();
+  await isIn('listening');
+  expect(call.get().listener).toBe('Your browser');
+  recogniser?.onresult({ results: [[{ transcript: 'Good evening' }]] });
+  expect(call.get().heard).toBe('Good evening');
+  call.sendNow();
+  await answer({ text: 'Добрый вечер' });
+  await vi.waitFor(() =>
+    expect(speak).toHaveBeenCalledWith(expect.objectContaining({ lang: 'ru-RU' })),
+  );
+  await isIn('listening');
+  expect(sound.streams).toEqual([]);
+});
+
+it('leaves the answer in the chat while the voice is off', async () => {
+  call.toggleVoice();
+  call.start();
+  await say();
+  await answer({ text: 'Hi' });
+  await isIn('listening');
+  expect(method('ttsSpeak656')).not.toHaveBeenCalled();
+});
