@@ -1,6 +1,24 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vitest/config';
+import { defineConfig, type UserWorkspaceConfig } from 'vitest/config';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
+
+/** Loading the same modules anew for each file takes longer than the tests, so most files share
+ * them. Those that put something else in the place of a module need modules of their own. */
+const apart = readdirSync(join(import.meta.dirname, 'src'), { recursive: true, encoding: 'utf8' })
+  .filter((file) => file.endsWith('.test.tsx'))
+  .map((file) => join('src', file))
+  .filter((file) => readFileSync(join(import.meta.dirname, file), 'utf8').includes('vi.mock('));
+
+const client: UserWorkspaceConfig['test'] = {
+  environment: 'jsdom',
+  pool: 'threads',
+  setupFiles: ['src/i18n/testTexts.ts', 'src/testSetup.ts'],
+  testTimeout: 60_000,
+  restoreMocks: true,
+  unstubGlobals: true,
+};
 
 export default defineConfig({
   test: {
@@ -8,15 +26,16 @@ export default defineConfig({
       {
         plugins: [react(), interfaceTexts()],
         test: {
+          ...client,
           name: 'client',
-          environment: 'jsdom',
-          pool: 'threads',
+          isolate: false,
           include: ['src/**/*.test.tsx'],
-          setupFiles: ['src/i18n/testTexts.ts', 'src/testSetup.ts'],
-          testTimeout: 60_000,
-          restoreMocks: true,
-          unstubGlobals: true,
+          exclude: apart,
         },
+      },
+      {
+        plugins: [react(), interfaceTexts()],
+        test: { ...client, name: 'client apart', include: apart },
       },
       {
         plugins: [react(), interfaceTexts()],
@@ -25,7 +44,6 @@ export default defineConfig({
           // first line: // @vitest-environment jsdom
           name: 'rules',
           environment: 'node',
-          // Loading the same modules anew for each file would take longer than the tests.
           pool: 'threads',
           isolate: false,
           include: ['src/**/*.test.ts'],

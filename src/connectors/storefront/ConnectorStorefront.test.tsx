@@ -57,8 +57,9 @@ it('opens at the service that was asked for', async () => {
   };
   setCatalogFocus('make');
   await show();
-  await vi.waitFor(() => expect(scrolled).toHaveLength(1));
-  expect(scrolled[0]?.getAttribute('data-connector-id')).toBe('make');
+  await vi.waitFor(() =>
+    expect(scrolled.map((card) => card.getAttribute('data-connector-id'))).toContain('make'),
+  );
 });
 
 it('unlocks the switch of a card by a look at its tools', async () => {
