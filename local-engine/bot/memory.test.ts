@@ -61,6 +61,7 @@ test('the practice bot remembers, corrects and forgets, and what the user wrote 
   expect(await read()).toBe('# About me\n\n- Two dogs\n- I like long walks\n');
   const { kind, digest } = (await tolva.messages()).at(-1) ?? {};
   expect([kind, digest?.memory]).toEqual(['digest', [{ path: 'MEMORY.md', kind: 'updated' }]]);
+  expect((await tolva.ask('Remember that I like long walks')).text).toMatch(/know that already/);
   await tolva.ask('Please update this in your memory: "Two dogs" → Three dogs');
   await tolva.ask(
     'Пожалуйста, забудь из своей памяти: «I like long walks». Файлы не удаляй — только перестань использовать этот факт.',

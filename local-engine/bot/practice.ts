@@ -44,7 +44,7 @@ export function plainAnswer(w: Workspace, text: string): string {
   }
   if (asksForHelp(text)) return help(w);
   const answer =
-    'You wrote “{text}”. I keep that here, but I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list. For real answers connect a model: **Settings**, **AI & Models**.';
+    'You wrote “{text}”. I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service. What I shall keep in mind begins with **remember**.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list. For real answers connect a model: **Settings**, **AI & Models**.';
   return phrase(w, answer, { text: inOneLine(text, 80) });
 }
 

@@ -2,7 +2,7 @@ import { withoutTags } from '../workspace/attachments';
 import { phrase } from './language';
 import { proposeFact } from './memoryTools';
 import type { Answer, Script, Turn } from './turn';
-import { type MemoryWish, updateMemory } from './updateMemory';
+import { isNoted, type MemoryWish, updateMemory } from './updateMemory';
 
 const forAll = [
   /^(?:please )?remember for (?:all|everyone)[:,]?\s+(.+?)(?:\s+is\s+|\s*[:–—]\s*)(.+)$/is,
@@ -24,10 +24,13 @@ const wishes: [pattern: RegExp, read: (first: string, second: string) => MemoryW
 
 function whatCameOfIt({ replaces, fact }: MemoryWish): string {
   if (replaces) return fact ? 'I have corrected that in my notes.' : 'That is gone from my notes.';
-  return 'I have noted that. It stands in my **memory**, where you can change it or take it back.';
+  return 'I have noted that. **Turn changes** below shows it, and from there you open my memory to change it.';
 }
 
 async function change(turn: Turn, wish: MemoryWish): Promise<Answer> {
+  if (!wish.replaces && isNoted(turn, wish.fact)) {
+    return { text: phrase(turn.w, 'I know that already: it stands in my notes.') };
+  }
   const step = { name: 'memory_update', detail: wish.fact || (wish.replaces ?? '') };
   try {
     await turn.runTool({ ...step, work: () => updateMemory(turn, wish) });

@@ -14,6 +14,10 @@ export interface MemoryWish {
   topic?: string;
 }
 
+/** Whether the bot's main note says this in a line of its own. */
+export const isNoted = ({ w, botId }: Turn, fact: string): boolean =>
+  hasLine(findNote(w, botId, MAIN_NOTE)?.text ?? '', hideVaultValues(w, fact.trim()));
+
 /** Writes into the notes of a bot, and says what came of it. */
 export function updateMemory(turn: Turn, { fact, replaces, topic }: MemoryWish): string {
   const { w, botId, threadId } = turn;

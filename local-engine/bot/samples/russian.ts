@@ -118,8 +118,8 @@ flowchart LR
   'Hello! Good to see you. I am a practice bot, so I have no model behind me, but I can show you around. Write **help** to see what I know, or try **page** for a start.':
     'Здравствуйте! Рад вас видеть. Я учебный бот, модели за мной нет, но я могу всё показать. Напишите **помощь**, чтобы узнать, что я умею, или попробуйте слово **страница**.',
   'You are welcome. I am here whenever you need me.': 'Пожалуйста. Я здесь, когда понадоблюсь.',
-  'You wrote “{text}”. I keep that here, but I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list. For real answers connect a model: **Settings**, **AI & Models**.':
-    'Вы написали: «{text}». Я это сохраню, но подумать об этом не могу: я учебный бот и отвечаю на этом компьютере, без модели и внешних служб.\n\nЗато я могу показать, как всё работает. Попробуйте слова **таблица**, **страница** или **спроси**, а слово **помощь** покажет весь список. Чтобы получать настоящие ответы, подключите модель: **Настройки**, **ИИ и модели**.',
+  'You wrote “{text}”. I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service. What I shall keep in mind begins with **remember**.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list. For real answers connect a model: **Settings**, **AI & Models**.':
+    'Вы написали: «{text}». Подумать об этом я не могу: я учебный бот и отвечаю на этом компьютере, без модели и внешних служб. А чтобы я что-то запомнил, начните со слова **запомни**.\n\nЗато я могу показать, как всё работает. Попробуйте слова **таблица**, **страница** или **спроси**, а слово **помощь** покажет весь список. Чтобы получать настоящие ответы, подключите модель: **Настройки**, **ИИ и модели**.',
   'Thank you, {files} arrived. You find everything in your message whenever you like. I am a practice bot and cannot look inside.':
     'Спасибо, получено: {files}. Всё останется в вашем сообщении. Я учебный бот и не могу заглянуть внутрь.',
   'There is nothing I could go on with. Ask me again, and I answer from the beginning.':
@@ -397,8 +397,9 @@ flowchart LR
   'a note that I keep about you': 'заметка, которую я сохраню о вас',
   'Say what I shall keep in mind, for example: **remember that I like tea**. What begins with **remember for all: Anna is our accountant** is meant for every bot.':
     'Скажите, что мне запомнить, например: **запомни, что я люблю чай**. А **запомни для всех: Анна — наш бухгалтер** предназначено для всех ботов.',
-  'I have noted that. It stands in my **memory**, where you can change it or take it back.':
-    'Записал. Это хранится в моей **памяти**, там можно всё изменить или вернуть как было.',
+  'I have noted that. **Turn changes** below shows it, and from there you open my memory to change it.':
+    'Записал. Это видно ниже, в **Изменениях за ход**; оттуда открывается моя память, где всё можно поправить.',
+  'I know that already: it stands in my notes.': 'Это я уже знаю: так записано в моих заметках.',
   'I have corrected that in my notes.': 'Исправил в своих заметках.',
   'That is gone from my notes.': 'В моих заметках этого больше нет.',
   'I find no such line in my notes, so I left them alone.':

@@ -101,7 +101,8 @@ it('lets the routines of an archived bot rest, and says so', () => {
   expect([toggle.getAttribute('aria-checked'), toggle.disabled]).toEqual(['false', true]);
 });
 
-it('names the next run in the editor as long as its schedule stands', () => {
+it('names the next run in the editor, also while its schedule changes', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 24) });
   const nextRunAt = new Date(2026, 11, 26, 9, 0).getTime();
   const schedule = { type: 'weekly', time: '09:00', weekdays: [6] };
   const news = routine('News', { schedule, nextRunAt });
@@ -112,7 +113,10 @@ it('names the next run in the editor as long as its schedule stands', () => {
   show(<RoutineEditorModal routine={news} botId="mira" onClose={() => {}} onSaved={() => {}} />);
   expect(screen.getByText('Next run: Dec 26, 09:00')).toBeTruthy();
   fireEvent.change(screen.getByLabelText('Time'), { target: { value: '10:00' } });
+  expect(screen.getByText('Next run: Dec 26, 10:00')).toBeTruthy();
+  fireEvent.click(screen.getByRole('radio', { name: 'Cron' }));
   expect(screen.getByText('Next run: Automatically')).toBeTruthy();
+  vi.useRealTimers();
 });
 
 it('says which limits keep runs back, and keeps the sections below a failure', () => {

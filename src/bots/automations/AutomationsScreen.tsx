@@ -94,10 +94,10 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   );
   const close = () => setEdited(null);
 
-  const create = (variant: 'primary' | 'secondary') =>
+  const create = () =>
     botId && (
       <Button
-        variant={variant}
+        variant="primary"
         size="sm"
         aria-label={t('Создать рутину')}
         onClick={() => setEdited('new')}
@@ -123,7 +123,7 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
           </h2>
           <small>{t('{value0} активных из {value1}', { value0: active, value1: all })}</small>
         </div>
-        {all > 0 && create('secondary')}
+        {all > 0 && create()}
         <Button
           variant="ghost"
           size="sm"
@@ -147,10 +147,19 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
               <EmptyState
                 icon={<CalendarClock />}
                 title={t('Автоматизаций пока нет')}
-                description={t(
-                  'Здесь появятся настоящие сценарии, созданные в Tolva. Демо-задачи не добавляются.',
-                )}
-                action={create('primary')}
+                description={
+                  <>
+                    <span>
+                      {t('Бот может работать сам: каждое утро, по понедельникам или один раз.')}
+                    </span>{' '}
+                    <span>
+                      {t(
+                        'Здесь появятся настоящие сценарии, созданные в Tolva. Демо-задачи не добавляются.',
+                      )}
+                    </span>
+                  </>
+                }
+                action={create()}
               />
             )
           }

@@ -11,6 +11,9 @@ export function IndexTab({ botId, listing, onSaved }: NotesProps) {
   const index = listing?.index;
   return (
     <>
+      <p className="mem590-quiet">
+        {t('Это бот помнит о вас и читает перед каждым ответом. Текст можно править.')}
+      </p>
       {index && (
         <p className="mem590-limit" data-mem590-limit="">
           {t('{value0} из {value1} строк · {value2} из {value3} КБ попадают в каждый разговор', {

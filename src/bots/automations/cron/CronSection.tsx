@@ -48,6 +48,7 @@ export function CronSection({ botId }: { botId: string | undefined }) {
         {!open && (
           <Button
             size="sm"
+            variant="ghost"
             data-auto590-cron-new=""
             disabled={!botId}
             onClick={() => setOpen('new')}
@@ -57,6 +58,9 @@ export function CronSection({ botId }: { botId: string | undefined }) {
           </Button>
         )}
       </header>
+      <p className="auto590-hint">
+        {t('Для тех, кто пишет время выражением cron. Обычное расписание задаёт «Создать рутину».')}
+      </p>
       {routines.length > 0 && (
         <ul className="rows">
           {routines.map((routine) => (

@@ -16,7 +16,9 @@ import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { describeRoutineSchedule, formatDayTime, type RoutineSchedule } from '../schedule';
+import { nextRunOf } from './nextRun';
 import {
+  buildSchedule,
   fillRoutineForm,
   isReadOnlySchedule,
   type RoutineForm,
@@ -99,11 +101,12 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
   const changeSchedule = (values: Partial<RoutineForm>) =>
     change({ ...values, isScheduleTouched: true });
 
-  // What is chosen anew is only planned once it is saved.
-  const plannedAt = form.isScheduleTouched ? null : routine?.nextRunAt;
+  const fixed = routine && isReadOnlySchedule(routine.schedule) ? routine.schedule : null;
   const sayNext = () => {
     if (!form.enabled) return t('На паузе');
-    return plannedAt ? formatDayTime(plannedAt) : t('Автоматически');
+    const plannedAt = form.isScheduleTouched ? null : routine?.nextRunAt;
+    const at = plannedAt || (fixed ? null : nextRunOf(buildSchedule(form, routine?.schedule)));
+    return at ? formatDayTime(at) : t('Автоматически');
   };
 
   const save = async (event: FormEvent) => {
@@ -150,8 +153,8 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
             onChange={(event) => change({ prompt: event.target.value })}
           />
           <BotSelect value={form.botId} onChange={(id) => change({ botId: id })} />
-          {routine && isReadOnlySchedule(routine.schedule) ? (
-            <FixedSchedule schedule={routine.schedule} />
+          {fixed ? (
+            <FixedSchedule schedule={fixed} />
           ) : (
             <ScheduleFields form={form} onChange={changeSchedule} />
           )}

@@ -1,4 +1,5 @@
 import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
 import { TextField } from '../../../shell/kit/TextField';
 import { Choices } from '../../avatar/studio/Choices';
 import { weekdays } from '../schedule';
@@ -98,6 +99,16 @@ export function ScheduleFields(props: FieldsProps) {
       </Choices>
       {(kind === 'daily' || kind === 'weekly') && <TimeField {...props} />}
       {kind === 'weekly' && <WeekdayButtons {...props} />}
+      {kind === 'weekly' && form.weekdays.length > 1 && (
+        <Button
+          variant="ghost"
+          size="sm"
+          className="routine-weekdays__none"
+          onClick={() => onChange({ weekdays: [] })}
+        >
+          {t('Убрать все дни')}
+        </Button>
+      )}
       {kind === 'interval' && (
         <TextField
           type="number"

@@ -60,7 +60,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   const pack = useMascotPack();
   const wish = useWish();
   const bot = useNewBot(onClose, wish);
-  const { look, setLook, studio } = useLookDraft(() => ({
+  const { look, setLook, studio, keepStyle } = useLookDraft(() => ({
     face: pickAny(mascotFaces),
     color: 'orange',
   }));
@@ -75,6 +75,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
     setThrows(throws + 1);
   };
   const keepLook = (id: string) => {
+    keepStyle();
     if (saveMascotLook(id, look)) return;
     engine.setNotice(
       t('Облик не сохранён: в хранилище браузера нет места. Выберите картинку поменьше.'),

@@ -7,6 +7,7 @@ import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../../shell/stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore } from '../../../shell/stores/types';
 import { getMascotLook } from '../../avatar/looks/lookStore';
+import { currentMascotPack } from '../../avatar/looks/packStore';
 import { CreateAssistantModal } from './CreateAssistantModal';
 import { NewBotSheet } from './NewBotSheet';
 import {
@@ -75,6 +76,22 @@ it('makes a bot with the chosen face and opens its main thread', async () => {
   });
   expect(getMascotLook('new')).toEqual({ face: 'lion', color: 'white' });
   expect(selectThread).toHaveBeenCalledWith('new', 'home');
+});
+
+it('keeps a style for all bots only with the bot that it was chosen for', async () => {
+  open(NewBotSheet);
+  press('tab', 'Toys');
+  expect(currentMascotPack()).toBe('toys');
+  cleanup();
+  expect(currentMascotPack()).toBe('lumi');
+
+  open(NewBotSheet);
+  press('tab', 'Toys');
+  type('tolva-bot-title', 'Nora');
+  submit();
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  cleanup();
+  expect(currentMascotPack()).toBe('toys');
 });
 
 it('stays open until the engine has answered, and keeps everything when it refuses', async () => {

@@ -1,13 +1,15 @@
 import { type ReactNode, useState } from 'react';
 import type { MemoryJournalEntry } from '../../../engine/endpoints/memory';
+import { tell } from '../../../engine/pageEvents';
 import type { TurnDigest } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Spinner } from '../../../shell/kit/Spinner';
+import { hasScreen } from '../../../shell/screens/table';
 import { CardError } from '../CardFrame';
-import { countFiles, listFiles } from './turnChanges';
+import { countFiles, listFiles, readChangedLines } from './turnChanges';
 import type { TurnRollback } from './useTurnRollback';
 import './changes.css';
 
@@ -28,6 +30,10 @@ export function TurnChangesDialog({ digest, rollback, onClose }: TurnChangesDial
   const restore = async (entry: MemoryJournalEntry) => {
     await revert(entry);
     setPending(null);
+  };
+  const openMemory = () => {
+    onClose();
+    tell('tolva:open-memory-590');
   };
 
   return (
@@ -52,9 +58,17 @@ export function TurnChangesDialog({ digest, rollback, onClose }: TurnChangesDial
                       isBlocked={pending !== null}
                       onRestore={setPending}
                     />
+                    <ChangedLines
+                      entries={rollback.entries.filter((entry) => entry.path === path)}
+                    />
                   </ChangeRow>
                 ))}
               </ul>
+            )}
+            {hasScreen('MemoryPanel') && (
+              <Button className="turn590__memory" onClick={openMemory}>
+                {t('Открыть память')}
+              </Button>
             )}
           </section>
         )}
@@ -88,6 +102,19 @@ function ChangeRow({ path, label, children }: ChangeRowProps) {
       <Pill tone="muted">{t(label)}</Pill>
       {children}
     </li>
+  );
+}
+
+/** What the bot has noted, and what it has struck out for that. */
+function ChangedLines({ entries }: { entries: MemoryJournalEntry[] }) {
+  const lines = readChangedLines(entries);
+  if (lines.length === 0) return null;
+  return (
+    <div className="turn590__lines">
+      {lines.map(({ isNew, text }) =>
+        isNew ? <ins key={`+${text}`}>{text}</ins> : <del key={`-${text}`}>{text}</del>,
+      )}
+    </div>
   );
 }
 

@@ -48,6 +48,19 @@ describe('the changes of a turn', () => {
     expect(screen.getByText('Restore it in the memory editor')).toBeTruthy();
   });
 
+  it('say what was noted and lead to the memory', async () => {
+    const diff = '…\n-- Likes tea.\n+- Likes **green** tea.\n+';
+    stubFetch({ body: { entries: [{ id: 'e', at: end, path: 'MEMORY.md', diff }] } });
+    open();
+    expect((await screen.findByText('Likes **green** tea.')).tagName).toBe('INS');
+    expect(screen.getByText('Likes tea.').tagName).toBe('DEL');
+    const heard = vi.fn();
+    window.addEventListener('tolva:open-memory-590', heard, { once: true });
+    fireEvent.click(screen.getByRole('button', { name: 'Open memory' }));
+    expect(heard).toHaveBeenCalled();
+    expect(screen.queryByRole('dialog')).toBeNull();
+  });
+
   it('are taken back after a question, unless the note has moved on', async () => {
     const entries = [{ id: 'e', at: end, path: 'MEMORY.md', canRevert: true }];
     const sent = stubFetch({ body: { entries } }, { status: 409 }, {});

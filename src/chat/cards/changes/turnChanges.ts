@@ -37,3 +37,13 @@ export function entriesOfTurn<Entry extends Pick<MemoryJournalEntry, 'path' | 't
       entry.at <= end + TOLERANCE,
   );
 }
+
+/** The lines that a turn has written and struck out, as a reader of the note sees them. */
+export function readChangedLines(entries: readonly Pick<MemoryJournalEntry, 'diff'>[]) {
+  const lines = new Map<string, { isNew: boolean; text: string }>();
+  for (const line of entries.flatMap(({ diff }) => diff.split('\n'))) {
+    const [, sign, text = ''] = /^([+-])\s*(?:[-*#]+\s+)?(.*\S)/.exec(line) ?? [];
+    if (sign) lines.set(sign + text, { isNew: sign === '+', text });
+  }
+  return [...lines.values()];
+}
