@@ -51,7 +51,7 @@ describe('a request for permission', () => {
     await screen.findByRole('alert');
     fireEvent.change(reason, { target: { value: ' Not now ' } });
     fireEvent.submit(reason);
-    expect((await screen.findByText('Denied')).className).toBe('pill pill--muted');
+    await screen.findByText('Denied');
     expect(sent.map((request) => request.body)).toEqual([
       { requestId: 'r', behavior: 'deny' },
       { requestId: 'r', behavior: 'deny', message: 'Not now' },

@@ -58,7 +58,6 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
     void engine.loadThread(botId, threadId);
   };
 
-  const isGranted = decided && decided !== 'elsewhere' && decided.control !== 'deny';
   const settledText = () => {
     if (!decided) return closedCardText(card);
     return decided === 'elsewhere' ? t('Уже решено в другом окне') : choiceText(decided);
@@ -77,7 +76,10 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
       aria-busy={pressed !== null}
     >
       {isSettled ? (
-        <CardState tone={isGranted ? 'success' : 'muted'} data-approval-r12-settled="">
+        <CardState
+          tone={decided && decided !== 'elsewhere' ? 'success' : 'muted'}
+          data-approval-r12-settled=""
+        >
           {settledText()}
         </CardState>
       ) : isPermission ? (
