@@ -106,7 +106,9 @@ test('where Ctrl+Enter sends, suggestions still come first', async ({ context, e
   await context.addInitScript(() => localStorage.setItem('tolva.general.send-mod-enter', 'true'));
   const page = await openChat(context, engine);
   const keys = page.keyboard;
-  await field(page).focus();
+  // All of the box takes a press, also between its controls.
+  await page.locator('.composer-bottom').click();
+  await expect(field(page)).toBeFocused();
   await keys.type('Thanks');
   await keys.press('Enter');
   await keys.type('@ot');

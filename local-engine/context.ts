@@ -39,7 +39,7 @@ export interface Engine {
   browsers: Browsers;
   desktops: Desktops;
   liveCalls: LiveCalls;
-  /** In which language each account reads its pages. */
+  /** What each account read last: bots also speak while no page is open. */
   languages: Map<string, Language>;
   /** Breaks off, with the process, what still waits for others. */
   ending: AbortSignal;
@@ -51,6 +51,8 @@ export interface Engine {
  * for `accountId` in every query. */
 export interface Workspace extends Engine {
   accountId: string;
+  /** In which language the page reads that asks; absent where no page does. */
+  language?: Language;
 }
 
 /** What a route finds in its context: `c.var.workspace`, `c.var.caller`, and `c.env.outgoing`. */

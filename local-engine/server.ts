@@ -3,6 +3,7 @@ import { serve } from '@hono/node-server';
 import { Hono, type MiddlewareHandler } from 'hono';
 import { WebSocketServer } from 'ws';
 import { identify } from './accounts/sessions';
+import { keepLanguage } from './bot/language';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
 import { isFromForeignPage, siteOf } from './http/guard';
 import { clientPages } from './http/pages';
@@ -12,7 +13,6 @@ import { control } from './routes/control';
 import { api, openApi } from './routes/index';
 import { sandbox } from './routes/sandbox';
 import { webhookDoor } from './routes/webhookDoor';
-import { hearLanguage } from './seed/seed';
 import { TestRules } from './testRules';
 import { hearTimeZone } from './workspace/timeZone';
 
@@ -28,7 +28,8 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     // The page names one language. What the browser asks for itself, such as pictures, lists its own.
     const spoken = c.req.header('accept-language') ?? '';
     if (c.req.method !== 'GET' || /^(en|ru)$/.test(spoken)) {
-      hearLanguage(workspace, spoken.startsWith('ru') ? 'ru' : 'en');
+      workspace.language = spoken.startsWith('ru') ? 'ru' : 'en';
+      keepLanguage(workspace, workspace.language);
     }
     if (c.req.method !== 'GET') hearTimeZone(workspace, c.req.header('x-tolva-time-zone'));
     await next();

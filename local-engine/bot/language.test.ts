@@ -42,12 +42,22 @@ test('what may be written next is offered in the language of the page, and works
   expect((await say(body.text, 'ru'))?.text).toContain('| Понедельник |');
 });
 
-test('a new account opens in the language of the page until the user has said something', async () => {
+interface ToldBot {
+  id: string;
+  description: string;
+  descriptions?: { ru: string };
+  messages: { text: string }[];
+}
+
+const readBots = async (language: string) => {
+  const headers = { 'accept-language': language };
+  return (await tolva.call<{ bots: ToldBot[] }>('GET', '/api/bots', undefined, headers)).body.bots;
+};
+
+test('what an account opens with is told to each page in its own language', async () => {
   const first = async (language: string) => {
-    const { body } = await tolva.call<{
-      bots: { description: string; messages: { text: string }[] }[];
-    }>('GET', '/api/bots', undefined, { 'accept-language': language });
-    return [body.bots[1]?.description, body.bots[0]?.messages.at(-1)?.text] as const;
+    const [main, mira] = await readBots(language);
+    return [mira?.descriptions?.ru, main?.messages[2]?.text] as const;
   };
   const [english, russianStart] = [await first('en'), await first('ru')];
   expect(english[1]).toContain('| **table** |');
@@ -57,9 +67,30 @@ test('a new account opens in the language of the page until the user has said so
   expect(await first('en-US,en;q=0.9')).toEqual(russianStart);
   expect(await first('en')).toEqual(english);
 
-  await say('table', 'en');
-  await first('ru');
-  expect(JSON.stringify(await tolva.messages())).toContain('**table**');
+  // What somebody has asked for keeps its words.
+  await say('таблица', 'ru');
+  expect((await readBots('en'))[0]?.messages.at(-1)?.text).toContain('| Понедельник |');
+});
+
+test('a device that reads in another language changes nothing on an open page', async () => {
+  const stream = await tolva.stream();
+  await readBots('ru');
+  const [, mira] = await readBots('en');
+  await tolva.call(
+    'PATCH',
+    `/api/bots/${mira?.id}`,
+    { color: 'pink' },
+    { 'accept-language': 'ru' },
+  );
+  const told = await stream.next(({ kind }) => kind === 'bot');
+  expect(stream.frames.map(({ kind }) => kind)).toEqual(['hello', 'bot']);
+  expect(told.bot).toMatchObject({ description: mira?.description });
+  stream.close();
+
+  // Words of the user's own are the same for every reader.
+  await tolva.call('PATCH', `/api/bots/${mira?.id}`, { description: 'Knits' });
+  const [, changed] = await readBots('ru');
+  expect([changed?.description, changed?.descriptions]).toEqual(['Knits', undefined]);
 });
 
 test('every translation has the places of its text', () => {

@@ -5,12 +5,12 @@ import type { Answer } from './turn';
 
 export type Language = 'en' | 'ru';
 
-export const languageOf = ({ languages, accountId }: Workspace): Language =>
-  languages.get(accountId) ?? 'en';
+/** Two devices of one account may read in two languages: each is answered in its own. */
+export const languageOf = ({ language, languages, accountId }: Workspace): Language =>
+  language ?? languages.get(accountId) ?? 'en';
 
 const META = 'language.';
 
-/** What each account read last: bots also speak while no page is open. */
 export const openLanguages = (db: Database): Map<string, Language> =>
   new Map(
     db
@@ -24,6 +24,7 @@ export const openLanguages = (db: Database): Map<string, Language> =>
   );
 
 export function keepLanguage({ db, languages, accountId }: Workspace, language: Language): void {
+  if (languages.get(accountId) === language) return;
   languages.set(accountId, language);
   db.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', META + accountId, language);
 }

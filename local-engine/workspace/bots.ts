@@ -1,6 +1,7 @@
 import type { Workspace } from '../context';
 import { notFound } from '../http/refusal';
 import { newId } from '../ids';
+import { sayBot } from '../seed/sayFirst';
 import type { ModelSelection } from '../wire';
 import { limitsOf, needRoomFor } from './limits';
 import { pageOfMessages } from './messages';
@@ -129,6 +130,15 @@ export function changeBot(w: Workspace, id: string, change: Partial<BotSettings>
   return findBot(w, id);
 }
 
+/** One frame goes to all pages of an account, and each picks the words of its language. */
+function sayRole(settings: BotSettings) {
+  const [en, ru] = (['en', 'ru'] as const).map((language) => {
+    const { title, description } = sayBot(language, settings);
+    return description || title;
+  });
+  return { description: en, ...(en !== ru && { descriptions: { en, ru } }) };
+}
+
 function describeBot(w: Workspace, bot: Bot, threads: Thread[], waiting = waitingThreads(w)) {
   const running = w.turns.ofBot(bot.id);
   const turn = w.turns.of(bot.threadId);
@@ -137,7 +147,7 @@ function describeBot(w: Workspace, bot: Bot, threads: Thread[], waiting = waitin
     // All of them, which a client could not tell from a list that it was not sent.
     mcpServers: null,
     ...settings,
-    description: settings.description || settings.title,
+    ...sayRole(settings),
     id: bot.id,
     threadId: bot.threadId,
     busy: turn !== undefined,

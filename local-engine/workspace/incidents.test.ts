@@ -70,7 +70,9 @@ test('it speaks the language of its reader, also after a night without one', asy
   const { folder } = tolva;
   await tolva.stop();
   tolva = await TestEngine.start({ dataFolder: folder });
-  tolva.engine.clock.advance(48 * HOUR);
+  // To an hour before its time: a run that is only a little late would still be made.
+  const { clock } = tolva.engine;
+  clock.advance(50 * HOUR - (clock.now() % (24 * HOUR)));
   await expect
     .poll(() => tolva.engine.db.first("SELECT title FROM threads WHERE title LIKE 'Пробл%'"), {
       timeout: 5000,

@@ -1,6 +1,8 @@
+import { languageOf } from '../bot/language';
 import type { Workspace } from '../context';
 import { notFound } from '../http/refusal';
 import { newId } from '../ids';
+import { sayMessage } from '../seed/sayFirst';
 import type { MessageParts, MessageRecord } from '../wire';
 import { noteRequest } from './requests';
 import { findThread } from './threads';
@@ -71,8 +73,9 @@ export function changeMessage(
   const stored = findMessage(w, threadId, id);
   const message = { ...stored, ...change(stored) };
   w.db.run('UPDATE messages SET record = ? WHERE id = ?', JSON.stringify(message), id);
-  w.events.publish(w.accountId, { kind: 'message.patch', threadId, message });
-  return message;
+  const shown = sayMessage(languageOf(w), message);
+  w.events.publish(w.accountId, { kind: 'message.patch', threadId, message: shown });
+  return shown;
 }
 
 export function findMessage(w: Workspace, threadId: string, id: string): MessageRecord {
@@ -115,7 +118,10 @@ export function pageOfMessages(w: Workspace, threadId: string, limit: number, be
     limit + 1,
   );
   return {
-    messages: rows.slice(0, limit).reverse().map(readMessage),
+    messages: rows
+      .slice(0, limit)
+      .reverse()
+      .map((row) => sayMessage(languageOf(w), readMessage(row))),
     hasMore: rows.length > limit,
   };
 }

@@ -1,4 +1,6 @@
+import { languageOf } from '../bot/language';
 import type { Workspace } from '../context';
+import { sayBot } from '../seed/sayFirst';
 import { listBots } from './bots';
 import { isLog } from './memory';
 import { listRoutines } from './routines';
@@ -9,8 +11,7 @@ export function exportTeam(w: Workspace, name: string) {
   const bots = listBots(w).map(({ id, settings }) => ({
     key: id,
     name: settings.name,
-    title: settings.title,
-    description: settings.description,
+    ...sayBot(languageOf(w), settings),
     soul: settings.instructions,
     appearance: { color: settings.color },
     skills: w.db.all<{ name: string; instructions: string }>(

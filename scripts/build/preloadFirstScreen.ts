@@ -16,6 +16,10 @@ function listFiles(bundle: Bundle, name: string, files: Set<string>): void {
 const modulesIn = ({ moduleIds, facadeModuleId }: Rolldown.OutputChunk) =>
   facadeModuleId ? [...moduleIds, facadeModuleId] : moduleIds;
 
+/** Many scripts hold nothing and only pass on a part of a larger one. */
+const holdsModules = (file: Bundle[string] | undefined): boolean =>
+  file?.type === 'chunk' && file.moduleIds.length > 0;
+
 /** The files that hold the modules, with all that they import. */
 function filesWith(bundle: Bundle, modules: string[]): Set<string> {
   const files = new Set<string>();
@@ -29,7 +33,8 @@ function filesWith(bundle: Bundle, modules: string[]): Set<string> {
 /**
  * Names the modules that the first screen loads on demand in the page itself. The browser fetches
  * them side by side with the entry, and the offline shell finds them there. What follows the first
- * screen is named for the offline shell alone.
+ * screen is named for the offline shell, and "next" are the large files that the page fetches as
+ * soon as it has the time: else each would wait until a small one has come and asked for it.
  */
 export function preloadFirstScreen(): Plugin {
   let root = '';
@@ -70,7 +75,9 @@ export function preloadFirstScreen(): Plugin {
           ...[...first]
             .filter((file) => !html.includes(`/${file}"`))
             .map((file) => linkTo(file, file.endsWith('.css') ? 'stylesheet' : 'modulepreload')),
-          ...[...next].filter((file) => !first.has(file)).map((file) => linkTo(file, 'offline')),
+          ...[...next]
+            .filter((file) => !first.has(file))
+            .map((file) => linkTo(file, holdsModules(bundle[file]) ? 'offline next' : 'offline')),
         ];
       },
     },

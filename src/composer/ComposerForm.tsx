@@ -73,6 +73,13 @@ export function ComposerForm({
   return (
     <form
       className="composer"
+      // All of the box looks like the field, so a press anywhere between the controls begins to write.
+      onMouseDown={(event) => {
+        if (!(event.target as Element).matches('.composer, .composer-bottom, .composer-hint'))
+          return;
+        event.preventDefault();
+        event.currentTarget.querySelector('textarea')?.focus();
+      }}
       onSubmit={(event) => {
         event.preventDefault();
         void sending.submit();

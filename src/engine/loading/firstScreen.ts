@@ -11,7 +11,13 @@ export function beginFirstScreen(): void {
   });
 }
 
-export const endFirstScreen = () => tell();
+/** The build names the large scripts that follow, so that they are the first to come. */
+export function endFirstScreen(): void {
+  for (const link of document.querySelectorAll<HTMLLinkElement>('link[rel~=next]')) {
+    link.rel = 'modulepreload';
+  }
+  tell();
+}
 
 export const whenFirstScreenStands = () => drawn;
 

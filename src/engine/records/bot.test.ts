@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it } from 'vitest';
+import { applyLanguage } from '../../i18n/translate';
 import { deviceStorage } from '../deviceStorage';
 import { sharedBotsKey } from '../sharedBots';
 import { normalizeBot } from './bot';
@@ -56,6 +57,15 @@ describe('the main bot', () => {
     });
     expect(bot?.messages[0]?.text).toMatch(/^Здравствуйте/);
   });
+});
+
+it('describes a bot in the language of the page, where the engine knows both', () => {
+  const told = { description: 'Research', descriptions: { en: 'Research', ru: 'Исследования' } };
+  expect(read(told)?.description).toBe('Research');
+  applyLanguage('ru');
+  expect(read(told)?.description).toBe('Исследования');
+  expect(read({ description: 'Knits' })?.description).toBe('Knits');
+  applyLanguage('en');
 });
 
 describe('the settings of a bot', () => {

@@ -1,5 +1,5 @@
 import { isPredecessorAgentName } from '../../i18n/botText';
-import { translate } from '../../i18n/translate';
+import { currentLanguage, translate } from '../../i18n/translate';
 import { hasSharedBot } from '../sharedBots';
 import {
   asApprovalMode,
@@ -120,7 +120,7 @@ export function normalizeBot(value: unknown): Bot | null {
     name: isDefault ? 'Tolva' : asLabel(raw.name, 'Ассистент'),
     description: isDefault
       ? translate('Личный консьерж для повседневных задач и вдумчивых разговоров.')
-      : asCleanText(raw.description),
+      : asCleanText(asRecord(raw.descriptions)[currentLanguage()] ?? raw.description),
     isDefault,
     tasks: collect(raw.tasks, normalizeThread),
     messages,

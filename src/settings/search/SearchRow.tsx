@@ -79,6 +79,7 @@ export function SearchRow({
 }: SearchRowProps) {
   const { t } = useI18n();
   const isBot = entry.type === 'bot';
+  const hasButton = isBot && !entry.isArchived;
   const isSetting = entry.type === 'setting';
   const snippet = isSetting
     ? (entry.rawSnippet590 ?? keysHere(t(entry.snippet)))
@@ -89,7 +90,7 @@ export function SearchRow({
     return `${entry.botName} · ${resultTypeLabel(entry)}`;
   };
   return (
-    <div className={isBot ? 'tolva-search-row tolva-search-bot-row' : 'tolva-search-row'}>
+    <div className={hasButton ? 'tolva-search-row tolva-search-bot-row' : 'tolva-search-row'}>
       <button
         type="button"
         role="option"

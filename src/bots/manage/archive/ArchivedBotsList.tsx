@@ -17,6 +17,8 @@ import './archive.css';
 
 interface ArchivedBotsListProps {
   variant?: 'settings' | 'classic' | 'home' | 'sidebar';
+  /** What a search has found of them; else all are there. */
+  found?: Bot[];
 }
 
 /** One choice for every list of bots that ends with the archive. */
@@ -107,13 +109,15 @@ function ArchivedBots({ bots, isCompact }: { bots: Bot[]; isCompact: boolean }) 
 }
 
 /** The bots that were put away, with the ways back and out. */
-export function ArchivedBotsList({ variant = 'settings' }: ArchivedBotsListProps) {
+export function ArchivedBotsList({ variant = 'settings', found }: ArchivedBotsListProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const bots = useStore(engine, (state) => state.archivedBots);
+  const all = useStore(engine, (state) => state.archivedBots);
+  const bots = found ?? all;
   const isOpenHere = useStore(openArchive, (isOpen) => isOpen);
   const isSettings = variant === 'settings';
-  const isOpen = isSettings || isOpenHere;
+  const isFolded = !isSettings && !found;
+  const isOpen = !isFolded || isOpenHere;
   if (bots.length === 0 && !isSettings) return null;
   const label = t('Архив ботов ({value0})', { value0: bots.length });
   return (
@@ -122,13 +126,12 @@ export function ArchivedBotsList({ variant = 'settings' }: ArchivedBotsListProps
       data-archive676={variant}
       aria-label={label}
     >
-      {isSettings ? (
-        bots.length > 0 && (
-          <h3 className="archive676__title">
-            {t('Боты в архиве')} <span>{bots.length}</span>
-          </h3>
-        )
-      ) : (
+      {!isFolded && bots.length > 0 && (
+        <h3 className="archive676__title">
+          {t('Боты в архиве')} <span>{bots.length}</span>
+        </h3>
+      )}
+      {isFolded && (
         <Row
           isLow
           data-archive676-toggle=""

@@ -25,7 +25,7 @@ export interface SuggestedRepliesProps {
 export function SuggestedReplies(props: SuggestedRepliesProps) {
   const { engine } = useWorkspace();
   const { botId, threadId, messages, busy, onPick } = props;
-  const { t } = useI18n();
+  const { t, language } = useI18n();
   const { composer } = useChat();
   const draft = useStore(composer, (state) => state.drafts[threadId] ?? '');
   const anchor = busy ? undefined : findAnchor(messages);
@@ -34,9 +34,10 @@ export function SuggestedReplies(props: SuggestedRepliesProps) {
     texts.get(suggestionKey(threadId, anchorId ?? '')),
   );
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: in another language it says other words
   useEffect(() => {
     if (anchorId) void askForSuggestion(engine.api, botId, threadId, anchorId);
-  }, [engine, botId, threadId, anchorId]);
+  }, [engine, botId, threadId, anchorId, language]);
 
   const replies = anchor ? repliesTo(anchor, suggested ?? null) : [];
   // A suggestion takes the place of the draft, so it must not meet one that the user has typed.

@@ -85,6 +85,19 @@ it('shows nothing but results while searching, and starts afresh when opened aga
   expect(marked('data-r18-bot-row')).toHaveLength(4);
 });
 
+it('finds archived bots too, and brings them back', async () => {
+  usePhone(true);
+  const old = makeBot('old', { name: 'Old friend', hidden: true });
+  const { engine } = await show({}, [...bots, old]);
+  const restore = vi.spyOn(engine, 'restoreBot676').mockResolvedValue();
+  open();
+  const dock = within(find('[data-mv4-dock]')).getByRole('textbox');
+  fireEvent.change(dock, { target: { value: 'friend' } });
+  fireEvent.click(await screen.findByRole('button', { name: 'Restore Old friend' }));
+  expect(restore).toHaveBeenCalledWith('old');
+  expect(screen.queryByText('Nothing found')).toBeNull();
+});
+
 it('shows the actions of a bot after a long press, and only after a steady one', async () => {
   const { engine } = await show();
   vi.useFakeTimers();

@@ -16,7 +16,7 @@ import { HomeBotRow } from './HomeBotRow';
 import { HomePins } from './HomePins';
 import { HomeSearchField } from './HomeSearchField';
 import { HomeTools } from './HomeTools';
-import { starredPin } from './homeRules';
+import { findBots, starredPin } from './homeRules';
 import { LockedItems } from './LockedItems';
 import type { BotGestures } from './useBotGestures';
 import '../../kit/SettingsGroup.css';
@@ -105,7 +105,9 @@ export function HomeBody(props: HomeBodyProps) {
   const mode = useStore(navigation, (state) => state.navigationMode);
   const selectedId = useStore(engine, (state) => state.selection?.botId);
   const mainId = mainBotId(bots);
+  const archived = useStore(engine, (state) => state.archivedBots);
   const isBrowsing = query === '';
+  const foundInArchive = isBrowsing ? [] : findBots(archived, query);
   const entry = { as: 'background', props: { variant: 'home', onBeforeOpen: onClose } } as const;
   return (
     <div className="r18-sheet__scroll r18-home__scroll">
@@ -151,7 +153,10 @@ export function HomeBody(props: HomeBodyProps) {
             {bot.id === mainId && <ChiefIncidents bot={bot} place="home" onOpened={onClose} />}
           </Fragment>
         ))}
-        {shown.length === 0 && (
+        {foundInArchive.length > 0 && (
+          <Screen name="ArchivedBotsList" props={{ variant: 'home', found: foundInArchive }} />
+        )}
+        {shown.length + foundInArchive.length === 0 && (
           <p className="r18-home__empty" role="status">
             {isBrowsing ? t('Ботов пока нет') : t('Ничего не найдено')}
           </p>

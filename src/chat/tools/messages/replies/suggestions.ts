@@ -1,6 +1,7 @@
 import { pickSuggestedReplies, suggestReply } from '../../../../engine/endpoints/suggestedReplies';
 import type { Message } from '../../../../engine/records/types';
 import { createStore } from '../../../../engine/store';
+import { currentLanguage } from '../../../../i18n/translate';
 
 type Client = Parameters<typeof suggestReply>[0];
 
@@ -20,10 +21,11 @@ export function repliesTo({ card }: Message, suggested: string | null): string[]
 
 const mostKept = 200;
 
-/** What the engine proposed, by thread and message. Null while it is asked, and when it has none. */
+/** What the engine proposed, by thread, message and language. Null while it is asked, and when it has none. */
 export const suggestionCache = createStore({ texts: new Map<string, string | null>() });
 
-export const suggestionKey = (threadId: string, messageId: string) => `${threadId}:${messageId}`;
+export const suggestionKey = (threadId: string, messageId: string) =>
+  `${threadId}:${messageId}:${currentLanguage()}`;
 
 function keep(key: string, text: string | null): void {
   const entries = [...suggestionCache.get().texts].filter(([other]) => other !== key);
