@@ -98,6 +98,8 @@ test.describe('on a phone', () => {
   }) => {
     await openChat(page, engine);
     await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-computer-590')));
+    const tabs = ['Screen', 'Preview', 'Activity', 'Computer', 'Files', 'Data'];
+    await expect(page.getByRole('tab')).toHaveText(tabs, { useInnerText: true });
     await page.getByRole('button', { name: 'Open full screen' }).tap();
     const view = page.getByRole('dialog', { name: 'Browser · live' });
     await view.getByRole('button', { name: 'Take control' }).tap();

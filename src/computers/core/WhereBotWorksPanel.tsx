@@ -15,6 +15,7 @@ import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Row } from '../../shell/kit/Row';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { bindComputer } from './api';
 import { ComputerChoice } from './ComputerChoice';
 import { ComputerRows } from './ComputerRows';
@@ -79,6 +80,7 @@ export function WhereBotWorksPanel({ botId, threadId, onVps, ...ways }: WhereBot
   const accessId = useId();
   const { data, error, refresh } = useComputerListPoll(botId, 5000);
   const saving = useBusyAction();
+  const group = useSteadyFocus<HTMLDivElement>(saving.busy, '[role="radio"]');
   const [saved, setSaved] = useState<Choice | null>(null);
   const [wanted, setWanted] = useState<string | null>(null);
   const computers = data?.computers ?? [];
@@ -116,6 +118,7 @@ export function WhereBotWorksPanel({ botId, threadId, onVps, ...ways }: WhereBot
       </p>
       {waiting && <HelpCard computer={waiting} {...ways} />}
       <div
+        ref={group}
         className="t21-part"
         role="radiogroup"
         aria-label={t('Где работает бот')}

@@ -59,6 +59,12 @@ function OpenLayer({ top, stack, setStack }: OpenLayerProps) {
   };
   const title = titles[top.view];
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was pressed goes with its view
+  useEffect(() => {
+    if (document.activeElement !== document.body) return;
+    document.querySelector<HTMLElement>('.t21-layer .r18-sheet button')?.focus();
+  }, [top]);
+
   const close = () => setStack([]);
   const below = stack.slice(0, -1);
   const back = below.length > 0 ? () => setStack(below) : undefined;

@@ -71,6 +71,7 @@ export function DesktopForm({ onDone }: { onDone: () => void }) {
         placeholder="192.168.1.20:5900"
         autoCapitalize="none"
         spellCheck={false}
+        autoFocus
         required
         onChange={(event) => setAddress(event.target.value)}
       />

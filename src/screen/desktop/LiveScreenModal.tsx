@@ -24,6 +24,8 @@ export function LiveScreenModal({ sessionId, onClose }: LiveScreenModalProps) {
   const canChoose = useStore(screen, ({ phase, canHandBack }) => {
     return !canHandBack && (phase === 'watching' || phase === 'blocked') && !onCloudHost();
   });
+  // The words in the place of its own screen offer the same.
+  const isLocal = useStore(screen, ({ stopReason }) => stopReason === 'local');
   const close = () => {
     const { canHandBack, phase } = screen.get();
     if (canHandBack && phase !== 'blocked') void screen.handBack(false);
@@ -40,6 +42,7 @@ export function LiveScreenModal({ sessionId, onClose }: LiveScreenModalProps) {
       onClose={close}
       headerAction={
         canChoose &&
+        !isLocal &&
         !isChoosing && (
           <IconButton label={t('Подключить рабочий стол')} onClick={choose}>
             <Settings2 aria-hidden="true" />
