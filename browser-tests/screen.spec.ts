@@ -134,6 +134,8 @@ test.describe('on a phone', () => {
     await expectAccessible(page, '.r13-live');
 
     await view.getByRole('button', { name: /give back to bot/ }).tap();
+    await expect(view).toHaveCount(0);
+    await page.getByRole('button', { name: 'Comfortable mode' }).tap();
     await expect(view.getByRole('button', { name: 'Take control' })).toBeVisible();
     await page.goBack();
     await expect(view).toHaveCount(0);

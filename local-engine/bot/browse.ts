@@ -1,15 +1,18 @@
 import { needBrowser } from '../browser/access';
 import { readAddress } from '../browser/openPage';
+import { NETWORK_IS_CLOSED } from '../browser/reach';
 import { Refusal } from '../http/refusal';
 import { withoutTags } from '../workspace/attachments';
 import { openInBrowser, showPicture } from './browserSteps';
 import { phrase } from './language';
 import type { Script } from './turn';
 
-const opens = /(?<!\p{L})(?:open|visit|browser?|откр\p{L}*|зайди|браузер\p{L}*)(?!\p{L})/iu;
+const opens =
+  /(?<!\p{L})(?:open|visit|browser?|go to|look at|откр\p{L}*|зайди|перейди|посмотри|браузер\p{L}*)(?!\p{L})/iu;
 const address =
-  /https?:\/\/\S+|(?<![\w@.-])(?:localhost|(?:[\p{L}\d-]+\.)+(?:\p{L}{2,}|\d+))(?::\d+)?(?:\/\S*)?/iu;
-const fileName = /\.(?:csv|docx?|html?|jpe?g|json|md|pdf|png|txt|xlsx?|zip)$/i;
+  /https?:\/\/[^\s<>"«»“”`]+|(?<![\w@.-])(?:localhost|(?:[\p{L}\d-]+\.)+(?:\p{L}{2,}|\d+))(?::\d+)?(?:[/?#][^\s<>"«»“”`]*)?/iu;
+/** A name alone, without a site before it, is a file of the conversation. */
+const fileName = /^[^/:]+\.(?:csv|docx?|html?|jpe?g|json|md|pdf|png|txt|xlsx?|zip)$/i;
 
 const LONGEST_QUOTE = 280;
 
@@ -40,19 +43,36 @@ export const browse =
       const name = 'agent_browser_screenshot';
       await turn.runTool({ name, detail: typed, takes: 0, work: () => showPicture(turn) });
       const text =
-        'I opened **{title}**. You can watch it beside our chat, and take over whenever you like. It begins like this:\n\n> {words}';
+        'I opened **{title}**. You can watch it under **Screen**, and take over whenever you like. It begins like this:\n\n> {words}';
       return { text: phrase(w, text, readOutput(output, typed)) };
     } catch (error) {
       turn.signal.throwIfAborted();
       if (!(error instanceof Refusal)) throw error;
-      return { text: phrase(w, error.message) };
+      const text = phrase(w, error.message);
+      if (error.message !== NETWORK_IS_CLOSED) return { text };
+      return {
+        text: `${text}\n\n[${phrase(w, 'Open these settings')}](tolva://settings/computers)`,
+      };
     }
   };
 
-/** What to play for a message that names a page to open. */
-export function browseScript(message: string): Script | null {
+/** What ends a sentence is no part of an address. Nor is a bracket that it has not opened. */
+function withoutSentenceEnd(found: string): string {
+  const typed = found.replace(/[.,;:!?*'’]+$/, '');
+  const isClosed = /^[^(]*\)$|^[^[]*\]$/.test(typed);
+  return isClosed ? withoutSentenceEnd(typed.slice(0, -1)) : typed;
+}
+
+/** The page that a message wants to be opened, exactly as it stands there. */
+export function findAddress(message: string): string | null {
   const text = withoutTags(message);
   const [found] = address.exec(text) ?? [];
-  const typed = found?.replace(/[.,;:!?)»”"]+$/, '');
-  return typed && opens.test(text) && !fileName.test(typed) ? browse(typed) : null;
+  const typed = found && withoutSentenceEnd(found);
+  return typed && opens.test(text) && !fileName.test(typed) ? typed : null;
+}
+
+/** What to play for a message that names a page to open. */
+export function browseScript(message: string): Script | null {
+  const typed = findAddress(message);
+  return typed === null ? null : browse(typed);
 }

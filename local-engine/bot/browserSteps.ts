@@ -67,11 +67,14 @@ interface Step {
 export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult> {
   const { threadId, signal } = turn;
   const browser = browserOf(turn);
-  const whenHeld = () => turn.tellOfStep(phrase(turn.w, 'Waiting until you give the browser back'));
+  const waiting = phrase(turn.w, 'Waiting until you give the browser back');
+  // The client knows this name, and offers to give the browser back.
+  const whenHeld = () => turn.renameStep(`wait_for_person · ${waiting}`);
   let wasTaken = false;
   for (;;) {
     try {
       return await browser.lend({ threadId, signal, whenHeld }, async (open, stop) => {
+        turn.renameStep();
         const isOutdated = step.isForSeenPage && !browser.threads.isKnownTo(threadId);
         const said: string[] = [];
         if (wasTaken || isOutdated) said.push(WAS_USED);

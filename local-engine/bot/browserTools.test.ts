@@ -138,7 +138,7 @@ test('a bot waits while a person has the browser, then looks anew', async () => 
   const stream = await tolva.stream();
   model.replies = [use('click', { ref: 'More' }), { text: 'I see.' }];
   await tolva.send('Press more');
-  await stream.next(({ event }) => /give the browser back/.test(String(event?.detail)));
+  await stream.next(({ event }) => /^wait_for_person /.test(String(event?.title)));
   await viewer.act({ type: 'navigate', url: site.at('/') });
   await viewer.act({ type: 'release' });
   expect((await tolva.idle()).at(-1)?.text).toBe('I see.');
@@ -207,6 +207,11 @@ test('the practice bot opens a page, shows it and says what it read', async () =
     Buffer.compare(Buffer.from(await (await image()).arrayBuffer()), Buffer.from(first)),
   ).not.toBe(0);
   expect((await tolva.ask('open file notes.txt')).text).not.toContain('I opened');
+
+  const browserEngine = { egress: { localNetwork: false } };
+  await tolva.call('PATCH', '/api/config', { browserEngine });
+  const closed = await tolva.ask(`open ${site.at('/')}`);
+  expect(closed.text).toMatch(/your own network.*\(tolva:\/\/settings\/computers\)$/s);
 
   await changeBot({ browser: false });
   expect((await tolva.ask('open example.org')).text).toBe('This bot may not use the browser.');

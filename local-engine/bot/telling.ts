@@ -56,9 +56,8 @@ export class Telling {
     return step;
   }
 
-  /** Says what a step is doing at the moment. */
-  changeStep(step: Step, detail: string): void {
-    this.tell(describeStep(Object.assign(step, { detail })));
+  renameStep(step: Step, title: string): void {
+    this.tell(describeStep(Object.assign(step, { title })));
   }
 
   endStep(step: Step, status: 'success' | 'error', detail = step.detail): void {

@@ -71,6 +71,7 @@ export class Turn {
   private answer: Answer | null = null;
   private underway: Underway | null = null;
   private step: Step | null = null;
+  private stepTitle = '';
   private reasoning = '';
   private savedAt = 0;
   private resolveDone: (outcome: Outcome) => void = () => {};
@@ -170,6 +171,7 @@ export class Turn {
     const label = `${name} · ${detail}`;
     const step = this.telling.startStep(label, detail);
     this.step = step;
+    this.stepTitle = label;
     const end = (ok: boolean, output: string) => {
       this.telling.endStep(step, ok ? 'success' : 'error', ok ? detail : output);
       this.w.db.transaction(() => {
@@ -200,9 +202,9 @@ export class Turn {
     }
   }
 
-  /** Says what the running step waits for. */
-  tellOfStep(detail: string): void {
-    if (this.step) this.telling.changeStep(this.step, detail);
+  /** Shows what the running step waits for in its place, or the step itself again. */
+  renameStep(title = this.stepTitle): void {
+    if (this.step && this.step.title !== title) this.telling.renameStep(this.step, title);
   }
 
   /** Writes a whole message before the last one. */

@@ -1,3 +1,4 @@
+import { phrase } from '../bot/language';
 import type { Workspace } from '../context';
 import { Refusal } from '../http/refusal';
 import { findBot } from '../workspace/bots';
@@ -37,6 +38,7 @@ export function wayOf(w: Workspace): Way {
     settings: w.settings,
     mayReachNetwork: egress.localNetwork === true,
     proxy: parseProxy(egress.proxy),
+    say: (text) => phrase(w, text),
   };
 }
 

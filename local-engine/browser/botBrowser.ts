@@ -89,10 +89,11 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
       .catch(() => {});
   }
 
-  /** Gives a person the browser, or takes it back. Without a window they have a minute to open one. */
+  /** Gives a person the browser, who has a minute to open a window of it; or takes it back, also from
+   * somebody who has closed that window. */
   async hold(isWanted: boolean): Promise<boolean> {
     if (!isWanted) {
-      this.control.release(NO_WINDOW);
+      this.control.release();
       return false;
     }
     await this.open();

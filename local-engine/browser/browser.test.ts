@@ -27,6 +27,7 @@ beforeAll(async () => {
         <a download="../bill.txt" href="/bill" ${at(120)}>Bill</a>
         <input ${at(160)} oninput="say(this.value)"><script>const say = (text) => fetch('/said?' + text); say('here')</script>`,
       '/bill': 'Seven',
+      '/sign-in': `<title>Sign in</title><input ${at(0)}><input type="password" ${at(40)}>`,
       '/engine': (_, answer) => {
         answer.writeHead(302, { location: `${tolva.url}/api/bots` }).end();
       },
@@ -114,6 +115,15 @@ test('a person opens pages, follows links and uses tabs', async () => {
     format: 'jpeg',
     metadata: { deviceWidth: 400, deviceHeight: 300 },
   });
+});
+
+test('a window hears which field for a text was pressed, and whether it takes a secret', async () => {
+  const viewer = await steer('/sign-in');
+  await viewer.next('tabs', titled('Sign in'));
+  await viewer.click(10, 10);
+  await viewer.next('textField', ({ isSecret }) => isSecret === false);
+  await viewer.click(10, 50);
+  await viewer.next('textField', ({ isSecret }) => isSecret === true);
 });
 
 test('what a page asks for comes to the person: a question, a choice, a file', async () => {
@@ -210,7 +220,10 @@ test('what is taken before a window shows the browser passes to that window', as
   const viewer = await watch();
   await viewer.next('control', ({ owned }) => owned === true);
   expect((await control('take')).body).toEqual({ held: false });
-  await viewer.act({ type: 'release' });
+  // Whoever has closed the window gives it back from the conversation.
+  viewer.close();
+  await control('release');
+  expect(browser.control.isHeld).toBe(false);
 });
 
 test('a page that crashes takes only its tab with it', async () => {

@@ -25,8 +25,9 @@ export class Control {
     return true;
   }
 
-  release(id: string): void {
-    if (this.holder !== id) return;
+  /** Gives it back for one person, or for whoever has it. */
+  release(id = this.holder): void {
+    if (this.holder === null || this.holder !== id) return;
     this.holder = null;
     this.whenChanged();
     this.wake();

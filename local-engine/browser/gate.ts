@@ -117,7 +117,7 @@ export class Gate {
         return;
       }
       answer.writeHead(502, { 'content-type': 'text/html; charset=utf-8' });
-      answer.end(notePage(explain(error)));
+      answer.end(notePage(this.way().say(explain(error))));
     }
   }
 }

@@ -30,6 +30,7 @@ const wayWith = (way: Partial<Way>, ownPort = 1): Way => ({
   settings: { port: ownPort, hosts: ['tolva.example'] } as unknown as Settings,
   mayReachNetwork: true,
   proxy: null,
+  say: String,
   ...way,
 });
 

@@ -10,14 +10,16 @@ import type { Settings } from '../settings';
 export class Barred extends Error {}
 
 const OWN = 'No page may reach Tolva itself.';
-const NETWORK =
-  'This address lies in your own network. To open it, allow “Local network access” in the settings of the browser.';
+export const NETWORK_IS_CLOSED =
+  'This address lies in your own network. To open it, allow “Local network access” in the settings of Tolva, under “Computers and browser”.';
 
 export interface Way {
   settings: Settings;
   mayReachNetwork: boolean;
   /** Through which the user wants the browser to go. */
   proxy: { host: string; port: number } | null;
+  /** In the user's language. */
+  say: (text: string) => string;
 }
 
 const familyOf = (address: string) => (isIP(address) === 6 ? 'ipv6' : 'ipv4');
@@ -40,7 +42,7 @@ async function findAddresses(host: string, port: number, { settings, mayReachNet
   const found = await lookup(host.endsWith('.localhost') ? 'localhost' : host, { all: true });
   for (const { address } of found) {
     if (port === settings.port && isOfThisComputer(address)) throw new Barred(OWN);
-    if (!mayReachNetwork && isInside(address)) throw new Barred(NETWORK);
+    if (!mayReachNetwork && isInside(address)) throw new Barred(NETWORK_IS_CLOSED);
   }
   return found;
 }

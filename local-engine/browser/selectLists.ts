@@ -11,12 +11,19 @@ export interface SelectList {
   selectedIndex: number;
 }
 
-/** Hears which lists of options are opened in a page. */
+export interface TextField {
+  isSecret: boolean;
+}
+
+/** Hears which lists of options are opened in a page, and which fields for a text are pressed. */
 export class SelectLists {
   open: SelectList | null = null;
   private answer: (index: number) => Promise<unknown> = async () => {};
 
-  constructor(private readonly whenChanged: (list: SelectList | null) => void) {}
+  constructor(
+    private readonly whenChanged: (list: SelectList | null) => void,
+    private readonly whenPressed: (field: TextField) => void,
+  ) {}
 
   /** A frame of another site has a session of its own; the page speaks for all others. */
   async watch(context: BrowserContext, place: Page | Frame): Promise<void> {
@@ -49,6 +56,10 @@ export class SelectLists {
 
   private hear(session: CDPSession, payload: string, contextId: number): void {
     const list = JSON.parse(payload);
+    if (list?.takesText) {
+      this.whenPressed({ isSecret: list.isSecret === true });
+      return;
+    }
     this.answer = (index) =>
       session.send('Runtime.evaluate', { expression: `chooseOption(${index})`, contextId });
     this.change(list && { id: newId(), ...list });

@@ -45,8 +45,9 @@ export class Tab {
     private readonly watcher: TabWatcher,
   ) {
     this.input = new InputLine(session);
-    this.lists = new SelectLists((list) =>
-      list ? watcher.tell('selectPopup', list) : watcher.tell('selectPopupClosed', {}),
+    this.lists = new SelectLists(
+      (list) => (list ? watcher.tell('selectPopup', list) : watcher.tell('selectPopupClosed', {})),
+      (field) => watcher.tell('textField', field),
     );
   }
 

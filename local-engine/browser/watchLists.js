@@ -1,5 +1,6 @@
 // Runs in every page, in a world that the page cannot see. A picture of the page lacks the list that
-// the browser would open below a field, so the person gets its options in another way.
+// the browser would open below a field, so the person gets its options in another way. Nor does it
+// open the keyboard of a phone, so the person's window hears which fields take a text.
 let open = null;
 
 const isList = (field) =>
@@ -46,6 +47,20 @@ addEventListener(
       (event.altKey && /^Arrow(Up|Down)$/.test(event.key));
     if (event.isTrusted && opens && field.localName === 'select' && isList(field))
       show(field, event);
+  },
+  true,
+);
+
+const takesText =
+  'textarea, [contenteditable], input:is(:not([type]), [type="text" i], [type="search" i], [type="email" i], [type="url" i], [type="tel" i], [type="number" i], [type="password" i])';
+
+addEventListener(
+  'click',
+  (event) => {
+    const field = event.isTrusted && event.composedPath()[0].closest?.(takesText);
+    if (field && !field.disabled && !field.readOnly) {
+      tolvaList(JSON.stringify({ takesText: true, isSecret: field.type === 'password' }));
+    }
   },
   true,
 );

@@ -16,7 +16,8 @@ export interface PageEvents {
   'tolva:open-files-589': undefined;
   'tolva:open-files-panel-590': undefined;
   'tolva:open-live-screen': undefined;
-  'tolva:open-live-screen-full-577': undefined;
+  /** `otherwise` is done when no computer can be watched. */
+  'tolva:open-live-screen-full-577': { otherwise: () => void } | undefined;
   'tolva:open-memory-590': undefined;
   'tolva:open-mobile-drawer566': undefined;
   'tolva:open-phone-pairing': undefined;

@@ -1,8 +1,8 @@
 /** What is said about the bots' browser, in Russian by the English text. */
 export const russianBrowser: Record<string, string> = {
   'a site, opened in a browser of my own': 'сайт, открытый в моём собственном браузере',
-  'I opened **{title}**. You can watch it beside our chat, and take over whenever you like. It begins like this:\n\n> {words}':
-    'Я открыл **{title}**. Страницу видно рядом с чатом, и вы можете в любой момент взять управление. Она начинается так:\n\n> {words}',
+  'I opened **{title}**. You can watch it under **Screen**, and take over whenever you like. It begins like this:\n\n> {words}':
+    'Я открыл **{title}**. Страницу видно на вкладке **Экран**, и вы можете в любой момент взять управление. Она начинается так:\n\n> {words}',
   'Waiting until you give the browser back': 'Жду, пока вы вернёте браузер',
 
   'Press “{label}” on {site}?': 'Нажать «{label}» на {site}?',
@@ -25,8 +25,9 @@ export const russianBrowser: Record<string, string> = {
   'Addresses with a login in them are not opened.':
     'Адреса, в которых записан логин, не открываются.',
   'No page may reach Tolva itself.': 'Ни одна страница не может обратиться к самой Tolva.',
-  'This address lies in your own network. To open it, allow “Local network access” in the settings of the browser.':
-    'Этот адрес находится в вашей сети. Чтобы открыть его, разрешите «Доступ к локальной сети» в настройках браузера.',
+  'This address lies in your own network. To open it, allow “Local network access” in the settings of Tolva, under “Computers and browser”.':
+    'Этот адрес находится в вашей сети. Чтобы открыть его, разрешите «Доступ к локальной сети» в настройках Tolva, в разделе «Компьютеры и браузер».',
+  'Open these settings': 'Открыть эти настройки',
   'There is no site of this name.': 'Сайта с таким именем нет.',
   'This computer has no connection to the internet.': 'Этот компьютер не подключён к интернету.',
   'Nothing answers at this address.': 'По этому адресу никто не отвечает.',

@@ -27,7 +27,11 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
     [engine, items],
   );
   const hasFailed = items.some(({ activity }) => activity?.failed);
-  const summary = summarizeSteps(items.map(nameOf), language);
+  const done = items.filter(({ activity }) => !activity?.failed);
+  const summary =
+    done.length > 0
+      ? summarizeSteps(done.map(nameOf), language)
+      : humanizeStepTitle(items.map(nameOf).at(-1), language);
   const listId = `activity-run831-${items[0]?.id ?? 'x'}`;
   return (
     <div

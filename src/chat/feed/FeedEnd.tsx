@@ -1,8 +1,10 @@
 import { Suspense, useEffect, useMemo } from 'react';
 import { reconcileOutbox } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
+import type { ToolStep } from '../../shell/engineState/types';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { useChat } from '../ChatParts';
 import { lazyNamed } from '../lazyNamed';
@@ -69,6 +71,9 @@ function LiveReasoning() {
   );
 }
 
+const waitsForPerson = ({ status, title }: ToolStep) =>
+  status === 'running' && title.startsWith('wait_for_person');
+
 /** The work of the running turn. */
 function LiveWork() {
   const { t } = useI18n();
@@ -100,6 +105,9 @@ function LiveWork() {
           sending={isSending}
           steps={mode === 'hidden' ? [] : steps}
         />
+      )}
+      {bot && steps.some(waitsForPerson) && (
+        <Screen name="HeldBrowserNote" as="background" props={{ botId: bot.id }} />
       )}
     </>
   );

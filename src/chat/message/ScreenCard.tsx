@@ -2,12 +2,15 @@ import { MonitorPlay } from 'lucide-react';
 import type { Message } from '../../engine/records/types';
 import { formatClock } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { hasScreen } from '../../shell/screens/table';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import './notes.css';
 
 export function ScreenCard({ message }: { message: Message }) {
   const { t } = useI18n();
+  // There it comes from below.
+  const isPhone = useMobileV4();
   return (
     <button
       type="button"
@@ -20,7 +23,7 @@ export function ScreenCard({ message }: { message: Message }) {
       <span>
         {t('Tolva показал состояние экрана ·')} {formatClock(message.at)}
       </span>
-      <strong>{t('Открыть экран справа →')}</strong>
+      <strong>{t(isPhone ? 'Открыть экран' : 'Открыть экран справа →')}</strong>
     </button>
   );
 }

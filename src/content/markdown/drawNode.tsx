@@ -11,6 +11,7 @@ import type {
 } from 'mdast';
 import { Fragment, type ReactNode } from 'react';
 import { c9IntentFromLink } from '../../engine/approvalLinks';
+import { tell } from '../../engine/pageEvents';
 import { MathView } from '../rich/MathView';
 import type { Drawing } from './drawing';
 import { restoreFileLinks } from './links/fileLinks';
@@ -22,6 +23,9 @@ import { SortableTable } from './SortableTable';
 
 // A message stands below the headings of the page.
 const headingTags = ['h3', 'h4', 'h5', 'h6', 'h6', 'h6'] as const;
+
+/** By which a message leads to a page of the settings. */
+const settingsAddress = /^tolva:\/\/settings\/([a-z]+)$/;
 
 const longRun = /\S{500}/;
 
@@ -39,6 +43,18 @@ function drawLink({ url, children }: Link, drawing: Drawing): ReactNode {
       <a href={`/?c9=${intentId}`} className="message-link-seq58">
         {content}
       </a>
+    );
+  }
+  const [, tab] = settingsAddress.exec(url) ?? [];
+  if (tab) {
+    return (
+      <button
+        type="button"
+        className="message-link-seq58"
+        onClick={() => tell('tolva:open-settings', { tab })}
+      >
+        {content}
+      </button>
     );
   }
   const address = safeLinkUrl(url);

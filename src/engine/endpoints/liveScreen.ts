@@ -125,3 +125,12 @@ export function createLiveScreenGateway(send: typeof fetch = currentFetch) {
     },
   };
 }
+
+/** Whether there is a desktop to watch. */
+export const hasDesktop = (): Promise<boolean> =>
+  createLiveScreenGateway()
+    .status('primary')
+    .then(
+      ({ isReady }) => isReady,
+      () => false,
+    );

@@ -3,6 +3,7 @@ import {
   type ActivityDayGroup,
   type ActivityEvent,
   decisionsToActivityEvents,
+  earlierStepsToActivityEvents,
   filterActivityEvents,
   groupByDay,
   isMainThreadOf,
@@ -58,15 +59,20 @@ export function ActivityTab() {
   const selection = useStore(engine, (state) => state.selection);
   const bot = useStore(engine, (state) => state.selectedBot);
   const steps = useStore(engine, (state) => state.selectedToolSteps);
+  const messages = useStore(engine, (state) => state.selectedMessages);
   const { botId = '', threadId = '' } = selection ?? {};
   const { decisions, phase } = useDecisions(botId);
   const [expanded, setExpanded] = useState<string | null>(null);
 
   const days = useMemo(() => {
-    const events = [...toolStepsToActivityEvents(steps, threadId, botId), ...decisions];
+    const events = [
+      ...toolStepsToActivityEvents(steps, threadId, botId),
+      ...earlierStepsToActivityEvents(messages, steps, threadId, botId),
+      ...decisions,
+    ];
     const isMain = bot !== null && isMainThreadOf(bot, threadId);
     return groupByDay(filterActivityEvents(events, botId, bot?.name, threadId, isMain));
-  }, [steps, decisions, bot, botId, threadId]);
+  }, [steps, messages, decisions, bot, botId, threadId]);
 
   return (
     <section

@@ -2,6 +2,7 @@ import { type FormEvent, useId, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import type { BrowserStream } from './useBrowserStream';
+import './AddressField.css';
 
 interface AddressFieldProps {
   stream: BrowserStream;

@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest';
-import { clientToPagePoint, keyEventToInput, textInputs, windowsKeyCode } from './pageInput';
+import {
+  clientToPagePoint,
+  keyEventToInput,
+  pageStepOf,
+  textInputs,
+  windowsKeyCode,
+} from './pageInput';
 
 const page = { width: 1280, height: 800 };
 
@@ -40,6 +46,18 @@ it.each([
   );
   expect(words).toEqual(sent);
   expect(keyEventToInput('up', { ...none, key }).length).toBe(sent.length > 0 ? 1 : 0);
+});
+
+it('knows the keys that lead from page to page, where they have no other meaning', () => {
+  const press = (key: string, isMac = false, more = {}) =>
+    pageStepOf({ ...none, altKey: true, key, ...more }, isMac);
+  expect(['ArrowLeft', 'ArrowRight', 'a'].map((key) => press(key))).toEqual([
+    'back',
+    'forward',
+    null,
+  ]);
+  expect(press('ArrowLeft', true)).toBeNull();
+  expect(press('ArrowLeft', false, { shiftKey: true })).toBeNull();
 });
 
 it('knows the numbers of old pages', () => {

@@ -130,6 +130,16 @@ export function windowsKeyCode(key: string): number {
   return key.length === 1 && /^[A-Z\d]/.test(upper) ? upper.charCodeAt(0) : 0;
 }
 
+/** The keys by which every browser goes from page to page. On a Mac they move through a text. */
+export function pageStepOf(
+  event: Modifiers & { key: string },
+  isMac = navigator.platform.startsWith('Mac'),
+): 'back' | 'forward' | null {
+  const alt = 1;
+  if (isMac || modifierBits(event) !== alt) return null;
+  return event.key === 'ArrowLeft' ? 'back' : event.key === 'ArrowRight' ? 'forward' : null;
+}
+
 const noModifiers: Modifiers = { altKey: false, ctrlKey: false, metaKey: false, shiftKey: false };
 
 const unnamed = new Set(['', 'Unidentified', 'Dead', 'Process']);

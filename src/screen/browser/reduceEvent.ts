@@ -147,6 +147,7 @@ const changes: Record<string, Change> = {
     const selectedIndex = Number.isInteger(data.selectedIndex) ? Number(data.selectedIndex) : -1;
     return { selectPopup: { id, options, selectedIndex } };
   },
+  textField: (_, { isSecret }) => ({ textField: { isSecret: isSecret === true } }),
   selectPopupClosed: () => ({ selectPopup: null }),
   download: (state, data) => ({ downloads: addDownload(state, data) }),
 };

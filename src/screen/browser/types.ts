@@ -31,6 +31,8 @@ export interface BrowserState {
   retryable: boolean;
   fileChooser: BrowserFileChooser | null;
   selectPopup: BrowserSelectPopup | null;
+  /** The field for a text that was pressed last; each press gives a new object. */
+  textField: { isSecret: boolean } | null;
   /** The newest first. */
   downloads: BrowserDownload[];
   /** An input did not arrive: what follows could hit the wrong thing. */
@@ -102,6 +104,7 @@ export const initialBrowserState: BrowserState = {
   retryable: false,
   fileChooser: null,
   selectPopup: null,
+  textField: null,
   downloads: [],
   inputHalted: false,
 };

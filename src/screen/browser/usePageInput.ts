@@ -16,6 +16,7 @@ import {
   keyEventToInput,
   middleOfPage,
   modifierBits,
+  pageStepOf,
   wheelInput,
 } from './pageInput';
 import type { BrowserStream } from './useBrowserStream';
@@ -88,6 +89,13 @@ export function usePageInput(options: PageInputOptions): HTMLAttributes<HTMLElem
     if (event.key === leaveKey) {
       event.preventDefault();
       event.currentTarget.blur();
+      return;
+    }
+    const step = pageStepOf(event);
+    if (step) {
+      if (direction === 'down') void driver?.toolbar({ type: step });
+      event.preventDefault();
+      event.stopPropagation();
       return;
     }
     const inputs = keyEventToInput(direction, event);

@@ -70,7 +70,7 @@ export function BrowserView({ bot, stream }: { bot: Bot; stream: BrowserStream }
         <PasskeyUnavailableNote onClose={() => setSeenPasskey(url)} />
       )}
       <PageRequests stream={stream} />
-      {isSteering && <TypeForm driver={driver} />}
+      {isSteering && <TypeForm stream={stream} />}
       {isOpen && <BrowserBar stream={stream} isWhole={isWhole} onWhole={setIsWhole} />}
       {isOpen && (
         <footer className="comp589-foot">

@@ -1,9 +1,11 @@
 import { Ban, Monitor, WifiOff } from 'lucide-react';
+import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
+import { sidePanel } from '../../shell/stores/sidePanel';
 import type { LiveScreenState } from './controller';
 import { liveScreenStatusText } from './statusText';
 
@@ -18,21 +20,32 @@ function LocalCover({ onClose, onChoose }: Ways) {
     onClose();
     tell('tolva:open-settings', { tab: 'computers' });
   };
+  const showBrowser = () => {
+    onClose();
+    sidePanel.openSidePanelLive();
+  };
+  const isOnMac = hasDesktopBridge();
+  const [title, text] = isOnMac
+    ? [
+        'На этом компьютере бот работает прямо на вашем экране',
+        'Live Screen используется для просмотра удалённого облачного рабочего стола. Здесь смотреть отдельно ничего не нужно — всё видно на вашем Mac.',
+      ]
+    : [
+        'Рабочий стол не подключён',
+        'Live Screen показывает рабочий стол другого компьютера. Браузер бота виден и без него: откройте экран бота.',
+      ];
   return (
     <div className="live-screen__cover live-screen__cover--local583" data-local-screen583="">
       <Monitor size={28} aria-hidden="true" />
-      <strong>{t('На этом компьютере бот работает прямо на вашем экране')}</strong>
-      <p>
-        {t(
-          'Live Screen используется для просмотра удалённого облачного рабочего стола. Здесь смотреть отдельно ничего не нужно — всё видно на вашем Mac.',
-        )}
-      </p>
+      <strong>{t(title)}</strong>
+      <p>{t(text)}</p>
       <div className="live-screen__buttons">
         {hasSettingsPage('computers') && (
           <Button data-local-settings583="" onClick={openSettings}>
             {t('Настройки экрана')}
           </Button>
         )}
+        {!isOnMac && <Button onClick={showBrowser}>{t('Открыть экран')}</Button>}
         {onChoose && <Button onClick={onChoose}>{t('Подключить рабочий стол')}</Button>}
         <Button variant="primary" data-local-close583="" onClick={onClose}>
           {t('Закрыть')}

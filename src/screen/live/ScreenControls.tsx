@@ -34,9 +34,10 @@ export function ScreenControls(props: ScreenControlsProps) {
   const isBusy = running !== null;
 
   function enlarge(): void {
+    const otherwise = () => shot && openLightbox([{ src: shot, alt: t('Снимок экрана бота') }]);
     if (isLive) onFull();
-    else if (hasComputerScreen()) tell('tolva:open-live-screen-full-577');
-    else if (shot) openLightbox([{ src: shot, alt: t('Снимок экрана бота') }]);
+    else if (hasComputerScreen()) tell('tolva:open-live-screen-full-577', { otherwise });
+    else otherwise();
   }
 
   return (

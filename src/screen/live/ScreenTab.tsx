@@ -5,6 +5,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { FullscreenBrowser } from '../browser/fullscreen/FullscreenBrowser';
+import { PageWay } from '../browser/PageWay';
 import { PageRequests } from '../browser/requests/PageRequests';
 import { TypeForm } from '../browser/TypeForm';
 import { canInput, controlMode, hasLivePicture } from '../browser/types';
@@ -87,6 +88,7 @@ function BotScreen({ botId, threadId }: { botId: string; threadId: string }) {
       data-side577-mode={mode}
     >
       <ScreenStatus stream={stream} isLive={isLive} hasShot={shot !== undefined} />
+      {isSteering && <PageWay stream={stream} />}
       {/* Each picture begins whole. */}
       <ScreenStage
         key={String(isLive)}
@@ -103,7 +105,7 @@ function BotScreen({ botId, threadId }: { botId: string; threadId: string }) {
       )}
       <ScreenNotes {...{ stream, isHolding, isSteering, mode }} error={steering.error} />
       {isLive && <PageRequests stream={stream} />}
-      {isSteering && <TypeForm driver={stream.driver} marks={{ 'data-side577-typeinput': '' }} />}
+      {isSteering && <TypeForm stream={stream} marks={{ 'data-side577-typeinput': '' }} />}
       {isFull && <FullscreenBrowser stream={stream} onExit={leaveFull} />}
     </section>
   );

@@ -22,7 +22,12 @@ export function SettingsBody({ tab, advanced = false }: SettingsBodyProps) {
   }
   return (
     <>
-      {tab === 'computers' && <Screen name="MyComputersSection" />}
+      {tab === 'computers' && (
+        <>
+          <Screen name="MyComputersSection" />
+          <Screen name="BrowserDesktopsSettings" />
+        </>
+      )}
       {tab === 'import' && <Screen name="PhoneImportEntryCard" />}
       <DesktopOnlyNotice />
     </>

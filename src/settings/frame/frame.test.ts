@@ -59,7 +59,9 @@ it('begins with the list where no single page was asked for', () => {
 });
 
 it.each([
-  ['mac', ['computers']],
+  ['mac', ['botComputers']],
+  ['local network', ['computers']],
+  ['браузер', ['computers']],
   ['2fa', ['passkeys']],
   ['kova', ['importBots']],
   ['always allow', ['permissions']],

@@ -122,7 +122,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         color: 'stone',
       },
       {
-        key: 'computers',
+        key: 'botComputers',
         testId: 'computers',
         label: 'Компьютер бота',
         sub: 'Подключённые компьютеры и Tolva Bridge',

@@ -1,11 +1,13 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
+import { tell } from '../../engine/pageEvents';
 import type { Session } from '../../engine/records/types';
 import { SURFACE_CAPABILITIES, type SurfaceMode } from '../device/capabilities';
 import type { EngineState } from '../engineState/types';
 import { createNavigation } from '../screens/navigation';
 import { ownerLabels } from '../screens/owner';
 import type { ScreenName } from '../screens/table';
+import { sidePanel } from '../stores/sidePanel';
 import { chooseRootScreen, holdsLanding } from './landing';
 import { listenToRootEvents } from './rootEvents';
 import { findShortcut, shortcutKey } from './shortcuts';
@@ -149,6 +151,14 @@ it('opens the live screen only when the bot has no computer of its own', async (
   const stop = listenToRootEvents(engine, navigation);
   window.dispatchEvent(new Event('tolva:open-live-screen'));
   await vi.waitFor(() => expect(navigation.get().overlay).toBe('live'));
+  navigation.close();
+  // Whoever asks for the screen of a bot that has only a browser sees that browser.
+  tell('tolva:open-live-screen-full-577');
+  await vi.waitFor(() => expect(sidePanel.state.get()).toMatchObject({ open: true, tab: 'live' }));
+  const otherwise = vi.fn();
+  tell('tolva:open-live-screen-full-577', { otherwise });
+  await vi.waitFor(() => expect(otherwise).toHaveBeenCalled());
+  expect(navigation.get().overlay).toBeNull();
   stop();
 });
 

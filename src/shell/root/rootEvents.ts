@@ -7,12 +7,22 @@ import type { Navigation } from '../screens/navigation';
 import { neighbours } from '../screens/neighbours';
 import { sidePanel } from '../stores/sidePanel';
 
-/** The live screen of the bot that is selected now, wherever its computer stands. */
-export async function openLiveScreen(engine: EngineState, navigation: Navigation): Promise<void> {
+/**
+ * The live screen of the bot that is selected now, wherever its computer stands. Without a computer
+ * it is the desktop that was connected, or `otherwise`.
+ */
+export async function openLiveScreen(
+  engine: EngineState,
+  navigation: Navigation,
+  otherwise?: () => void,
+): Promise<void> {
   const { liveScreen } = neighbours;
   const botId = engine.get().selectedBot?.id;
   const answer = liveScreen ? await liveScreen.openLiveScreenForBot(botId) : 'legacy';
-  if (answer === 'legacy') navigation.open('live');
+  if (answer !== 'legacy') return;
+  const { hasDesktop } = await import('../../engine/endpoints/liveScreen');
+  if (otherwise && !(await hasDesktop())) otherwise();
+  else navigation.open('live');
 }
 
 /** Answers the `tolva:` events by which other screens ask the root for work. */
@@ -32,7 +42,15 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
     'tolva:open-computer-590': () => sidePanel.openSidePanelComputer(),
     'tolva:open-activity-590': sidePanel.openSidePanelActivity,
     'tolva:open-live-screen': showLiveScreen,
-    'tolva:open-live-screen-full-577': showLiveScreen,
+    'tolva:open-live-screen-full-577': (detail) => {
+      const { otherwise } = asRecord(detail);
+      const showBrowser = () => sidePanel.openSidePanelLive();
+      return openLiveScreen(
+        engine,
+        navigation,
+        typeof otherwise === 'function' ? () => otherwise() : showBrowser,
+      );
+    },
     'tolva:open-phone-pairing': () => navigation.open('pairing'),
     'tolva:open-computer-setup': (detail) =>
       navigation.openComputerSetup(Boolean(asRecord(detail).autoConnect)),

@@ -81,6 +81,7 @@ export const laterScreens = {
   UnifiedBridgeCard: () => import('../../computers/bridge/UnifiedBridgeCard'),
 
   // Small parts of the chat.
+  HeldBrowserNote: () => import('../../screen/live/HeldBrowserNote'),
   CompactComputerPicker: () => import('../../computers/core/CompactComputerPicker'),
   BotModelPicker: () => import('../../models/pill/BotModelPicker'),
   BotProviderStatus: () => import('../../models/pill/BotProviderStatus'),

@@ -1,3 +1,4 @@
+import type { Message } from '../../../engine/records/types';
 import type { ToolStep } from '../../../shell/engineState/types';
 import { sanitizeToolName } from '../toolText';
 
@@ -95,6 +96,32 @@ export function decisionsToActivityEvents(decisions: Record<string, unknown>[]):
 export function stepEventStatus({ status }: Pick<ToolStep, 'status'>): ActivityEvent['status'] {
   if (status === 'running') return 'running';
   return status === 'success' ? 'ran' : 'failed';
+}
+
+/** The steps of earlier turns, as the conversation keeps them. The running or latest turn tells its
+ * own steps, and how long they took. */
+export function earlierStepsToActivityEvents(
+  messages: Message[],
+  latest: ToolStep[],
+  threadId: string,
+  botId: string,
+): ActivityEvent[] {
+  const since = Math.min(...latest.map(({ startedAt }) => startedAt));
+  return messages.flatMap(({ id, at, activity }): ActivityEvent[] => {
+    if (!activity || at >= since) return [];
+    return [
+      {
+        id: `m:${id}`,
+        at,
+        tool: sanitizeToolName(activity.name),
+        status: activity.failed ? 'failed' : 'ran',
+        meta: { origin: 'step' },
+        threadId,
+        botId,
+        origin: 'step',
+      },
+    ];
+  });
 }
 
 export function toolStepsToActivityEvents(

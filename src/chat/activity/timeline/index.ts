@@ -4,6 +4,7 @@ export {
   decisionChannel,
   decisionSource,
   decisionsToActivityEvents,
+  earlierStepsToActivityEvents,
   stepEventStatus,
   toolStepsToActivityEvents,
 } from './activityEvents';

@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import type { Message } from '../../../engine/records/types';
 import type { ToolStep } from '../../../shell/engineState/types';
 import {
   type ActivityEvent,
   decisionsToActivityEvents,
+  earlierStepsToActivityEvents,
   filterActivityEvents,
   formatClock,
   groupByDay,
@@ -64,6 +66,19 @@ it('tool steps tell when they ended and how long they took', () => {
     [5, 'bash', 'failed', undefined],
     [10, 'bash', 'running', undefined],
   ]);
+});
+
+it('what the conversation keeps of earlier turns joins the steps of the latest one', () => {
+  const message = (id: string, at: number, failed = false) =>
+    ({ id, at, activity: { name: 'agent_browser_open · a.example', failed } }) as Message;
+  const messages = [message('a', 5), message('b', 9, true), { id: 'text', at: 9 } as Message];
+  const read = (latest: ToolStep[]) =>
+    earlierStepsToActivityEvents([...messages, message('c', 12)], latest, 't', 'b').map(
+      ({ id, tool, status }) => `${id} ${tool} ${status}`,
+    );
+  const known = ['m:a agent_browser_open ran', 'm:b agent_browser_open failed'];
+  expect(read([])).toEqual([...known, 'm:c agent_browser_open ran']);
+  expect(read([{ id: 's', title: 'bash', status: 'success', startedAt: 10 }])).toEqual(known);
 });
 
 const event = (id: string, at: number, values: Partial<ActivityEvent> = {}): ActivityEvent => ({

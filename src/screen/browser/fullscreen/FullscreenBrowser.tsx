@@ -1,4 +1,4 @@
-import { X } from 'lucide-react';
+import { ArrowLeft, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -77,7 +77,13 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
           <IconButton label={t('Выйти из удобного режима')} onClick={onExit}>
             <X aria-hidden="true" />
           </IconButton>
-          <span className={isLive ? 'screen-dot is-live' : 'screen-dot'} />
+          {isControlling ? (
+            <IconButton label={t('Назад')} onClick={() => driver?.toolbar({ type: 'back' })}>
+              <ArrowLeft aria-hidden="true" />
+            </IconButton>
+          ) : (
+            <span className={isLive ? 'screen-dot is-live' : 'screen-dot'} />
+          )}
           <AddressField
             stream={stream}
             disabled={!isKnown}
@@ -90,7 +96,7 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
         <footer className="r13-bottom">
           <PageRequests stream={stream} />
           {isControlling ? (
-            <TypingRow driver={driver} steering={steering} />
+            <TypingRow stream={stream} steering={steering} onDone={onExit} />
           ) : (
             <Watching stream={stream} steering={steering} />
           )}

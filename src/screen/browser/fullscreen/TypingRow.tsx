@@ -1,3 +1,4 @@
+import { Keyboard } from 'lucide-react';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { currentLanguage } from '../../../i18n/translate';
@@ -5,31 +6,41 @@ import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { keepFocus } from '../../../shell/kit/keepFocus';
 import { DoneHandBackButton } from '../DoneHandBackButton';
-import type { BrowserDriver } from '../driver';
 import { keyPressInputs, textInputs } from '../pageInput';
+import type { BrowserStream } from '../useBrowserStream';
+import { usePressedField } from '../usePressedField';
 import type { Steering } from '../useSteering';
 import { type KeyboardHint, nextKeyboardHint, secretInputProps } from './secretInput';
 
 const FLASH = 1400;
 
 interface TypingRowProps {
-  driver: BrowserDriver | null;
+  stream: BrowserStream;
   steering: Steering;
+  onDone: () => void;
 }
 
 /** The keyboard for a page that is only a picture. What is written here is kept nowhere. */
-export function TypingRow({ driver, steering }: TypingRowProps) {
+export function TypingRow({ stream, steering, onDone }: TypingRowProps) {
   const { t } = useI18n();
+  const { driver } = stream;
   const field = useRef<HTMLInputElement>(null);
   const [hint, setHint] = useState<KeyboardHint>(currentLanguage);
   const [isSecret, setIsSecret] = useState(false);
-  const [sent, setSent] = useState(0);
+  const [flash, setFlash] = useState('');
 
   useEffect(() => {
-    if (sent === 0) return;
-    const timer = setTimeout(() => setSent(0), FLASH);
+    if (flash === '') return;
+    const timer = setTimeout(() => setFlash(''), FLASH);
     return () => clearTimeout(timer);
-  }, [sent]);
+  }, [flash]);
+
+  usePressedField(stream, (pressed) => {
+    // What was written unseen stays unseen.
+    if (isSecret && !pressed.isSecret) takeText();
+    setIsSecret(pressed.isSecret);
+    field.current?.focus();
+  });
 
   /** The text stands in the field alone, never in the memory of the page's state. */
   function takeText(): string {
@@ -42,7 +53,20 @@ export function TypingRow({ driver, steering }: TypingRowProps) {
     event.preventDefault();
     const text = takeText();
     for (const input of textInputs(text)) driver?.input(input);
-    setSent([...text].length);
+    setFlash(t('Отправлено символов: {value0}', { value0: [...text].length }));
+  }
+
+  const nameOfHint = (shown: KeyboardHint) =>
+    t('Подсказка клавиатуры: {value0}', { value0: shown.toUpperCase() });
+
+  function changeHint(): void {
+    const next = nextKeyboardHint(hint);
+    setHint(next);
+    setFlash(nameOfHint(next));
+  }
+
+  async function giveBack(): Promise<void> {
+    if (await steering.release()) onDone();
   }
 
   function press(key: string): void {
@@ -54,18 +78,20 @@ export function TypingRow({ driver, steering }: TypingRowProps) {
   const place = isForSecret ? t('Пароль или код 2FA…') : t('Текст для страницы…');
   return (
     <>
-      {sent > 0 && (
+      {flash && (
         <p className="r13-flash" role="status">
-          {t('Отправлено символов: {value0}', { value0: sent })}
+          {flash}
         </p>
       )}
       <form className="r13-typing" onSubmit={submit}>
         <Button
           className="r13-hint"
-          aria-label={t('Подсказка клавиатуры: {value0}', { value0: hint.toUpperCase() })}
+          aria-label={nameOfHint(hint)}
+          title={nameOfHint(hint)}
           onPointerDown={keepFocus}
-          onClick={() => setHint(nextKeyboardHint(hint))}
+          onClick={changeHint}
         >
+          <Keyboard aria-hidden="true" />
           {hint.toUpperCase()}
         </Button>
         <input
@@ -116,7 +142,7 @@ export function TypingRow({ driver, steering }: TypingRowProps) {
         <DoneHandBackButton
           pending={steering.running === 'release'}
           disabled={steering.running !== null}
-          onClick={steering.release}
+          onClick={giveBack}
         />
       </div>
     </>
