@@ -1,5 +1,5 @@
 import { cleanup, configure } from '@testing-library/react';
-import { afterEach, vi } from 'vitest';
+import { afterAll, afterEach, vi } from 'vitest';
 
 // Parts that load on demand take their time on a busy machine.
 configure({ asyncUtilTimeout: 20_000 });
@@ -13,3 +13,6 @@ afterEach(() => {
   vi.useRealTimers();
   document.body.replaceChildren();
 });
+
+// What breaks off half loaded would be broken for the next file too.
+afterAll(() => vi.dynamicImportSettled());
