@@ -38,7 +38,7 @@ test('a question with a file is edited, compared, asked again and forked', async
     mimeType: 'text/plain',
     buffer: Buffer.from('flour, water, salt'),
   });
-  await expect(page.locator('.composer-chip')).toHaveText(/notes\.txt/);
+  await expect(page.getByRole('listitem', { name: 'notes.txt · File uploaded' })).toBeVisible();
   await ask(page, 'table from my notes');
   const question = page.locator('.message--user').last();
   await expect(page.getByRole('cell', { name: 'Monday' })).toBeVisible();

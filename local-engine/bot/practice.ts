@@ -1,3 +1,4 @@
+import { listTrustedServers } from '../computers/workPlace';
 import type { Workspace } from '../context';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { inOneLine } from '../workspace/oneLine';
@@ -8,6 +9,7 @@ import { inLanguage, phrase } from './language';
 import { rememberScript } from './remember';
 import { readRoutineWish } from './routineWish';
 import { selectionOf } from './selection';
+import { serverScript } from './serverWish';
 import type { Answer, Script, Turn } from './turn';
 import { findWish } from './wishes';
 import { nameOf, words, wordsIn } from './words';
@@ -18,8 +20,22 @@ const repeating = {
   about: 'whatever you write with it, again and again',
 };
 
+const onServer = [
+  {
+    word: 'list the files on my server',
+    russian: 'покажи файлы на моём сервере',
+    about: 'what lies in its home folder',
+  },
+  {
+    word: 'run df -h on my server',
+    russian: 'выполни df -h на моём сервере',
+    about: 'the answer of a command, once you have allowed it',
+  },
+];
+
 function help(w: Workspace): string {
-  const rows = [...words, repeating].map(
+  const hasServer = listTrustedServers(w).length > 0;
+  const rows = [...words, repeating, ...(hasServer ? onServer : [])].map(
     (word) => `| **${nameOf(w, word)}** | ${phrase(w, word.about)} |`,
   );
   const text =
@@ -68,6 +84,8 @@ const nothingLeft =
 export const practiceAnswer =
   (text: string): Script =>
   async (turn) => {
+    const atServer = serverScript(text);
+    if (atServer) return inLanguage(turn.w, await atServer(turn));
     const browsing = browseScript(text);
     if (browsing) return browsing(turn);
     const known = handoverScript(text) ?? rememberScript(text) ?? findWish(text);

@@ -9,6 +9,7 @@ import { modelAnswer } from './modelAnswer';
 import { practiceAnswer } from './practice';
 import { selectionOf } from './selection';
 import { workAsAllowed } from './serverTools';
+import { quoteOutput } from './serverWish';
 import { needWithinCaps } from './spending';
 import type { Script } from './turn';
 
@@ -29,8 +30,12 @@ export const continueAfter =
   (w: Workspace, request: Request): Script =>
   async (turn) => {
     await runAllowed(turn, request);
-    await workAsAllowed(turn, request);
-    if (isPractice(turn.w, selectionOf(turn))) return practiceContinues(w, request)(turn);
+    const output = await workAsAllowed(turn, request);
+    if (isPractice(turn.w, selectionOf(turn))) {
+      return output === undefined
+        ? practiceContinues(w, request)(turn)
+        : { text: quoteOutput(w, output) };
+    }
     // What the user has allowed is done in any case.
     if (request.kind !== 'permission') needWithinCaps(turn, false);
     return modelAnswer(turn);

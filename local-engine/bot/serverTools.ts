@@ -83,9 +83,8 @@ const addressOf = ({ username, host, port }: SshServer) => `${username}@${host}:
 
 /** What a bot can do that works on a server of the user's. */
 export function serverTools(turn: Turn): BotTool[] {
-  const place = findServerOf(turn.w, turn.botId);
-  if (!place) return [];
-  const { server, accessLevel } = place;
+  const server = findServerOf(turn.w, turn.botId);
+  if (!server) return [];
   return tools.map((tool) => {
     const { name, fields, question } = tool;
     const allowKey = `server:${server.id}:${name}`;
@@ -102,7 +101,7 @@ export function serverTools(turn: Turn): BotTool[] {
       ask: (_, input, call) => {
         if (!question) return null;
         const { w, botId, threadId } = turn;
-        const source = accessLevel === 'full_access' ? 'mode' : whoAllows(turn, allowKey);
+        const source = whoAllows(turn, allowKey);
         if (source) {
           const log = { requestId: newId(), tool: name, source, botId, threadId };
           logDecision(w, { ...log, decision: 'auto-approved' });
@@ -122,14 +121,22 @@ export function serverTools(turn: Turn): BotTool[] {
   });
 }
 
-/** Does what the user has just allowed on a server. Its result, good or bad, becomes a step. */
-export async function workAsAllowed(turn: Turn, { threadId, messageId }: Request): Promise<void> {
+/** Does what the user has just allowed on a server. Its result, good or bad, becomes a step; a good
+ * one is given back as well. */
+export async function workAsAllowed(
+  turn: Turn,
+  { threadId, messageId }: Request,
+): Promise<string | undefined> {
   const { card, call } = findMessage(turn.w, threadId, messageId);
   const tool = tools.find(({ name }) => name === call?.name);
-  if (!call || !tool || !card?.serverCall || card.answered !== 'Allow') return;
-  await turn
-    .runTool({ ...stepOf(tool, call), work: () => workIfSame(turn, { tool, card, call }) })
-    .catch(() => turn.signal.throwIfAborted());
+  if (!call || !tool || !card?.serverCall || card.answered !== 'Allow') return undefined;
+  try {
+    const work = () => workIfSame(turn, { tool, card, call });
+    return await turn.runTool({ ...stepOf(tool, call), work });
+  } catch {
+    turn.signal.throwIfAborted();
+    return undefined;
+  }
 }
 
 const stepOf = (tool: ServerTool, call: ToolCall) => ({

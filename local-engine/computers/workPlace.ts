@@ -25,17 +25,37 @@ const surfaces: Record<WorkPlace['mode'], string | null> = {
   auto: null,
 };
 
+/** Servers that the user has never trusted are no place to work yet. */
+export const listTrustedServers = (w: Workspace): SshServer[] =>
+  listSshServers(w).filter(({ hostKey }) => hostKey !== undefined);
+
+/**
+ * Where a bot works and whether it asks there; null for one that was never given a place. Pages
+ * change a bot's place in several ways, so its settings decide, and the record only names the
+ * computer. Whoever named none means the first server.
+ */
 export function readWorkPlace(w: Workspace, botId: string): WorkPlace | null {
-  const row = w.db.first<{ record: string }>(
-    'SELECT record FROM workPlaces WHERE botId = ?',
-    findBot(w, botId).id,
-  );
-  return row ? JSON.parse(row.record) : null;
+  const { id, settings } = findBot(w, botId);
+  const row = w.db.first<{ record: string }>('SELECT record FROM workPlaces WHERE botId = ?', id);
+  const kept: WorkPlace | null = row ? JSON.parse(row.record) : null;
+  const mode = workModes.find((one) => surfaces[one] === (settings.computer ?? null)) ?? 'auto';
+  const accessLevel = settings.approvalMode === 'full' ? 'full_access' : 'ask';
+  if (!kept && mode === 'auto' && accessLevel === 'ask') return null;
+  const named = kept?.mode === mode ? kept.computerId : null;
+  const usual = mode === 'cloud_computer' ? listTrustedServers(w)[0]?.id : null;
+  return { mode, computerId: named ?? usual ?? null, accessLevel };
 }
 
 export function setWorkPlace(w: Workspace, botId: string, place: WorkPlace): void {
+  const { settings } = findBot(w, botId);
+  const isFree = settings.approvalMode === 'full';
+  const isToBeFree = place.accessLevel === 'full_access';
   w.db.transaction(() => {
-    changeBot(w, botId, { computer: surfaces[place.mode] });
+    changeBot(w, botId, {
+      computer: surfaces[place.mode],
+      // The ways in between also ask, each in its own manner, and stay.
+      ...(isFree !== isToBeFree && { approvalMode: isToBeFree ? 'full' : 'ask' }),
+    });
     w.db.run(
       `INSERT INTO workPlaces (botId, record) VALUES (?, ?)
         ON CONFLICT (botId) DO UPDATE SET record = excluded.record`,
@@ -45,17 +65,11 @@ export function setWorkPlace(w: Workspace, botId: string, place: WorkPlace): voi
   });
 }
 
-/** The server on which a bot works, if the user has given it one. */
-export function findServerOf(
-  w: Workspace,
-  botId: string,
-): { server: SshServer; accessLevel: WorkPlace['accessLevel'] } | null {
+/** The server on which a bot works, if it has one. */
+export function findServerOf(w: Workspace, botId: string): SshServer | undefined {
   const place = readWorkPlace(w, botId);
-  // The place may have been changed elsewhere since.
-  if (place?.mode !== 'cloud_computer' || findBot(w, botId).settings.computer !== 'cloud')
-    return null;
-  const server = listSshServers(w).find(({ id }) => id === place.computerId);
-  return server?.hostKey ? { server, accessLevel: place.accessLevel } : null;
+  if (place?.mode !== 'cloud_computer') return undefined;
+  return listTrustedServers(w).find(({ id }) => id === place.computerId);
 }
 
 /** Whether what is done in a thread happens on this computer; without an id, on the desktop of the

@@ -1,29 +1,28 @@
 import { type Context, Hono } from 'hono';
+import { needConfirmedRights } from '../accounts/confirmRights';
 import { phrase } from '../bot/language';
 import { describeMacAsComputer, listMacs, unlinkMac } from '../computers/macs';
 import type { Played } from '../computers/playedComputers';
 import { changeSshServer, listSshServers, type SshServer } from '../computers/sshServers';
 import { listSteps, noteStep } from '../computers/steps';
 import { testServer } from '../computers/testServer';
-import { findServerOf, readWorkPlace, setWorkPlace, workModes } from '../computers/workPlace';
+import { listTrustedServers, readWorkPlace, setWorkPlace, workModes } from '../computers/workPlace';
 import type { ApiEnv, Workspace } from '../context';
 import { findDesktop } from '../desktops/ownDesktop';
 import { queryNumber, readInput } from '../http/input';
 import { notFound, Refusal } from '../http/refusal';
+import { findBot } from '../workspace/bots';
 
 const statusOf = ({ status }: SshServer) => (status === 'reachable' ? 'online' : 'offline');
 
-/** Servers that the user has never trusted are no place to work yet. */
 const listServers = (w: Workspace) =>
-  listSshServers(w)
-    .filter(({ hostKey }) => hostKey !== undefined)
-    .map((server) => ({
-      computerId: server.id,
-      type: 'byo_vps',
-      label: server.label,
-      status: statusOf(server),
-      capabilities: { liveScreen: false, humanTakeover: false, managed: false },
-    }));
+  listTrustedServers(w).map((server) => ({
+    computerId: server.id,
+    type: 'byo_vps',
+    label: server.label,
+    status: statusOf(server),
+    capabilities: { liveScreen: false, humanTakeover: false, managed: false },
+  }));
 
 /** All computers of the account, whichever bot asks, and where that bot works. */
 export function describeComputers(w: Workspace, botId?: string) {
@@ -33,6 +32,8 @@ export function describeComputers(w: Workspace, botId?: string) {
   return {
     computers: [...played, ...servers, ...listMacs(w).map(describeMacAsComputer)],
     activeBinding: botId ? readWorkPlace(w, botId) : null,
+    /** Whether there is a desktop to watch that is no place to work. */
+    hasDesktop: findDesktop(w) !== undefined,
     /** What can be got here besides servers that are reached by SSH. */
     offers: isTest ? ['cloud_computer', 'byo_vps', 'personal_bridge'] : [],
     vps: {
@@ -42,12 +43,26 @@ export function describeComputers(w: Workspace, botId?: string) {
   };
 }
 
-/** How the place of a bot reads among those of the others, if it is a server. */
-export function describeServerOf(w: Workspace, botId: string) {
-  const server = findServerOf(w, botId)?.server;
-  if (!server) return {};
-  const state = server.status === 'reachable' ? 'ready' : 'unreachable';
-  return { kind: 'vps', state, computerId: server.id, name: server.label };
+const rowStates: Record<string, string> = {
+  online: 'ready',
+  takeover: 'ready',
+  booting: 'starting',
+  sleeping: 'asleep',
+};
+
+/** How the computer of a bot reads among the places of the others; nothing for another place. */
+export function describeComputerOf(w: Workspace, botId: string) {
+  const place = readWorkPlace(w, botId);
+  if (place?.mode !== 'cloud_computer') return {};
+  const { computers, offers } = describeComputers(w);
+  const computer = computers.find(({ computerId }) => computerId === place.computerId);
+  if (!computer) return { kind: offers.includes('cloud_computer') ? 'cloud' : 'vps' };
+  return {
+    kind: computer.type === 'byo_vps' ? 'vps' : 'cloud',
+    state: rowStates[computer.status] ?? 'unreachable',
+    computerId: computer.computerId,
+    name: computer.label,
+  };
 }
 
 type Found = { w: Workspace } & (
@@ -106,6 +121,8 @@ export const computerList = new Hono<ApiEnv>()
     const computer = computers.find(
       ({ computerId, type }) => computerId === c.req.param('id') && kinds.includes(type),
     );
+    const { approvalMode } = findBot(w, botId).settings;
+    if (accessLevel === 'full_access') needConfirmedRights(c, botId, approvalMode, 'full');
     setWorkPlace(w, botId, { mode, computerId: computer?.computerId ?? null, accessLevel });
     if (computer) {
       const summary = phrase(

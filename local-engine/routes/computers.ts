@@ -26,11 +26,11 @@ function describePlace(w: Workspace, { id, settings }: Bot) {
     name: null,
     stateAt: w.clock.now(),
     ...(kind === 'local' && describeMacOf(w, id)),
-    ...describeServerOf(w, id),
+    ...describeComputerOf(w, id),
   };
 }
 
-import { describeComputers, describeServerOf } from './computerList';
+import { describeComputerOf, describeComputers } from './computerList';
 
 export const computers = new Hono<ApiEnv>()
   .get('/computers', (c) =>

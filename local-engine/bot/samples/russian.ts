@@ -415,4 +415,14 @@ flowchart LR
   'These figures are now data of mine: the table **{name}** with {count} rows. You find it beside the chat under **Data**.':
     'Эти цифры теперь хранятся у меня: таблица **{name}**, строк: {count}. Она рядом с чатом, во вкладке **Данные**.',
   '{name}: in all': '{name}: всего',
+  'what lies in its home folder': 'что лежит в его домашней папке',
+  'the answer of a command, once you have allowed it': 'ответ команды, как только вы её разрешите',
+  'No server is connected yet. You add yours under **Settings**, **Computers and browser**; then choose it for me under **Where the bot works**, above this chat.':
+    'Сервер ещё не подключён. Добавьте свой в **Настройках**, **Компьютеры и браузер**, а потом выберите его для меня над этим чатом, в **Где работает бот**.',
+  'You have connected **{server}**, but it is not chosen for me, so I do nothing there. Choose it under **Where the bot works**, above this chat, and ask me again.':
+    'У вас подключён **{server}**, но для меня он не выбран, поэтому там я ничего не делаю. Выберите его над этим чатом, в **Где работает бот**, и попросите ещё раз.',
+  'The server answers:': 'Сервер отвечает:',
+  'A command can change things, so I ask first:':
+    'Команда может что-то изменить, поэтому сначала спрошу:',
+  'That did not work: {reason}': 'Не получилось: {reason}',
 };

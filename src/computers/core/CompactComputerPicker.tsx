@@ -4,8 +4,14 @@ import { Button } from '../../shell/kit/Button';
 import { ComputerRows } from './ComputerRows';
 import { hasComputersLayer, openComputersView } from './openComputersView';
 import { computersOf } from './places';
+import type { ComputerRecord } from './records';
+import { computerStatusBadge } from './status';
 import { useComputerListPoll } from './useComputerListPoll';
 import './computers.css';
+
+/** A server that answers stands among the places around and has nothing else to offer. */
+const hasMoreToDo = (computer: ComputerRecord): boolean =>
+  computer.managed || computerStatusBadge(computer).action !== undefined;
 
 interface CompactComputerPickerProps {
   botId: string;
@@ -36,7 +42,7 @@ export function CompactComputerPicker({ botId, surface, onNavigate }: CompactCom
     <div className="t21-part" data-t21-picker="">
       <ComputerRows
         compact
-        list={computersOf(mode, data.computers)}
+        list={computersOf(mode, data.computers).filter(hasMoreToDo)}
         onChanged={refresh}
         onOpenScreen={({ computerId }) => open('live', computerId)}
       />

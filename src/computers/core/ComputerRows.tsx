@@ -1,4 +1,12 @@
-import { Cloud, Globe, Laptop, type LucideIcon, Server, SlidersHorizontal } from 'lucide-react';
+import {
+  Check,
+  Cloud,
+  Globe,
+  Laptop,
+  type LucideIcon,
+  Server,
+  SlidersHorizontal,
+} from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
@@ -7,7 +15,7 @@ import { hasScreen } from '../../shell/screens/table';
 import { ComputerStatusPill, StatusChip } from './ComputerStatusPill';
 import { hasComputersLayer, openComputersView } from './openComputersView';
 import { type ComputerRecord, type ComputerType, computerRowTitle, isOwnHardware } from './records';
-import { computerStatusBadge } from './status';
+import { computerStatusBadge, computerStatusLine } from './status';
 import { useRowActions } from './useRowActions';
 
 const icons: Record<ComputerType, LucideIcon> = {
@@ -17,6 +25,14 @@ const icons: Record<ComputerType, LucideIcon> = {
   cloud_computer: Cloud,
 };
 
+/** The user says by a press which computer is meant. */
+interface Choice {
+  chosen: string | undefined;
+  saving: string | null;
+  isBusy: boolean;
+  onChoose: (computerId: string) => void;
+}
+
 interface ComputerRowsProps {
   list: ComputerRecord[];
   /** Called after everything that may have changed a computer. */
@@ -24,6 +40,7 @@ interface ComputerRowsProps {
   compact?: boolean;
   onOpenScreen?: (computer: ComputerRecord) => void;
   onManage?: (computer: ComputerRecord) => void;
+  choice?: Choice;
 }
 
 /** Computers with their state, and what can be done with each. */
@@ -44,7 +61,7 @@ interface ComputerRowProps extends Omit<ComputerRowsProps, 'list'> {
   actions: ReturnType<typeof useRowActions>;
 }
 
-function ComputerRow({ computer, actions, ...ways }: ComputerRowProps) {
+function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
   const { t } = useI18n();
   const { computerId: id, type } = computer;
   const Icon = icons[type];
@@ -55,10 +72,22 @@ function ComputerRow({ computer, actions, ...ways }: ComputerRowProps) {
   ];
   const isConfirming = actions.confirming === id;
   const isWaking = actions.running?.id === id && actions.running.isWaking;
+  const isChosen = choice?.chosen === id;
   return (
     <Row
       as="li"
       className="t21-row"
+      {...(choice && {
+        press: {
+          role: 'radio',
+          'aria-checked': isChosen,
+          tabIndex: isChosen ? 0 : -1,
+          disabled: choice.isBusy || (!isChosen && computerStatusLine(computer) === null),
+          onClick: () => choice.onChoose(id),
+        },
+        isBusy: choice.saving === id,
+        end: isChosen && <Check aria-hidden="true" />,
+      })}
       data-t21-computer={type}
       data-t21-computer-id={id}
       mark={<Icon aria-hidden="true" />}

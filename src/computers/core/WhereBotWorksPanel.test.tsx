@@ -31,8 +31,9 @@ it('saves the place, the chosen server among several, and how far the bot may go
     await waitFor(() => expect(bindings()).toHaveLength(count));
     await waitFor(() => expect(radio(/^Auto/)).toHaveProperty('disabled', false));
   };
-  await press(/^Cloud computer/, 1);
-  await press(/shed$/, 2);
+  await press(/cellar/, 1);
+  expect(radio(/attic/)).toHaveProperty('disabled', true);
+  await press(/shed/, 2);
   await press(/^Full access/, 3);
   expect(bindings().map(({ body }) => body)).toMatchObject([
     { mode: 'cloud_computer', computerId: 'cellar', accessLevel: 'ask', botId: 'b' },

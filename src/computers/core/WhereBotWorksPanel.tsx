@@ -5,9 +5,11 @@ import {
   Laptop,
   type LucideIcon,
   MessageCircle,
+  Server,
   Sparkles,
 } from 'lucide-react';
 import { useId, useState } from 'react';
+import { browserLabelForHost } from '../../engine/computersOverview';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
@@ -16,11 +18,12 @@ import { Row } from '../../shell/kit/Row';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { useBusyAction } from '../../shell/kit/useBusyAction';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { bindComputer } from './api';
-import { ComputerChoice } from './ComputerChoice';
 import { ComputerRows } from './ComputerRows';
 import { HelpCard } from './HelpCard';
-import { computersOf, pickTarget } from './places';
+import { computersOf, hasCloud, pickTarget } from './places';
 import type { AccessLevel, BindingMode, ComputerRecord } from './records';
 import { useComputerListPoll } from './useComputerListPoll';
 import './computers.css';
@@ -33,6 +36,7 @@ interface WhereBotWorksPanelProps {
   onScreen: (computer: ComputerRecord) => void;
   onAudit: (computer: ComputerRecord) => void;
   onManage: (computer: ComputerRecord) => void;
+  onClose?: () => void;
 }
 
 interface Choice {
@@ -75,8 +79,15 @@ const modes: { mode: BindingMode; title: string; hint: string; Icon: LucideIcon 
 ];
 
 /** The place where a bot works, and whether it asks there before it acts. */
-export function WhereBotWorksPanel({ botId, threadId, onVps, ...ways }: WhereBotWorksPanelProps) {
+export function WhereBotWorksPanel({
+  botId,
+  threadId,
+  onVps,
+  onClose,
+  ...ways
+}: WhereBotWorksPanelProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const accessId = useId();
   const { data, error, refresh } = useComputerListPoll(botId, 5000);
   const saving = useBusyAction();
@@ -93,6 +104,17 @@ export function WhereBotWorksPanel({ botId, threadId, onVps, ...ways }: WhereBot
       data?.offers.includes(mode) ||
       computersOf(mode, computers).length > 0,
   );
+  const hasOnlyServers = data !== null && !hasCloud(data);
+  const describe = ({ mode, title, hint, Icon }: (typeof modes)[number]) => {
+    if (mode === 'cloud_computer' && hasOnlyServers) {
+      const about = t('Файлы и команды на вашем сервере, по SSH');
+      return { title: t('Мой сервер'), hint: about, Icon: Server };
+    }
+    const browser = browserLabelForHost();
+    return mode === 'cloud_browser' && browser.cloud === false
+      ? { title: browser.label, hint: browser.description, Icon }
+      : { title: t(title), hint: t(hint), Icon };
+  };
   const waiting = computers.find(({ screenMode }) => screenMode === 'HANDOVER_REQUESTED');
 
   const save = async (choice: Choice, name: string) => {
@@ -108,6 +130,9 @@ export function WhereBotWorksPanel({ botId, threadId, onVps, ...ways }: WhereBot
     if (hasWorked) setSaved({ mode, accessLevel, computerId });
     setWanted(null);
     refresh();
+    // Other places of the page show the same choice.
+    void engine.refreshBots();
+    void engine.refreshSurfaceStatus();
   };
   const result = saving.error ? t('Не сохранилось. Попробуй ещё раз.') : saving.done;
 
@@ -125,41 +150,45 @@ export function WhereBotWorksPanel({ botId, threadId, onVps, ...ways }: WhereBot
         onKeyDown={radioGroupArrowKeys}
         tabIndex={-1}
       >
-        {shown.map(({ mode, title, hint, Icon }) => {
+        {shown.map((one) => {
+          const { mode } = one;
+          const { title, hint, Icon } = describe(one);
           const isCurrent = mode === current.mode;
           const own = computersOf(mode, computers);
+          // Servers stand for themselves where no cloud computer could be meant.
+          const isPlace = own.length === 0 || !(mode === 'cloud_computer' && hasOnlyServers);
           return (
             <div
               key={mode}
               className={isCurrent ? 't21-mode is-selected' : 't21-mode'}
               data-t21-mode={mode}
             >
-              <Row
-                press={{
-                  role: 'radio',
-                  'aria-checked': isCurrent,
-                  tabIndex: isCurrent ? 0 : -1,
-                  disabled: saving.busy,
-                  onClick: () => save({ ...current, mode }, mode),
-                }}
-                isBusy={wanted === mode}
-                mark={<Icon aria-hidden="true" />}
-                title={<strong>{t(title)}</strong>}
-                aside={mode === 'auto' && <Pill tone="brass">{t('Рекомендуем')}</Pill>}
-                note={t(hint)}
-                end={isCurrent && <Check aria-hidden="true" />}
-                isLong
-              />
-              {isCurrent && own.length > 1 && (
-                <ComputerChoice
-                  computers={own}
-                  chosen={current.computerId ?? undefined}
-                  isBusy={saving.busy}
-                  onChoose={(computerId) => save({ ...current, computerId }, computerId)}
+              {isPlace && (
+                <Row
+                  press={{
+                    role: 'radio',
+                    'aria-checked': isCurrent,
+                    tabIndex: isCurrent ? 0 : -1,
+                    disabled: saving.busy,
+                    onClick: () => save({ ...current, mode }, mode),
+                  }}
+                  isBusy={wanted === mode}
+                  mark={<Icon aria-hidden="true" />}
+                  title={<strong>{title}</strong>}
+                  aside={mode === 'auto' && <Pill tone="brass">{t('Рекомендуем')}</Pill>}
+                  note={hint}
+                  end={isCurrent && <Check aria-hidden="true" />}
+                  isLong
                 />
               )}
               <ComputerRows
                 list={own}
+                choice={{
+                  chosen: (isCurrent && current.computerId) || undefined,
+                  saving: wanted,
+                  isBusy: saving.busy,
+                  onChoose: (computerId) => save({ ...current, mode, computerId }, computerId),
+                }}
                 onChanged={refresh}
                 onOpenScreen={ways.onScreen}
                 onManage={ways.onManage}
@@ -201,6 +230,7 @@ export function WhereBotWorksPanel({ botId, threadId, onVps, ...ways }: WhereBot
       >
         {result ?? error}
       </p>
+      <Screen name="DesktopCard" props={{ onWatch: onClose }} />
     </div>
   );
 }

@@ -1,6 +1,13 @@
+import type { BestComputers } from '../../shell/screens/neighbours';
 import { bindComputer, listComputers } from './api';
-import type { BindingMode, ComputerRecord, ComputerType } from './records';
-import { summarizeComputers } from './status';
+import {
+  type BindingMode,
+  type ComputerList,
+  type ComputerRecord,
+  type ComputerType,
+  computerRowTitle,
+} from './records';
+import { computerStatusBadge, computerStatusLine, summarizeComputers } from './status';
 
 const typesOf: Record<BindingMode, ComputerType[]> = {
   chat_only: [],
@@ -33,7 +40,6 @@ export async function mirrorSurfaceToBinding(
   surface: string,
   approvalMode: string,
   botId: string,
-  threadId?: string,
 ): Promise<void> {
   const mode = modeOfSurface[surface];
   if (!mode) return;
@@ -45,10 +51,40 @@ export async function mirrorSurfaceToBinding(
     const target = bound ?? pickTarget(mode, computers);
     if (!target) return;
     const accessLevel = approvalMode === 'full' ? 'full_access' : 'ask';
-    await bindComputer(target.computerId, { mode, accessLevel, botId, threadId });
+    await bindComputer(target.computerId, { mode, accessLevel, botId });
   } catch {
     // The next choice tells it again.
   }
 }
 
-export const findBest = async (botId: string) => summarizeComputers(await listComputers(botId));
+/** Whether a cloud computer is there or could be: otherwise only the user's own servers are meant. */
+export const hasCloud = ({ computers, offers }: ComputerList): boolean =>
+  offers.includes('cloud_computer') || computers.some(({ type }) => type === 'cloud_computer');
+
+export function listPlaces(list: ComputerList): BestComputers {
+  const { computers, offers } = list;
+  const servers = hasCloud(list) ? [] : computersOf('cloud_computer', computers);
+  return {
+    ...summarizeComputers(list),
+    offers,
+    servers: servers.map((server) => ({
+      id: server.computerId,
+      title: computerRowTitle(server),
+      text: computerStatusBadge(server).text,
+      canWork: computerStatusLine(server) !== null,
+    })),
+  };
+}
+
+export const findBest = async (botId: string): Promise<BestComputers> =>
+  listPlaces(await listComputers(botId));
+
+/** Lets a bot work on one of the user's servers. */
+export const chooseServer = (
+  computerId: string,
+  botId: string,
+  approvalMode: string | undefined,
+): Promise<void> => {
+  const accessLevel = approvalMode === 'full' ? 'full_access' : 'ask';
+  return bindComputer(computerId, { mode: 'cloud_computer', accessLevel, botId });
+};

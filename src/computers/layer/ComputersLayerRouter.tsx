@@ -92,10 +92,7 @@ function OpenLayer({ top, stack, setStack }: OpenLayerProps) {
           add(shown);
           push({ view, computerId: shown.computerId, files });
         }}
-        leave={(otherwise) => {
-          if (back) back();
-          else setStack(otherwise ? [{ view: otherwise }] : []);
-        }}
+        leave={back ?? close}
       />
     </SheetLayer>
   );

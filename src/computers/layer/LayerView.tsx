@@ -15,7 +15,7 @@ interface LayerViewProps {
   push: (entry: Entry) => void;
   show: (view: ViewName, computer: ComputerRecord, files?: boolean) => void;
   /** Leaves this view for the one below it. */
-  leave: (otherwise?: ViewName) => void;
+  leave: () => void;
   close: () => void;
 }
 
@@ -34,12 +34,13 @@ export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways 
       onScreen: showLive,
       onAudit: (shown: ComputerRecord) => show('audit', shown),
       onManage: (shown: ComputerRecord) => show('manage', shown),
+      onClose: close,
     };
     return <Screen name="WhereBotWorksPanel" props={props} />;
   }
   if (view === 'vps') {
     const onPackage = (shown: ComputerRecord) => show('package', shown);
-    return <Screen name="ByoVpsSetup" props={{ onDone: () => leave('where'), onPackage }} />;
+    return <Screen name="ByoVpsSetup" props={{ onDone: leave, onPackage }} />;
   }
   if (!computer && !isLoaded) return <Skeleton label={t('Загружаем…')} />;
   if (view === 'package') {
@@ -47,7 +48,7 @@ export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways 
       computer: computer ?? null,
       onOpenScreen: showLive,
       onOpenFiles: (shown: ComputerRecord) => show('manage', shown, true),
-      onSkip: () => leave(),
+      onSkip: leave,
     };
     return <Screen key={computer?.computerId} name="PackageView" props={props} />;
   }

@@ -24,6 +24,13 @@ test.each([
 test.each([
   ['a computer', { computers: [awake] }, false, 'screen', 'live'],
   ['none', {}, false, 'legacy', undefined],
+  [
+    'a desktop beside a server',
+    { computers: [hidden], hasDesktop: true },
+    false,
+    'legacy',
+    undefined,
+  ],
   ['none in the cloud', {}, true, 'where', 'where'],
   ['a failing list', null, false, 'legacy', undefined],
   ['a failing list in the cloud', null, true, 'where', 'where'],

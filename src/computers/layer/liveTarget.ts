@@ -31,7 +31,9 @@ export async function openLiveScreenForBot(
       tell('tolva:t21', { view: 'live', computerId: target.computerId });
       return 'screen';
     }
-    if (!isOnCloud && found.computers.length === 0 && !found.activeBinding) return 'legacy';
+    const isPlaced = found.activeBinding && found.activeBinding.mode !== 'auto';
+    const hasNothing = found.computers.length === 0 && !isPlaced;
+    if (!isOnCloud && (found.hasDesktop || hasNothing)) return 'legacy';
   } catch {
     if (!isOnCloud) return 'legacy';
   }

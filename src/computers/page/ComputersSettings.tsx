@@ -62,12 +62,16 @@ export function ComputersSettings() {
   const hasCloudComputer = data?.computers.some(
     ({ type, status: state }) => type === 'cloud_computer' && state !== 'quarantined',
   );
+  const hasCloud = hasCloudComputer || data?.offers.includes('cloud_computer');
   return (
     <SettingsTab label={t('Компьютеры и браузер')}>
       <MyComputers data={data} refresh={refreshAll} onAddServer={addServer} />
       <Screen name="UnifiedBridgeCard" />
       {data?.offers.includes('personal_bridge') && <Screen name="ConnectedMacsSection" />}
-      <Screen name="BrowserDesktopsSettings" props={{ onSetUpCloud: () => goTo(CLOUD) }} />
+      <Screen
+        name="BrowserDesktopsSettings"
+        props={{ onSetUpCloud: hasCloud ? () => goTo(CLOUD) : addServer }}
+      />
       <ComputerSetupEntry />
       <WebToAppHandoffCard />
       <DevicesCard rows={assignments} />
@@ -95,6 +99,7 @@ export function ComputersSettings() {
           <SshServersPanel formOpen={isFormOpen} onFormOpen={setFormOpen} onChanged={refreshAll} />
         )}
       </section>
+      <Screen name="DesktopCard" />
       {(!data || assignments.length > 0) && <Assignments rows={assignments} />}
     </SettingsTab>
   );

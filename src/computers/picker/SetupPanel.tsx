@@ -74,19 +74,23 @@ function LocalSetup({ places: { notice, needsPermissions, readiness }, setup }: 
   );
 }
 
-function CloudSetup({ setup }: BodyProps) {
+function CloudSetup({ places: { hasOnlyServers }, setup }: BodyProps) {
   const { t } = useI18n();
   const { capabilities } = useDeviceProfile();
   const open = setup.openSettings;
   return (
     <>
       <p>
-        {t(
-          'Облачный компьютер — отдельный рабочий стол в Tolva Cloud или на вашем сервере. Подключите его облачным доступом Tolva или ключом провайдера — здесь ничего не покупается.',
-        )}
+        {hasOnlyServers
+          ? t(
+              'Любой ваш Linux-сервер по SSH: ключ из ssh-agent, путь к ключу или алиас из ~/.ssh/config. Без паролей.',
+            )
+          : t(
+              'Облачный компьютер — отдельный рабочий стол в Tolva Cloud или на вашем сервере. Подключите его облачным доступом Tolva или ключом провайдера — здесь ничего не покупается.',
+            )}
       </p>
       <div className="surface-setup__buttons">
-        {open && (
+        {open && !hasOnlyServers && (
           <Button variant="primary" size="sm" onClick={() => open('tolva-cloud')}>
             {t('Подключить Tolva Cloud / облачный компьютер')}
           </Button>

@@ -5,6 +5,7 @@ import {
   Laptop,
   type LucideIcon,
   MessageSquare,
+  Server,
   Sparkles,
 } from 'lucide-react';
 import { browserLabelForHost } from '../../engine/computersOverview';
@@ -20,6 +21,7 @@ import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import type { BestComputers } from '../../shell/screens/neighbours';
 import { MacSurfaceRow } from '../macs/MacSurfaceRow';
 import type { PlaceId, Places } from './findPlaces';
+import { ServerOption } from './ServerOption';
 import { SetupPanel, type SetupWays } from './SetupPanel';
 import type { SurfaceChoice } from './useSurfaceChoice';
 
@@ -40,6 +42,8 @@ const options: Record<PlaceId, { icon: LucideIcon; about: string }> = {
   auto: { icon: Sparkles, about: 'Tolva выбирает браузер или компьютер под задачу' },
 };
 
+const ownServer = { icon: Server, about: 'Файлы и команды на вашем сервере, по SSH' };
+
 interface SurfaceOptionsProps {
   places: Places;
   scope: SettingScope;
@@ -53,6 +57,7 @@ interface SurfaceOptionsProps {
 export function SurfaceOptions(props: SurfaceOptionsProps) {
   const { t } = useI18n();
   const { places, scope, choice } = props;
+  const servers = props.computers.servers ?? [];
   const isBusy = choice.running !== null;
   const group = useSteadyFocus<HTMLDivElement>(isBusy, '[role="radio"]');
   const { bot, botSurface, current } = places;
@@ -91,9 +96,13 @@ export function SurfaceOptions(props: SurfaceOptionsProps) {
         tabIndex={-1}
         onKeyDown={radioGroupArrowKeys}
       >
-        {places.listed.map((id) => (
-          <SurfaceOption key={id} id={id} {...props} />
-        ))}
+        {places.listed.flatMap((id) =>
+          id === 'cloud' && servers.length > 0
+            ? servers.map((server) => (
+                <ServerOption key={server.id} server={server} places={places} choice={choice} />
+              ))
+            : [<SurfaceOption key={id} id={id} {...props} />],
+        )}
       </div>
       {isForBot && botSurface === 'local' && bot.browser === false && (
         <p>
@@ -104,7 +113,7 @@ export function SurfaceOptions(props: SurfaceOptionsProps) {
       )}
       {isForBot && (botSurface === 'vm' || botSurface === 'cloud') && (
         <p>
-          {t('Сейчас выбран:')} {surfaceLabel(botSurface)}
+          {t('Сейчас выбран:')} {surfaceLabel(botSurface, places.row)}
           {t('. Он не будет заменён, пока вы явно не выберете другой режим.')}
         </p>
       )}
@@ -137,8 +146,11 @@ function SurfaceOption({
   const isExpanded = id === expanded;
   const { available, label } = readiness[id];
   const needsSetup = !available;
-  const { icon: Icon, about } = options[id];
+  const isServer = id === 'cloud' && places.hasOnlyServers;
+  const { icon: Icon, about } = isServer ? ownServer : options[id];
   const isAsBot = id === 'auto' && !isForBot;
+  const ownTitle = isServer ? t('Мой сервер') : surfaceLabel(id);
+  const title = isAsBot ? t('Как у бота') : ownTitle;
 
   const describe = () => {
     if (isAsBot) return t('Убрать выбор диалога и работать там же, где бот');
@@ -193,7 +205,7 @@ function SurfaceOption({
             }),
       }}
       mark={<Icon aria-hidden="true" />}
-      title={<strong>{isAsBot ? t('Как у бота') : surfaceLabel(id)}</strong>}
+      title={<strong>{title}</strong>}
       aside={!needsSetup && !refusals[id] && <small>{readyState()}</small>}
       note={describe()}
       facts={

@@ -40,7 +40,8 @@ export function SurfacePicker({ bot: wanted, threadId, ...ways }: SurfacePickerP
   return <PickerOfThread key={`${bot.id} ${thread}`} bot={bot} threadId={thread} {...ways} />;
 }
 
-const noComputers: BestComputers = { cloud: null, local: null };
+/** Until the engine has told what there is, nothing is offered that may not exist. */
+const noComputers: BestComputers = { cloud: null, local: null, offers: [], servers: [] };
 
 interface PickerOfThreadProps extends Omit<SurfacePickerProps, 'bot' | 'threadId'> {
   bot: Bot;
@@ -69,7 +70,7 @@ function PickerOfThread({ bot, threadId, ...ways }: PickerOfThreadProps) {
     showsAbsentComputer: capabilities.allowLocalSurfaceWithoutOnlineHost,
     canConnect: Boolean(ways.onOpenSettings) && neighbours.computers !== null,
   });
-  const surface = surfaceLabel(effectiveSurface(bot, places.thread));
+  const surface = surfaceLabel(effectiveSurface(bot, places.thread), places.row);
   const access = approvalModeLabel(effectiveApprovalMode(bot, places.thread));
   const label = t('Место работы бота: {value0}. Уровень доступа: {value1}', {
     value0: surface,

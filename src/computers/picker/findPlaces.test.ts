@@ -38,6 +38,16 @@ it('offers a bot all places, a thread only those that it can have of its own', (
   });
 });
 
+it('offers only what the engine can give, and counts a server as the computer elsewhere', () => {
+  const computers = { cloud: null, local: null, offers: [], servers: [] };
+  const row = { kind: 'vps', name: 'Attic' } as const;
+  expect(look({ computer: 'cloud' }, {}, { computers, row })).toMatchObject({
+    listed: ['chat', 'browser', 'cloud', 'auto'],
+    hasOnlyServers: true,
+    isReady: true,
+  });
+});
+
 it('follows what the thread has chosen itself, not what it took from its bot', () => {
   const bot = { computer: 'off' } as const;
   const own = look(bot, { surface: 'browser' }, { scope: 'thread' });

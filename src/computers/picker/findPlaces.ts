@@ -53,10 +53,14 @@ export interface Places {
   ownMode: ApprovalMode | null;
   current: Surface;
   botSurface: Surface;
+  /** What the engine tells of the computer on which it works. */
+  row: ComputerRow | undefined;
   isPinned: boolean;
+  /** Only the user's own servers can be meant by a computer elsewhere. */
+  hasOnlyServers: boolean;
   listed: PlaceId[];
   readiness: Record<PlaceId, SurfaceReadiness>;
-  refusals: Record<PlaceId, string | null>;
+  refusals: Record<PlaceId | 'server', string | null>;
   needsPermissions: boolean;
   hasNoBrowser: boolean;
   isComputerHidden: boolean;
@@ -65,8 +69,10 @@ export interface Places {
   isReady: boolean;
 }
 
-const isAt = (row: ComputerRow | undefined, surface: Surface): boolean =>
-  row?.state === 'ready' && (row.kind === 'auto' ? row.autoKind : row.kind) === surface;
+function isAt(row: ComputerRow | undefined, surface: Surface): boolean {
+  const kind = row?.kind === 'auto' ? row.autoKind : row?.kind;
+  return row?.state === 'ready' && (kind === 'vps' ? 'cloud' : kind) === surface;
+}
 
 function findReadiness(
   { bot, status, computers, isInApp }: Situation,
@@ -112,9 +118,13 @@ export function findPlaces(situation: Situation): Places {
   const screenTools = instance?.capabilities?.localComputerMcp;
   const config = status?.config;
   const isComputerHidden = !situation.showsAbsentComputer && !local.available;
+  const { offers } = situation.computers;
+  const canHave = (type: string) => !offers || offers.includes(type);
   const isOffered = (id: PlaceId) => {
     if (id === current) return true;
-    if (id === 'local') return !isComputerHidden;
+    if (id === 'local') {
+      return !isComputerHidden && (local.available || isInApp || canHave('personal_bridge'));
+    }
     return id !== 'cloud' || cloud.available || situation.canConnect;
   };
   const isReadyAt: Partial<Record<Surface, boolean>> = {
@@ -131,13 +141,16 @@ export function findPlaces(situation: Situation): Places {
     ownMode: isForBot ? mode : (thread?.approvalMode ?? null),
     current,
     botSurface,
+    row,
     isPinned,
+    hasOnlyServers: situation.computers.servers !== undefined && !canHave('cloud_computer'),
     listed: placesOf[scope].filter(isOffered),
     readiness,
     refusals: {
       chat: refusalOf('chat'),
       browser: refusalOf('browser'),
       cloud: refusalOf('cloud'),
+      server: surfaceChangeRefusal(bot, thread, 'cloud', browser, local, scope),
       local: refusalOf('local'),
       auto: refusalOf('auto'),
     },

@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import type { StepUpGrant } from '../../engine/client/core';
-import { effectiveApprovalMode } from '../../engine/computerGuards';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { ApprovalMode } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { surfaceLabel } from '../../shell/engineState/screen/surfaceRules';
 import type { SettingScope } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
-import { neighbours } from '../../shell/screens/neighbours';
+import { neighbours, type ServerLine } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { chooseServer } from '../core/places';
 import type { PlaceId, Places } from './findPlaces';
 import { useMacGate } from './useMacGate';
 
@@ -22,7 +22,7 @@ const asksNow = (mode: ApprovalMode | undefined) => mode !== 'auto' && mode !== 
 
 /** Saves where a bot or thread works and what it may do there, one thing at a time. */
 export function useSurfaceChoice(
-  places: Pick<Places, 'bot' | 'thread' | 'current' | 'ownMode'>,
+  places: Pick<Places, 'bot' | 'current' | 'ownMode'>,
   threadId: string,
   scope: SettingScope,
 ) {
@@ -30,7 +30,7 @@ export function useSurfaceChoice(
   const { running, run, error, setError } = useAction(explain);
   const [saved, setSaved] = useState<string | null>(null);
   const [digest, setDigest] = useState<string | null>(null);
-  const { bot, thread, current, ownMode } = places;
+  const { bot, current, ownMode } = places;
   const macs = useMacGate(bot.id);
   const [gateNote, setGateNote] = useState<string | null>(null);
 
@@ -91,10 +91,22 @@ export function useSurfaceChoice(
           );
         }
         setSaved(savedAt(id));
-        const mode = effectiveApprovalMode(bot, thread);
-        const ownThread = scope === 'thread' ? threadId : undefined;
-        void neighbours.computers?.mirrorSurfaceToBinding(id, mode, bot.id, ownThread);
+        // The place of one thread is not that of its bot, and neither are its rights.
+        if (scope === 'bot') {
+          const mode = bot.approvalMode ?? 'ask';
+          void neighbours.computers?.mirrorSurfaceToBinding(id, mode, bot.id);
+        }
         if (macs.isOnCloud) setGateNote((await macs.open(null))?.text ?? null);
+      });
+    },
+
+    /** Lets the bot work on one server out of several. */
+    async chooseServer({ id, title }: Pick<ServerLine, 'id' | 'title'>): Promise<void> {
+      await act(`surface:${id}`, async () => {
+        await chooseServer(id, bot.id, bot.approvalMode);
+        await engine.saveSurface(bot.id, threadId, 'bot', 'cloud');
+        await engine.refreshSurfaceStatus();
+        setSaved(translate('Сохранено: {value0}', { value0: title }));
       });
     },
 

@@ -7,7 +7,7 @@ import {
   ServerCog,
   Sparkles,
 } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import { effectiveSurface } from '../../engine/computerGuards';
 import { tell } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
@@ -17,6 +17,7 @@ import type { Surface } from '../../shell/engineState/types';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { useStore } from '../../shell/kit/useStore';
+import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -71,12 +72,24 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
   const titleId = useId();
   const instances = useStore(engine, (state) => state.instances);
   const surfaceStatus = useStore(engine, (state) => state.surfaceStatus);
+  const [known, setKnown] = useState<BestComputers>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looked at as often as the rest
+  useEffect(() => {
+    let isShown = true;
+    neighbours.computers?.findBest(engine, bot.id).then(
+      (found) => isShown && setKnown(found),
+      () => {},
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [engine, bot.id, surfaceStatus]);
   const [saving, setSaving] = useState<Surface | null>(null);
   const [note, setNote] = useState<string | null>(null);
   const group = useSteadyFocus<HTMLDivElement>(saving !== null, 'button');
 
   const chosen = effectiveSurface(bot);
-  const tiles = listTiles(bot, threadId, { instances, surfaceStatus }).filter(
+  const tiles = listTiles(bot, threadId, { instances, surfaceStatus }, known).filter(
     (tile) =>
       tile.action === 'select' ||
       wayOf(tile)?.go ||
@@ -130,7 +143,7 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
             >
               <Icon aria-hidden="true" />
               <span>
-                <strong>{t(title)}</strong>
+                <strong>{title}</strong>
                 <small>{describeTile(tile, isChosen, preset === saving)}</small>
               </span>
             </button>

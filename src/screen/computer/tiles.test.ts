@@ -19,8 +19,8 @@ it('offers every place in its order', () => {
 });
 
 it.each([
-  ['its own server', { kind: 'vps', state: 'ready' }, 'vm', 'ready Connected select'],
-  ['one that sleeps', { kind: 'vps', state: 'asleep' }, 'vm', 'pending Starting… setup'],
+  ['its own server', { kind: 'vps', state: 'ready' }, 'cloud', 'ready Connected select'],
+  ['one that sleeps', { kind: 'vps', state: 'asleep' }, 'cloud', 'pending Starting… setup'],
   [
     'one chosen by itself',
     { kind: 'auto', autoKind: 'cloud', state: 'ready' },
@@ -33,11 +33,29 @@ it.each([
     'cloud',
     'setup Not connected setup',
   ],
-  ['another kind', { kind: 'vps', state: 'ready' }, 'cloud', 'setup Not connected setup'],
+  ['another kind', { kind: 'vps', state: 'ready' }, 'vm', 'setup Not connected setup'],
   ['another bot’s', { botId: 'x', kind: 'vm', state: 'ready' }, 'vm', 'setup Not connected setup'],
 ] as const)('a computer: %s', (_, row, preset, shown) => {
   const tile = tilesWith([row])[preset];
   expect(`${tile?.tone} ${tile?.status} ${tile?.action}`).toBe(shown);
+});
+
+it('counts a server as the private computer to which its bot was sent', () => {
+  const { vm, cloud } = tilesWith([{ kind: 'vps', state: 'ready' }], { computer: 'vm' });
+  expect([vm?.status, cloud?.status]).toEqual(['Connected', 'Not connected']);
+});
+
+it('offers a server that the bot does not use yet, and no computer that nobody could have', () => {
+  const line = { text: 'Online', tone: 'green', status: 'online', label: 'Attic' };
+  const server = { id: 's', title: 'My server · Attic', text: 'Online', canWork: true };
+  const known = { cloud: line, local: null, offers: [], servers: [server] };
+  const tiles = listTiles(bot, 't', { instances: [], surfaceStatus: null }, known);
+  expect(tiles.map(({ preset }) => preset)).not.toContain('vm');
+  expect(tiles.find(({ preset }) => preset === 'cloud')).toMatchObject({
+    title: 'My server · Attic',
+    status: 'Online',
+    action: 'select',
+  });
 });
 
 it('says of a browser that cannot be used why, and of the bot’s own thread what holds it', () => {

@@ -1,6 +1,7 @@
 import {
   browserReadiness,
   effectiveApprovalMode,
+  effectiveSurface,
   isCloudPageWithoutDesktop,
   localComputerReadiness,
   type SurfaceReadiness,
@@ -11,9 +12,11 @@ import { translate } from '../../i18n/translate';
 import {
   findComputerStatus,
   instanceOfSelection,
+  placeOfBot,
   taskOfThread,
 } from '../../shell/engineState/screen/surfaceRules';
 import type { EngineValues, Surface } from '../../shell/engineState/types';
+import type { BestComputers } from '../../shell/screens/neighbours';
 
 interface TileState {
   tone: 'ready' | 'pending' | 'blocked' | 'setup';
@@ -47,14 +50,22 @@ function fromReadiness(
   return { tone, status: label, action: otherwise };
 }
 
-/** A computer of one's own serves as a private one. */
-function isOfKind({ kind, autoKind }: ComputerRow, wanted: 'cloud' | 'vm'): boolean {
+/** A server of one's own stands where its bot was sent. */
+function isOfKind(
+  { kind, autoKind }: ComputerRow,
+  wanted: 'cloud' | 'vm',
+  chosen: Surface,
+): boolean {
   const real = kind === 'auto' ? autoKind : kind;
-  return real === wanted || (wanted === 'vm' && real === 'vps');
+  return real === 'vps' ? wanted === (chosen === 'vm' ? 'vm' : 'cloud') : real === wanted;
 }
 
-function rentedComputer(computers: ComputerRow[], kind: 'cloud' | 'vm'): TileState {
-  const own = computers.filter((row) => isOfKind(row, kind));
+function rentedComputer(
+  computers: ComputerRow[],
+  kind: 'cloud' | 'vm',
+  chosen: Surface,
+): TileState {
+  const own = computers.filter((row) => isOfKind(row, kind, chosen));
   if (own.some(({ state }) => state === 'ready')) {
     return { tone: 'ready', status: translate('Подключено'), action: 'select' };
   }
@@ -72,6 +83,7 @@ export function listTiles(
   bot: Bot,
   threadId: string,
   { instances, surfaceStatus }: Pick<EngineValues, 'instances' | 'surfaceStatus'>,
+  known: BestComputers = { cloud: null, local: null },
 ): Tile[] {
   const thread = taskOfThread(bot, threadId);
   const instance = instanceOfSelection(bot, thread, instances);
@@ -88,6 +100,7 @@ export function listTiles(
     effectiveApprovalMode(bot),
     surfaceStatus?.computersError,
   );
+  const chosen = effectiveSurface(bot);
   const ofBot = rows.filter(({ botId }) => botId === bot.id);
 
   function stateOf(preset: Surface): TileState {
@@ -105,17 +118,35 @@ export function listTiles(
         return !local.available && isCloudPageWithoutDesktop()
           ? { tone: 'setup', status: local.label, action: 'desktop-app' }
           : fromReadiness(local, 'computer-setup');
-      default:
-        return rentedComputer(ofBot, preset);
+      default: {
+        const state = rentedComputer(ofBot, preset, chosen);
+        if (preset === 'vm' || state.action === 'select' || !known.cloud) return state;
+        return { tone: 'ready', status: known.cloud.text, action: 'select' };
+      }
     }
   }
 
-  return titles.map(([preset, title]) => {
-    const state = stateOf(preset);
-    const isGuarded = state.action === 'select' && preset !== 'cloud' && preset !== 'vm';
-    const reason = isGuarded
-      ? surfaceChangeRefusal(bot, thread, preset, browser, local, 'bot')
-      : null;
-    return { preset, title, ...state, reason };
-  });
+  const { servers = [], offers } = known;
+  const hasNoCloud = offers !== undefined && !offers.includes('cloud_computer');
+  function titleOf(preset: Surface, title: string): string {
+    if (preset !== 'cloud') return translate(title);
+    if (chosen === 'cloud') return placeOfBot(bot, surfaceStatus);
+    const [server] = servers;
+    if (server) return servers.length === 1 ? server.title : translate('Мой сервер');
+    return translate(hasNoCloud && !known.cloud ? 'Мой сервер' : title);
+  }
+
+  const canBe = (preset: Surface) =>
+    preset !== 'vm' || chosen === 'vm' || !hasNoCloud || stateOf(preset).action === 'select';
+  return titles
+    .filter(([preset]) => canBe(preset))
+    .map(([preset, name]) => {
+      const title = titleOf(preset, name);
+      const state = stateOf(preset);
+      const isGuarded = state.action === 'select' && preset !== 'cloud' && preset !== 'vm';
+      const reason = isGuarded
+        ? surfaceChangeRefusal(bot, thread, preset, browser, local, 'bot')
+        : null;
+      return { preset, title, ...state, reason };
+    });
 }

@@ -187,15 +187,15 @@ function usePageFocus(detail: Detail | null) {
 
 /** The settings: a short page that finds everything by name, and each thing one press away. */
 export function SettingsHome({ onClose }: { onClose?: () => void }) {
-  const { navigation } = useWorkspace();
+  const { navigation, ways } = useWorkspace();
   const asked = useStore(navigation, (state) => state.settingsTab);
+  const isAdvanced = useStore(navigation, (state) => state.navigationMode === 'advanced');
   const [detail, setDetail] = useState(() => detailOfTab(asked));
   const [lastAsked, setLastAsked] = useState(asked);
   if (asked !== lastAsked) {
     setLastAsked(asked);
     setDetail(detailOfTab(asked));
   }
-  const [isAdvanced, setAdvanced] = useState(false);
   const goBack = () => setDetail(detail?.from ?? null);
   useBack(detail && goBack);
   const { place, remember } = usePageFocus(detail);
@@ -210,7 +210,7 @@ export function SettingsHome({ onClose }: { onClose?: () => void }) {
           key={detail.id}
           detail={detail}
           isAdvanced={isAdvanced}
-          onAdvanced={setAdvanced}
+          onAdvanced={(isOn) => ways.onModeChange(isOn ? 'advanced' : 'simple')}
           onClose={onClose}
           onBack={goBack}
           onDetail={open}

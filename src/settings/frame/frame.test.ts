@@ -65,6 +65,7 @@ it.each([
   ['2fa', ['passkeys']],
   ['kova', ['importBots']],
   ['always allow', ['permissions']],
+  ['vnc', ['computers']],
   ['нет такой настройки', []],
 ])('finds the rows of the first page by "%s"', (query, keys) => {
   const groups = findHomeRows({ query, translate: same, isOffered: everything });

@@ -21,7 +21,7 @@ const pageWords: Record<string, string> = {
     'theme тема dark light темная светлая color colour цвет accent акцент look вид classic классический privacy приватность',
   vault: 'password пароль secret секрет api key ключ token токен login логин',
   computers:
-    'browser браузер chrome chromium local network lan локальная сеть доступ access proxy прокси vps ssh server сервер',
+    'browser браузер chrome chromium local network lan локальная сеть доступ access proxy прокси vps ssh server сервер vnc screen экран desktop рабочий стол remote удаленный компьютер',
   features: 'features функции bookmarks закладки suggestions подсказки notifications уведомления',
   permissions:
     'allow always approve approval ask access rights разрешить всегда одобрение спрашивать доступ права',

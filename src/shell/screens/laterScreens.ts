@@ -76,6 +76,7 @@ export const laterScreens = {
   BotAccessPanel: () => import('../../bots/manage/access/BotAccessPanel'),
   MyComputersSection: () => import('../../computers/servers/MyComputers'),
   BrowserDesktopsSettings: () => import('../../computers/host/BrowserDesktopsSettings'),
+  DesktopCard: () => import('../../screen/desktop/DesktopCard'),
   BotAccessLevel: () => import('../../computers/picker/BotAccessLevel'),
   ConnectedMacsSection: () => import('../../computers/macs/ConnectedMacsSection'),
   UnifiedBridgeCard: () => import('../../computers/bridge/UnifiedBridgeCard'),

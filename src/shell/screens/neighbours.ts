@@ -49,22 +49,29 @@ interface ComputerLine {
   label: string;
 }
 
+/** A server of the user's own, which can be chosen by its name. */
+export interface ServerLine {
+  id: string;
+  title: string;
+  text: string;
+  canWork: boolean;
+}
+
 export interface BestComputers {
   cloud: ComputerLine | null;
   local: ComputerLine | null;
+  /** Only where no cloud computer could be meant. */
+  servers?: ServerLine[];
+  /** What can be had at all; left out where nothing is known of it. */
+  offers?: string[];
 }
 
 /** The computers that are connected to the account. */
 interface Computers {
   /** The best one of each kind for a bot. */
   findBest(engine: EngineState, botId: string): Promise<BestComputers>;
-  /** Tells the computers of a place that was chosen; never fails. */
-  mirrorSurfaceToBinding(
-    surface: string,
-    approvalMode: string,
-    botId: string,
-    threadId?: string,
-  ): Promise<void>;
+  /** Tells the computers of a place that was chosen for a bot; never fails. */
+  mirrorSurfaceToBinding(surface: string, approvalMode: string, botId: string): Promise<void>;
 }
 
 /** The catalogue of private bots. */

@@ -1,9 +1,8 @@
 import { AppWindow, Brain, CalendarClock, Monitor, NotebookPen, Sparkles } from 'lucide-react';
-import { effectiveSurface } from '../../../engine/computerGuards';
 import { tell } from '../../../engine/pageEvents';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { surfaceLabel } from '../../../shell/engineState/screen/surfaceRules';
+import { placeOfBot } from '../../../shell/engineState/screen/surfaceRules';
 import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { useStore } from '../../../shell/kit/useStore';
@@ -17,6 +16,7 @@ export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void })
   const { engine, ways } = useWorkspace();
   const { onOpenSkills, onOpenApps, onOpenAutomations, onOpenMemory } = ways;
   const toComputer = useComputerWay(onClose);
+  const place = useStore(engine, (state) => placeOfBot(bot, state.surfaceStatus));
   const routines = useStore(
     engine,
     (state) => state.routines.filter(({ botId }) => botId === bot.id).length,
@@ -66,7 +66,7 @@ export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void })
           testId="computer"
           icon={<Monitor />}
           label={t('Компьютер')}
-          value={surfaceLabel(effectiveSurface(bot))}
+          value={place}
           onClick={toComputer}
         />
       )}

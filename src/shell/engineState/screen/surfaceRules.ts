@@ -1,10 +1,11 @@
+import { effectiveSurface } from '../../../engine/computerGuards';
 import { browserLabelForHost } from '../../../engine/computersOverview';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import type { Bot, ComputerRow, Thread } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
-import type { Surface } from '../types';
+import type { Surface, SurfaceStatus } from '../types';
 
-export { effectiveSurface } from '../../../engine/computerGuards';
+export { effectiveSurface };
 
 export function taskOfThread(bot: Bot, threadId: string): Thread | undefined {
   return bot.tasks.find((task) => task.threadId === threadId);
@@ -30,7 +31,12 @@ export function findComputerStatus(
   return own ?? ofBot.find((row) => !row.threadId);
 }
 
-export function surfaceLabel(surface: Surface): string {
+/** The row of the bot's computer names the very server, which is no cloud computer. */
+export function surfaceLabel(surface: Surface, row?: ComputerRow): string {
+  if (surface === 'cloud' && row?.kind === 'vps') {
+    const kind = translate('Мой сервер');
+    return row.name && row.name !== kind ? `${kind} · ${row.name}` : kind;
+  }
   switch (surface) {
     case 'chat':
       return translate('Только чат');
@@ -46,3 +52,7 @@ export function surfaceLabel(surface: Surface): string {
       return translate('Облачный компьютер');
   }
 }
+
+/** Where a bot works, in words. */
+export const placeOfBot = (bot: Bot, status: SurfaceStatus | null): string =>
+  surfaceLabel(effectiveSurface(bot), findComputerStatus(status?.computers ?? [], bot.id));

@@ -60,14 +60,14 @@ export function createAccessActions(
   /** Saves, then reloads what follows from it, also after a failure: the screen may be stale. */
   async function saveAndReload(
     save: () => Promise<unknown>,
-    savedText: string,
+    savedText: () => string,
     refusals: RefusalTexts,
   ): Promise<boolean> {
     const reload = () => [context.actions.refreshBots(), context.actions.refreshSurfaceStatus()];
     try {
       await save();
       await Promise.all(reload());
-      setNotice(savedText);
+      setNotice(savedText());
       return true;
     } catch (error) {
       await Promise.allSettled(reload());
@@ -111,11 +111,16 @@ export function createAccessActions(
           isForBot
             ? setBotSurface(api, botId, surface, bot.browser)
             : setThreadSurface(api, botId, threadId, ownSurface),
-        isForBot
-          ? translate('Для бота выбрано: {value0}', { value0: surfaceLabel(surface) })
-          : translate('Для этого диалога выбрано: {value0}', {
-              value0: ownSurface ? surfaceLabel(ownSurface) : translate('Как у бота'),
-            }),
+        () => {
+          const rows = core.get().surfaceStatus?.computers ?? [];
+          return isForBot
+            ? translate('Для бота выбрано: {value0}', {
+                value0: surfaceLabel(surface, findComputerStatus(rows, botId)),
+              })
+            : translate('Для этого диалога выбрано: {value0}', {
+                value0: ownSurface ? surfaceLabel(ownSurface) : translate('Как у бота'),
+              });
+        },
         {
           403: translate('Сервер не разрешает это изменение в текущем рабочем пространстве.'),
           409: translate(
@@ -176,7 +181,7 @@ export function createAccessActions(
           await setBotApproval(api, botId, mode, appliesToAll, isAcknowledged, grant);
           if (changesThreadToo) await setThreadApproval(api, botId, threadId, mode, isAcknowledged);
         },
-        savedText(),
+        savedText,
         {
           403: translate(
             'Сервер не разрешает этот уровень доступа в текущем рабочем пространстве.',

@@ -24,6 +24,8 @@ export function fakeEngine(values: Partial<EngineValues> = {}) {
     subscribe: state.subscribe,
     authLost577: vi.fn(),
     refreshAll: vi.fn(async () => {}),
+    refreshBots: vi.fn(async () => []),
+    refreshSurfaceStatus: vi.fn(async () => true),
     setNotice: vi.fn(),
   };
   return { ...engine, set: state.set, state: engine as unknown as EngineState };

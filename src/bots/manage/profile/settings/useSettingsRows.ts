@@ -13,11 +13,11 @@ import {
   SlidersHorizontal,
   Sparkles,
 } from 'lucide-react';
-import { effectiveApprovalMode, effectiveSurface } from '../../../../engine/computerGuards';
+import { effectiveApprovalMode } from '../../../../engine/computerGuards';
 import type { Bot } from '../../../../engine/records/types';
 import { useI18n } from '../../../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../../../shell/device/useDeviceProfile';
-import { surfaceLabel } from '../../../../shell/engineState/screen/surfaceRules';
+import { placeOfBot } from '../../../../shell/engineState/screen/surfaceRules';
 import { approvalModeLabel } from '../../../../shell/engineState/session/approvalRules';
 import { useStore } from '../../../../shell/kit/useStore';
 import { hasSettingsPage } from '../../../../shell/screens/settingsPages';
@@ -47,6 +47,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
   const isSimple = useStore(navigation, (state) => state.navigationMode === 'simple');
   const canShowMore = isSimple && capabilities.showSimpleAdvancedSwitch;
   const model = useStore(engine, (state) => modelName(bot, state.instances));
+  const place = useStore(engine, (state) => placeOfBot(bot, state.surfaceStatus));
   const commonVoice = useStore(engine, (state) => state.surfaceStatus?.config?.live.voice);
   const { onOpenSkills, onOpenApps, onOpenMemory, onOpenTools, onOpenSettings } = ways;
   const toSettings = (tab: string) =>
@@ -95,7 +96,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
         {
           Icon: Monitor,
           label: t('Где работает бот'),
-          value: surfaceLabel(effectiveSurface(bot)),
+          value: place,
           press: toComputer,
         },
         { Icon: AppWindow, label: t('Доступные ему приложения'), press: onOpenApps },
