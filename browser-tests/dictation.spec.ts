@@ -45,6 +45,27 @@ test.use({
 });
 test.afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
+// There the settings take the place of the chat.
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test('keeps what was said until a service is connected', async ({ page, engine, service }) => {
+    service.says = 'buy milk';
+    await page.goto(engine.url);
+    await page.getByRole('button', { name: 'Start dictation to text' }).click();
+    // The browser's own recogniser has nobody behind it here.
+    await expect(page.getByText('Sound only, no text')).toBeVisible();
+    await page.getByRole('button', { name: 'Stop', exact: true }).click();
+    await page.getByRole('button', { name: 'Set up voice' }).click();
+    await page.getByLabel('OpenAI API key').fill('sk-speech-4711');
+    await page.getByRole('button', { name: 'Save voice' }).click();
+    await expect(page.getByText('OpenAI key saved.')).toBeVisible();
+    await page.getByRole('button', { name: 'Settings', exact: true }).click();
+    await page.getByRole('button', { name: 'Back to chat' }).click();
+    await expect(page.locator('#tolva-composer')).toHaveValue('Buy milk.');
+  });
+});
+
 test('speaks into a half-written message, and corrects it', async ({ page, engine, service }) => {
   const key = { openai: { key: 'sk-speech-4711' } };
   const headers = { 'content-type': 'application/json' };

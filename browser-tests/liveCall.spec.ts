@@ -54,7 +54,10 @@ test('a service is set up, a call held by keyboard, and the microphone free afte
 }) => {
   await watchMicrophone(page);
   await page.goto(engine.url);
+  // Without a service one speaks by turns, and finds the way to a service there.
   await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
+  const turns = page.locator('.r19k-turns-bar');
+  await turns.getByRole('button', { name: 'Voice settings' }).press('Enter');
   const settings = page.getByRole('dialog', { name: 'Voice and live call' });
   await settings.getByLabel('API key for calls').fill('sk-live-4711');
   await expectAccessible(page, '.voice-settings-modal');
@@ -62,6 +65,7 @@ test('a service is set up, a call held by keyboard, and the microphone free afte
   await expect(settings.getByText('Voice settings saved')).toBeVisible();
   await expect(settings.getByText('Voice service configured')).toBeVisible();
   await settings.press('Escape');
+  await turns.getByRole('button', { name: 'Hang up' }).press('Enter');
 
   await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
   const bar = page.locator('.live-call-bar');
@@ -79,10 +83,10 @@ test('a service is set up, a call held by keyboard, and the microphone free afte
   await expectAccessible(page, '.live-call-bar');
   await bar.getByRole('button', { name: 'Mute microphone' }).press('Enter');
   await expect(bar.getByRole('button', { name: 'Unmute microphone' })).toBeFocused();
-  expect(await microphone(page)).toEqual(['live muted']);
+  expect((await microphone(page)).at(-1)).toBe('live muted');
 
   await bar.getByRole('button', { name: 'Hang up' }).press('Enter');
-  expect(await microphone(page)).toEqual(['ended muted']);
+  expect((await microphone(page)).filter((track) => !track.startsWith('ended'))).toEqual([]);
   await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeEnabled();
   expect(await engine.read('/api/live/call')).toEqual({ call: null, ready: true });
   expect(service.asked.map(({ path }) => path)).toContain('/realtime/calls/rtc_1/hangup');

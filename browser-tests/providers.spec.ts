@@ -19,7 +19,7 @@ async function openPage(page: Page, { isAdvanced = false } = {}) {
   const settings = page.getByRole('dialog', { name: 'Settings' });
   if (isAdvanced) {
     await settings.getByRole('button', { name: 'All settings' }).click();
-    await settings.getByRole('switch', { name: 'Advanced mode' }).click();
+    await settings.getByRole('switch', { name: 'Advanced mode' }).check();
   }
   await settings.getByRole('button', { name: 'AI & Models' }).click();
   return settings;

@@ -43,7 +43,7 @@ async function openPage(page: Page, name: string) {
   await page.getByRole('button', { name: 'Open settings' }).click();
   const settings = page.getByRole('dialog', { name: 'Settings' });
   await settings.getByRole('button', { name: 'All settings' }).click();
-  await settings.getByRole('switch', { name: 'Advanced mode' }).click();
+  await settings.getByRole('switch', { name: 'Advanced mode' }).check();
   await settings.getByRole('button', { name }).click();
   return page.getByRole('tabpanel');
 }

@@ -326,7 +326,9 @@ test.describe('with an account', () => {
     await expect(page).toHaveURL(`${engine.url}/`);
 
     const refused: string[] = [];
-    page.on('response', (answer) => answer.status() === 401 && refused.push(answer.url()));
+    page.on('response', (answer) => {
+      if (answer.status() === 401) refused.push(new URL(answer.url()).pathname);
+    });
     const list = await request.get(`${engine.url}/api/tolva-devices`);
     const { devices, current } = await list.json();
     const here = devices.find(({ id }: { id: string }) => id !== current);
@@ -337,6 +339,7 @@ test.describe('with an account', () => {
     await code.fill((await offer()).code);
     await code.press('Enter');
     await expect(field(page)).toBeEnabled();
-    expect(refused.length).toBeLessThan(15);
+    // What was just being loaded is refused, but nothing is asked for again and again.
+    expect(refused.length - new Set(refused).size).toBeLessThan(10);
   });
 });

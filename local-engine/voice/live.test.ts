@@ -32,7 +32,8 @@ test('a call needs a service, and then reaches it with the offer of the page', a
   expect(await call()).toMatchObject({ status: 409, body: { code: 'live_not_configured' } });
   expect(await running()).toEqual({ call: null, ready: false });
   const told = await change({ live: { provider: 'openai', key: 'k-live-1' } });
-  expect(told.body.live).toMatchObject({ ready: true, keySource: 'live' });
+  // The first key of OpenAI is for all that it can do.
+  expect(told.body).toMatchObject({ live: { ready: true }, openai: { configured: true } });
   expect(JSON.stringify(told.body)).not.toContain('k-live-1');
   await tolva.ask('The password of the harbour is blue');
 

@@ -7,12 +7,17 @@ type Group = Record<string, unknown>;
 const keyFields: Record<string, string | undefined> = { azure: 'azureKey', custom: 'customKey' };
 
 /** Puts a key that came for a service where that service looks for it. */
-export function placeLiveKey(change: Group): Group {
-  const { live } = change;
-  const field = isRecord(live) && keyFields[String(live.provider)];
-  if (!field || !isRecord(live) || live.key === undefined) return change;
+export function placeLiveKey(change: Group, hasKey: (name: string) => boolean): Group {
+  const { live, openai } = change;
+  if (!isRecord(live) || live.key === undefined) return change;
   const { key, ...rest } = live;
-  return { ...change, live: { ...rest, [field]: key } };
+  const field = keyFields[String(live.provider)];
+  if (field) return { ...change, live: { ...rest, [field]: key } };
+  // The first key of OpenAI is also for dictation and for reading aloud.
+  const isKnown = openai !== undefined || hasKey('openai.key') || hasKey('live.key');
+  return key && live.provider === 'openai' && !isKnown
+    ? { ...change, live: rest, openai: { key } }
+    : change;
 }
 
 /** A key travels only where nobody can read along. */

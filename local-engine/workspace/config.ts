@@ -99,7 +99,8 @@ function checkSwitches(change: Groups): void {
 
 /** Lays the sent groups over the stored ones; keys go into the safe. */
 export function changeConfig(w: Workspace, sent: Groups): void {
-  const change = placeLiveKey(sent);
+  const keys = new Set(listSecrets(w, 'config').map(({ name }) => name));
+  const change = placeLiveKey(sent, (name) => keys.has(name));
   checkSwitches(change);
   w.db.transaction(() => {
     const groups = readStored(w);

@@ -36,8 +36,8 @@ function put<Value>(map: Record<string, Value>, key: string, value: Value | unde
 /** Clears the composer of what went out. What was written or chosen since stays. */
 export function takeWritten(composer: ComposerState, written: Written): void {
   const { threadId, draft, files, context, element, worksUntilDone, replyTo } = written;
-  const now = composer.get();
-  const text = now.drafts[threadId] ?? '';
+  composer.set({ lastSent: { threadId } });
+  const text = composer.get().drafts[threadId] ?? '';
   if (text.startsWith(draft)) setDraft(composer, threadId, text.slice(draft.length).trimStart());
   const gone = new Set(files.map(({ uploadId }) => uploadId));
   if (gone.size > 0) {

@@ -1,20 +1,18 @@
 import { Mic } from 'lucide-react';
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
-import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { keepFocus } from '../../shell/kit/keepFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { focusComposer } from '../composerState';
 import type { Attachments, ComposerParts } from '../types';
-import { createDictation, type Dictation } from './createDictation';
+import type { Dictation } from './createDictation';
 import { DictationPanel } from './DictationPanel';
 import { DictationStatus } from './DictationStatus';
 import type { DictationState } from './desk';
-import { dictatedMessage } from './dictatedMessage';
+import { leaveDictation, takeDictation } from './keptDictations';
 import { LanguageMark } from './LanguageChoice';
-import { forgetSttService, getSttService } from './sttStatus';
+import { getSttService, noticeSettings } from './sttStatus';
 import './DictationControl.css';
 
 interface DictationControlProps {
@@ -22,19 +20,17 @@ interface DictationControlProps {
   attachments: Attachments;
 }
 
-/** Whoever changes the voice settings may have connected a service, or taken it away. */
-function useSttService(): void {
+/** Finds out ahead who listens. A recording that had to wait for a service becomes text. */
+function useSttService(dictation: Dictation): void {
   const { settingsStore } = useWorkspace();
   const config = useStore(settingsStore, (state) => state.config);
-  const last = useRef(config);
   useEffect(() => {
-    if (last.current && last.current !== config) forgetSttService();
-    last.current = config;
-    void getSttService();
-  }, [config]);
+    noticeSettings(config);
+    void getSttService().then(({ listener }) => listener && dictation.serve());
+  }, [config, dictation]);
 }
 
-/** No recording goes on unseen, nor for somebody else. */
+/** No recording goes on unseen. */
 function useEndings(dictation: Dictation): void {
   useEffect(() => {
     const end = new AbortController();
@@ -42,14 +38,7 @@ function useEndings(dictation: Dictation): void {
     const onVisibility = () => document.visibilityState === 'hidden' && hide();
     document.addEventListener('visibilitychange', onVisibility, end);
     window.addEventListener('pagehide', hide, end);
-    const stopHearing = hear('tolva:signed-out', (detail) => {
-      if (asRecord(detail).reason === 'signed-out') dictation.cancel();
-    });
-    return () => {
-      end.abort();
-      stopHearing();
-      dictation.leave();
-    };
+    return () => end.abort();
   }, [dictation]);
 }
 
@@ -74,15 +63,14 @@ function ThreadDictation({
   threadId,
 }: DictationControlProps & { threadId: string }) {
   const { t } = useI18n();
-  const [dictation] = useState(() =>
-    createDictation(dictatedMessage(parts, attachments, threadId)),
-  );
+  const [dictation] = useState(() => takeDictation(parts, attachments, threadId));
   const phase = useStore(dictation.state, (state) => state.phase);
   const isLive = useStore(dictation.state, (state) => state.isLive);
   const isAtWork = phase === 'recording' || phase === 'transcribing';
   const root = useSteadyPlace(phase);
-  useSttService();
+  useSttService(dictation);
   useEndings(dictation);
+  useEffect(() => () => leaveDictation(parts, threadId), [parts, threadId]);
 
   return (
     <div

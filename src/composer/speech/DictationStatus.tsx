@@ -45,10 +45,7 @@ export function DictationStatus({ dictation }: { dictation: Dictation }) {
               variant="ghost"
               className="r13-voice-setup"
               data-r13-voice-setup=""
-              onClick={() => {
-                dictation.dismiss();
-                openVoiceSettings();
-              }}
+              onClick={() => openVoiceSettings()}
             >
               {t('Настроить голос')}
             </Button>

@@ -5,7 +5,6 @@ import { canCaptureMic } from './micCapture';
 import { startLive } from './startLive';
 import { startRecording } from './startRecording';
 import { getSttService } from './sttStatus';
-import { hasDesktopDictation } from './transcribeRecording';
 
 export interface Dictation {
   state: Store<DictationState>;
@@ -14,12 +13,18 @@ export interface Dictation {
   finish(): void;
   cancel(): void;
   retry(): void;
+  /** A service is there: what had to wait for one becomes text. */
+  serve(): void;
   attachAudio(): void;
   dismiss(): void;
   hide(): void;
-  /** The control is gone. What was said still becomes text. */
-  leave(): void;
+  /** The control is gone. Answers whether something was said that is no text yet. */
+  leave(): boolean;
+  forget(): void;
 }
+
+/** A working microphone is there sooner than anybody reads this. */
+const SLOW_START_MS = 400;
 
 /** Speech for one message, whichever way it is heard. */
 export function createDictation(message: DictatedMessage): Dictation {
@@ -30,52 +35,65 @@ export function createDictation(message: DictatedMessage): Dictation {
   let isStarting = false;
 
   let wasEmpty = message.isEmpty();
+  let lastSent = message.lastSent();
   const unfollow = message.subscribe(() => {
     const isEmpty = message.isEmpty();
+    const { phase, isLive } = state.get();
     // The message has gone out, and what was told about it with it.
-    if (isEmpty && !wasEmpty && state.get().phase === 'idle') desk.clear();
+    if (isEmpty && !wasEmpty && phase === 'idle') desk.clear();
     wasEmpty = isEmpty;
+    const sent = message.lastSent();
+    if (!sent || sent === lastSent) return;
+    lastSent = sent;
+    // What was said meanwhile begins the next message. Live words stood in the one that went out.
+    if (phase === 'recording' && !isLive) desk.run?.finish();
   });
 
   function begin(): AbortSignal {
     attempt.abort();
     attempt = new AbortController();
+    isStarting = false;
     return attempt.signal;
   }
 
   async function listen(signal: AbortSignal): Promise<void> {
-    const service = await getSttService();
+    const { isLive, listener } = await getSttService();
     if (signal.aborted) return;
     // Nobody would turn a recording into text.
-    const listener =
-      service.listener === null && hasDesktopDictation() ? 'Tolva.app' : service.listener;
-    if (listener === null && startBrowserSpeech(desk, signal)) return;
-    if (service.isLive && canCaptureMic() && typeof AudioContext !== 'undefined') {
+    if (listener === null && (await startBrowserSpeech(desk, signal, start))) return;
+    if (signal.aborted) return;
+    if (isLive && canCaptureMic() && typeof AudioContext !== 'undefined') {
       return startLive(desk, signal, listener);
     }
     if (canCaptureMic() && typeof MediaRecorder !== 'undefined') {
       return startRecording(desk, signal, listener);
     }
-    if (startBrowserSpeech(desk, signal)) return;
+    if (await startBrowserSpeech(desk, signal)) return;
     const text = 'Запись и распознавание речи здесь недоступны. Прикрепите аудиофайл через «Плюс».';
-    desk.fail({ text });
+    if (!signal.aborted) desk.fail({ text });
+  }
+
+  async function start(): Promise<void> {
+    const { phase } = state.get();
+    if (isStarting || phase === 'recording' || phase === 'transcribing') return;
+    const signal = begin();
+    desk.clear();
+    isStarting = true;
+    const slow = setTimeout(() => {
+      if (!signal.aborted) state.set({ note: { text: 'Подключаем…' } });
+    }, SLOW_START_MS);
+    try {
+      await listen(signal);
+    } catch {
+      if (!signal.aborted) desk.fail({ text: NO_MICROPHONE });
+    }
+    clearTimeout(slow);
+    if (!signal.aborted) isStarting = false;
   }
 
   return {
     state,
-    async start() {
-      const { phase } = state.get();
-      if (isStarting || phase === 'recording' || phase === 'transcribing') return;
-      const signal = begin();
-      desk.clear();
-      isStarting = true;
-      try {
-        await listen(signal);
-      } catch {
-        if (!signal.aborted) desk.fail({ text: NO_MICROPHONE });
-      }
-      if (!signal.aborted) isStarting = false;
-    },
+    start,
     finish: () => desk.run?.finish(),
     cancel() {
       const { run } = desk;
@@ -87,28 +105,35 @@ export function createDictation(message: DictatedMessage): Dictation {
       desk.rest('Запись отменена. Текст и аудио не добавлены.');
     },
     retry: () => state.get().retry?.run(begin()),
+    serve() {
+      const { failure, retry } = state.get();
+      if (failure === 'not-configured') retry?.run(begin());
+    },
     attachAudio: () => desk.attachAudio(),
-    dismiss: () => desk.clear(),
+    dismiss() {
+      if (isStarting) begin();
+      desk.clear();
+    },
     hide() {
       if (isStarting) {
         begin();
-        isStarting = false;
         desk.rest('Запуск микрофона отменён: приложение ушло в фон.');
       } else if (state.get().phase === 'recording') {
         desk.run?.hide();
       }
     },
     leave() {
+      if (isStarting) {
+        begin();
+        desk.clear();
+      }
+      desk.run?.finish();
+      return state.get().phase !== 'idle';
+    },
+    forget() {
+      begin();
       unfollow();
-      if (isStarting) begin();
-      else desk.run?.finish();
-      // Nobody is there to press "Retry".
-      const keepAudio = () => {
-        const { phase, failure } = state.get();
-        if (phase === 'error' && failure) desk.attachAudio();
-      };
-      keepAudio();
-      state.subscribe(keepAudio);
+      desk.clear();
     },
   };
 }

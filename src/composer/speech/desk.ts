@@ -10,6 +10,8 @@ export interface DictatedMessage {
   read(): string;
   /** Neither text nor files. */
   isEmpty(): boolean;
+  /** Another object each time a message of the thread goes out. */
+  lastSent(): object | null;
   write(text: string): void;
   /** Puts a text behind what is written by then. */
   append(text: string): void;

@@ -13,6 +13,10 @@ export function dictatedMessage(
   return {
     read,
     isEmpty: () => !read() && !composer.get().files[threadId]?.length,
+    lastSent() {
+      const { lastSent } = composer.get();
+      return lastSent?.threadId === threadId ? lastSent : null;
+    },
     write,
     append(text) {
       write([read().trim(), text].filter(Boolean).join(' '));

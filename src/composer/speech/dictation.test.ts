@@ -1,10 +1,13 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createComposerState, setDraft } from '../composerState';
-import { createDictation, type Dictation } from './createDictation';
-import { dictatedMessage } from './dictatedMessage';
+import { readWritten, takeWritten } from '../written';
+import { joinHeard } from './browserEar';
+import type { Dictation } from './createDictation';
+import { leaveDictation, takeDictation } from './keptDictations';
 import { dictationLanguage } from './languages';
 import { forgetSttService } from './sttStatus';
+import { FakeRecogniser } from './testing/FakeRecogniser';
 import { FakeSound } from './testing/fakeSound';
 
 let sound: FakeSound;
@@ -23,6 +26,19 @@ const told = () => {
 };
 const isTold = (words: string) => vi.waitFor(() => expect(told()).toContain(words));
 
+/** Opens the thread. */
+function open() {
+  const engine = { get: () => ({ selection: null }) } as never;
+  const attach = async ([file]: Iterable<File>) => {
+    if (file) attached.push(file);
+    return true;
+  };
+  dictation = takeDictation({ engine, composer }, { attach }, 'main');
+}
+const leave = () => leaveDictation({ composer }, 'main');
+/** Sends what is written. */
+const send = () => takeWritten(composer, readWritten(composer, 'main'));
+
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   sound = new FakeSound();
@@ -35,12 +51,7 @@ beforeEach(() => {
     String(path).endsWith('/status')
       ? json(service)
       : answer(String(path), init?.signal as AbortSignal);
-  const engine = { get: () => ({ selection: null }) } as never;
-  const attach = async ([file]: Iterable<File>) => {
-    if (file) attached.push(file);
-    return true;
-  };
-  dictation = createDictation(dictatedMessage({ engine, composer }, { attach }, 'main'));
+  open();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -210,38 +221,45 @@ test('the desktop app hears where no service does', async () => {
   expect(written()).toBe('From the app.');
 });
 
-test('whoever goes to another thread finds the text, or the sound, in this one', async () => {
+test('whoever comes back to a thread finds the text, or the sound that becomes text', async () => {
   await record();
-  dictation.leave();
+  leave();
   await vi.waitFor(() => expect(written()).toBe('Hello.'));
+  open();
   await record();
-  answer = () => json({}, 500);
-  dictation.leave();
-  await vi.waitFor(() => expect(attached).toHaveLength(1));
+  answer = () => json({}, 409);
+  leave();
+  await isTold('error: Ключ OpenAI не задан');
   expect(sound.isFree()).toBe(true);
+
+  open();
+  expect(told()).toContain('error: Ключ OpenAI не задан');
+  answer = () => json({ text: 'at last' });
+  dictation.serve();
+  await isTold('idle: Готово');
+  expect(written()).toBe('Hello. At last.');
 });
 
-/** What the browser brings itself. */
-class FakeRecogniser {
-  static last: FakeRecogniser;
-  lang = '';
-  starts = 0;
-  onresult = (_: object) => {};
-  onerror = (_: object) => {};
-  onend = () => {};
-  constructor() {
-    FakeRecogniser.last = this;
-  }
-  start() {
-    this.starts += 1;
-  }
-  stop() {
-    this.onend();
-  }
-  abort() {}
-  hear = (...said: string[]) =>
-    this.onresult({ results: said.map((transcript) => [{ transcript }]) });
-}
+test('what is said while a message goes out begins the next one', async () => {
+  write('Dear Ann,');
+  await record();
+  send();
+  await isTold('idle: Готово');
+  expect([written(), sound.isFree()]).toEqual(['Hello.', true]);
+
+  write('');
+  service = { streamingChunks: true, service: 'OpenAI' };
+  forgetSttService();
+  await dictateLive();
+  send();
+  expect([told(), sound.isFree()]).toEqual(['idle: ', true]);
+  await dictateLive();
+  sound.speak();
+  answer = () => json({ text: 'and goodbye' });
+  send();
+  await isTold('idle: Готово');
+  expect(written()).toBe('And goodbye.');
+});
 
 test('the browser hears where no service is connected, also after a pause', async () => {
   vi.stubGlobal('webkitSpeechRecognition', FakeRecogniser);
@@ -250,20 +268,35 @@ test('the browser hears where no service is connected, also after a pause', asyn
   expect(told()).toBe('recording: Идёт диктовка браузера ({value0}).');
   const { last } = FakeRecogniser;
   last.hear('we could', 'go');
-  last.onend();
+  last.onend?.();
   last.hear('tomorrow');
   expect([last.lang, last.starts]).toEqual(['en-US', 2]);
   dictationLanguage.set('de');
   expect([last.lang, last.starts]).toEqual(['de-DE', 3]);
   dictationLanguage.set('auto');
   dictation.finish();
-  expect([written(), told()]).toEqual([
-    'We could go tomorrow.',
-    'idle: Готово. Проверьте текст перед отправкой.',
-  ]);
+  await isTold('idle: Готово');
+  expect(written()).toBe('We could go tomorrow.');
+});
 
+test('takes a phrase that grows from result to result once', () => {
+  expect(joinHeard(['Hello', 'hello how', 'hello how are you', ' and Ann'])).toBe(
+    'hello how are you and Ann',
+  );
+});
+
+test('records at once where the browser has nobody who listens', async () => {
+  vi.stubGlobal('webkitSpeechRecognition', FakeRecogniser);
+  service = { streamingChunks: false, service: null };
+  sound.permit = () => Promise.reject(new DOMException('No', 'NotAllowedError'));
+  FakeRecogniser.failure = 'not-allowed';
   await dictation.start();
-  FakeRecogniser.last.onerror({ error: 'not-allowed' });
-  FakeRecogniser.last.onend();
   expect(told()).toContain('error: Микрофон недоступен');
+
+  sound.permit = async () => {};
+  FakeRecogniser.failure = '';
+  await dictation.start();
+  FakeRecogniser.last.fail('network');
+  await vi.waitFor(() => expect(dictation.state.get().listener).toBe(null));
+  expect([dictation.state.get().phase, sound.streams.length]).toEqual(['recording', 1]);
 });

@@ -4,6 +4,7 @@ import { encodeWav, SAMPLE_RATE, wavBlob } from './wav';
 
 const COMMIT_AFTER_MS = 12_000;
 const COMMIT_OVERLAP = SAMPLE_RATE;
+const BLOCK = 1024;
 export const FINAL_TIMEOUT_MS = 25_000;
 
 /** Puts a piece of dictated text behind what is written. */
@@ -78,6 +79,14 @@ export class SlidingDictation {
 
   wav(): Blob {
     return wavBlob(this.clip.all());
+  }
+
+  /** What was said since the draft was last heard, if anything. */
+  unheard(): Blob | null {
+    const rest = new SpeechClip();
+    const samples = this.clip.all().subarray(this.heardUpTo);
+    for (let at = 0; at < samples.length; at += BLOCK) rest.push(samples.subarray(at, at + BLOCK));
+    return rest.started ? wavBlob(rest.all()) : null;
   }
 
   /** Hears the whole recording once more, which gives the best text. */

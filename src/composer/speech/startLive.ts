@@ -5,6 +5,7 @@ import { type EndReason, type MicWatch, watchMic } from './micWatch';
 import { appendDictation, FINAL_TIMEOUT_MS, SlidingDictation } from './slidingDictation';
 import { transcribeAudio } from './sttClient';
 import type { Listener } from './sttStatus';
+import { transcribeRecording } from './transcribeRecording';
 
 const TICK_MS = 2500;
 const REFINING = 'Уточняем весь текст…';
@@ -42,11 +43,15 @@ export async function startLive(
   );
   watch = watchMic(capture.stream, finish);
   const timer = setInterval(() => void dictation.tick(), TICK_MS);
+  const lastSent = message.lastSent();
   const unfollow = message.subscribe(() => {
     if (message.read() === written) return;
     close();
-    // An empty field means most of all that the message has gone out.
-    desk.rest(message.read() ? 'Диктовка остановлена: текст изменён вручную.' : undefined);
+    const isSent = message.lastSent() !== lastSent;
+    const rest = isSent && dictation.unheard();
+    // Words that did not stand in the message yet begin the next one.
+    if (rest) void transcribeRecording(desk, attempt, rest);
+    else desk.rest(isSent ? undefined : 'Диктовка остановлена: текст изменён вручную.');
   });
   attempt.addEventListener('abort', close);
 

@@ -1,5 +1,6 @@
 import { currentFetch } from '../../engine/callApi';
 import { asRecord, asTrue, nonEmptyText } from '../../engine/records/coerce';
+import { hasDesktopDictation } from './desktopDictation';
 
 /** Who turns speech into text: null for nobody, undefined when the engine does not tell. */
 export type Listener = string | null | undefined;
@@ -14,10 +15,21 @@ const STATUS_TIMEOUT_MS = 2000;
 const STATUS_LASTS_MS = 60_000;
 let known: { service: SttService; at: number } | null = null;
 
-/** After the settings have changed. */
+/** The settings for which the answer holds. */
+let settings: object | null = null;
+
 export function forgetSttService(): void {
   known = null;
 }
+
+/** Whoever changes the settings may have connected a service, or taken it away. */
+export function noticeSettings(now: object | null): void {
+  if (now !== settings) forgetSttService();
+  settings = now;
+}
+
+/** Without a service the desktop app hears, where the page runs in it. */
+const nobody = () => (hasDesktopDictation() ? 'Tolva.app' : null);
 
 async function askStatus(): Promise<SttService> {
   const nothing = { isLive: false, listener: undefined };
@@ -31,7 +43,7 @@ async function askStatus(): Promise<SttService> {
     const { streamingChunks, service } = asRecord(await answer.json());
     return {
       isLive: asTrue(streamingChunks),
-      listener: service === null ? null : (nonEmptyText(service) ?? undefined),
+      listener: service === null ? nobody() : (nonEmptyText(service) ?? undefined),
     };
   } catch {
     return nothing;

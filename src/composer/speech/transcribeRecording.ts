@@ -1,8 +1,7 @@
-import { findBridge } from '../../engine/desktopBridge';
-import { asRecord, isFilledText } from '../../engine/records/coerce';
-import { audioToWav16k, blobToBase64 } from './audioFile';
+import { audioToWav16k } from './audioFile';
 import { startBrowserSpeech } from './browserSpeech';
 import type { Desk } from './desk';
+import { askDesktopApp } from './desktopDictation';
 import { explainFailure } from './explainFailure';
 import type { EndReason } from './micWatch';
 import {
@@ -12,25 +11,6 @@ import {
   sttTimeoutMs,
   transcribeWithFallback,
 } from './sttClient';
-
-export const hasDesktopDictation = (): boolean =>
-  Boolean(findBridge('tolvaDesktop')?.dictation?.transcribe);
-
-/** The desktop app may hear without any service; whatever keeps it from that is passed over. */
-export async function askDesktopApp(recording: Blob, language: string): Promise<string | null> {
-  try {
-    const audioBase64 = await blobToBase64(recording);
-    const answer = await findBridge('tolvaDesktop')?.dictation?.transcribe?.({
-      audioBase64,
-      mimeType: recording.type,
-      language,
-    });
-    const { text } = asRecord(answer);
-    return isFilledText(text) ? text.trim() : null;
-  } catch {
-    return null;
-  }
-}
 
 /** Nobody is there, or nobody has a key. */
 const isUnserved = ({ kind }: SttResult) => kind === 'missing-route' || kind === 'not-configured';
@@ -66,7 +46,8 @@ export async function transcribeRecording(
     return desk.insert(text, note);
   }
   if (result.kind === 'missing-route') {
-    if (!startBrowserSpeech(desk, attempt)) desk.attachAudio();
+    const isHeard = await startBrowserSpeech(desk, attempt).catch(() => false);
+    if (!isHeard && !attempt.aborted) desk.attachAudio();
     return;
   }
   const { failure, ...note } = explainFailure(result);

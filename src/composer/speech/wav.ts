@@ -1,7 +1,7 @@
 /** What every speech service takes. */
 export const SAMPLE_RATE = 16_000;
 
-const toInt16 = (sample: number): number => {
+export const toInt16 = (sample: number): number => {
   const value = Math.max(-1, Math.min(1, sample));
   return value < 0 ? value * 32_768 : value * 32_767;
 };

@@ -1,24 +1,13 @@
 import { AudioLines, Mic, MicOff, PhoneOff, Settings2, Volume2 } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import type { LiveCall } from '../../engine/endpoints/live';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { ElapsedTime } from '../speech/ElapsedTime';
 import type { Calls } from './callState';
-import { formatCallElapsed } from './formatCallElapsed';
 import { LiveCallStatusLine } from './turns/LiveCallStatusLine';
-
-export function CallClock({ startedAt }: { startedAt: number }) {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  // A screen reader would tell every second.
-  return <b role="timer">{formatCallElapsed(startedAt, now)}</b>;
-}
 
 interface LiveCallBarProps {
   calls: Calls;
@@ -44,7 +33,7 @@ export function LiveCallBar({ calls, call, onSettings }: LiveCallBarProps) {
       <span className="live-call-bar__name">
         {t('На связи с {value0}', { value0: name ?? 'Tolva' })}
       </span>
-      <CallClock startedAt={startedAt} />
+      <ElapsedTime since={startedAt} />
       {isSoundBlocked && (
         <Button
           size="sm"

@@ -56,7 +56,9 @@ export function LiveCallControl() {
       return;
     }
     const outcome = await calls.start();
-    if (outcome !== 'running') setSettings(outcome === 'unready' ? 'fresh' : 'asLeft');
+    // Without a voice service one still talks with the bot, and finds the way to a service there.
+    if (outcome === 'unready') takeTurns();
+    if (outcome === 'failed') setSettings('asLeft');
   };
   const openSettings = () => {
     calls.clearError();
@@ -98,7 +100,7 @@ export function LiveCallControl() {
           <LiveVoiceSettings
             calls={calls}
             isFresh={settings === 'fresh'}
-            onTakeTurns={takeTurns}
+            onTakeTurns={turnsIn ? undefined : takeTurns}
             onClose={() => setSettings(null)}
           />
         </Suspense>

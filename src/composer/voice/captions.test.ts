@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import { formatElapsed } from '../speech/ElapsedTime';
 import { EMPTY_TRANSCRIPT, parseLiveChannelEvent, reduceLiveCaptions } from './captions';
-import { formatCallElapsed } from './formatCallElapsed';
 import { readChannelMessage } from './liveChannel';
 
 const input = (delta: unknown) => ({ type: 'session.input_transcript.delta', delta });
@@ -52,7 +52,7 @@ it.each([
 });
 
 it('counts minutes beyond an hour', () => {
-  expect([9, 4503, -5].map((seconds) => formatCallElapsed(0, seconds * 1000))).toEqual([
+  expect([9, 4503, -5].map((seconds) => formatElapsed(0, seconds * 1000))).toEqual([
     '0:09',
     '75:03',
     '0:00',

@@ -1,8 +1,6 @@
-export type VoiceState = 'playing' | 'blocked' | 'failed';
+import { isGestureMissing } from '../../models/voice/audioSlot';
 
-/** The browser wants a press before a page may be heard. */
-export const isAutoplayBlocked = (error: unknown): boolean =>
-  error instanceof Object && 'name' in error && error.name === 'NotAllowedError';
+export type VoiceState = 'playing' | 'blocked' | 'failed';
 
 /** Plays the voice of a call in one of the controls that stand in the page. */
 export function createSpeaker(onState: (state: VoiceState) => void) {
@@ -19,7 +17,7 @@ export function createSpeaker(onState: (state: VoiceState) => void) {
       await element.play();
       if (isCurrent()) onState('playing');
     } catch (error) {
-      if (isCurrent()) onState(isAutoplayBlocked(error) ? 'blocked' : 'failed');
+      if (isCurrent()) onState(isGestureMissing(error) ? 'blocked' : 'failed');
     }
   }
 

@@ -13,8 +13,8 @@ export function stopPlayback(): void {
 }
 
 /** Browsers play no sound before the user has touched the page. */
-const isGestureMissing = (error: unknown) =>
-  error instanceof Error && error.name === 'NotAllowedError';
+export const isGestureMissing = (error: unknown): boolean =>
+  error instanceof Object && 'name' in error && error.name === 'NotAllowedError';
 
 export async function playExclusive(
   audio: HTMLAudioElement,

@@ -1,6 +1,7 @@
 import { EngineError } from '../../../engine/errors';
 import { asRecord, isRecord, type RawRecord } from '../../../engine/records/coerce';
 import { translate } from '../../../i18n/translate';
+import { toBase64 } from '../../speech/audioFile';
 import {
   browserDeps,
   type VoiceAgentDeps,
@@ -8,7 +9,7 @@ import {
   type VoiceAgentSession,
 } from './agent';
 import type { PcmAudioIo } from './PcmAudioIo';
-import { base64ToBytes, bytesToBase64 } from './pcm';
+import { base64ToBytes } from './pcm';
 
 /** An agent that has not answered by then will not. */
 const ANSWER_WITHIN = 20_000;
@@ -112,7 +113,7 @@ export abstract class VoiceAgentClient implements VoiceAgentSession {
       this.audio.onIdle = () => this.whenIdle();
       await this.audio.startMic((chunk) => {
         if (this.isReady && !this.isMuted && this.canSend()) {
-          this.sendNow(this.soundMessage(bytesToBase64(chunk)));
+          this.sendNow(this.soundMessage(toBase64(chunk)));
         }
       });
     } catch (error) {

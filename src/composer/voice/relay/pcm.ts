@@ -1,6 +1,7 @@
-/** What voice agents hear: samples in a second, and the tenth of it that travels at once. */
-export const MIC_RATE = 16_000;
-const CHUNK = MIC_RATE / 10;
+import { SAMPLE_RATE, toInt16 } from '../../speech/wav';
+
+/** A tenth of a second travels at once. */
+const CHUNK = SAMPLE_RATE / 10;
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -14,24 +15,13 @@ export function pcm16ToFloat(bytes: Bytes): Float32Array<ArrayBuffer> {
 function floatToPcm16(samples: readonly number[]): Bytes {
   const view = new DataView(new ArrayBuffer(samples.length * 2));
   for (const [i, sample] of samples.entries()) {
-    view.setInt16(i * 2, sample * (sample < 0 ? 32_768 : 32_767), true);
+    view.setInt16(i * 2, toInt16(sample), true);
   }
   return new Uint8Array(view.buffer);
 }
 
 export const base64ToBytes = (text: string): Bytes =>
   Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0));
-
-/** More arguments at once than this are too many for some browsers. */
-const SLICE = 32_768;
-
-export function bytesToBase64(bytes: Bytes): string {
-  let signs = '';
-  for (let at = 0; at < bytes.length; at += SLICE) {
-    signs += String.fromCharCode(...bytes.subarray(at, at + SLICE));
-  }
-  return btoa(signs);
-}
 
 /** Turns blocks of sound of any rate into chunks for the agent, without a seam between blocks. */
 export class MicResampler {
@@ -42,7 +32,7 @@ export class MicResampler {
   private pending: number[] = [];
 
   constructor(inputRate: number) {
-    this.step = inputRate / MIC_RATE;
+    this.step = inputRate / SAMPLE_RATE;
   }
 
   push(block: Float32Array): Bytes[] {
@@ -50,8 +40,7 @@ export class MicResampler {
     for (; this.position < block.length - 1; this.position += this.step) {
       const i = Math.floor(this.position);
       const [from, to] = [sampleAt(i), sampleAt(i + 1)];
-      const sample = from + (to - from) * (this.position - i);
-      this.pending.push(Math.min(Math.max(sample, -1), 1));
+      this.pending.push(from + (to - from) * (this.position - i));
     }
     this.position -= block.length;
     this.last = block.at(-1) ?? this.last;

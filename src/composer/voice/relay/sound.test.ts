@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { toBase64 } from '../../speech/audioFile';
 import { PcmAudioIo } from './PcmAudioIo';
-import { type Bytes, base64ToBytes, bytesToBase64, MicResampler, pcm16ToFloat } from './pcm';
+import { type Bytes, base64ToBytes, MicResampler, pcm16ToFloat } from './pcm';
 
 /** A block that rises evenly, so that every sample between two others is known. */
 const ramp = (from: number, length: number) =>
@@ -30,7 +31,7 @@ it('holds loud sound within its limits, and forgets what was said before a press
 
 it('turns bytes of any length into text and back', () => {
   const bytes = Uint8Array.from({ length: 70_001 }, (_, i) => i % 251);
-  expect(base64ToBytes(bytesToBase64(bytes)).join()).toBe(bytes.join());
+  expect(base64ToBytes(toBase64(bytes)).join()).toBe(bytes.join());
   expect([...pcm16ToFloat(new Uint8Array([0, 128, 0, 64, 9]))]).toEqual([-1, 0.5]);
 });
 

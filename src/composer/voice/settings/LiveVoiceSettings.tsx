@@ -1,10 +1,9 @@
-import { type FormEvent, useEffect, useState } from 'react';
-import { createPortal } from 'react-dom';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { createPortal, flushSync } from 'react-dom';
 import { getConfig } from '../../../engine/endpoints/config';
 import { normalizeConfig } from '../../../engine/records/config';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { isLiveVoiceReady } from '../../../models/voice/liveVoice';
-import { openVoiceSettings } from '../../../models/voice/openVoiceSettings';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
@@ -23,7 +22,8 @@ interface LiveVoiceSettingsProps {
   calls: Calls;
   /** After a failed call the form stays as it is known, with the reason below it. */
   isFresh: boolean;
-  onTakeTurns: () => void;
+  /** Absent while such a call runs. */
+  onTakeTurns: (() => void) | undefined;
   onClose: () => void;
 }
 
@@ -35,12 +35,13 @@ export function LiveVoiceSettings({
   onClose,
 }: LiveVoiceSettingsProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, settingsStore } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const config = useStore(calls, (state) => state.config);
   const callError = useStore(calls, (state) => state.error);
   const [form, setForm] = useState(() => fillLiveVoiceForm(config ?? normalizeConfig({}), bot));
   const [isSaved, setSaved] = useState(false);
+  const element = useRef<HTMLFormElement>(null);
   const { running, run, error } = useAction(explainSaving);
   const isReady = isLiveVoiceReady(config);
   const botName = bot?.name ?? 'Tolva';
@@ -70,13 +71,21 @@ export function LiveVoiceSettings({
     event.stopPropagation();
     calls.clearError();
     setSaved(false);
-    const isDone = await run('save', () =>
-      saveLiveVoice(engine, form, (saved) => {
+    const isDone = await run('save', async () => {
+      await saveLiveVoice(engine, form, (saved) => {
         calls.setConfig(saved);
         change({ key: '' });
-      }),
-    );
+      });
+      const fresh = await settingsStore.loadConfig();
+      if (fresh) calls.setConfig(fresh);
+    });
     setSaved(isDone);
+  };
+  const askForKey = () => {
+    flushSync(() => change({ provider: 'openai' }));
+    const field = element.current?.querySelector<HTMLElement>('.voice-key-field');
+    field?.focus({ preventScroll: true });
+    field?.scrollIntoView({ behavior: 'smooth', block: 'center' });
   };
 
   return createPortal(
@@ -86,7 +95,7 @@ export function LiveVoiceSettings({
       className="decision460-modal voice-settings-modal"
       onClose={close}
     >
-      <form noValidate onSubmit={save}>
+      <form ref={element} noValidate onSubmit={save}>
         <div className="voice-settings-hero">
           <strong>
             {isReady ? t('Голосовой сервис настроен') : t('Подключите голосовой сервис')}
@@ -103,27 +112,22 @@ export function LiveVoiceSettings({
             <p>
               {t('Добавьте API-ключ OpenAI — диктовка, озвучка ответов и звонки заработают сразу.')}
             </p>
-            <Button
-              className="r13-voice-setup"
-              data-r13-voice-setup=""
-              onClick={() => {
-                close();
-                openVoiceSettings('openai');
-              }}
-            >
+            <Button className="r13-voice-setup" data-r13-voice-setup="" onClick={askForKey}>
               {t('Настроить голос')}
             </Button>
-            <Button
-              className="r13-voice-setup r19k-turns-free"
-              data-r19k-turns-free=""
-              onClick={() => {
-                callMode.set('turns');
-                close();
-                onTakeTurns();
-              }}
-            >
-              {t('Звонок «По очереди» без ключа ($0)')}
-            </Button>
+            {onTakeTurns && (
+              <Button
+                className="r13-voice-setup r19k-turns-free"
+                data-r19k-turns-free=""
+                onClick={() => {
+                  callMode.set('turns');
+                  close();
+                  onTakeTurns();
+                }}
+              >
+                {t('Звонок «По очереди» без ключа ($0)')}
+              </Button>
+            )}
           </div>
         )}
         <fieldset disabled={running !== null}>
@@ -136,8 +140,10 @@ export function LiveVoiceSettings({
             </p>
           )}
           {!message && isSaved && (
-            <p className="save-success" role="status">
-              {t('Настройки голоса сохранены')}
+            <p className={isReady ? 'save-success' : 'field-hint'} role="status">
+              {isReady
+                ? t('Настройки голоса сохранены')
+                : t('Сохранено. Живым звонкам ещё нужен ключ.')}
             </p>
           )}
           <Button variant="ghost" onClick={onClose}>

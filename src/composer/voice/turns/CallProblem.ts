@@ -12,6 +12,9 @@ export class CallProblem extends Error {
   }
 }
 
+export const nobodyListens = () =>
+  new CallProblem('Распознавать речь пока некому. Подключите сервис речи.', true);
+
 export const explainProblem = (error: unknown) =>
   error instanceof CallProblem
     ? { text: translate(error.message), needsService: error.needsService }

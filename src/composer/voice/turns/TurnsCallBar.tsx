@@ -6,7 +6,7 @@ import type { Selection } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useStore } from '../../../shell/kit/useStore';
-import { CallClock } from '../LiveCallBar';
+import { ElapsedTime } from '../../speech/ElapsedTime';
 import { TurnActions } from './TurnActions';
 import { TurnNotes } from './TurnNotes';
 import { turnStatus } from './turnStatus';
@@ -61,7 +61,7 @@ export function TurnsCallBar({ target, onSettings, onEnd }: TurnsCallBarProps) {
     >
       <Mic aria-hidden="true" />
       <span className="r19k-turns-bar__mode">{t('По очереди')}</span>
-      <CallClock startedAt={startedAt} />
+      <ElapsedTime since={startedAt} />
       {!isFailed && status}
       <IconButton label={t('Настройки голоса')} onClick={onSettings}>
         <Settings2 aria-hidden="true" />

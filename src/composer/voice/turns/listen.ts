@@ -1,9 +1,6 @@
 import { EngineError } from '../../../engine/errors';
-import { browserSpeechRecognition } from '../../speech/browserSpeech';
 import { canCaptureMic } from '../../speech/micCapture';
 import { getSttService } from '../../speech/sttStatus';
-import { hasDesktopDictation } from '../../speech/transcribeRecording';
-import { CallProblem } from './CallProblem';
 import type { Hearing, Phrase } from './hearing';
 import { hearWithBrowser } from './hearWithBrowser';
 import { readRecording } from './readRecording';
@@ -13,18 +10,13 @@ import { recordPhrase } from './recordPhrase';
 export async function listen(hearing: Hearing): Promise<Phrase | null> {
   const { listener } = await getSttService();
   hearing.signal.throwIfAborted();
-  if (listener === null && !hasDesktopDictation()) {
-    const Recogniser = browserSpeechRecognition();
-    if (!Recogniser) {
-      throw new CallProblem('Распознавать речь пока некому. Подключите сервис речи.', true);
-    }
-    const text = await hearWithBrowser(Recogniser, hearing);
+  if (listener === null) {
+    const text = await hearWithBrowser(hearing);
     return text === null ? null : async () => text;
   }
   if (!canCaptureMic() || typeof AudioContext === 'undefined') {
     throw new EngineError('No microphone', 0, 'live_webrtc_unavailable');
   }
-  const name = listener === null ? 'Tolva.app' : listener;
-  const recording = await recordPhrase(hearing, name);
+  const recording = await recordPhrase(hearing, listener);
   return recording && ((signal) => readRecording(recording, signal));
 }

@@ -1,6 +1,6 @@
+import { askDesktopApp } from '../../speech/desktopDictation';
 import { type SttResult, transcribeAudio } from '../../speech/sttClient';
-import { askDesktopApp } from '../../speech/transcribeRecording';
-import { CallProblem } from './CallProblem';
+import { CallProblem, nobodyListens } from './CallProblem';
 
 const TIMEOUT_MS = 25_000;
 
@@ -11,7 +11,7 @@ function problemOf({ kind }: SttResult): CallProblem {
     case 'missing-route':
       return new CallProblem('Распознавание речи недоступно на этом сервере.');
     case 'not-configured':
-      return new CallProblem('Распознавать речь пока некому. Подключите сервис речи.', true);
+      return nobodyListens();
     default:
       return new CallProblem('Не удалось распознать речь.');
   }

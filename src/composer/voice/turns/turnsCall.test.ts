@@ -7,6 +7,7 @@ import type { Message } from '../../../engine/records/types';
 import { makeBot, makeMessage } from '../../../shell/engineState/testEngine';
 import { fakeClient, fakeEngine, pending } from '../../../shell/stores/testing/fakes';
 import { forgetSttService } from '../../speech/sttStatus';
+import { FakeRecogniser } from '../../speech/testing/FakeRecogniser';
 import { FakeSound } from '../../speech/testing/fakeSound';
 import { callsOf } from '../callState';
 import { createCallLine } from './createCallLine';
@@ -220,19 +221,7 @@ it('listens again when the bot ends without a word, and when it needs too long',
 
 it('is heard and answered by the browser where no service is connected', async () => {
   service = null;
-  let recogniser: { onresult(event: object): void; onend(): void } | undefined;
-  vi.stubGlobal(
-    'SpeechRecognition',
-    class {
-      onend = () => {};
-      onresult = () => {};
-      start() {
-        recogniser = this;
-      }
-      stop = () => this.onend();
-      abort = () => this.onend();
-    },
-  );
+  vi.stubGlobal('SpeechRecognition', FakeRecogniser);
   const speak = vi.fn((utterance: { onend: () => void }) => utterance.onend());
   vi.stubGlobal('speechSynthesis', { speak, cancel: vi.fn() });
   vi.stubGlobal('SpeechSynthesisUtterance', function (this: object, text: string) {
@@ -242,7 +231,7 @@ it('is heard and answered by the browser where no service is connected', async (
   call.start();
   await isIn('listening');
   expect(call.get().listener).toBe('Your browser');
-  recogniser?.onresult({ results: [[{ transcript: 'Good evening' }]] });
+  FakeRecogniser.last.hear('Good evening');
   expect(call.get().heard).toBe('Good evening');
   call.sendNow();
   await answer({ text: 'Добрый вечер' });

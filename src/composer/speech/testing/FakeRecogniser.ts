@@ -1,0 +1,30 @@
+/** What a browser brings itself. A test speaks into the one that was started last. */
+export class FakeRecogniser {
+  static last: FakeRecogniser;
+  /** The code with which it refuses from the start. */
+  static failure = '';
+  lang = '';
+  starts = 0;
+  onaudiostart: (() => void) | null = null;
+  onresult = (_: object) => {};
+  onerror = (_: object) => {};
+  onend: (() => void) | null = null;
+
+  start() {
+    FakeRecogniser.last = this;
+    this.starts += 1;
+    setTimeout(() => (FakeRecogniser.failure ? this.fail() : this.onaudiostart?.()));
+  }
+  stop() {
+    this.onend?.();
+  }
+  abort() {
+    this.onend?.();
+  }
+  fail(error = FakeRecogniser.failure) {
+    this.onerror({ error });
+    this.onend?.();
+  }
+  hear = (...said: string[]) =>
+    this.onresult({ results: said.map((transcript) => [{ transcript }]) });
+}
