@@ -1,11 +1,12 @@
+import type { Attachment, Handoff } from '../src/engine/records/types';
+
 /** The records as they travel to the client. Absent fields are left out of the JSON. */
 
-export interface AttachmentRecord {
-  kind: 'image' | 'file';
-  name: string;
-  path: string;
-  mime?: string;
-}
+export type {
+  Attachment as AttachmentRecord,
+  Handoff as HandoffRecord,
+  ModelSelection,
+} from '../src/engine/records/types';
 
 export interface CardRecord {
   title: string;
@@ -58,14 +59,6 @@ export interface WidgetRecord {
   settled?: Record<string, unknown>;
 }
 
-export interface HandoffRecord {
-  id: string;
-  state: 'claimed' | 'working' | 'waiting' | 'done' | 'failed';
-  waitingOn?: { kind: 'bot' | 'person'; name?: string };
-  why?: string;
-  at?: number;
-}
-
 /** A change at a service that waits for the user, or what came of it. */
 export interface MutationPart {
   intentId: string;
@@ -89,7 +82,7 @@ export interface MessageParts {
   replyToId?: string;
   helperIntro?: boolean;
   from?: { name: string };
-  attachments?: AttachmentRecord[];
+  attachments?: Attachment[];
   card?: CardRecord;
   widget?: WidgetRecord;
   html?: { html: string; title?: string; height?: number };
@@ -104,7 +97,7 @@ export interface MessageParts {
   stoppedByCap?: boolean;
   reactions?: { emoji: string; by: string; at: number }[];
   automation?: boolean;
-  handoff?: HandoffRecord;
+  handoff?: Handoff;
   threadRef?: { botId: string; threadId: string; title: string };
   comm?: { groupId: string; threadId?: string; withBotId: string; withName: string };
   roomRequest?: { id: string; phase: 'request' | 'result' };
@@ -123,13 +116,6 @@ export interface MessageRecord extends MessageParts {
   text: string;
   at: number;
   parentId: string | null;
-}
-
-export interface ModelSelection {
-  instanceId: string;
-  model: string;
-  effort?: string;
-  variant?: string;
 }
 
 export interface RuntimeRecord {

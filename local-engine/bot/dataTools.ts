@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Workspace } from '../context';
 import { readFile } from '../data/readFigures';
 import type { Cell, Rows } from '../data/runJob';
+import { textIn } from '../http/input';
 import { attachmentsIn } from '../workspace/attachments';
 import { describeData, exportData, keepTable, runSql, saveResult } from '../workspace/botData';
 import { attachmentOf, findFileByPath, type StoredFile } from '../workspace/files';
@@ -12,8 +13,6 @@ const MOST_ROWS = 100;
 const LARGEST = 50 * 1024 * 1024;
 
 const text = { type: 'string' as const };
-const wordsIn = (input: Record<string, unknown>, field: string): string =>
-  String(input[field] ?? '').trim();
 
 const inCell = (value: Cell | undefined): string =>
   value === null || value === undefined
@@ -83,10 +82,10 @@ export const dataTools: OwnTool[] = [
       'Makes a table from a file of this conversation: CSV, TSV or a list of JSON records. With "replace" an older table of that name goes.',
     fields: { file: text, table: text, replace: { type: 'boolean' } },
     needed: ['file', 'table'],
-    detail: (input) => wordsIn(input, 'file'),
+    detail: (input) => textIn(input, 'file'),
     async work({ w, botId, threadId }, input) {
-      const file = findSent(w, threadId, wordsIn(input, 'file'));
-      const table = wordsIn(input, 'table');
+      const file = findSent(w, threadId, textIn(input, 'file'));
+      const table = textIn(input, 'table');
       const count = await loadFile(w, botId, file, table, input.replace === true);
       return `The table "${table}" has ${count} rows.`;
     },
@@ -96,9 +95,9 @@ export const dataTools: OwnTool[] = [
     description: `Runs one SQLite statement on your tables: creates, fills, changes or asks them. An answer has at most ${MOST_ROWS} rows, so count and sum in SQL.`,
     fields: { sql: text },
     needed: ['sql'],
-    detail: (input) => wordsIn(input, 'sql'),
+    detail: (input) => textIn(input, 'sql'),
     async work({ w, botId }, input) {
-      const result = await runSql(w, botId, wordsIn(input, 'sql'), MOST_ROWS);
+      const result = await runSql(w, botId, textIn(input, 'sql'), MOST_ROWS);
       if ('changes' in result) return `Done. Rows changed: ${result.changes}.`;
       if (result.rows.length === 0) return 'No rows.';
       return result.hasMore ? `${tableOf(result)}\nThere are more rows.` : tableOf(result);
@@ -110,10 +109,10 @@ export const dataTools: OwnTool[] = [
       'Saves what a question in SQL finds under a title. The user sees it beside the chat under "Data".',
     fields: { title: text, sql: text },
     needed: ['title', 'sql'],
-    detail: (input) => wordsIn(input, 'title'),
+    detail: (input) => textIn(input, 'title'),
     async work({ w, botId }, input) {
-      const title = wordsIn(input, 'title').slice(0, 120) || 'Result';
-      return `Saved with ${await saveResult(w, botId, title, wordsIn(input, 'sql'))} rows.`;
+      const title = textIn(input, 'title').slice(0, 120) || 'Result';
+      return `Saved with ${await saveResult(w, botId, title, textIn(input, 'sql'))} rows.`;
     },
   },
   {
@@ -121,9 +120,9 @@ export const dataTools: OwnTool[] = [
     description: 'Gives the user one of your tables as a Parquet file.',
     fields: { table: text },
     needed: ['table'],
-    detail: (input) => wordsIn(input, 'table'),
+    detail: (input) => textIn(input, 'table'),
     async work(turn, input) {
-      const table = wordsIn(input, 'table');
+      const table = textIn(input, 'table');
       const { file, rowCount } = await exportData(turn.w, turn.botId, { table });
       turn.post({ text: '', attachments: [attachmentOf(file)] });
       return `The user has the file ${file.name} with ${rowCount} rows.`;

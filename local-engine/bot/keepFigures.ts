@@ -4,6 +4,7 @@ import { type Figures, readFile, readMarkdownTable } from '../data/readFigures';
 import type { MessageRecord } from '../wire';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { describeData, keepTable, runSql, saveResult } from '../workspace/botData';
+import { quote } from '../workspace/botTables';
 import { findFileByPath } from '../workspace/files';
 import { tableOf } from './dataTools';
 import { readBranch } from './history';
@@ -27,8 +28,6 @@ function findFigures(w: Workspace, { text }: MessageRecord): Found | null {
   const figures = readMarkdownTable(withoutTags(text));
   return figures && { ...figures, name: phrase(w, 'figures') };
 }
-
-const quote = (name: string) => `"${name.replaceAll('"', '""')}"`;
 
 /** Makes a table of the latest figures in the conversation, and adds up what can be added. */
 export const keepFigures: Script = async (turn) => {

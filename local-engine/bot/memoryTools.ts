@@ -1,3 +1,4 @@
+import { type Fields, textIn } from '../http/input';
 import { findNote, listNotes } from '../workspace/memory';
 import { hideVaultValues } from '../workspace/secrets';
 import { addTeamEntry, listTeamMemory, type TeamFact, teamKinds } from '../workspace/teamMemory';
@@ -8,10 +9,7 @@ import type { OwnTool } from './tools';
 import type { Answer, Turn } from './turn';
 import { updateMemory } from './updateMemory';
 
-type Fields = Record<string, unknown>;
-
 const text = { type: 'string' as const };
-const wordsIn = (input: Fields, field: string): string => String(input[field] ?? '').trim();
 
 function readNote(turn: Turn, path: string, from: number): string {
   const { w, botId } = turn;
@@ -26,7 +24,7 @@ function readNote(turn: Turn, path: string, from: number): string {
 
 function readFact({ w }: Turn, input: Fields): TeamFact {
   const kind = teamKinds.find((one) => one === input.kind) ?? 'term';
-  const [name, detail] = [wordsIn(input, 'name'), wordsIn(input, 'detail')];
+  const [name, detail] = [textIn(input, 'name'), textIn(input, 'detail')];
   if (!name || !detail) throw new Error('Give a name and what is to be known of it.');
   return {
     kind,
@@ -59,12 +57,12 @@ export const memoryTools: OwnTool[] = [
       'Notes a lasting fact about the user or their wishes, so that it is known in every later conversation. With "replaces" it corrects what an earlier note says; an empty fact then removes that. With "topic" it goes into a note of its own, which is read only when it helps: give a short name in Latin letters, or "log" for what was done today. Never for secrets.',
     fields: { fact: text, replaces: text, topic: text },
     needed: ['fact'],
-    detail: (input) => wordsIn(input, 'fact') || wordsIn(input, 'replaces'),
+    detail: (input) => textIn(input, 'fact') || textIn(input, 'replaces'),
     work: (turn, input) =>
       updateMemory(turn, {
-        fact: wordsIn(input, 'fact'),
-        replaces: wordsIn(input, 'replaces'),
-        topic: wordsIn(input, 'topic'),
+        fact: textIn(input, 'fact'),
+        replaces: textIn(input, 'replaces'),
+        topic: textIn(input, 'topic'),
       }),
   },
   {
@@ -73,9 +71,9 @@ export const memoryTools: OwnTool[] = [
       'Reads one of your notes by its path, from a line on if you like. Without a path it lists them.',
     fields: { path: text, line: { type: 'integer' } },
     needed: [],
-    detail: (input) => wordsIn(input, 'path'),
+    detail: (input) => textIn(input, 'path'),
     work: (turn, input) =>
-      readNote(turn, wordsIn(input, 'path'), Math.max(1, Math.floor(Number(input.line)) || 1)),
+      readNote(turn, textIn(input, 'path'), Math.max(1, Math.floor(Number(input.line)) || 1)),
   },
   {
     name: 'propose_team_memory',
@@ -83,7 +81,7 @@ export const memoryTools: OwnTool[] = [
       'Proposes something that all bots of the workspace should know: a person, a place, a decision or a term. It holds once the user has accepted it. Never for secrets.',
     fields: { kind: { type: 'string', enum: [...teamKinds] }, name: text, detail: text },
     needed: ['kind', 'name', 'detail'],
-    detail: (input) => wordsIn(input, 'name'),
+    detail: (input) => textIn(input, 'name'),
     ask(turn, input, call) {
       const fact = readFact(turn, input);
       // A bot that may work on its own is not held up, and still accepts nothing itself.

@@ -1,13 +1,11 @@
+import { parseCron } from '../../src/engine/parseCron';
 import type { Workspace } from '../context';
 import type { RoutineRequest } from '../workspace/changes';
 import { listRoutines, type Routine } from '../workspace/routines';
-import { nextRunAfter, parseCron, type Schedule } from '../workspace/schedule';
+import { nextRunAfter, range, type Schedule } from '../workspace/schedule';
 import { timeZoneOf } from '../workspace/timeZone';
 import { languageOf, phrase } from './language';
 import type { Turn } from './turn';
-
-const range = (from: number, to: number) =>
-  Array.from({ length: to - from + 1 }, (_, i) => from + i);
 
 /** A cron expression as the schedule that the editor shows in the plainest words. */
 export function scheduleOf(w: Workspace, expression: string): Schedule {

@@ -1,5 +1,6 @@
+import type { UsageCap } from '../../src/engine/records/providerTypes';
 import type { Workspace } from '../context';
-import { type Cap, findStoppingCap } from '../models/spendCaps';
+import { findStoppingCap } from '../models/spendCaps';
 import { localeOf, phrase, sayTime, type TextValues } from './language';
 import { StoppedByCap, type Turn } from './turn';
 
@@ -17,7 +18,7 @@ const reasons = {
 };
 
 /** What a cap allows, and until when. */
-export function sayCap(w: Workspace, { unit, limit, resetsAt }: Cap): TextValues {
+export function sayCap(w: Workspace, { unit, limit, resetsAt }: UsageCap): TextValues {
   const locale = localeOf(w);
   const amount =
     unit === 'usd'

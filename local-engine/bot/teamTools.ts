@@ -1,3 +1,4 @@
+import { textIn } from '../http/input';
 import type { BotRequest } from '../workspace/newBot';
 import { phrase } from './language';
 import { describeHealth, describeWork } from './overview';
@@ -5,7 +6,6 @@ import { askFor, doAtOnce, whoAllows } from './permission';
 import type { OwnTool } from './tools';
 
 const text = { type: 'string' } as const;
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 /** With these a bot knows how the others stand, and can bring in a new one. */
 export const teamTools: OwnTool[] = [
@@ -24,11 +24,11 @@ export const teamTools: OwnTool[] = [
       'Makes a new bot, once the user agrees. Ask first what it is for. The description tells it in full what it is to do and how.',
     fields: { name: text, description: text },
     needed: ['name', 'description'],
-    detail: ({ name }) => textOf(name),
+    detail: (input) => textIn(input, 'name'),
     ask: (turn, input, call) => {
       const teamSetupRequest: BotRequest = {
-        name: textOf(input.name).slice(0, 80),
-        description: textOf(input.description).slice(0, 4000),
+        name: textIn(input, 'name').slice(0, 80),
+        description: textIn(input, 'description').slice(0, 4000),
       };
       const { name, description: subtitle } = teamSetupRequest;
       if (!name) throw new Error('A bot needs a name.');

@@ -2,6 +2,7 @@ import { type JSONSchema7, jsonSchema, type ToolSet, tool } from 'ai';
 import type { Workspace } from '../context';
 import { readSignIn } from '../github/signIn';
 import { changeAtGithub, readGithub } from '../github/tools';
+import { type Fields, textIn } from '../http/input';
 import { listLetters, openLetter } from '../mail/readMail';
 import type { CardRecord, ToolCall } from '../wire';
 import { withoutTags } from '../workspace/attachments';
@@ -19,8 +20,6 @@ import { readSkill } from './skills';
 import { teamTools } from './teamTools';
 import type { Answer, StepResult, Turn } from './turn';
 import { voiceNoteTool } from './voiceNotes';
-
-type Fields = Record<string, unknown>;
 
 /** What a model is told of a tool. */
 export interface ToolWords {
@@ -50,8 +49,6 @@ export interface BotTool extends ToolWords {
 }
 
 const text: JSONSchema7 = { type: 'string' };
-const textOf = (input: Fields, field: string): string =>
-  typeof input[field] === 'string' ? (input[field] as string).trim() : '';
 
 const MB = 1024 * 1024;
 
@@ -69,9 +66,9 @@ const tools: OwnTool[] = [
     description: 'Searches all earlier conversations and notes of this workspace for words.',
     fields: { words: text },
     needed: ['words'],
-    detail: (input) => textOf(input, 'words'),
+    detail: (input) => textIn(input, 'words'),
     work: ({ w }, input) => {
-      const query = { text: textOf(input, 'words'), scope: 'all', limit: 20 } as const;
+      const query = { text: textIn(input, 'words'), scope: 'all', limit: 20 } as const;
       const { results } = search(w, { ...query, withoutRoutines: false });
       const lines = results.map((hit) => {
         const { botName, threadTitle, title, snippet, updatedAt } = hit as unknown as Fields;
@@ -87,17 +84,17 @@ const tools: OwnTool[] = [
       'Reads one of your skills by its name. With any other word it finds the skills that speak of it.',
     fields: { name: text },
     needed: ['name'],
-    detail: (input) => textOf(input, 'name'),
-    work: ({ w, botId }, input) => readSkill(w, botId, textOf(input, 'name')),
+    detail: (input) => textIn(input, 'name'),
+    work: ({ w, botId }, input) => readSkill(w, botId, textIn(input, 'name')),
   },
   {
     name: 'write_file',
     description: 'Gives the user a text file to open and save.',
     fields: { name: text, content: text },
     needed: ['name', 'content'],
-    detail: (input) => textOf(input, 'name'),
+    detail: (input) => textIn(input, 'name'),
     work: async (turn, input) => {
-      const name = textOf(input, 'name') || 'notes.txt';
+      const name = textIn(input, 'name') || 'notes.txt';
       const mime = /\.md$/i.test(name) ? 'text/markdown' : 'text/plain';
       const content = Buffer.from(String(input.content ?? ''));
       const { botId } = turn;
@@ -112,12 +109,12 @@ const tools: OwnTool[] = [
       'Asks the user one question when you cannot go on without the answer, with two to five short options.',
     fields: { question: text, options: { type: 'array', items: text, maxItems: 8 } },
     needed: ['question'],
-    detail: (input) => textOf(input, 'question'),
+    detail: (input) => textIn(input, 'question'),
     ask: (_, input, call) => ({
       text: '',
       call,
       card: {
-        title: textOf(input, 'question'),
+        title: textIn(input, 'question'),
         options: Array.isArray(input.options) ? input.options.map(String).slice(0, 8) : [],
         requestId: call.id,
         requestType: 'question',
@@ -130,11 +127,11 @@ const tools: OwnTool[] = [
       'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you have already it changes that one: then give only what shall be different.',
     fields: { name: text, prompt: text, schedule: text },
     needed: ['name'],
-    detail: (input) => textOf(input, 'name'),
+    detail: (input) => textIn(input, 'name'),
     ask: (turn, input, call) => {
-      const [name, cron] = [textOf(input, 'name'), textOf(input, 'schedule')];
+      const [name, cron] = [textIn(input, 'name'), textIn(input, 'schedule')];
       const schedule = cron ? scheduleOf(turn.w, cron) : null;
-      const request = requestFor(turn, { name, prompt: textOf(input, 'prompt'), schedule });
+      const request = requestFor(turn, { name, prompt: textIn(input, 'prompt'), schedule });
       const card = routineCard(turn.w, name, request);
       const allowedBy = whoAllows(turn, card.allowKey);
       const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askFor(turn, '', card);
@@ -148,10 +145,10 @@ const tools: OwnTool[] = [
       'Reads the inbox of the user. Without arguments it lists the latest letters, with words those that hold them, and with the name of a letter from such a list it gives its text.',
     fields: { words: text, letter: text },
     needed: [],
-    detail: (input) => textOf(input, 'letter') || textOf(input, 'words'),
+    detail: (input) => textIn(input, 'letter') || textIn(input, 'words'),
     work: ({ w }, input) => {
-      const letter = textOf(input, 'letter');
-      return letter ? openLetter(w, letter) : listLetters(w, textOf(input, 'words'));
+      const letter = textIn(input, 'letter');
+      return letter ? openLetter(w, letter) : listLetters(w, textIn(input, 'words'));
     },
   },
   {
@@ -161,8 +158,8 @@ const tools: OwnTool[] = [
       'Reads from GitHub with the account of the user: a GET call of its REST API, such as /search/issues?q=… or /repos/OWNER/REPO/issues.',
     fields: { path: text },
     needed: ['path'],
-    detail: (input) => textOf(input, 'path'),
-    work: ({ w }, input) => readGithub(w, textOf(input, 'path')),
+    detail: (input) => textIn(input, 'path'),
+    work: ({ w }, input) => readGithub(w, textIn(input, 'path')),
   },
   {
     name: 'github_change',
@@ -176,12 +173,12 @@ const tools: OwnTool[] = [
       body: { type: 'object' },
     },
     needed: ['what', 'method', 'path'],
-    detail: (input) => textOf(input, 'what'),
+    detail: (input) => textIn(input, 'what'),
     ask: (turn, input, call) => {
       const request = changeAtGithub(turn.w, {
-        what: textOf(input, 'what'),
-        method: textOf(input, 'method'),
-        path: textOf(input, 'path'),
+        what: textIn(input, 'what'),
+        method: textIn(input, 'method'),
+        path: textIn(input, 'path'),
         body: input.body,
       });
       return { ...askToConfirm(turn, 'GitHub', request), call };

@@ -1,18 +1,8 @@
 import { createServer, type Server } from 'node:http';
+import { callbackPath } from '../../src/connectors/catalog/loopback';
 import { Refusal } from '../http/refusal';
 
-/** Where services send the browser after a sign-in with an app of the user's own. */
-const PATH = '/mcp-oauth/callback';
 const STAYS_OPEN = 30 * 60_000;
-
-/** The port that the user has entered at the service, made from the address of its server. */
-export function loopbackPortFor(address: string): number {
-  let hash = 2166136261;
-  for (const sign of address) hash = Math.imul(hash ^ sign.charCodeAt(0), 16777619) >>> 0;
-  return 20000 + (hash % 20000);
-}
-
-export const loopbackReturn = (port: number): string => `http://127.0.0.1:${port}${PATH}`;
 
 const doors = new Map<number, { server: Server; target: string }>();
 
@@ -25,7 +15,7 @@ export async function openDoor(port: number, target: string): Promise<void> {
   }
   const server = createServer(({ url = '' }, response) => {
     const [path, query = ''] = url.split('?');
-    if (path !== PATH) return void response.writeHead(404).end();
+    if (path !== callbackPath) return void response.writeHead(404).end();
     const location = `${doors.get(port)?.target}?${query}`;
     response.writeHead(302, { location, connection: 'close' }).end();
   });

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { loopbackPortFor } from '../../src/connectors/catalog/loopback';
 import { TestEngine } from '../testEngine';
-import { loopbackPortFor } from './returnDoor';
 import { NotesService } from './testing/notesService';
 
 let tolva: TestEngine;

@@ -1,12 +1,13 @@
 import type { OAuthDiscoveryState } from '@modelcontextprotocol/sdk/client/auth.js';
 import type { OAuthClientInformationMixed } from '@modelcontextprotocol/sdk/shared/auth.js';
+import { loopbackCallback, loopbackPortFor } from '../../src/connectors/catalog/loopback';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { Refusal } from '../http/refusal';
 import { hashOf, newId, newToken } from '../ids';
 import { explainFailure } from './failure';
 import { type Flow, providerOf } from './flow';
 import { outsideFetch } from './outside';
-import { loopbackPortFor, loopbackReturn, openDoor } from './returnDoor';
+import { openDoor } from './returnDoor';
 import {
   type AddressSetup,
   changeState,
@@ -80,7 +81,7 @@ export async function startSignIn(w: Workspace, name: string, origin: string) {
       return {};
     }
     const port = loopbackPortFor(setup.url);
-    const ownReturn = app && (app.redirectUri ?? loopbackReturn(port));
+    const ownReturn = app && (app.redirectUri ?? loopbackCallback(setup.url));
     if (app && !app.redirectUri) await openDoor(port, origin + RETURN_PATH);
     const flow: Flow = {
       state: newToken(),

@@ -1,5 +1,5 @@
 import type { Workspace } from '../context';
-import { isRecord } from '../http/input';
+import { asFields } from '../http/input';
 import { Refusal } from '../http/refusal';
 import { deleteSecret, keepSecret, listSecrets, openSecret } from '../workspace/secrets';
 import { askGithub, GITHUB_API, GITHUB_SITE, githubHeaders, readToken } from './askGithub';
@@ -33,7 +33,6 @@ function store(w: Workspace, signIn: GithubSignIn): GithubSignIn {
   return signIn;
 }
 
-const fieldsOf = ({ body }: { body: unknown }) => (isRecord(body) ? body : {});
 const unreachable = () =>
   new Refusal(502, 'server_unreachable', 'GitHub cannot be reached. Try again later.');
 
@@ -46,7 +45,7 @@ export async function startSignIn(w: Workspace): Promise<GithubSignIn> {
   }
   const address = `${GITHUB_SITE}/login/device/code`;
   const answer = await askGithub(w, address, { fields: { client_id: clientId, scope: 'repo' } });
-  const { device_code, user_code, verification_uri, expires_in, interval } = fieldsOf(answer);
+  const { device_code, user_code, verification_uri, expires_in, interval } = asFields(answer.body);
   if (typeof device_code !== 'string') throw unreachable();
   forgetSecrets(w);
   keep(w, 'device', device_code);
@@ -89,7 +88,7 @@ async function finishSignIn(w: Workspace, signIn: GithubSignIn): Promise<GithubS
   });
   // The user may have cancelled meanwhile.
   if (readSignIn(w).userCode !== signIn.userCode) return readSignIn(w);
-  const { access_token, error } = fieldsOf(answer);
+  const { access_token, error } = asFields(answer.body);
   if (typeof access_token === 'string') return acceptToken(w, access_token);
   if (error === 'slow_down') {
     const longer = pause + 5000;
@@ -103,7 +102,7 @@ async function finishSignIn(w: Workspace, signIn: GithubSignIn): Promise<GithubS
 export async function acceptToken(w: Workspace, token: string): Promise<GithubSignIn> {
   const answer = await askGithub(w, `${GITHUB_API}/user`, { headers: githubHeaders(token) });
   if (answer.status === 0 || answer.status >= 500) throw unreachable();
-  const { login } = fieldsOf(answer);
+  const { login } = asFields(answer.body);
   if (answer.status !== 200 || typeof login !== 'string') {
     throw new Refusal(400, 'key_refused', 'GitHub does not accept this token.', 'token');
   }

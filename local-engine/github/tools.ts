@@ -1,5 +1,5 @@
 import type { Workspace } from '../context';
-import { isRecord } from '../http/input';
+import { asFields, isRecord } from '../http/input';
 import { askGithub, GITHUB_API, githubHeaders, readToken } from './askGithub';
 
 /** Addresses for programs, and what repeats what stands beside it. */
@@ -33,7 +33,7 @@ export async function readGithub(w: Workspace, path: string): Promise<string> {
   const headers = githubHeaders(needToken(w));
   const { status, body } = await askGithub(w, githubAddress(path), { headers });
   if (status === 0) throw new Error('GitHub cannot be reached.');
-  const { message } = isRecord(body) ? body : {};
+  const { message } = asFields(body);
   if (status >= 400) throw new Error(`GitHub answered ${status}: ${message ?? 'no reason given'}`);
   return JSON.stringify(withoutNoise(body));
 }

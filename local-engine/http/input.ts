@@ -1,10 +1,19 @@
 import type { Context } from 'hono';
 import { BadInput, Refusal } from './refusal';
 
-type Fields = Record<string, unknown>;
+export type Fields = Record<string, unknown>;
 
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Something that was sent or stored, whatever it is, as a record to read from. */
+export const asFields = (value: unknown): Fields => (isRecord(value) ? value : {});
+
+/** The text of a field; models also send a number where one was asked for. */
+export function textIn(fields: Fields, name: string): string {
+  const value = fields[name];
+  return typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
+}
 
 interface TextLimits {
   max?: number;

@@ -1,4 +1,4 @@
-import { isRecord } from '../http/input';
+import { asFields, textIn } from '../http/input';
 
 type Group = Record<string, unknown>;
 
@@ -11,9 +11,6 @@ export interface Runner {
   keySource: string;
   needsKey: boolean;
 }
-
-const textIn = (settings: Group, field: string): string =>
-  typeof settings[field] === 'string' ? (settings[field] as string).trim() : '';
 
 const CLOUDFLARE = 'https://api.cloudflare.com/client/v4/accounts';
 export const workersAiUrl = (account: string): string => `${CLOUDFLARE}/${account}/ai`;
@@ -55,8 +52,6 @@ export function findRunner(settings: Group, hasKey: (name: string) => boolean): 
   return isComplete && (!runner.needsKey || runner.keys.some(hasKey)) ? runner : undefined;
 }
 
-const jobsIn = ({ jobs }: Group) => (isRecord(jobs) ? jobs : {});
-
 export function describeHelper(settings: Group, hasKey: (name: string) => boolean): Group {
   const isEnabled = settings.enabled === true;
   const chosen = isEnabled ? textIn(settings, 'provider') : 'off';
@@ -73,7 +68,7 @@ export function describeHelper(settings: Group, hasKey: (name: string) => boolea
     baseUrl: textIn(settings, 'customBaseUrl'),
     ...(isCustom && { api: 'chat' }),
     ...(runner?.keys.some(hasKey) && { keySource: runner.keySource }),
-    jobs: jobsIn(settings),
-    timeouts: isRecord(settings.timeouts) ? settings.timeouts : {},
+    jobs: asFields(settings.jobs),
+    timeouts: asFields(settings.timeouts),
   };
 }

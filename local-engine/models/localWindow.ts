@@ -1,4 +1,4 @@
-import { isRecord } from '../http/input';
+import { asFields, isRecord } from '../http/input';
 import type { Access, ModelOption } from './modelServer';
 import { ownAddress } from './ollama';
 import { protocolOf } from './protocols';
@@ -20,7 +20,7 @@ async function ask({ url, key, headers }: Access, path: string, body?: object): 
       redirect: 'error',
     });
     const value: unknown = answer.ok ? await answer.json() : null;
-    return isRecord(value) ? value : {};
+    return asFields(value);
   } catch {
     return {};
   }
@@ -54,7 +54,7 @@ async function ollamaWindow(access: Access, model: string): Promise<number> {
   ]);
   const [, set] = /^num_ctx\s+(\d+)/m.exec(String(parameters ?? '')) ?? [];
   if (set) return Number(set);
-  const facts = Object.entries(isRecord(info) ? info : {});
+  const facts = Object.entries(asFields(info));
   const most = sizeOf(facts.find(([name]) => name.endsWith('.context_length'))?.[1]);
   const running: unknown[] = Array.isArray(models) ? models : [];
   const loaded = running.filter(isRecord).find((one) => one.name === model || one.model === model);

@@ -1,5 +1,6 @@
 import { extractReasoningMiddleware, type LanguageModel, wrapLanguageModel } from 'ai';
-import { isRecord } from '../http/input';
+import type { ModelOption } from '../../src/engine/records/providerTypes';
+import { asFields, isRecord } from '../http/input';
 import { Refusal } from '../http/refusal';
 import { readEfforts } from './levels';
 import { localWindow, type Software } from './localWindow';
@@ -7,13 +8,7 @@ import { askOllama } from './ollama';
 import { type Protocol, protocolOf, protocols } from './protocols';
 import { unmarkedThought } from './unmarkedThought';
 
-export interface ModelOption {
-  id: string;
-  label: string;
-  contextWindow?: number;
-  efforts?: string[];
-  variants?: { id: string; label: string }[];
-}
+export type { ModelOption } from '../../src/engine/records/providerTypes';
 
 /** How a server is reached. It exists only for the length of one call. */
 export interface Access {
@@ -109,7 +104,7 @@ async function ask(access: Access, path: string, within: number): Promise<Respon
 export async function listModels(access: Access, within = ANSWER_WITHIN): Promise<ModelOption[]> {
   const answer = await ask(access, protocols[protocolOf(access)].list, within);
   const body: unknown = await answer.json().catch(() => null);
-  const { data, models: named } = isRecord(body) ? body : {};
+  const { data, models: named } = asFields(body);
   const list: unknown[] = [data, named].find(Array.isArray) ?? [];
   const models = list
     .toSorted((one, other) => ageOf(other) - ageOf(one))

@@ -1,4 +1,4 @@
-import { isRecord } from '../http/input';
+import { asFields, type Fields, isRecord } from '../http/input';
 import { newId } from '../ids';
 
 /**
@@ -8,17 +8,14 @@ import { newId } from '../ids';
  * way back.
  */
 
-type Fields = Record<string, unknown>;
-
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
-const partOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 function writeContent(content: unknown): Fields {
   if (!Array.isArray(content)) return { content: textOf(content) };
   const parts = listOf(content);
   const images = parts.flatMap(({ image_url: image }) => {
-    const [, data] = textOf(partOf(image).url).split(';base64,');
+    const [, data] = textOf(asFields(image).url).split(';base64,');
     return data ?? [];
   });
   const text = parts.flatMap((part) => textOf(part.text) || []).join('\n');
@@ -32,7 +29,7 @@ function writeMessages(messages: Fields[]): Fields[] {
     if (role === 'tool') return { ...written, tool_name: toolNames.get(callId) };
     if (!calls) return written;
     const called = listOf(calls).map(({ id, function: call }) => {
-      const { name, arguments: text } = partOf(call);
+      const { name, arguments: text } = asFields(call);
       toolNames.set(id, name);
       return { function: { name, arguments: JSON.parse(textOf(text) || '{}') } };
     });
@@ -56,7 +53,7 @@ function writeRequest(request: Fields, window: number): Fields {
 
 function readMessage({ content, thinking, tool_calls: calls }: Fields, firstCall: number): Fields {
   const called = listOf(calls).map(({ function: call }, place) => {
-    const { name, arguments: input } = partOf(call);
+    const { name, arguments: input } = asFields(call);
     const index = firstCall + place;
     const written = { name, arguments: JSON.stringify(input ?? {}) };
     return { index, id: newId(), type: 'function', function: written };
@@ -81,17 +78,17 @@ function endOf({ done, done_reason: reason }: Fields, calls: number): string | n
 }
 
 /** Programs that only speak like Ollama put their reason one level deeper. */
-const reasonOf = (error: unknown): string => textOf(error) || textOf(partOf(error).message);
+const reasonOf = (error: unknown): string => textOf(error) || textOf(asFields(error).message);
 
 /** Rewrites the lines of an answer as they come. */
 function readStream(): TransformStream<string, string> {
   let [rest, calls] = ['', 0];
   const readLine = (line: string): string => {
-    const answer = partOf(JSON.parse(line));
+    const answer = asFields(JSON.parse(line));
     if (answer.error) {
       return `data: ${JSON.stringify({ error: { message: reasonOf(answer.error) } })}\n\n`;
     }
-    const delta = readMessage(partOf(answer.message), calls);
+    const delta = readMessage(asFields(answer.message), calls);
     calls += listOf(delta.tool_calls).length;
     const choices = [{ index: 0, delta, finish_reason: endOf(answer, calls) }];
     const usage = answer.done === true && { usage: readUsage(answer) };
@@ -117,7 +114,7 @@ export const ownAddress = (url: string): string => url.replace(/\/+$/, '').repla
 export const askOllama =
   (url: string, window: number): typeof fetch =>
   async (_address, init) => {
-    const request = partOf(JSON.parse(textOf(init?.body)));
+    const request = asFields(JSON.parse(textOf(init?.body)));
     const answer = await fetch(`${ownAddress(url)}/api/chat`, {
       ...init,
       body: JSON.stringify(writeRequest(request, window)),
@@ -125,12 +122,12 @@ export const askOllama =
     });
     const { status } = answer;
     if (!answer.ok) {
-      const { error } = partOf(await answer.json().catch(() => null));
+      const { error } = asFields(await answer.json().catch(() => null));
       return Response.json({ error: { message: reasonOf(error) || `HTTP ${status}` } }, { status });
     }
     if (!request.stream) {
-      const body = partOf(await answer.json());
-      const message = readMessage(partOf(body.message), 0);
+      const body = asFields(await answer.json());
+      const message = readMessage(asFields(body.message), 0);
       const finish = endOf(body, listOf(message.tool_calls).length);
       const choices = [{ index: 0, message, finish_reason: finish }];
       return Response.json({ model: body.model, choices, usage: readUsage(body) });

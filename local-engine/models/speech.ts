@@ -1,7 +1,8 @@
 import type { Workspace } from '../context';
+import { textIn } from '../http/input';
 import { Refusal } from '../http/refusal';
 import { openKey, readGroup } from '../workspace/config';
-import { type Access, type Sound, textIn, type Voice, type VoiceService } from './voices/service';
+import type { Access, Sound, Voice, VoiceService } from './voices/service';
 import { findVoiceService } from './voices/services';
 import { toSpokenText } from './voices/spokenText';
 

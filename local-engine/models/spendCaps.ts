@@ -1,3 +1,4 @@
+import type { UsageCap } from '../../src/engine/records/providerTypes';
 import type { Workspace } from '../context';
 import { listBots } from '../workspace/bots';
 import { startOfDay, startOfMonth } from '../workspace/days';
@@ -16,20 +17,6 @@ export interface SpendRules {
   stops: StopRule;
   server: SpendLimits;
   bots: Record<string, SpendLimits>;
-}
-
-export interface Cap {
-  id: string;
-  scope: 'server' | 'bot';
-  botId?: string;
-  period: 'day' | 'month';
-  unit: 'usd' | 'tokens';
-  limit: number;
-  used: number;
-  percent: number;
-  warn: boolean;
-  reached: boolean;
-  resetsAt: number;
 }
 
 const WARN_FROM = 80;
@@ -58,7 +45,7 @@ function rulesInForce(w: Workspace): SpendRules {
   return { ...saved, stops: stops ?? saved.stops, server: { ...saved.server, ...server } };
 }
 
-function readCap(w: Workspace, field: CapField, limit: number, botId?: string): Cap {
+function readCap(w: Workspace, field: CapField, limit: number, botId?: string): UsageCap {
   const isDaily = field.startsWith('daily');
   const startOf = isDaily ? startOfDay : startOfMonth;
   const now = w.clock.now();
@@ -80,14 +67,14 @@ function readCap(w: Workspace, field: CapField, limit: number, botId?: string): 
   };
 }
 
-const readCaps = (w: Workspace, limits: SpendLimits = {}, botId?: string): Cap[] =>
+const readCaps = (w: Workspace, limits: SpendLimits = {}, botId?: string): UsageCap[] =>
   CAP_FIELDS.flatMap((field) => {
     const limit = limits[field];
     return limit ? [readCap(w, field, limit, botId)] : [];
   });
 
 /** Every cap in force, with what is used of it. */
-function listCaps(w: Workspace): Cap[] {
+function listCaps(w: Workspace): UsageCap[] {
   const { server, bots } = rulesInForce(w);
   return [...readCaps(w, server), ...listBots(w).flatMap(({ id }) => readCaps(w, bots[id], id))];
 }
@@ -114,7 +101,7 @@ export function findStoppingCap(
   w: Workspace,
   botId: string,
   isUnattended: boolean,
-): Cap | undefined {
+): UsageCap | undefined {
   const { stops, server, bots } = rulesInForce(w);
   if (stops === 'unattended' && !isUnattended) return undefined;
   return [...readCaps(w, server), ...readCaps(w, bots[botId], botId)]

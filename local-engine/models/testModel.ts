@@ -1,5 +1,5 @@
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { TestListener } from '../http/testListener';
 
 interface Call {
   name: string;
@@ -31,7 +31,7 @@ export interface Asked {
 }
 
 /** A server that speaks the chat protocol and says what a test has written for it. */
-export class TestModel {
+export class TestModel extends TestListener {
   readonly asked: Asked[] = [];
   readonly keys: (string | undefined)[] = [];
   replies: Reply[] = [];
@@ -39,23 +39,15 @@ export class TestModel {
   key: string | null = null;
   models: object[] = [{ id: 'small', context_length: 8000 }, { id: 'large' }, { id: 'text-embed' }];
 
-  private constructor(private readonly server: Server) {}
-
   static async start(): Promise<TestModel> {
     const server = createServer();
     const model = new TestModel(server);
     server.on('request', (request, response) => void model.handle(request, response));
-    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-    return model;
+    return model.listen();
   }
 
-  get url(): string {
-    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}/v1`;
-  }
-
-  async stop(): Promise<void> {
-    this.server.closeAllConnections();
-    await new Promise((resolve) => this.server.close(resolve));
+  override get url(): string {
+    return `${this.origin}/v1`;
   }
 
   private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -1,5 +1,5 @@
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { createServer } from 'node:http';
+import { TestListener } from '../http/testListener';
 
 export interface Asked {
   path: string;
@@ -16,10 +16,8 @@ export interface Asked {
 type Reply = string | object | number | URL | undefined;
 
 /** A server of which a test decides each answer. What gets none is not there. */
-export class TestServer {
+export class TestServer extends TestListener {
   readonly asked: Asked[] = [];
-
-  private constructor(private readonly server: Server) {}
 
   static async start(answer: (asked: Asked) => Reply | Promise<Reply>): Promise<TestServer> {
     const server = createServer(async (request, response) => {
@@ -43,16 +41,6 @@ export class TestServer {
       response.end(typeof reply === 'number' ? '{}' : JSON.stringify(reply));
     });
     const test = new TestServer(server);
-    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-    return test;
-  }
-
-  get url(): string {
-    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
-  }
-
-  async stop(): Promise<void> {
-    this.server.closeAllConnections();
-    await new Promise((resolve) => this.server.close(resolve));
+    return test.listen();
   }
 }

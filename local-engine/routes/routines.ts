@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { parseCron } from '../../src/engine/parseCron';
 import { runRoutine } from '../bot/routineRuns';
 import type { ApiEnv, Workspace } from '../context';
 import { type Input, readInput } from '../http/input';
@@ -14,7 +15,7 @@ import {
   listRuns,
   type RoutineFields,
 } from '../workspace/routines';
-import { nextRunAfter, parseCron, type Schedule } from '../workspace/schedule';
+import { nextRunAfter, type Schedule } from '../workspace/schedule';
 import { readSent } from '../workspace/settingsInput';
 import { isTimeZone, timeZoneOf } from '../workspace/timeZone';
 

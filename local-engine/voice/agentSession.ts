@@ -1,6 +1,5 @@
-import { isRecord } from '../http/input';
+import { isRecord, textIn } from '../http/input';
 import { Refusal } from '../http/refusal';
-import { textIn } from '../models/voices/service';
 
 /** With what the page reaches its agent. The person's own key is no part of it. */
 export type AgentSession = Record<string, unknown>;

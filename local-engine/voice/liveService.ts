@@ -1,7 +1,7 @@
 import type { Workspace } from '../context';
+import { textIn } from '../http/input';
 import { Refusal } from '../http/refusal';
 import { askService } from '../models/askService';
-import { textIn } from '../models/voices/service';
 import { findBot } from '../workspace/bots';
 import { openKey, readGroup } from '../workspace/config';
 import { isSafeAddress } from './liveSettings';

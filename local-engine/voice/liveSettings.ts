@@ -1,5 +1,4 @@
-import { isRecord } from '../http/input';
-import { textIn } from '../models/voices/service';
+import { isRecord, textIn } from '../http/input';
 
 type Group = Record<string, unknown>;
 

@@ -1,7 +1,7 @@
 import { AGENT_TAG } from '../../src/engine/agentTag';
 import type { Workspace } from '../context';
+import { textIn } from '../http/input';
 import { Refusal } from '../http/refusal';
-import { textIn } from '../models/voices/service';
 import { findBot } from '../workspace/bots';
 import { openKey, readGroup } from '../workspace/config';
 import { type AgentSession, delegateTool } from './agentSession';

@@ -1,9 +1,9 @@
 import { languageOf } from '../bot/language';
 import type { Workspace } from '../context';
+import { textIn } from '../http/input';
 import { Refusal } from '../http/refusal';
 import { askService } from '../models/askService';
 import { elevenlabs } from '../models/voices/elevenlabs';
-import { textIn } from '../models/voices/service';
 import { changeConfig, readGroup } from '../workspace/config';
 import { type AgentSession, delegateTool, needPass } from './agentSession';
 import type { LivePart } from './liveService';

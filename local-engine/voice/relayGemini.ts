@@ -1,6 +1,6 @@
 import type { Workspace } from '../context';
+import { textIn } from '../http/input';
 import { askGemini } from '../models/gemini';
-import { textIn } from '../models/voices/service';
 import { readGroup } from '../workspace/config';
 import { type AgentSession, delegateTool, needPass } from './agentSession';
 import type { LivePart } from './liveService';

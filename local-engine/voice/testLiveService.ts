@@ -1,6 +1,6 @@
 import { createServer, type IncomingHttpHeaders, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { TestListener } from '../http/testListener';
 
 interface Session {
   model: string;
@@ -16,16 +16,18 @@ interface Asked {
 }
 
 /** A voice service as its public description says it; the test is who answers the call. */
-export class TestLiveService {
+export class TestLiveService extends TestListener {
   readonly asked: Asked[] = [];
   /** What came over the engine's own line. */
   readonly told: Record<string, unknown>[] = [];
   line: WebSocket | null = null;
 
   private constructor(
-    private readonly server: Server,
+    server: Server,
     private readonly lines: WebSocketServer,
-  ) {}
+  ) {
+    super(server);
+  }
 
   static async start(answer: (offer: string) => string | Promise<string>) {
     const server = createServer(async (request, response) => {
@@ -53,12 +55,7 @@ export class TestLiveService {
       service.line = socket;
       socket.on('message', (data) => service.told.push(JSON.parse(String(data))));
     });
-    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-    return service;
-  }
-
-  get url(): string {
-    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+    return service.listen();
   }
 
   /** Tells the engine what happens in the call. */
@@ -66,9 +63,8 @@ export class TestLiveService {
     this.line?.send(JSON.stringify({ type }));
   }
 
-  async stop(): Promise<void> {
+  override async stop(): Promise<void> {
     for (const line of this.lines.clients) line.terminate();
-    this.server.closeAllConnections();
-    await new Promise((resolve) => this.server.close(resolve));
+    await super.stop();
   }
 }

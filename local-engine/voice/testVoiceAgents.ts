@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { TestListener } from '../http/testListener';
 
 type Json = Record<string, unknown>;
 
@@ -18,7 +18,7 @@ async function readJson(request: IncomingMessage): Promise<Json> {
 
 /** Two voice agents as their public descriptions say them: what makes out a session, and the line
  * of the call itself. The test is who speaks on it. */
-export class TestVoiceAgents {
+export class TestVoiceAgents extends TestListener {
   readonly asked: Asked[] = [];
   /** What the page has said on its line. */
   readonly told: Json[] = [];
@@ -29,9 +29,11 @@ export class TestVoiceAgents {
   private agents = 0;
 
   private constructor(
-    private readonly server: Server,
+    server: Server,
     private readonly lines: WebSocketServer,
-  ) {}
+  ) {
+    super(server);
+  }
 
   static async start(): Promise<TestVoiceAgents> {
     const server = createServer(async (request, response) => {
@@ -48,22 +50,16 @@ export class TestVoiceAgents {
       Object.assign(agents, { line: socket, lineAddress: url });
       socket.on('message', (data) => agents.told.push(JSON.parse(String(data))));
     });
-    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-    return agents;
-  }
-
-  get url(): string {
-    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+    return agents.listen();
   }
 
   say(message: object): void {
     this.line?.send(JSON.stringify(message));
   }
 
-  async stop(): Promise<void> {
+  override async stop(): Promise<void> {
     for (const line of this.lines.clients) line.terminate();
-    this.server.closeAllConnections();
-    await new Promise((resolve) => this.server.close(resolve));
+    await super.stop();
   }
 
   private answer(path: string): Json | null {

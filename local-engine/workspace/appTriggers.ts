@@ -1,19 +1,9 @@
+import type { AppTrigger, AppTriggerInput } from '../../src/engine/endpoints/automations';
 import type { Engine, Workspace } from '../context';
 import { notFound } from '../http/refusal';
 import { newId } from '../ids';
 
-/** An event of a connected app that wakes a bot. */
-export interface AppTrigger {
-  id: string;
-  botId: string;
-  name: string;
-  prompt: string;
-  app: string;
-  event: string;
-  enabled: boolean;
-  /** Why the app could not tell of its events the last time; empty when it could. */
-  problem: string;
-}
+export type { AppTrigger } from '../../src/engine/endpoints/automations';
 
 /** What an app tells when it is looked at. */
 export interface Look {
@@ -54,10 +44,12 @@ export function findTrigger(w: Workspace, id: string): AppTrigger {
 
 const store = (known: unknown): string | null => JSON.stringify(known) ?? null;
 
-type NewTrigger = Omit<AppTrigger, 'id' | 'enabled' | 'problem'>;
-
 /** A new trigger knows already what the first look has found. */
-export function addTrigger(w: Workspace, { botId, ...facts }: NewTrigger, look: Look): AppTrigger {
+export function addTrigger(
+  w: Workspace,
+  { botId, ...facts }: AppTriggerInput,
+  look: Look,
+): AppTrigger {
   const id = newId();
   w.db.run(
     `INSERT INTO appTriggers (id, accountId, botId, isEnabled, record, known)

@@ -1,4 +1,5 @@
 import { rm, stat } from 'node:fs/promises';
+import type { DataTarget } from '../../src/engine/endpoints/botData';
 import type { Workspace } from '../context';
 import { type Contents, JobFailure, runJob, type Step } from '../data/runJob';
 import { notFound } from '../http/refusal';
@@ -6,12 +7,11 @@ import { newId } from '../ids';
 import { findBot } from './bots';
 import { findFileByPath, type StoredFile, storageSize, usedBytes } from './files';
 
+export type { DataTarget } from '../../src/engine/endpoints/botData';
+
 const MB = 1024 * 1024;
 const LARGEST = 512 * MB;
 export const RESULT = 'tolva_result_';
-
-/** A table by its name, or a saved result by its id. */
-export type DataTarget = { table: string } | { cardId: string };
 
 export interface ResultCard {
   id: string;

@@ -1,11 +1,8 @@
 import { findChromium } from '../browser/installed.mjs';
-import { isRecord } from '../http/input';
+import { asFields } from '../http/input';
 import { BadInput } from '../http/refusal';
 
 type Group = Record<string, unknown>;
-
-const recordIn = (group: Group, name: string): Group =>
-  isRecord(group[name]) ? (group[name] as Group) : {};
 
 const socksProxy = /^socks5:\/\/(\[[\da-f:.]+\]|[a-z\d](?:[a-z\d.-]{0,251}[a-z\d])?):(\d{1,5})$/i;
 
@@ -21,7 +18,7 @@ export const NO_BROWSER =
 
 /** What the settings say of the bots' browser. The address of the proxy stays here. */
 export function describeBrowser(group: Group): Group {
-  const { proxy, localNetwork = false } = recordIn(group, 'egress');
+  const { proxy, localNetwork = false } = asFields(group.egress);
   const hasProxy = Boolean(proxy);
   const { engine = 'agent-browser', idleTimeoutMinutes } = group;
   return {
@@ -49,11 +46,11 @@ const checks: Record<string, [isRight: (value: unknown) => boolean, problem: str
 /** Takes the changed settings over; what was not sent stays. */
 export function changeBrowser(group: Group, change: Group): Group {
   const { egress: _, ...fields } = change;
-  const egress = recordIn(change, 'egress');
+  const egress = asFields(change.egress);
   const sent = Object.entries(egress).map(([name, value]) => [`egress.${name}`, value] as const);
   for (const [name, value] of [...Object.entries(fields), ...sent]) {
     const [isRight, problem] = checks[name] ?? [() => false, 'is no setting of the browser'];
     if (!isRight(value)) throw new BadInput(`browserEngine.${name}`, problem);
   }
-  return { ...group, ...fields, egress: { ...recordIn(group, 'egress'), ...egress } };
+  return { ...group, ...fields, egress: { ...asFields(group.egress), ...egress } };
 }

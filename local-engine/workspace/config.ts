@@ -1,5 +1,5 @@
 import type { Workspace } from '../context';
-import { isRecord } from '../http/input';
+import { asFields, isRecord } from '../http/input';
 import { BadInput } from '../http/refusal';
 import { placeLiveKey } from '../voice/liveSettings';
 import { changeBrowser, describeBrowser } from './browserConfig';
@@ -42,7 +42,7 @@ const readStored = (w: Workspace): Groups => {
 
 const groupOf = (groups: Groups, name: string): Group => {
   const group = groups[name];
-  return { ...defaults[name], ...(isRecord(group) ? group : {}) };
+  return { ...defaults[name], ...asFields(group) };
 };
 
 /** The whole configuration. Of a key it only says that there is one. */

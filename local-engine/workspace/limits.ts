@@ -1,19 +1,11 @@
+import type { ServerLimitValues } from '../../src/engine/records/providerTypes';
+import { SERVER_LIMIT_DEFAULTS } from '../../src/engine/records/usualLimits';
 import type { Workspace } from '../context';
 import type { Database } from '../db/database';
 import { Refusal } from '../http/refusal';
 
-/** What a workspace may hold and do at once, until its owner sets something else. */
-const usual = {
-  maxBots: 500,
-  excludeArchivedBots: false,
-  fileStorageGb: 10,
-  maxFileSizeMb: 250,
-  maxMcpServers: 300,
-  maxSections: 300,
-  maxRunningTurns: 10,
-};
-
-export type Limits = typeof usual;
+/** What a workspace may hold and do at once. */
+export type Limits = ServerLimitValues;
 
 interface LimitsRow {
   accountId: string;
@@ -29,7 +21,7 @@ export const openLimits = (db: Database): Map<string, Partial<Limits>> =>
   );
 
 export const limitsOf = ({ limits, accountId }: Workspace): Limits => ({
-  ...usual,
+  ...SERVER_LIMIT_DEFAULTS,
   ...limits.get(accountId),
 });
 

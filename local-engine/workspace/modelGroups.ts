@@ -1,16 +1,7 @@
+import type { ModelGroup } from '../../src/engine/records/providerTypes';
 import type { Workspace } from '../context';
 import { Refusal } from '../http/refusal';
-import type { ModelSelection } from '../wire';
 import { listBots } from './bots';
-
-/** Bots that are to run on the same models. Saving a group changes none of them. */
-export interface ModelGroup {
-  id: string;
-  name: string;
-  botIds: string[];
-  modelSelection?: ModelSelection;
-  fallback: ModelSelection[];
-}
 
 const MAX_GROUPS = 200;
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nextRunAfter, parseCron } from './schedule';
+import { nextRunAfter } from './schedule';
 
 const at = (text: string) => Date.parse(text);
 const cron = (expression: string, timeZone: string) => ({ type: 'cron', expression, timeZone });
@@ -96,8 +96,3 @@ test('knows what never comes', () => {
     expect(nextRunAfter(schedule, start, 'UTC')).toBeNull();
   }
 });
-
-test.each(['0 9 * *', '60 * * * *', '0 0 * * 5-1', '*/0 * * * *', '0 9 * * MON', '0 9 * * 1,'])(
-  'refuses %s',
-  (expression) => expect(parseCron(expression)).toBeNull(),
-);

@@ -1,5 +1,5 @@
 import type { Workspace } from '../context';
-import { isRecord } from '../http/input';
+import { asFields } from '../http/input';
 import { describeHelper } from '../models/helperRunners';
 import { describeVoices } from '../models/voices/services';
 import { describeLive } from '../voice/liveSettings';
@@ -7,16 +7,13 @@ import { deleteSecret, listSecrets } from './secrets';
 
 type Group = Record<string, unknown>;
 
-const groupIn = (groups: Group, name: string): Group =>
-  isRecord(groups[name]) ? (groups[name] as Group) : {};
-
 /** What works of the services for voices, pictures, films and small decisions. */
 export function describeServices(w: Workspace, config: Group): Group {
   const keys = new Set(listSecrets(w, 'config').map(({ name }) => name));
   const hasKey = (name: string) => keys.has(name);
-  const tts = groupIn(config, 'tts');
-  const image = groupIn(config, 'imageGen');
-  const live = groupIn(config, 'live');
+  const tts = asFields(config.tts);
+  const image = asFields(config.imageGen);
+  const live = asFields(config.live);
   const connections: Group = {
     openaiConfigured: hasKey('imageGen.key'),
     geminiConfigured: hasKey('imageGen.geminiKey'),
@@ -29,9 +26,9 @@ export function describeServices(w: Workspace, config: Group): Group {
   return {
     tts: { ...tts, ...describeVoices(tts, hasKey) },
     live: { ...live, ...describeLive(live, hasKey) },
-    decider: describeHelper(groupIn(config, 'decider'), hasKey),
+    decider: describeHelper(asFields(config.decider), hasKey),
     imageGen: { ...image, ...connections, ready: hasPainter, auto: !image.primary },
-    videoGen: { ...groupIn(config, 'videoGen'), ready: hasKey('imageGen.geminiKey') },
+    videoGen: { ...asFields(config.videoGen), ready: hasKey('imageGen.geminiKey') },
   };
 }
 
@@ -49,8 +46,8 @@ const siteOf = (url: unknown) =>
 /** A new address must not receive the key of the old one. */
 export function forgetMovedKeys(w: Workspace, stored: Group, change: Group): void {
   for (const [group, address, key] of keysOfPlaces) {
-    const fields = groupIn(change, group);
-    const isMoved = siteOf(fields[address]) !== siteOf(groupIn(stored, group)[address]);
+    const fields = asFields(change[group]);
+    const isMoved = siteOf(fields[address]) !== siteOf(asFields(stored[group])[address]);
     if (!(address in fields) || !isMoved || fields[key]) continue;
     const secret = listSecrets(w, 'config').find(({ name }) => name === `${group}.${key}`);
     if (secret) deleteSecret(w, 'config', secret.id);

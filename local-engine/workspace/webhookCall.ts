@@ -1,4 +1,4 @@
-import { isRecord } from '../http/input';
+import { asFields } from '../http/input';
 import { Refusal } from '../http/refusal';
 
 /** What another program has sent to a webhook. */
@@ -39,7 +39,7 @@ export function readWebhookCall(
 ): WebhookCall {
   const text = readText(body, header('content-type') ?? '');
   const json = readJson(text);
-  const fields = isRecord(json) ? json : {};
+  const fields = asFields(json);
   const named = [header('x-github-event'), header('x-event-type'), fields.type, fields.event];
   const type = named.find((name) => typeof name === 'string' && name !== '');
   const isCloser = type === header('x-github-event') && typeof fields.action === 'string';

@@ -1,10 +1,10 @@
 import { Suspense, useEffect, useMemo } from 'react';
 import { startAfterFirstScreen } from '../engine/loading/firstScreen';
 import { loadPatiently } from '../engine/loading/loadPatiently';
+import { lazyNamed } from '../shell/kit/lazyNamed';
 import { useWorkspace } from '../shell/screens/useWorkspace';
 import { ChatContext, useChat } from './ChatParts';
 import { ChatFeed } from './feed/ChatFeed';
-import { lazyNamed } from './lazyNamed';
 import { ChatFrame } from './screen/ChatFrame';
 import { ChatHeader } from './screen/ChatHeader';
 import { ComposerArea } from './screen/ComposerArea';

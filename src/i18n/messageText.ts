@@ -1,3 +1,4 @@
+import { readReferences } from './characterReferences';
 import { translate } from './translate';
 
 const predecessorName = /(?:open\s*)?kova\s*bot/gi;
@@ -22,16 +23,6 @@ const landmark = new RegExp(
   'gim',
 );
 
-const references: Record<string, string> = {
-  '&amp;': '&',
-  '&quot;': '"',
-  '&lt;': '<',
-  '&gt;': '>',
-  '&#9;': '\t',
-  '&#13;': '\r',
-  '&#10;': '\n',
-};
-
 const readAttribute = (tag: string, name: string) => {
   const pattern = new RegExp(`(?<![\\w-])${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)')`, 'i');
   const [, double, single] = pattern.exec(tag) ?? [];
@@ -40,8 +31,7 @@ const readAttribute = (tag: string, name: string) => {
 
 /** The path of a stored file ends in the engine's own id, so the name goes first. */
 function attachmentMarker(block: string): string {
-  const name = (readAttribute(block, 'name') ?? readAttribute(block, 'path') ?? '')
-    .replace(/&(?:amp|quot|lt|gt|#9|#13|#10);/g, (reference) => references[reference] ?? reference)
+  const name = readReferences(readAttribute(block, 'name') ?? readAttribute(block, 'path') ?? '')
     .replace(/^.*[/\\]/s, '')
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go
     .replace(/[\u0000-\u001f\u007f]/g, '')

@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
+import { TestListener } from '../../http/testListener';
 import { type Notes, notesServer } from './notes.mjs';
 
 type Fields = Record<string, string | undefined>;
@@ -15,7 +15,7 @@ interface Options {
 
 /** The notes behind an address, with the sign-in of a careful provider: a proof for each code, and a
  * new word for each renewal. Whoever renews with an old one is out. */
-export class NotesService {
+export class NotesService extends TestListener {
   readonly notes: Notes = [];
   readonly asked: { method?: string; path: string; headers: IncomingMessage['headers'] }[] = [];
   /** How many tools were called. */
@@ -28,23 +28,20 @@ export class NotesService {
   private renewal = '';
 
   private constructor(
-    private readonly server: Server,
+    server: Server,
     private readonly options: Options,
-  ) {}
+  ) {
+    super(server);
+  }
 
   static async start(options: Options = {}): Promise<NotesService> {
     const server = createServer();
     const service = new NotesService(server, options);
     server.on('request', (request, response) => void service.handle(request, response));
-    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-    return service;
+    return service.listen();
   }
 
-  get origin(): string {
-    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
-  }
-
-  get url(): string {
+  override get url(): string {
     return `${this.origin}/mcp`;
   }
 
@@ -61,11 +58,6 @@ export class NotesService {
   /** Nobody can renew a sign-in any more. */
   forgetRenewal(): void {
     this.renewal = randomUUID();
-  }
-
-  async stop(): Promise<void> {
-    this.server.closeAllConnections();
-    await new Promise((resolve) => this.server.close(resolve));
   }
 
   private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -1,6 +1,6 @@
-import { isRecord } from '../../http/input';
+import { isRecord, textIn } from '../../http/input';
 import { askService, readList } from '../askService';
-import { type Access, readSound, textIn, type VoiceService } from './service';
+import { type Access, readSound, type VoiceService } from './service';
 
 const headers = ({ key }: Access) => ({ authorization: `Bearer ${key}` });
 

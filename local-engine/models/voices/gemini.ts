@@ -1,6 +1,7 @@
+import { textIn } from '../../http/input';
 import { Refusal } from '../../http/refusal';
 import { askGemini, findInlineData, GEMINI } from '../gemini';
-import { named, textIn, type VoiceService } from './service';
+import { named, type VoiceService } from './service';
 import { asWav } from './wav';
 
 const voices =

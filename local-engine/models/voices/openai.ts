@@ -1,7 +1,7 @@
-import { isRecord } from '../../http/input';
+import { isRecord, textIn } from '../../http/input';
 import { Refusal } from '../../http/refusal';
 import { askService } from '../askService';
-import { type Access, named, readSound, textIn, type VoiceService } from './service';
+import { type Access, named, readSound, type VoiceService } from './service';
 
 const keyHeader = ({ key }: Access): Record<string, string> =>
   key ? { authorization: `Bearer ${key}` } : {};

@@ -33,9 +33,6 @@ export interface VoiceService {
   speak: (access: Access, speech: Speech) => Promise<Sound>;
 }
 
-export const textIn = (settings: Record<string, unknown>, field: string): string =>
-  typeof settings[field] === 'string' ? (settings[field] as string).trim() : '';
-
 export const named = (...names: string[]): Voice[] => names.map((id) => ({ id, name: id }));
 
 /** What a service has sent, unless it is no sound at all. */

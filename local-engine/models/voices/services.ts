@@ -1,9 +1,10 @@
+import { textIn } from '../../http/input';
 import { cartesia } from './cartesia';
 import { elevenlabs } from './elevenlabs';
 import { fish } from './fish';
 import { gemini } from './gemini';
 import { chatterbox, openai } from './openai';
-import { textIn, type VoiceService } from './service';
+import type { VoiceService } from './service';
 import { canComputerSpeak, system } from './system';
 
 const services: Record<string, VoiceService> = {

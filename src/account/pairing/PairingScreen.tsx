@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
@@ -85,11 +86,7 @@ export function PairingScreen({
               onRetry={retry}
               busy={isChecking}
             />
-            {error && (
-              <p className="form-error" role="alert">
-                {error}
-              </p>
-            )}
+            {error && <FormError>{error}</FormError>}
           </>
         ) : (
           <form onSubmit={send}>

@@ -1,12 +1,10 @@
 import type { RequestCore } from '../../engine/client/core';
+import { sha256Hex } from '../../engine/sha256Hex';
 import { listPasskeys } from './listPasskeys';
 
 /** Names an action so exactly that a yes to it is good for no other. The engine counts the same. */
-export async function stepUpActionDigest(action: string, context?: object): Promise<string> {
-  const text = new TextEncoder().encode(JSON.stringify({ action, context }));
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', text));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
-}
+export const stepUpActionDigest = (action: string, context?: object): Promise<string> =>
+  sha256Hex(JSON.stringify({ action, context }));
 
 /** What `PasskeyStepUpModal` has to confirm first; null for an account without passkeys. */
 export async function findStepUpDigest(

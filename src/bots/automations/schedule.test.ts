@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { cronScheduleOf, describeRoutineSchedule, formatDayTime, isValidCron } from './schedule';
+import { cronScheduleOf, describeRoutineSchedule, formatDayTime } from './schedule';
 
 describe('the line that describes a schedule', () => {
   it.each([
@@ -25,35 +25,7 @@ describe('the line that describes a schedule', () => {
   });
 });
 
-describe('a cron expression', () => {
-  it.each([
-    '0 9 * * 1-5',
-    '*/15 * * * *',
-    '*/90 * * * *',
-    '0 0 1 1 *',
-    '5/10 * * * 0-7',
-    '0,30 8-18 * * 1,3,5',
-    '\t0  9 * *\t* ',
-  ])('is valid: %s', (text) => {
-    expect(isValidCron(text)).toBe(true);
-  });
-
-  it.each([
-    '0 9 * *',
-    '60 * * * *',
-    '0 24 * * *',
-    '0 0 0 * *',
-    '0 0 * 13 *',
-    '0 0 * * 8',
-    '0 0 * * 5-1',
-    '*/0 * * * *',
-    '0 9 * * MON',
-    '0 9 * * 1,',
-    '0 9 * * *-5',
-  ])('is not valid: %s', (text) => {
-    expect(isValidCron(text)).toBe(false);
-  });
-
+describe('a cron schedule', () => {
   it('means UTC without a time zone', () => {
     const schedule = { type: 'cron', expression: '0 9 * * *' };
     expect(cronScheduleOf({ schedule })).toEqual({ expression: '0 9 * * *', timeZone: 'UTC' });

@@ -65,36 +65,6 @@ export function describeRoutineSchedule(schedule: RoutineSchedule): string {
   return translate('Расписание настроено в Tolva');
 }
 
-const ranges = [
-  [0, 59],
-  [0, 23],
-  [1, 31],
-  [1, 12],
-  [0, 7],
-] as const;
-
-const cronItem = /^(?:\*|(\d{1,2})(?:-(\d{1,2}))?)(?:\/(\d{1,2}))?$/;
-
-function isCronItem(item: string, [min, max]: readonly [number, number]): boolean {
-  const match = cronItem.exec(item);
-  if (!match) return false;
-  const [, from, to, step] = match;
-  const low = from === undefined ? min : Number(from);
-  const high = to === undefined ? low : Number(to);
-  return low >= min && high <= max && low <= high && Number(step ?? 1) >= 1;
-}
-
-/** Whether the text has five fields with numbers that each of them allows. */
-export function isValidCron(text: string): boolean {
-  const fields = text.trim().split(/\s+/);
-  return (
-    fields.length === ranges.length &&
-    ranges.every((range, index) =>
-      fields[index]?.split(',').every((item) => isCronItem(item, range)),
-    )
-  );
-}
-
 export function localTimeZone(): string {
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
   return isValidTimeZone(timeZone ?? '') ? timeZone : 'UTC';

@@ -1,8 +1,7 @@
 import { Brain, FileText, RefreshCw } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import { type BotMemory, getMemory } from '../../engine/endpoints/memory';
-import { engineErrorText } from '../../engine/errorTexts';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -11,41 +10,10 @@ import { PageTitle } from '../../shell/kit/PageTitle';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
 import { Row, RowTime } from '../../shell/kit/Row';
+import { useAnswer } from '../../shell/kit/useAnswer';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import './memory.css';
-
-function useMemory(botId: string | undefined) {
-  const { api } = useWorkspace().engine;
-  const [memory, setMemory] = useState<BotMemory | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const [isLoading, setIsLoading] = useState(false);
-  const [round, setRound] = useState(0);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each round reads it anew
-  useEffect(() => {
-    setError(null);
-    setMemory(null);
-    if (!botId) return;
-    let isCurrent = true;
-    setIsLoading(true);
-    const end = (result: BotMemory | null, failure: string | null) => {
-      if (!isCurrent) return;
-      setMemory(result);
-      setError(failure);
-      setIsLoading(false);
-    };
-    getMemory(api, botId).then(
-      (result) => end(result, null),
-      (failure) => end(null, engineErrorText(failure)),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [api, botId, round]);
-
-  return { memory, error, isLoading, reload: () => setRound(round + 1) };
-}
 
 /** What a bot remembers, as it reads; nothing can be changed here. */
 export function MemoryOverview() {
@@ -54,8 +22,13 @@ export function MemoryOverview() {
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useStore(engine, (state) => state.selectedBot?.id);
   const [chosen, setChosen] = useState<string | null>(null);
-  const botId = chosen ?? selectedId ?? bots[0]?.id;
-  const { memory, error, isLoading, reload } = useMemory(botId);
+  const botId = chosen ?? selectedId ?? bots[0]?.id ?? '';
+  const {
+    answer: memory,
+    error,
+    isLoading,
+    reload,
+  } = useAnswer(botId, async () => (botId ? getMemory(engine.api, botId) : null));
   return (
     <Panel
       className="mem590-overview"
@@ -79,7 +52,7 @@ export function MemoryOverview() {
           <select
             id="memory-bot"
             className="text-input"
-            value={botId ?? ''}
+            value={botId}
             onChange={(event) => setChosen(event.target.value)}
           >
             {bots.map(({ id, name }) => (
@@ -91,8 +64,8 @@ export function MemoryOverview() {
           <Pill tone="muted">{t('Только чтение')}</Pill>
         </div>
       }
-      loading={isLoading && t('Читаем записи Tolva…')}
-      error={error}
+      loading={botId !== '' && isLoading && t('Читаем записи Tolva…')}
+      error={isLoading ? null : error}
       onRetry={reload}
       empty={
         !memory && (

@@ -1,5 +1,5 @@
 import type { Message } from '../../engine/records/types';
-import { lazyNamed } from '../lazyNamed';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { SecretRequestCard } from './SecretRequestCard';
 import { SignInCard } from './SignInCard';
 

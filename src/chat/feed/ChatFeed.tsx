@@ -1,9 +1,9 @@
 import { Fragment, memo, Suspense, useEffect, useLayoutEffect } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { EmptyState } from '../../shell/kit/EmptyState';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { lazyNamed } from '../lazyNamed';
 import { ChatMessageItem } from '../message/ChatMessageItem';
 import type { FeedRow } from '../message/feedRows';
 import { useFeedRows } from '../message/useFeedRows';

@@ -1,5 +1,6 @@
 import { ArrowDown } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Count } from '../../shell/kit/Count';
 import { useStore } from '../../shell/kit/useStore';
 import { useIsEmptyThread } from './FeedStart';
 import type { FeedControl } from './feedControl';
@@ -28,9 +29,7 @@ export function JumpButton({ feed }: JumpButtonProps) {
     >
       <ArrowDown aria-hidden="true" />
       {text}
-      {unseen > 0 && (
-        <span className="chat-jump574__count-seq62">{unseen > 99 ? '99+' : unseen}</span>
-      )}
+      {unseen > 0 && <Count className="chat-jump574__count-seq62" value={unseen} />}
     </button>
   );
 }

@@ -1,5 +1,5 @@
 import { Suspense } from 'react';
-import { lazyNamed } from '../lazyNamed';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import type { FileChipProps } from './FileButton';
 
 const FileButton = lazyNamed(() => import('./FileButton'), 'FileButton');

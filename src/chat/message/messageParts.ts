@@ -1,4 +1,4 @@
-import { lazyNamed } from '../lazyNamed';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 
 const rareParts = () => import('./rareParts');
 

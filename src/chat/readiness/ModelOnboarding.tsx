@@ -1,5 +1,5 @@
 import { Suspense } from 'react';
-import { lazyNamed } from '../lazyNamed';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 
 const FirstModel = lazyNamed(() => import('./FirstModel'), 'FirstModel');
 

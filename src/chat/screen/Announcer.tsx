@@ -1,7 +1,7 @@
 import { Suspense, useEffect, useState } from 'react';
 import type { Message } from '../../engine/records/types';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { lazyNamed } from '../lazyNamed';
 import { followAnswers, readable } from './followAnswers';
 
 const SpokenAnswer = lazyNamed(() => import('./SpokenAnswer'), 'SpokenAnswer');

@@ -2,12 +2,13 @@ import { CircleAlert, CloudOff, RefreshCw } from 'lucide-react';
 import { Suspense, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { Count } from '../../shell/kit/Count';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
-import { lazyNamed } from '../lazyNamed';
 import { Banner } from './Banner';
 import { Teammates } from './Teammates';
 import { useLasting } from './useLasting';
@@ -40,13 +41,12 @@ function OutboxBanner() {
       actions={
         <>
           {count > 0 && (
-            <span
-              className="outbox-banner__count"
+            <Count
+              className="outbox-banner__count count--calm"
+              value={count}
               role="img"
               aria-label={t('В очереди: {value0}', { value0: count })}
-            >
-              {count > 99 ? '99+' : count}
-            </span>
+            />
           )}
           {isPhaseOffline ? (
             <Button variant="ghost" size="sm" onClick={engine.checkSession}>

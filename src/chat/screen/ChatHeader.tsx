@@ -5,10 +5,10 @@ import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconButton } from '../../shell/kit/IconButton';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
-import { lazyNamed } from '../lazyNamed';
 import { BotPill } from './BotPill';
 import './ChatHeader.css';
 

@@ -1,11 +1,11 @@
 import { Suspense } from 'react';
 import { attachMarked } from '../../composer/markup/attachMarked';
 import { useI18n } from '../../i18n/I18nProvider';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
-import { lazyNamed } from '../lazyNamed';
 import { QuotaIndicator } from '../readiness/QuotaIndicator';
 
 const ImageMarkupSeq69 = lazyNamed(

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useDelegationJobs } from '../activity/delegation/useDelegationJobs';
 import { useChat } from '../ChatParts';
-import { lazyNamed } from '../lazyNamed';
 import { askAbout } from './askAbout';
 
 const ChatFindBar = lazyNamed(() => import('../tools/find/ChatFindBar'), 'ChatFindBar');

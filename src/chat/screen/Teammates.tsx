@@ -1,8 +1,8 @@
 import { Suspense, useMemo } from 'react';
 import type { Bot } from '../../engine/records/types';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { lazyNamed } from '../lazyNamed';
 import { busyTeammates } from './teammates';
 
 const AgentWorkSummary = lazyNamed(

@@ -4,6 +4,7 @@ import { SPLIT_MIN_VIEWPORT } from '../../content/canvas/openCanvas';
 import { hear, tell } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Count } from '../../shell/kit/Count';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -31,7 +32,7 @@ export function PanelButtons() {
           onClick={ways.onShowScreen}
         >
           <MonitorPlay aria-hidden="true" />
-          {badge > 0 && <span data-live-badge577>{badge > 9 ? '9+' : badge}</span>}
+          {badge > 0 && <Count className="count--over" value={badge} most={9} data-live-badge577 />}
         </IconButton>
       )}
       {hasBot && (

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { BotFace } from '../../bots/avatar/BotFace';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { FormError } from '../../shell/kit/FormError';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Row } from '../../shell/kit/Row';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
@@ -91,11 +92,7 @@ export function OpinionPicker({ opinion, onBeside, onClose }: OpinionPickerProps
         <p className="opinion-seq70__status" role="status">
           {isSending && t('Отправляем…')}
         </p>
-        {sending === 'failed' && (
-          <p className="form-error" role="alert">
-            {t('Не отправилось. Попробуйте ещё раз.')}
-          </p>
-        )}
+        {sending === 'failed' && <FormError>{t('Не отправилось. Попробуйте ещё раз.')}</FormError>}
       </div>
     </SheetLayer>
   );

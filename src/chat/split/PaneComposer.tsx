@@ -2,6 +2,7 @@ import { ArrowUp } from 'lucide-react';
 import { useRef } from 'react';
 import { enterAction } from '../../composer/enterKey';
 import { useI18n } from '../../i18n/I18nProvider';
+import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -38,11 +39,7 @@ export function PaneComposer({ target, onSend }: PaneComposerProps) {
         send();
       }}
     >
-      {sending === 'failed' && (
-        <p className="form-error" role="alert">
-          {t('Не отправилось. Попробуйте ещё раз.')}
-        </p>
-      )}
+      {sending === 'failed' && <FormError>{t('Не отправилось. Попробуйте ещё раз.')}</FormError>}
       <div className="composer">
         <textarea
           rows={2}

@@ -1,13 +1,13 @@
 import { useSyncExternalStore } from 'react';
 
-function subscribe(notify: () => void): () => void {
+export function watchResize(notify: () => void): () => void {
   window.addEventListener('resize', notify);
   return () => window.removeEventListener('resize', notify);
 }
 
 export const useWindowWidth = (): number =>
   useSyncExternalStore(
-    subscribe,
+    watchResize,
     () => window.innerWidth,
     () => 1440,
   );

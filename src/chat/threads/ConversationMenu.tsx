@@ -3,7 +3,7 @@ import { Suspense, useEffect, useRef, useState } from 'react';
 import { hearAll } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
-import { lazyNamed } from '../lazyNamed';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import './ConversationMenu.css';
 
 const dialogs = () => import('./menu/dialogs');

@@ -2,6 +2,7 @@ import { Check, CircleAlert } from 'lucide-react';
 import { cleanDisplayName } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { connectorCatalog } from '../catalog/catalog';
@@ -40,11 +41,7 @@ export function MutationConfirmCard({
   const isExpired = remainingMs <= 0;
   const view = mutationStatusView(intent, isExpired, awaitingChat);
   const status = intent.status === 'pending_approval' && isExpired ? 'expired' : intent.status;
-  const failure = error && (
-    <p className="form-error" role="alert" data-c9-error={error.kind}>
-      {t(error.message)}
-    </p>
-  );
+  const failure = error && <FormError data-c9-error={error.kind}>{t(error.message)}</FormError>;
   return (
     <article
       className="c9card558"

@@ -1,6 +1,7 @@
 import type { Dispatch, FormEvent, SetStateAction } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { bindText } from '../../shell/kit/bindText';
 import { Field } from '../../shell/kit/Field';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
@@ -46,11 +47,7 @@ export function MailAccountForm({ action, fields, setFields, onClose }: MailAcco
   const isBusy = action.running !== null;
   const canSend = !isBusy && fields.address.trim() !== '' && fields.password !== '';
 
-  const bind = (name: Exclude<keyof MailAccountFields, 'smtpSecurity'>) => ({
-    value: fields[name],
-    onChange: ({ target }: { target: HTMLInputElement }) =>
-      setFields((known) => ({ ...known, [name]: target.value })),
-  });
+  const bind = bindText(fields, setFields);
   const port = { type: 'number', min: 1, max: 65_535, required: true } as const;
   const optional = (label: string) => (
     <>

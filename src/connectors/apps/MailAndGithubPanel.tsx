@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
+import { FormError } from '../../shell/kit/FormError';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { GithubSection } from './GithubSection';
@@ -20,11 +21,7 @@ export function MailAndGithubPanel() {
     <>
       <MailSection action={action} />
       <GithubSection action={action} />
-      {action.error && (
-        <p className="form-error" role="alert">
-          {action.error}
-        </p>
-      )}
+      {action.error && <FormError>{action.error}</FormError>}
       {action.done && <p role="status">{action.done}</p>}
       <p className="apps-note">
         <strong>{t('Проверено через API Tolva')}</strong> {t('Последняя проверка:')}{' '}

@@ -1,4 +1,5 @@
 import { cloudOrigins } from '../../engine/client/addresses';
+import { callbackPath } from './loopback';
 
 // What a deployment sets when it builds the client. A service whose address is missing is not
 // offered, and a link that is missing is not shown.
@@ -11,21 +12,8 @@ export const tregMcpUrl = import.meta.env.VITE_TOLVA_TREG_MCP || undefined;
 /** The project page of Craft Anything, with a slash at its end; links to the program must lie under it. */
 export const craftAnythingPage: string = import.meta.env.VITE_TOLVA_CRAFT_PAGE ?? '';
 
-const callbackPath = '/mcp-oauth/callback';
-
 /** Where a sign-in comes back to the cloud's own page; empty in a build without a cloud. */
 export const cloudCallback = (): string => {
   const [origin] = cloudOrigins();
   return origin ? origin + callbackPath : '';
 };
-
-/** The port on which this computer waits for the sign-in of one service: always the same, because
- * people write it into their OAuth app. */
-export function loopbackPortFor(url: string): number {
-  let hash = 2166136261;
-  for (const character of url) hash = Math.imul(hash ^ character.charCodeAt(0), 16777619) >>> 0;
-  return 20_000 + (hash % 20_000);
-}
-
-export const loopbackCallback = (url: string): string =>
-  `http://127.0.0.1:${loopbackPortFor(url)}${callbackPath}`;

@@ -1,9 +1,10 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { sha256Hex } from '../../engine/sha256Hex';
 import { isReadOnlyScopeSet, setupConsoleUrl } from '../setup/checks';
-import { buildMintManifest, sha256Hex } from '../setup/mintManifest';
-import { loopbackPortFor } from './addresses';
+import { buildMintManifest } from '../setup/mintManifest';
 import { CONNECTOR_GROUPS, effectiveConnectorGroup } from './groups';
 import { CONNECTOR_ICONS } from './icons';
+import { loopbackPortFor } from './loopback';
 import { ConnectorCatalog } from './staticTable';
 import {
   connectorCategoryText,

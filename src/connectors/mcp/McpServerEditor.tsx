@@ -1,4 +1,4 @@
-import { type ChangeEvent, type FormEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type FormEvent, useLayoutEffect, useRef, useState } from 'react';
 import {
   leadsElsewhere,
   type McpServerForm,
@@ -6,6 +6,7 @@ import {
 } from '../../engine/endpoints/mcpServerForm';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { bindText } from '../../shell/kit/bindText';
 import { Field } from '../../shell/kit/Field';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
@@ -47,8 +48,7 @@ export function McpServerEditor({
     element.current?.scrollIntoView?.({ block: 'nearest' });
   }, []);
 
-  const fill = (field: 'command' | 'args' | 'url') => (event: ChangeEvent<HTMLInputElement>) =>
-    setForm({ ...form, [field]: event.target.value });
+  const bind = bindText(form, setForm);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!busy && !problem) onSubmit(form);
@@ -96,16 +96,14 @@ export function McpServerEditor({
             placeholder="npx"
             autoComplete="off"
             spellCheck={false}
-            value={form.command}
-            onChange={fill('command')}
+            {...bind('command')}
           />
           <TextField
             label={t('Аргументы')}
             placeholder="-y @example/mcp-server"
             autoComplete="off"
             spellCheck={false}
-            value={form.args}
-            onChange={fill('args')}
+            {...bind('args')}
           />
         </div>
       ) : (
@@ -115,8 +113,7 @@ export function McpServerEditor({
           placeholder="https://example.com/mcp"
           autoComplete="off"
           spellCheck={false}
-          value={form.url}
-          onChange={fill('url')}
+          {...bind('url')}
         />
       )}
       <SecretRows

@@ -1,4 +1,4 @@
-import { loopbackPortFor } from '../catalog/addresses';
+import { loopbackPortFor } from '../catalog/loopback';
 import type { ConnectorSpec } from '../catalog/types';
 import { WRAPPER_FILE } from './paths';
 

@@ -34,10 +34,5 @@ export function buildMintManifest(
   return { ok: true, host, manifest, canonicalJson };
 }
 
-export async function sha256Hex(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
-}
-
 export const mintManifestPath = (folder: string, serviceId: string): string =>
   `${folder}${isWindowsAbsPath(folder) ? '\\' : '/'}${serviceId}.manifest.json`;

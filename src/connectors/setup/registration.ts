@@ -1,6 +1,7 @@
+import { sha256Hex } from '../../engine/sha256Hex';
 import type { ConnectorSpec } from '../catalog/types';
 import { mintRunnerArgs } from './mintDesktop';
-import { buildMintManifest, sha256Hex } from './mintManifest';
+import { buildMintManifest } from './mintManifest';
 import { buildOAuthAppConfig, type OAuthAppInput, scopesRefused } from './oauthApp';
 import { type Outcome, refuse } from './outcome';
 import { validateCraftProjectPath, validateWrapperPath } from './paths';

@@ -52,7 +52,7 @@ it('finds a service in any group and either language', async () => {
 
 it('opens at the service that was asked for', async () => {
   const scrolled: Element[] = [];
-  Element.prototype.scrollIntoView = function scrollIntoView() {
+  HTMLElement.prototype.scrollIntoView = function scrollIntoView() {
     scrolled.push(this);
   };
   setCatalogFocus('make');

@@ -1,5 +1,6 @@
+import { sha256Hex } from '../../engine/sha256Hex';
 import type { ConnectorSpec } from '../catalog/types';
-import { buildMintManifest, sha256Hex } from '../setup/mintManifest';
+import { buildMintManifest } from '../setup/mintManifest';
 import { cardOf, patchCardState, type StorefrontDesk } from './storefrontDesk';
 
 /** Shows with every letter whether the domain will do, and what will be signed for it. */

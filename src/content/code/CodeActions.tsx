@@ -1,6 +1,6 @@
 import { Check, Copy, Download, WrapText } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useTransientValue } from '../../shell/kit/useTransientValue';
 import { writeClipboardText } from '../clipboard';
 import { downloadText } from './downloadText';
 import { snippetFileName } from './snippetFile';
@@ -14,12 +14,8 @@ const copyNames = {
 
 function CopyButton({ code }: { code: string }) {
   const { t } = useI18n();
-  const [status, setStatus] = useState<keyof typeof copyNames>('idle');
-  useEffect(() => {
-    if (status === 'idle') return;
-    const timer = setTimeout(() => setStatus('idle'), statusTime);
-    return () => clearTimeout(timer);
-  }, [status]);
+  const [outcome, showOutcome] = useTransientValue<'done' | 'fail'>(statusTime);
+  const status = outcome ?? 'idle';
   const name = t(copyNames[status]);
   return (
     <button
@@ -28,7 +24,7 @@ function CopyButton({ code }: { code: string }) {
       data-code-copy-seq59={status}
       title={name}
       aria-label={name}
-      onClick={async () => setStatus((await writeClipboardText(code)) ? 'done' : 'fail')}
+      onClick={async () => showOutcome((await writeClipboardText(code)) ? 'done' : 'fail')}
     >
       {status === 'done' ? <Check size={15} /> : <Copy size={15} />}
       <span>{status === 'idle' ? t('Копировать') : name}</span>

@@ -1,7 +1,8 @@
 import { LayoutTemplate, Wrench } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useMemo, useRef } from 'react';
+import { useEffect, useId, useLayoutEffect, useMemo, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { walkTabs } from '../../shell/kit/walkTabs';
 import { CanvasDialog } from './CanvasDialog';
 import { createLibraryView, type LibraryTab } from './libraryView';
 import { TemplateList } from './TemplateList';
@@ -52,12 +53,6 @@ export function LibraryPanelSeq78(props: LibraryPanelProps) {
     return () => window.clearTimeout(timer);
   }, [note, view]);
 
-  const stepTab = (event: KeyboardEvent<HTMLElement>) => {
-    if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;
-    const other = shown === 'tools' ? 'templates' : 'tools';
-    view.set({ tab: other });
-    event.currentTarget.querySelector<HTMLElement>(`[data-library-tab-seq78="${other}"]`)?.focus();
-  };
   return (
     <CanvasDialog
       label={t('Мои инструменты')}
@@ -70,7 +65,7 @@ export function LibraryPanelSeq78(props: LibraryPanelProps) {
           className="canvas-seq78__tabs"
           role="tablist"
           aria-label={t('Мои инструменты')}
-          onKeyDown={stepTab}
+          onKeyDown={walkTabs}
         >
           {tabs.map(({ tab, label, Icon }) => (
             <button

@@ -1,3 +1,4 @@
+import { holdsText } from '../../i18n/holdsText';
 import { collapse } from '../sandbox/measures';
 import type { CanvasTool, ToolCategory } from './types';
 
@@ -42,12 +43,10 @@ export function queryTools(
   search: string,
   isArchive: boolean,
 ): CanvasTool[] {
-  const wanted = search.trim().toLowerCase();
   return tools
     .filter(
       ({ archived, title, category }) =>
-        archived === isArchive &&
-        (title.toLowerCase().includes(wanted) || category.includes(wanted)),
+        archived === isArchive && (holdsText(title, search) || holdsText(category, search)),
     )
     .sort((one, other) => other.updatedAt - one.updatedAt);
 }

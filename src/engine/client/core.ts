@@ -1,7 +1,7 @@
 import { cleanDisplayName } from '../../i18n/botText';
 import { currentLanguage } from '../../i18n/translate';
 import { EngineError } from '../errors';
-import { asRecord, type RawRecord } from '../records/coerce';
+import { parseRecord, type RawRecord } from '../records/coerce';
 import { startDeadline } from './deadline';
 import { classifyFailure, isAuthLoss } from './failure';
 import { assertOnline } from './offline';
@@ -170,7 +170,7 @@ export function createRequestCore(onAuthLost: (path: string) => void): RequestCo
         });
         const text = await response.text();
         if (response.status === 401) onAuthLost(path);
-        return { ok: response.ok, status: response.status, body: readRecord(text) };
+        return { ok: response.ok, status: response.status, body: parseRecord(text) };
       } catch {
         return { ok: false, status: deadline.signal.aborted ? 408 : 0, body: {} };
       } finally {
@@ -194,7 +194,7 @@ export function createRequestCore(onAuthLost: (path: string) => void): RequestCo
           const blob = await readBytes(response, deadline.extend);
           return { blob, filename: fileNameOf(response) };
         }
-        const { code, error } = readRecord(await response.text());
+        const { code, error } = parseRecord(await response.text());
         if (response.status === 401) onAuthLost(path);
         throw new EngineError(
           typeof error === 'string' ? cleanDisplayName(error) : `HTTP ${response.status}`,
@@ -208,12 +208,4 @@ export function createRequestCore(onAuthLost: (path: string) => void): RequestCo
       }
     },
   };
-}
-
-function readRecord(text: string): RawRecord {
-  try {
-    return asRecord(JSON.parse(text));
-  } catch {
-    return {};
-  }
 }

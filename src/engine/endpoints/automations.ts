@@ -38,6 +38,7 @@ export interface WebhookInput {
   eventTypes: string[];
 }
 
+/** An event of a connected app that wakes a bot. */
 export interface AppTrigger {
   id: string;
   name: string;

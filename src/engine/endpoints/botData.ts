@@ -34,6 +34,7 @@ export interface BotDataPage {
   offset: number;
 }
 
+/** A table by its name, or a saved result by its id. */
 export type DataTarget = { table: string } | { cardId: string };
 
 function readTable(value: unknown): DataTable | null {

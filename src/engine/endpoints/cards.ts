@@ -105,6 +105,20 @@ export const signInCardAction = (
     asRecord,
   );
 
+const getChoices = (
+  client: ApiClient,
+  path: string,
+  threadId: string,
+  nameOf: (choice: RawRecord, id: string) => string,
+): Promise<ApiResult<SavedChoice[]>> =>
+  callApi(client, `${path}?threadId=${segment(threadId)}`, {}, (body) =>
+    collect(body.choices, (value) => {
+      const choice = asRecord(value);
+      const id = nonEmptyText(choice.id) ?? nonEmptyText(choice.itemId);
+      return id ? { id, name: nameOf(choice, id) } : null;
+    }),
+  );
+
 /** The saved logins that the card may use. */
 export const getSignInSavedLogins = (
   client: ApiClient,
@@ -112,16 +126,8 @@ export const getSignInSavedLogins = (
   cardId: string,
   threadId: string,
 ): Promise<ApiResult<SavedChoice[]>> =>
-  callApi(
-    client,
-    `${signInCardPath(botId, cardId)}/saved-logins?threadId=${segment(threadId)}`,
-    {},
-    (body) =>
-      collect(body.choices, (value) => {
-        const choice = asRecord(value);
-        const id = nonEmptyText(choice.id);
-        return id ? { id, name: asLabel(choice.name, 'Сохранённый логин') } : null;
-      }),
+  getChoices(client, `${signInCardPath(botId, cardId)}/saved-logins`, threadId, (choice) =>
+    asLabel(choice.name, 'Сохранённый логин'),
   );
 
 const secretCardPath = (botId: string, cardId: string) =>
@@ -134,16 +140,8 @@ export const getSecretCardChoices = (
   cardId: string,
   threadId: string,
 ): Promise<ApiResult<SavedChoice[]>> =>
-  callApi(
-    client,
-    `${secretCardPath(botId, cardId)}/saved?threadId=${segment(threadId)}`,
-    {},
-    (body) =>
-      collect(body.choices, (value) => {
-        const choice = asRecord(value);
-        const id = nonEmptyText(choice.id) ?? nonEmptyText(choice.itemId);
-        return id ? { id, name: asSentText(choice.name, asSentText(choice.label, id)) } : null;
-      }),
+  getChoices(client, `${secretCardPath(botId, cardId)}/saved`, threadId, (choice, id) =>
+    asSentText(choice.name, asSentText(choice.label, id)),
   );
 
 export const secretCardAct = (

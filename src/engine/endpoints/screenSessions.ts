@@ -1,5 +1,6 @@
 import { currentFetch } from '../callApi';
 import { asRecord, isNumber, isRecord, type RawRecord } from '../records/coerce';
+import type { LiveScreenLease } from './liveScreen';
 import { normalizeScreenTicket, screenRequestHeaders } from './screenTicket';
 
 export class ScreenSessionError extends Error {
@@ -12,15 +13,11 @@ export class ScreenSessionError extends Error {
   }
 }
 
+export type { LiveScreenLease as ScreenLease };
+
 export interface ScreenSession {
   sid: string;
   wsTicket: string | null;
-}
-
-export interface ScreenLease {
-  leaseId: string;
-  fencingToken: string;
-  expiresAt: number;
 }
 
 const UNSTATED_LEASE = 30_000;
@@ -63,7 +60,7 @@ export async function openScreenSession(computerId: string): Promise<ScreenSessi
   return { sid, wsTicket: normalizeScreenTicket(answer.wsTicket) };
 }
 
-export async function takeScreen(computerId: string, sid: string): Promise<ScreenLease> {
+export async function takeScreen(computerId: string, sid: string): Promise<LiveScreenLease> {
   const requestId = `t21_${Date.now().toString(36)}`;
   const answer = await post(screenPath(computerId, 'sessions', sid, 'lease'), { requestId });
   const { leaseId, fencingToken, expiresAt } = isRecord(answer.lease) ? answer.lease : answer;
@@ -77,7 +74,7 @@ export async function takeScreen(computerId: string, sid: string): Promise<Scree
 export async function giveScreenBack(
   computerId: string,
   sid: string,
-  lease: ScreenLease | null,
+  lease: LiveScreenLease | null,
 ): Promise<void> {
   const claim = lease && { leaseId: lease.leaseId, fencingToken: lease.fencingToken };
   await post(screenPath(computerId, 'sessions', sid, 'release'), claim ?? {});

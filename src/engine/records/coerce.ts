@@ -15,6 +15,15 @@ export const isRecord = (value: unknown): value is RawRecord =>
 
 export const asRecord = (value: unknown): RawRecord => (isRecord(value) ? value : emptyRecord);
 
+/** The record that a text holds; an empty one when it holds none. */
+export function parseRecord(text: string): RawRecord {
+  try {
+    return asRecord(JSON.parse(text));
+  } catch {
+    return emptyRecord;
+  }
+}
+
 export const asList = (value: unknown): readonly unknown[] =>
   Array.isArray(value) ? value : emptyList;
 

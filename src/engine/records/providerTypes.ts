@@ -380,7 +380,7 @@ export interface ServerLimits {
   defaulted: (keyof ServerLimitValues)[];
 }
 
-/** Bots that run on the same models. */
+/** Bots that are to run on the same models. Saving a group changes none of them. */
 export interface ModelGroup {
   id: string;
   name: string;

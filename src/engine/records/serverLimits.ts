@@ -1,16 +1,6 @@
 import { asRecord, hasFields } from './coerce';
 import type { ServerLimits, ServerLimitValues } from './providerTypes';
-
-/** The workspace limits of an engine that sets none. Their order is that of the settings. */
-export const SERVER_LIMIT_DEFAULTS: Readonly<ServerLimitValues> = Object.freeze({
-  maxBots: 500,
-  excludeArchivedBots: false,
-  fileStorageGb: 10,
-  maxFileSizeMb: 250,
-  maxMcpServers: 300,
-  maxSections: 300,
-  maxRunningTurns: 10,
-});
+import { SERVER_LIMIT_DEFAULTS } from './usualLimits';
 
 const limitNames = Object.keys(SERVER_LIMIT_DEFAULTS) as (keyof ServerLimitValues)[];
 

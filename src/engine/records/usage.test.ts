@@ -7,8 +7,8 @@ import {
   normalizeUsageGroup,
   normalizeUsageReport,
   normalizeUsageWindow,
-  SERVER_LIMIT_DEFAULTS,
 } from './usage';
+import { SERVER_LIMIT_DEFAULTS } from './usualLimits';
 
 it('counts tokens that came from the cache only once', () => {
   const sent = { input: 100, cachedInput: 150, output: 10 };

@@ -22,11 +22,7 @@ import type {
 import { takeIds, takeNumbers } from './take';
 
 export { normalizePlanUsage, normalizeUsageWindow } from './planUsage';
-export {
-  defaultServerLimits,
-  normalizeServerLimits,
-  SERVER_LIMIT_DEFAULTS,
-} from './serverLimits';
+export { defaultServerLimits, normalizeServerLimits } from './serverLimits';
 
 /** What the bots have spent, and the caps on it. */
 

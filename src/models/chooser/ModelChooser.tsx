@@ -4,6 +4,7 @@ import type { Bot, ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useSharedBotFor } from '../../sharing/useSharedBotFor';
 import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
@@ -136,11 +137,7 @@ function OwnModels({
           }
         </Step>
       )}
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FormError>{error}</FormError>}
       {onConnect && (
         <Button data-connect-provider="" onClick={onConnect}>
           {t('Подключить провайдера')}

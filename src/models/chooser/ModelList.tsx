@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
+import { holdsText } from '../../i18n/holdsText';
 import { useI18n } from '../../i18n/I18nProvider';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { SearchField } from '../../shell/kit/SearchField';
@@ -39,10 +40,7 @@ export function ModelList({
   const { t } = useI18n();
   const list = useRef<HTMLDivElement>(null);
   const options = instanceModelOptions(instance);
-  const wanted = filter.trim().toLocaleLowerCase();
-  const shown = options.filter(({ id, label }) =>
-    `${label} ${id}`.toLocaleLowerCase().includes(wanted),
-  );
+  const shown = options.filter(({ id, label }) => holdsText(`${label} ${id}`, filter));
   // biome-ignore lint/correctness/useExhaustiveDependencies: another choice is brought into view
   useLayoutEffect(() => {
     const chosen = list.current?.querySelector<HTMLElement>('[aria-checked="true"]');

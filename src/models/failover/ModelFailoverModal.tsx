@@ -1,8 +1,8 @@
 import { Settings, Share } from 'lucide-react';
 import { BotFace } from '../../bots';
-import { tell } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { shareBot } from '../../sharing/shareBot';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -32,7 +32,7 @@ export function ModelFailoverModal({
   const models = useBotModels(engine, bot);
   const share = () => {
     onClose();
-    window.setTimeout(() => tell('tolva:r19', { view: 'share', botId: bot.id }));
+    shareBot(bot.id);
   };
   return (
     <AppModal title={bot.name} eyebrow={t('Модель и резервы')} onClose={onClose}>

@@ -1,4 +1,5 @@
 import { Check } from 'lucide-react';
+import { FormError } from '../../shell/kit/FormError';
 import './SaveOutcome.css';
 
 interface SaveOutcomeProps {
@@ -10,11 +11,7 @@ interface SaveOutcomeProps {
 export function SaveOutcome({ error, saved }: SaveOutcomeProps) {
   return (
     <>
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FormError>{error}</FormError>}
       {saved && (
         <p className="save-success" role="status">
           <Check aria-hidden="true" />

@@ -1,9 +1,10 @@
 import { type ReactNode, useState } from 'react';
-import { tell } from '../../engine/pageEvents';
 import type { Bot, ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { shareBot } from '../../sharing/shareBot';
 import { useSharedBotFor } from '../../sharing/useSharedBotFor';
 import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { useStore } from '../../shell/kit/useStore';
@@ -57,7 +58,7 @@ export function MobileModelSheet({
   };
   const share = () => {
     onClose();
-    window.setTimeout(() => tell('tolva:r19', { view: 'share', botId: bot.id }));
+    shareBot(bot.id);
   };
 
   return (
@@ -116,11 +117,7 @@ export function MobileModelSheet({
             />
           </>
         )}
-        {error && (
-          <p className="form-error" role="alert">
-            {error}
-          </p>
-        )}
+        {error && <FormError>{error}</FormError>}
       </div>
     </SheetLayer>
   );

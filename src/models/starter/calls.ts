@@ -1,7 +1,7 @@
 import { currentFetch } from '../../engine/callApi';
 import { isLocalOnlyPath, onCloudHost } from '../../engine/client/addresses';
 import { startDeadline } from '../../engine/client/deadline';
-import { asRecord, isFilledText, oneOf, type RawRecord } from '../../engine/records/coerce';
+import { isFilledText, oneOf, parseRecord, type RawRecord } from '../../engine/records/coerce';
 
 /** The free allowance is no part of the engine: its calls go out without the engine's client. */
 const STARTER_PREFIX = '/api/tolva-starter/';
@@ -27,14 +27,6 @@ export interface StarterAnswer {
 
 export const isSuccess = ({ status }: { status: number }): boolean => status >= 200 && status < 300;
 
-function parseBody(text: string): RawRecord {
-  try {
-    return asRecord(JSON.parse(text));
-  } catch {
-    return {};
-  }
-}
-
 interface Call {
   send: typeof fetch;
   timeoutMs: number;
@@ -56,7 +48,7 @@ async function ask(path: string, init: RequestInit, call: Call): Promise<Starter
       },
       signal: deadline.signal,
     });
-    return { status: response.status, body: parseBody(await response.text()) };
+    return { status: response.status, body: parseRecord(await response.text()) };
   } catch {
     throw new StarterError83(call.unreachable, 'starter_unreachable');
   } finally {

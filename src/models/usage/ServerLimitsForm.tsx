@@ -1,5 +1,5 @@
 import { type FormEvent, Fragment } from 'react';
-import { SERVER_LIMIT_DEFAULTS } from '../../engine/records/usage';
+import { SERVER_LIMIT_DEFAULTS } from '../../engine/records/usualLimits';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';

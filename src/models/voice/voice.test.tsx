@@ -23,7 +23,7 @@ beforeEach(() => {
   );
   URL.createObjectURL = () => 'blob:sample';
   URL.revokeObjectURL = () => {};
-  Element.prototype.scrollIntoView = vi.fn();
+  HTMLElement.prototype.scrollIntoView = vi.fn();
 });
 afterEach(() => {
   cleanup();

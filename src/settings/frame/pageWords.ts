@@ -1,3 +1,5 @@
+import { foldText } from '../../i18n/holdsText';
+
 /**
  * What stands on each page, in the words by which people look for it, in both languages. A page is
  * found by them as by its name.
@@ -28,12 +30,10 @@ const pageWords: Record<string, string> = {
   skills: 'skill навык tool инструмент plugin плагин mcp server сервер',
 };
 
-const fold = (text: string): string => text.toLocaleLowerCase().replaceAll('ё', 'е');
-
 /** Whether each word of a query stands in the texts of a page or among its words. */
 export function isFoundBy(query: string, texts: string[], page = ''): boolean {
-  const known = fold([...texts, pageWords[page] ?? ''].join(' '));
-  return fold(query)
+  const known = foldText([...texts, pageWords[page] ?? ''].join(' '));
+  return foldText(query)
     .split(/\s+/)
     .every((word) => known.includes(word));
 }

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
+import { FormError } from '../../shell/kit/FormError';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { rowsOf } from './joinResults';
 import { openEntry } from './openEntry';
@@ -84,11 +85,7 @@ export function GlobalSearchModal(props: OpeningProps) {
           onReset={ways.reset}
         />
       )}
-      {openError && (
-        <p className="form-error" role="alert">
-          {openError}
-        </p>
-      )}
+      {openError && <FormError>{openError}</FormError>}
       <SearchFoot />
     </AppModal>
   );

@@ -1,9 +1,10 @@
-import { ChevronDown, Plus, Search } from 'lucide-react';
+import { ChevronDown, Plus } from 'lucide-react';
 import { useEffect, useReducer, useState } from 'react';
 import { engineErrorText } from '../../engine/errorTexts';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
+import { SearchField } from '../../shell/kit/SearchField';
 import { Segmented } from '../../shell/kit/Segmented';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
@@ -72,17 +73,12 @@ export function VaultSettings() {
     <div className="vault-r13">
       <div className="settings-card__actions">
         <Segmented label={t('Хранилище')} options={filters} value={filter} onChange={setFilter} />
-        <label className="vault-search-r13">
-          <Search aria-hidden />
-          <input
-            type="search"
-            className="text-input"
-            placeholder={t('Поиск в хранилище…')}
-            aria-label={t('Поиск в хранилище')}
-            value={search}
-            onChange={(event) => setSearch(event.target.value)}
-          />
-        </label>
+        <SearchField
+          label={t('Поиск в хранилище')}
+          placeholder={t('Поиск в хранилище…')}
+          value={search}
+          onChange={setSearch}
+        />
         <Button
           variant="primary"
           aria-expanded={isAdding}

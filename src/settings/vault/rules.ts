@@ -4,6 +4,7 @@ import type {
   VaultLogin,
   VaultSecret,
 } from '../../engine/records/workspaceTypes';
+import { holdsText } from '../../i18n/holdsText';
 import { translate } from '../../i18n/translate';
 
 /** Who may use a record; null while nobody has chosen. */
@@ -96,9 +97,7 @@ export function filterVault(
   filter: VaultFilter,
   search: string,
 ): { secrets: VaultSecret[]; logins: VaultLogin[] } {
-  const query = search.trim().toLocaleLowerCase();
-  const holds = (name: string, source = '') =>
-    `${name} ${source}`.toLocaleLowerCase().includes(query);
+  const holds = (name: string, source = '') => holdsText(`${name} ${source}`, search);
   return {
     secrets: filter === 'logins' ? [] : secrets.filter((one) => holds(one.name, one.source)),
     logins: filter === 'secrets' ? [] : logins.filter((one) => holds(one.site, one.source)),

@@ -1,6 +1,8 @@
 import type { BotAppearance } from '../../engine/botLook';
 import type { StepUpGrant } from '../../engine/client/core';
 import type { EngineClient } from '../../engine/client/EngineClient';
+import type { WorkSurface } from '../../engine/computerGuards';
+import type { SendResult } from '../../engine/endpoints/sending';
 import type { EngineConfig, ProviderInstance } from '../../engine/records/providerTypes';
 import type {
   ApprovalMode,
@@ -20,7 +22,7 @@ import type { ConnectedService, Device, SearchResult } from '../../engine/record
 import type { Store } from '../../engine/store';
 
 export type AuthPhase = 'loading' | 'pairing' | 'cloud_cabinet' | 'connected' | 'offline';
-export type Surface = 'chat' | 'browser' | 'local' | 'auto' | 'vm' | 'cloud';
+export type Surface = WorkSurface;
 export type SettingScope = 'bot' | 'thread';
 
 export interface Selection {
@@ -89,14 +91,6 @@ export interface SurfaceStatus {
   config: EngineConfig | null;
   configError: string | null;
   computersError: string | null;
-}
-
-export interface SendResult {
-  ok: boolean;
-  threadId: string;
-  message?: Message;
-  queued?: boolean;
-  queueId?: string;
 }
 
 /** Where a message goes. Taken when the user submits, so that a later change of thread cannot

@@ -5,7 +5,7 @@ function reveal(element: HTMLElement | null): void {
   element?.scrollIntoView?.({ block: 'nearest' });
 }
 
-/** Why a long form was refused: it comes into view wherever the reader is. */
+/** Why something that the user wished did not happen: it comes into view wherever the reader is. */
 export const FormError = (props: ComponentProps<'p'>) => (
   <p ref={reveal} className="form-error" role="alert" {...props} />
 );

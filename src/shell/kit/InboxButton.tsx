@@ -1,5 +1,7 @@
 import { Inbox } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { countText } from './Count';
+import './roundButtons.css';
 import './InboxButton.css';
 
 interface InboxButtonProps {
@@ -16,8 +18,7 @@ const wholeCount = (count: unknown) => Math.max(0, Math.floor(Number(count)) || 
 /** What stands on the button; null for nothing new. */
 export function badgeCountText(count: unknown): string | null {
   const whole = wholeCount(count);
-  if (whole === 0) return null;
-  return whole > 9 ? '9+' : String(whole);
+  return whole === 0 ? null : countText(whole, 9);
 }
 
 export function InboxButton({ count, working, onClick, place, className = '' }: InboxButtonProps) {
@@ -37,7 +38,11 @@ export function InboxButton({ count, working, onClick, place, className = '' }: 
     >
       <Inbox size={place === 'sidebar' ? 19 : 18} aria-hidden="true" />
       {badge && (
-        <span className="inbox-r17e__badge" data-inbox-badge-r17e="" aria-hidden="true">
+        <span
+          className="inbox-r17e__badge count count--over"
+          data-inbox-badge-r17e=""
+          aria-hidden="true"
+        >
           {badge}
         </span>
       )}

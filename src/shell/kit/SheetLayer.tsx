@@ -12,7 +12,8 @@ interface SheetLayerProps {
   footer?: ReactNode;
 }
 
-const findFirst = (sheet: HTMLElement) =>
+/** What gets the focus when a sheet opens. */
+export const findFirst = (sheet: HTMLElement) =>
   sheet.querySelector<HTMLElement>('[data-r18-autofocus]') ?? sheet.querySelector('button');
 
 /** A sheet that fills a phone and is a centred panel on wide screens. */

@@ -2,6 +2,7 @@ import { ArrowLeft, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { ToolButton } from './ToolButton';
+import './roundButtons.css';
 import './SheetTopBar.css';
 
 interface SheetTopBarProps {

@@ -2,16 +2,18 @@ import type { KeyboardEvent } from 'react';
 
 const steps: Record<string, number> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
 
-/** Moves the focus among the radios of a group that can be pressed, over both ends. */
+/** Moves the focus among the radios or tabs of a group that can be pressed, over both ends. */
 export function radioGroupArrowKeys(event: KeyboardEvent<HTMLElement>): void {
   const { key, currentTarget: group } = event;
   const step = steps[key];
   if (!step && key !== 'Home' && key !== 'End') return;
-  const radios = [...group.querySelectorAll<HTMLElement>('[role="radio"]:not(:disabled)')];
-  if (radios.length === 0) return;
+  const choices = [
+    ...group.querySelectorAll<HTMLElement>(':is([role="radio"], [role="tab"]):enabled'),
+  ];
+  if (choices.length === 0) return;
   event.preventDefault();
-  const place = radios.indexOf(document.activeElement as HTMLElement);
+  const place = choices.indexOf(document.activeElement as HTMLElement);
   const from = place === -1 && step === -1 ? 0 : place;
   const next = step ? from + step : key === 'Home' ? 0 : -1;
-  radios.at(next % radios.length)?.focus();
+  choices.at(next % choices.length)?.focus();
 }

@@ -8,7 +8,7 @@ export function walkTabs(event: KeyboardEvent<HTMLElement>): void {
   if (!step) return;
   event.preventDefault();
   const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]:enabled')];
-  const now = tabs.indexOf(document.activeElement as HTMLElement);
+  const now = tabs.findIndex((tab) => tab.getAttribute('aria-selected') === 'true');
   const next = tabs.at((now + step) % tabs.length);
   next?.focus();
   next?.click();

@@ -1,8 +1,8 @@
 import { FolderOpen, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { LibraryItem, LibraryListing } from '../../engine/records/workspaceTypes';
+import { holdsText } from '../../i18n/holdsText';
 import { useI18n } from '../../i18n/I18nProvider';
-import { uiLocale } from '../../i18n/translate';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { Panel } from '../kit/Panel';
@@ -13,10 +13,8 @@ import { LibraryFileRow } from './LibraryFileRow';
 
 export function findFiles(library: LibraryListing, filter: string): LibraryItem[] {
   const { pages, apps, files, folderFiles } = library;
-  const toLower = (text: string) => text.toLocaleLowerCase(uiLocale());
-  const wanted = toLower(filter.trim());
   return [...pages, ...apps, ...files, ...folderFiles].filter(({ name }) =>
-    toLower(name).includes(wanted),
+    holdsText(name, filter),
   );
 }
 

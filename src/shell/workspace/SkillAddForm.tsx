@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
+import { bindText } from '../kit/bindText';
 import { Spinner } from '../kit/Spinner';
 import { TextArea } from '../kit/TextArea';
 import { TextField } from '../kit/TextField';
@@ -16,10 +17,7 @@ interface SkillAddFormProps {
 export function SkillAddForm({ isAdding, isLocked, onAdd }: SkillAddFormProps) {
   const { t } = useI18n();
   const [skill, setSkill] = useState<NewSkill>({ source: '', name: '', text: '' });
-  const fill =
-    (field: keyof NewSkill) =>
-    ({ target }: { target: { value: string } }) =>
-      setSkill({ ...skill, [field]: target.value });
+  const bind = bindText(skill, setSkill);
   const hasSource = skill.source !== '';
   return (
     <form
@@ -36,22 +34,15 @@ export function SkillAddForm({ isAdding, isLocked, onAdd }: SkillAddFormProps) {
           </>
         }
         placeholder={t('Путь или источник навыка')}
-        value={skill.source}
-        onChange={fill('source')}
+        {...bind('source')}
       />
       <div className="form-grid form-grid--two">
-        <TextField
-          label={t('Название')}
-          value={skill.name}
-          disabled={hasSource}
-          onChange={fill('name')}
-        />
+        <TextField label={t('Название')} disabled={hasSource} {...bind('name')} />
         <TextArea
           label={t('Описание / SKILL.md')}
           rows={3}
-          value={skill.text}
           disabled={hasSource}
-          onChange={fill('text')}
+          {...bind('text')}
         />
       </div>
       <Button type="submit" size="sm" disabled={isLocked || !isCompleteSkill(skill)}>

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
+import { FormError } from '../kit/FormError';
 import { Panel } from '../kit/Panel';
 import { useSteadyFocus } from '../kit/useSteadyFocus';
 import { useStore } from '../kit/useStore';
@@ -61,11 +62,7 @@ export function SkillsPage() {
               }}
             />
           )}
-          {error && (
-            <p className="form-error" role="alert">
-              {error}
-            </p>
-          )}
+          {error && <FormError>{error}</FormError>}
         </>
       }
       loading={isLoading && skills.length === 0 && t('Загружаем…')}

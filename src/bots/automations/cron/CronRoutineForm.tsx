@@ -5,6 +5,7 @@ import {
   updateCronRoutine,
 } from '../../../engine/endpoints/automations';
 import { offlineAsFailure } from '../../../engine/endpoints/callFeatureApi';
+import { parseCron } from '../../../engine/parseCron';
 import type { Routine } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
@@ -14,7 +15,7 @@ import { TextField } from '../../../shell/kit/TextField';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { type AutomationStatus, AutomationStatusMessage } from '../AutomationStatusMessage';
 import { automationErrorText } from '../automationErrorText';
-import { cronScheduleOf, defaultCron, isValidCron, localTimeZone } from '../schedule';
+import { cronScheduleOf, defaultCron, localTimeZone } from '../schedule';
 
 const suggestedZones = [
   'Europe/Tallinn',
@@ -46,7 +47,7 @@ export function CronRoutineForm({ routine, botId, onClose }: CronRoutineFormProp
   const [isSaving, setSaving] = useState(false);
   const [message, setMessage] = useState<AutomationStatus | null>(null);
   const owner = routine?.botId || botId;
-  const isCron = isValidCron(expression);
+  const isCron = parseCron(expression) !== null;
   const isZone = isValidTimeZone(timeZone);
   const isReady = Boolean(name.trim() && prompt.trim() && isCron && isZone && owner && !isSaving);
 

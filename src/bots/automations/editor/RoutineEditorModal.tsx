@@ -7,6 +7,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { Field } from '../../../shell/kit/Field';
+import { FormError } from '../../../shell/kit/FormError';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { Switch } from '../../../shell/kit/Switch';
 import { TextArea } from '../../../shell/kit/TextArea';
@@ -170,11 +171,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
             />
           </div>
         </div>
-        {error && (
-          <p className="form-error" role="alert">
-            {error}
-          </p>
-        )}
+        {error && <FormError>{error}</FormError>}
         <footer className="dialog-actions">
           <div className="decision460-actions">
             <Button onClick={onClose}>{t('Закрыть')}</Button>

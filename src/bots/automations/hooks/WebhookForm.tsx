@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { bindText } from '../../../shell/kit/bindText';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { HookForm } from './HookForm';
@@ -17,11 +18,7 @@ interface WebhookFormProps {
 export function WebhookForm({ isBusy, onCreate, onCancel }: WebhookFormProps) {
   const { t } = useI18n();
   const [fields, setFields] = useState(empty);
-  const bind = (name: keyof NewWebhook) => ({
-    value: fields[name],
-    onChange: ({ target }: { target: { value: string } }) =>
-      setFields((known) => ({ ...known, [name]: target.value })),
-  });
+  const bind = bindText(fields, setFields);
   return (
     <HookForm
       kind="webhook"

@@ -1,3 +1,5 @@
+import { readColor } from '../../../shell/theme/readColor';
+
 export const ink = '#1d1b22';
 export const cheek = '#ff8fa3';
 export const beak = '#FFA62B';
@@ -5,11 +7,9 @@ export const beakLine = '#c46f00';
 export const pinkNose = '#ff7a93';
 export const tongue = '#ff6b81';
 
-const channels = (hex: string) => [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
-
 /** Moves each channel of a colour towards a target by a fraction. */
 export const mixColor = (hex: string, target: number, fraction: number): string =>
-  `#${channels(hex)
+  `#${readColor(hex)
     .map((channel) => {
       const mixed = Math.floor(channel + (target - channel) * fraction + 0.5);
       return Math.min(255, Math.max(0, mixed)).toString(16).padStart(2, '0');
@@ -20,7 +20,7 @@ export const darken = (hex: string, fraction = 0.28) => mixColor(hex, 0, fractio
 export const lighten = (hex: string, fraction = 0.6) => mixColor(hex, 255, fraction);
 
 export function isLightColor(hex: string): boolean {
-  const [red = 0, green = 0, blue = 0] = channels(hex);
+  const [red, green, blue] = readColor(hex);
   return 0.299 * red + 0.587 * green + 0.114 * blue > 200;
 }
 

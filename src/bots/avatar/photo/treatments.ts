@@ -1,13 +1,8 @@
+import { type Color, readColor } from '../../../shell/theme/readColor';
 import type { PhotoStyle } from '../looks/catalogue';
 import type { Pixels } from './crop';
 
-type Color = [red: number, green: number, blue: number];
 type Treatment = (pixel: Color, luma: number) => Color;
-
-const channels = (hex: string): Color => {
-  const value = Number.parseInt(hex.slice(1), 16);
-  return [value >> 16, (value >> 8) & 255, value & 255];
-};
 
 const mapColor = (color: Color, change: (channel: number, at: number) => number) =>
   color.map(change) as Color;
@@ -27,7 +22,7 @@ const editorial: Treatment = (pixel, luma) => {
 
 /** From a dark shadow through the bot's colour to a cream light. */
 function duotone(hex: string): Treatment {
-  const color = channels(hex);
+  const color = readColor(hex);
   const shadow: Color = [
     Math.round(0.22 * color[0] + 26),
     Math.round(0.18 * color[1] + 12),

@@ -1,10 +1,5 @@
-import {
-  type CSSProperties,
-  type KeyboardEvent,
-  type ReactNode,
-  useLayoutEffect,
-  useRef,
-} from 'react';
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { radioGroupArrowKeys } from '../../../shell/kit/radioKeys';
 
 type Marks = Record<`data-${string}`, string | undefined>;
 
@@ -25,18 +20,6 @@ interface ChoicesProps<T extends string> {
   areTabs?: boolean;
 }
 
-const steps: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
-
-/** Arrows only move the focus: a choice may replace a picture that took some work. */
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const step = steps[event.key];
-  if (!step) return;
-  event.preventDefault();
-  const buttons = [...event.currentTarget.querySelectorAll('button')];
-  const at = buttons.indexOf(event.target as HTMLButtonElement);
-  buttons.at((at + step) % buttons.length)?.focus();
-}
-
 /** A row that is swiped sideways starts at its chosen button. */
 function showChosen(row: HTMLElement): void {
   const chosen = row.querySelector('.is-active')?.getBoundingClientRect();
@@ -45,7 +28,10 @@ function showChosen(row: HTMLElement): void {
   row.scrollLeft += chosen.left + chosen.width / 2 - (left + width / 2);
 }
 
-/** One of several things to see. The tab key stops at the chosen one, arrows reach the others. */
+/**
+ * One of several things to see. The tab key stops at the chosen one, arrows reach the others. They
+ * only move the focus: a choice may replace a picture that took some work.
+ */
 export function Choices<T extends string>({
   label,
   items,
@@ -72,7 +58,7 @@ export function Choices<T extends string>({
       className={className}
       role={areTabs ? 'tablist' : 'radiogroup'}
       aria-label={label}
-      onKeyDown={moveFocus}
+      onKeyDown={radioGroupArrowKeys}
       {...marks}
     >
       {/* biome-ignore-end lint/a11y: up to here */}

@@ -1,12 +1,6 @@
+import { type Color, readColor } from '../../../shell/theme/readColor';
 import type { EyeFamily } from '../model/families';
 import { lerp } from '../model/geometry';
-
-export type Color = readonly [red: number, green: number, blue: number];
-
-export const readColor = (hex: string): Color => {
-  const value = Number.parseInt(hex.slice(1), 16);
-  return [value >> 16, (value >> 8) & 255, value & 255];
-};
 
 export const mixColors = (from: Color, to: Color, share: number): Color => [
   lerp(from[0], to[0], share),

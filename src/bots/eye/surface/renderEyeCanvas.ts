@@ -1,7 +1,8 @@
+import { readColor } from '../../../shell/theme/readColor';
 import type { EyeLife } from '../life/eyeLife';
 import { type FrameSource, pageFrames } from '../life/frames';
 import type { EyeSpec } from '../model/types';
-import { readColor, writeColor } from './metal';
+import { writeColor } from './metal';
 import { advanceMotion, type Motion, startMotion } from './motion';
 import { createRings } from './rings';
 import { isSoftwareWebGl } from './softwareGpu';

@@ -1,6 +1,7 @@
+import { type Color, readColor } from '../../../shell/theme/readColor';
 import { lerp, type Point, spiralPoint, superellipsePoints } from '../model/geometry';
 import type { EyeSpec } from '../model/types';
-import { type Color, createMetalRamp, mixColors, readColor, writeColor } from './metal';
+import { createMetalRamp, mixColors, writeColor } from './metal';
 import type { Motion } from './motion';
 import type { Tier } from './tiers';
 

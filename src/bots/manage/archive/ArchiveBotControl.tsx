@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { Row } from '../../../shell/kit/Row';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
@@ -49,11 +50,7 @@ function Confirmation({ name, isBusy, error, onCancel, onConfirm }: Confirmation
           {t('В архив')}
         </Button>
       </div>
-      {error && (
-        <p className="form-error" role="alert" data-archive676-error="">
-          {error}
-        </p>
-      )}
+      {error && <FormError data-archive676-error="">{error}</FormError>}
     </fieldset>
   );
 }

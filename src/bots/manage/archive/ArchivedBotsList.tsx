@@ -5,6 +5,7 @@ import { storedValue } from '../../../engine/storedValue';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { canDeleteForever } from '../../../shell/engineState/threads/archiveRules';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { Row } from '../../../shell/kit/Row';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
@@ -98,11 +99,7 @@ function ArchivedBots({ bots, isCompact }: { bots: Bot[]; isCompact: boolean }) 
           />
         ))}
       </ul>
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FormError>{error}</FormError>}
       {target && <DeleteBotForeverDialog bot={target} onClose={() => setTarget(null)} />}
     </>
   );

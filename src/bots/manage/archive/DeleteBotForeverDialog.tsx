@@ -3,6 +3,7 @@ import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
 import { useAction } from '../../../shell/kit/useAction';
@@ -84,11 +85,7 @@ function NameForm({ bot, onClose, onDelete, isBusy, error, onType }: NameFormPro
           onType();
         }}
       />
-      {error && (
-        <p className="form-error" role="alert" data-delete677-error="">
-          {error}
-        </p>
-      )}
+      {error && <FormError data-delete677-error="">{error}</FormError>}
       <footer className="dialog-actions">
         <Button variant="ghost" data-delete677-cancel="" disabled={isBusy} onClick={onClose}>
           {t('Отмена')}

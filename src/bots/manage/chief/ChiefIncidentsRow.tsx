@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import type { Bot, Thread } from '../../../engine/records/types';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { Count } from '../../../shell/kit/Count';
 import { Row } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
 import { incidentThreads } from '../../mainBot';
@@ -55,9 +56,12 @@ function Incident({ thread, unread, isCurrent, onOpen }: IncidentProps) {
         <>
           {thread.waiting && <Bell size={14} aria-hidden="true" />}
           {hasNew && (
-            <span className="chief60-inc__count" data-chief60-unread={unread}>
-              {unread > 9 ? '9+' : unread}
-            </span>
+            <Count
+              className="chief60-inc__count"
+              value={unread}
+              most={9}
+              data-chief60-unread={unread}
+            />
           )}
         </>
       }

@@ -2,6 +2,7 @@ import type { ChangeEvent, FormEvent } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { Panel } from '../../../shell/kit/Panel';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextArea } from '../../../shell/kit/TextArea';
@@ -51,11 +52,7 @@ export function BotInstructions({ bot }: { bot: Bot }) {
             {...field('instructions')}
           />
         )}
-        {state.error && (
-          <p className="form-error" role="alert">
-            {state.error}
-          </p>
-        )}
+        {state.error && <FormError>{state.error}</FormError>}
         <Button type="submit" variant="primary" disabled={!state.isChanged || state.isSaving}>
           {state.isSaving && <Spinner />}
           {t('Сохранить')}

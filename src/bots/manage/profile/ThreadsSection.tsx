@@ -4,6 +4,7 @@ import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { Row } from '../../../shell/kit/Row';
 import { SearchField } from '../../../shell/kit/SearchField';
 import { Spinner } from '../../../shell/kit/Spinner';
@@ -39,11 +40,7 @@ export function ThreadsSection({ bot, onClose }: { bot: Bot; onClose: () => void
       }
     >
       <SearchField label={t('Найти диалог…')} value={search} onChange={setSearch} />
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FormError>{error}</FormError>}
       {found.length > 0 && (
         <div className="rows">
           {found.slice(0, areAllShown ? undefined : fewThreads).map(({ threadId, title }) => (

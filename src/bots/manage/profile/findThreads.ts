@@ -1,5 +1,6 @@
 import type { Bot } from '../../../engine/records/types';
-import { translate, uiLocale } from '../../../i18n/translate';
+import { holdsText } from '../../../i18n/holdsText';
+import { translate } from '../../../i18n/translate';
 import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { displayThreadTitle } from '../../mainBot';
 
@@ -11,8 +12,6 @@ export interface FoundThread {
 /** The bot's open threads with this text in their title, the newest first. */
 export function findThreads(bot: Bot, search: string): FoundThread[] {
   const main = mainThreadOf(bot);
-  const toLower = (text: string) => text.toLocaleLowerCase(uiLocale());
-  const wanted = toLower(search.trim());
   return bot.tasks
     .filter((task) => !task.archivedAt)
     .sort((one, other) => (other.updatedAt ?? other.createdAt) - (one.updatedAt ?? one.createdAt))
@@ -20,5 +19,5 @@ export function findThreads(bot: Bot, search: string): FoundThread[] {
       threadId,
       title: threadId === main ? translate('Основной чат') : displayThreadTitle(title),
     }))
-    .filter(({ title }) => toLower(title).includes(wanted));
+    .filter(({ title }) => holdsText(title, search));
 }

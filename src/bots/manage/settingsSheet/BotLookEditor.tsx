@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Layer } from '../../../shell/kit/Layer';
 import { saveMascotLook, useBotLook } from '../../avatar/looks/lookStore';
@@ -60,9 +61,9 @@ export function BotLookEditor({ bot, onClose, onLeaveForChat }: BotLookEditorPro
       </div>
       <footer className="r18-look__foot">
         {hasFailed && (
-          <p className="form-error" role="alert">
+          <FormError>
             {t('Облик не сохранён: в хранилище браузера нет места. Выберите картинку поменьше.')}
-          </p>
+          </FormError>
         )}
         <Button
           variant="primary"

@@ -3,7 +3,7 @@ import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState, ToolStep } from '../../../shell/engineState/types';
 import { keepFocus } from '../../../shell/kit/keepFocus';
-import { lazyNamed } from '../../lazyNamed';
+import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { ExchangePair } from './ExchangeParts';
 import { type DelegationExchange, isExchangeFinished } from './exchanges';
 import { exchangeStateLabel } from './exchangeTexts';

@@ -3,6 +3,7 @@ import { useId, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -123,11 +124,7 @@ export function MarkdownExportModal({ onClose }: MarkdownExportModalProps) {
       </p>
       <Presets period={period} onChange={change} />
       <Roller period={period} onChange={change} />
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FormError>{error}</FormError>}
       {success && (
         <p className="markdown-export-463__success" role="status">
           <Check aria-hidden="true" />

@@ -5,6 +5,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { EmptyState } from '../../../shell/kit/EmptyState';
+import { FormError } from '../../../shell/kit/FormError';
 import { Panel } from '../../../shell/kit/Panel';
 import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { useStore } from '../../../shell/kit/useStore';
@@ -95,11 +96,7 @@ export function InboxModal({ onClose }: InboxModalProps) {
           ))}
         </ul>
       </Panel>
-      {actions.error && (
-        <p className="form-error" role="alert">
-          {actions.error}
-        </p>
-      )}
+      {actions.error && <FormError>{actions.error}</FormError>}
     </AppModal>
   );
 }

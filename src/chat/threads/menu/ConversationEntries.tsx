@@ -18,6 +18,7 @@ import { type ReactNode, type RefObject, useState } from 'react';
 import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keysHere } from '../../../shell/device/keysHere';
+import { Count } from '../../../shell/kit/Count';
 import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
 import { neighbours } from '../../../shell/screens/neighbours';
@@ -74,7 +75,6 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       />
     );
   const arrow = <ChevronRight className="menu__arrow" aria-hidden="true" />;
-  const count = inboxCount > 99 ? '99+' : inboxCount;
   const { botId, threadId } = engine.get().selection ?? {};
 
   return (
@@ -95,7 +95,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         Inbox,
         t('Входящие'),
         ways.onOpenInbox,
-        inboxCount > 0 ? <span className="seq61-menu-count">{count}</span> : arrow,
+        inboxCount > 0 ? <Count className="seq61-menu-count" value={inboxCount} /> : arrow,
         'data-seq61-menu-inbox',
       )}
       {entry(

@@ -13,6 +13,7 @@ import { ThreadFolders } from '../folders/ThreadFolders';
 import { FoldingGroup, ThreadGroup } from './ThreadGroup';
 import { ThreadRow } from './ThreadRow';
 import { useNavigatorThreads } from './useNavigatorThreads';
+import '../../../shell/kit/SearchLine.css';
 import './ThreadNavigator.css';
 
 /** The main thread as the bot's record has it; a bot that is new may not list it yet. */
@@ -59,7 +60,7 @@ function BotThreads({ bot }: { bot: Bot }) {
       aria-label={t('Диалоги бота {value0}', { value0: bot.name })}
     >
       <Header bot={bot} isMainBot={isMainBot} />
-      <label className="advanced-thread-search">
+      <label className="advanced-thread-search search-line">
         <Search size={15} aria-hidden="true" />
         <input
           type="search"

@@ -2,6 +2,7 @@ import { ChevronRight, Plus } from 'lucide-react';
 import { formatClock } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
+import { FormError } from '../../../shell/kit/FormError';
 import { Row, RowTime } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -57,11 +58,7 @@ export function MobileThreadsSheet({ onClose }: MobileThreadsSheetProps) {
           title={t('Новый чат')}
         />
       </div>
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FormError>{error}</FormError>}
     </PhoneSheet>
   );
 }

@@ -1,8 +1,9 @@
 import { Bookmark } from 'lucide-react';
 import { Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { Count } from '../../../shell/kit/Count';
+import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
-import { lazyNamed } from '../../lazyNamed';
 import { useBookmarks } from './useBookmarks';
 
 const BookmarksPanel = lazyNamed(() => import('./BookmarksPanel'), 'BookmarksPanel');
@@ -27,7 +28,7 @@ export function BookmarksChip() {
         onClick={() => setIsOpen(!isOpen)}
       >
         <Bookmark aria-hidden="true" />
-        {count > 0 && <span className="w3b-count-seq69">{count > 99 ? '99+' : count}</span>}
+        {count > 0 && <Count className="w3b-count-seq69" value={count} />}
       </button>
       {isOpen && (
         <Suspense fallback={null}>

@@ -1,5 +1,5 @@
 import { Copy, Search, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
 import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -7,6 +7,7 @@ import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Row } from '../../../shell/kit/Row';
 import { useLayer } from '../../../shell/kit/useLayer';
+import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import {
   type Bookmark,
@@ -17,6 +18,7 @@ import {
 } from './bookmarks';
 import { openBookmark } from './openBookmark';
 import { useBookmarks } from './useBookmarks';
+import '../../../shell/kit/SearchLine.css';
 
 export interface BookmarksPanelProps {
   onClose: () => void;
@@ -29,29 +31,18 @@ const formatDate = (at: number) => (at === 0 ? '' : formatTime(at, { dateStyle: 
 const remove = (id: string) =>
   writeBookmarks(readBookmarks().filter((bookmark) => bookmark.id !== id));
 
-/** The id of the entry that was copied last, for a moment. */
-function useCopy(): [copiedId: string | null, copy: (bookmark: Bookmark) => void] {
-  const [copied, setCopied] = useState<{ id: string } | null>(null);
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(null), copiedMs);
-    return () => clearTimeout(timer);
-  }, [copied]);
-  const copy = async ({ id, text }: Bookmark) => {
-    if (await writeClipboardText(text)) setCopied({ id });
-  };
-  return [copied?.id ?? null, copy];
-}
-
 export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const list = useBookmarks();
   const [query, setQuery] = useState('');
-  const [copiedId, copy] = useCopy();
+  const [copiedId, showCopied] = useTransientValue<string>(copiedMs);
   const sheet = useLayer(onClose, (element) => element.querySelector('header button'));
   const found = searchBookmarks(list, query);
   const search = t('Поиск по полке');
+  const copy = async ({ id, text }: Bookmark) => {
+    if (await writeClipboardText(text)) showCopied(id);
+  };
   const go = (bookmark: Bookmark) => {
     onClose();
     void openBookmark(engine, bookmark);
@@ -71,7 +62,7 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
           <X aria-hidden="true" />
         </IconButton>
       </header>
-      <label className="w3b-search-seq69">
+      <label className="w3b-search-seq69 search-line">
         <Search aria-hidden="true" />
         <input
           type="search"

@@ -23,7 +23,7 @@ function draw(from: number, to: number): void {
 
 function openFind() {
   const scrolledTo = vi.fn();
-  Element.prototype.scrollIntoView = function scrollIntoView() {
+  HTMLElement.prototype.scrollIntoView = function scrollIntoView() {
     scrolledTo(this.closest('article')?.id);
   };
   const reveal = vi.fn();

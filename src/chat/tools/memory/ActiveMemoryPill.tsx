@@ -1,9 +1,10 @@
 import { Brain } from 'lucide-react';
-import { Suspense, useEffect, useRef, useState } from 'react';
+import { Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
+import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { lazyNamed } from '../../lazyNamed';
 import { useMemoryItems } from './useMemoryItems';
 import './ActiveMemoryPill.css';
 
@@ -15,23 +16,12 @@ export interface ActiveMemoryPillProps {
 
 const toastMs = 2600;
 
-/** Tells for a moment that a draft was written. */
-function useToast(): [isShown: boolean, show: () => void] {
-  const [shown, setShown] = useState<object | null>(null);
-  useEffect(() => {
-    if (!shown) return;
-    const timer = setTimeout(() => setShown(null), toastMs);
-    return () => clearTimeout(timer);
-  }, [shown]);
-  return [shown !== null, () => setShown({})];
-}
-
 /** How much the bot remembers, and the way to see it. */
 export function ActiveMemoryPill({ botId }: ActiveMemoryPillProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const [isOpen, setIsOpen] = useState(false);
-  const [hasToast, showToast] = useToast();
+  const [hasToast, showToast] = useTransientValue<true>(toastMs);
   const items = useMemoryItems(engine, botId, isOpen);
   const wrapper = useRef<HTMLDivElement>(null);
   const close = () => setIsOpen(false);
@@ -59,7 +49,7 @@ export function ActiveMemoryPill({ botId }: ActiveMemoryPillProps) {
       </button>
       {isOpen && (
         <Suspense fallback={null}>
-          <MemoryPanel items={items} onClose={close} onDraft={showToast} />
+          <MemoryPanel items={items} onClose={close} onDraft={() => showToast(true)} />
         </Suspense>
       )}
       {hasToast && (

@@ -2,9 +2,9 @@ import { Check, Copy } from 'lucide-react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keepFocus } from '../../../shell/kit/keepFocus';
+import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { shownText } from '../../message/shownText';
 import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
-import { useTransientValue } from './copy/useTransientValue';
 
 export interface CopyMessageButtonProps {
   message: Message;

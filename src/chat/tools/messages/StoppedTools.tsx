@@ -3,9 +3,9 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import type { StoppedPartial } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
 import { useStore } from '../../../shell/kit/useStore';
+import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { useChat } from '../../ChatParts';
 import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
-import { useTransientValue } from './copy/useTransientValue';
 import './reasoning/stopped.css';
 
 /** What can be done with an answer that was stopped. */

@@ -2,8 +2,8 @@ import { ListChecks } from 'lucide-react';
 import { Suspense, useRef, useState } from 'react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
-import { lazyNamed } from '../../lazyNamed';
 import { useOutline } from './useOutline';
 import './TocButton.css';
 

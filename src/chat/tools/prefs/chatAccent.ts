@@ -3,22 +3,19 @@ import { botColorToFamily, eyeFamilies, isEyeFamilyId } from '../../../bots/eye/
 import { botAppearances, getBotAppearance } from '../../../engine/botLook';
 import type { Bot } from '../../../engine/records/types';
 import { useStore } from '../../../shell/kit/useStore';
+import { type Color, readColor } from '../../../shell/theme/readColor';
 import { useGeneralPref } from './generalPrefs';
 
-type Channels = [number, number, number];
 type AccentBot = Pick<Bot, 'id' | 'color'>;
 
 const inks = ['#17130C', '#FFFFFF'] as const;
 
-const channelsOf = (hex: string) =>
-  [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16)) as Channels;
-
 /** The relative luminance of WCAG 2. */
 function luminance(hex: string): number {
-  const [red, green, blue] = channelsOf(hex).map((channel) => {
+  const [red, green, blue] = readColor(hex).map((channel) => {
     const share = channel / 255;
     return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
-  }) as Channels;
+  }) as Color;
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
@@ -30,7 +27,7 @@ function contrast(one: string, other: string): number {
 /** The four style variables of the chat's accent. */
 export function chatAccentVars(family: string): Record<`--chat-accent${string}`, string> {
   const { mid } = eyeFamilies[isEyeFamilyId(family) ? family : 'gold'];
-  const channels = channelsOf(mid).join(', ');
+  const channels = readColor(mid).join(', ');
   return {
     '--chat-accent': mid,
     '--chat-accent-soft': `rgba(${channels}, 0.16)`,

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { IconTile } from '../../../shell/kit/IconTile';
 import { Pill } from '../../../shell/kit/Pill';
 import { Row } from '../../../shell/kit/Row';
@@ -96,11 +97,7 @@ export function AppRow({ row, isConnecting, error, onAction, onTurnOff, children
     >
       {(error || children) && (
         <>
-          {error && (
-            <p className="form-error" role="alert" data-seq64-error={id}>
-              {error}
-            </p>
-          )}
+          {error && <FormError data-seq64-error={id}>{error}</FormError>}
           {children}
         </>
       )}

@@ -1,6 +1,8 @@
-import { type ChangeEvent, type FormEvent, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { bindText } from '../../../shell/kit/bindText';
+import { FormError } from '../../../shell/kit/FormError';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
 import { useAction } from '../../../shell/kit/useAction';
@@ -33,12 +35,7 @@ export function MailboxForm({ onSubmit, onCancel }: MailboxFormProps) {
   const { running, run, error, setError } = useAction();
   const isBusy = running !== null;
 
-  const field = (name: keyof MailboxFields) => ({
-    name,
-    value: fields[name],
-    onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
-      setFields((typed) => ({ ...typed, [name]: target.value })),
-  });
+  const field = bindText(fields, setFields);
   const send = async (event: FormEvent) => {
     event.preventDefault();
     if (isBusy) return;
@@ -94,11 +91,7 @@ export function MailboxForm({ onSubmit, onCancel }: MailboxFormProps) {
           />
         </div>
       </details>
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FormError>{error}</FormError>}
       <div className="mailbox-form__actions">
         <Button variant="ghost" disabled={isBusy} onClick={onCancel}>
           {t('Отмена')}

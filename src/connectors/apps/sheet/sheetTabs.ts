@@ -1,3 +1,4 @@
+import { holdsText } from '../../../i18n/holdsText';
 import type { AppSheetItem } from '../buildAppRows';
 
 export type SheetTab = 'all' | 'connected' | AppSheetItem['cat'];
@@ -30,11 +31,10 @@ export function findAppRows(
   tab: SheetTab,
   search: string,
 ): AppSheetItem[] {
-  const wanted = search.trim().toLowerCase();
   const found = rows.filter(
     (row) =>
       (tab === 'all' || (tab === 'connected' ? isConnected(row) : row.cat === tab)) &&
-      `${row.name} ${row.description} ${row.id}`.toLowerCase().includes(wanted),
+      holdsText(`${row.name} ${row.description} ${row.id}`, search),
   );
   return [...found.filter(isConnected), ...found.filter((row) => !isConnected(row))];
 }

@@ -1,4 +1,5 @@
-import { cloudCallback, loopbackCallback } from '../addresses';
+import { cloudCallback } from '../addresses';
+import { loopbackCallback } from '../loopback';
 import type { ConnectorOAuthAppSpec } from '../types';
 import type { Entry } from './entry';
 

@@ -7,7 +7,7 @@ import { stillPage } from '../exports/saveOffline';
 import type { PanelParts } from './panelParts';
 
 /** What the panel has to say between its header and the artifact. */
-export function CanvasNotes({ parts, notice }: { parts: PanelParts; notice: string }) {
+export function CanvasNotes({ parts, notice }: { parts: PanelParts; notice: string | null }) {
   const { t } = useI18n();
   const { state, facts, session, isDiffShown } = parts;
   const isPicking = useStore(session.view, (view) => view.isPicking);

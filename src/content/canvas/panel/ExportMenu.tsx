@@ -1,7 +1,8 @@
 import { FileOutput } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
+import { answerMenuKey } from '../../../shell/kit/menuKeys';
 import '../../../shell/kit/MenuPanel.css';
 import type { ExportKind } from './panelFacts';
 
@@ -42,16 +43,6 @@ export function ExportMenu({ onExport, busy }: ExportMenuProps) {
     };
   }, [isOpen]);
 
-  const moveFocus = (event: KeyboardEvent) => {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (event.key === 'Tab') setIsOpen(false);
-    if (!step) return;
-    event.preventDefault();
-    const entries = [...(menu.current?.querySelectorAll('button') ?? [])];
-    const now = entries.indexOf(document.activeElement as HTMLButtonElement);
-    entries.at((now + step) % entries.length)?.focus();
-  };
-
   const choices = [
     { kind: 'png', name: 'PNG', note: t('Картинка превью') },
     { kind: 'pdf', name: 'PDF', note: t('Чистая печать, без кнопок') },
@@ -78,7 +69,7 @@ export function ExportMenu({ onExport, busy }: ExportMenuProps) {
           aria-label={t('Экспорт')}
           data-canvas-export-menu-seq77=""
           tabIndex={-1}
-          onKeyDown={moveFocus}
+          onKeyDown={(event) => answerMenuKey(event, () => setIsOpen(false))}
         >
           {choices.map(({ kind, name, note }) => (
             <button

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { findAppKey } from '../../sandbox/appKeys';
 import { accountStateKey } from '../../sandbox/stateStore';
 import { type CanvasArtifact, defaultArtifactTitle } from '../artifacts';
@@ -16,7 +17,7 @@ import { ResizeHandle } from './ResizeHandle';
 import { SheetEdge } from './SheetEdge';
 import { useCanvasKeys } from './useCanvasKeys';
 import { useMermaidSvg } from './useMermaidSvg';
-import { useNotice } from './useNotice';
+
 import { usePanelSession } from './usePanelSession';
 import { usePreviewWidth } from './usePreviewWidth';
 import './canvas.css';
@@ -30,7 +31,7 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
   const [isDiffShown, setDiffShown] = useState(false);
   const [isDragging, setDragging] = useState(false);
   const [previewWidth, setPreviewWidth] = usePreviewWidth();
-  const [notice, notify] = useNotice();
+  const [notice, notify] = useTransientValue<string>(4500);
   const diagram = useMermaidSvg(artifact.kind === 'mermaid' ? artifact.code : null);
   const { artifacts } = state;
   const appKey = useMemo(

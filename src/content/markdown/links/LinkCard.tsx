@@ -2,6 +2,7 @@ import { Check, Copy, ExternalLink } from 'lucide-react';
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { writeClipboardText } from '../../clipboard';
 import { type CardPosition, floatingCardPosition } from './floatingCardPosition';
 import { HostMonogram } from './HostMonogram';
@@ -22,7 +23,7 @@ export function LinkCard({ href, link, onEnter, onLeave, onClose }: LinkCardProp
   const { t } = useI18n();
   const card = useRef<HTMLDivElement>(null);
   const [position, setPosition] = useState<CardPosition | null>(null);
-  const [isCopied, setCopied] = useState(false);
+  const [isCopied, showCopied] = useTransientValue<boolean>(copiedTime);
   const host = linkHost(href) || href;
 
   useLayoutEffect(() => {
@@ -53,12 +54,6 @@ export function LinkCard({ href, link, onEnter, onLeave, onClose }: LinkCardProp
     };
   }, [link, onClose]);
 
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setCopied(false), copiedTime);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
-
   return createPortal(
     <div
       ref={card}
@@ -88,7 +83,7 @@ export function LinkCard({ href, link, onEnter, onLeave, onClose }: LinkCardProp
           type="button"
           className="link-card-seq59__btn"
           data-link-copy-seq59
-          onClick={async () => setCopied(await writeClipboardText(href))}
+          onClick={async () => showCopied(await writeClipboardText(href))}
         >
           {isCopied ? <Check size={15} /> : <Copy size={15} />}
           {t(isCopied ? 'Ссылка скопирована' : 'Копировать ссылку')}

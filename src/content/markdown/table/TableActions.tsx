@@ -1,6 +1,6 @@
 import { Check, Copy, Download } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { isBigTable, type MarkdownTable, tableToMarkdown } from '../../canvas/artifacts';
 import { OpenInCanvasButton } from '../../canvas/OpenInCanvasButton';
 import { writeClipboardText } from '../../clipboard';
@@ -34,12 +34,8 @@ const saveTable = (table: MarkdownTable) =>
 /** Takes a table along in the order in which it is shown. */
 export function TableActions({ table }: { table: () => MarkdownTable }) {
   const { t } = useI18n();
-  const [status, setStatus] = useState<keyof typeof copyNames>('idle');
-  useEffect(() => {
-    if (status === 'idle') return;
-    const timer = setTimeout(() => setStatus('idle'), statusTime);
-    return () => clearTimeout(timer);
-  }, [status]);
+  const [outcome, showOutcome] = useTransientValue<'done' | 'fail'>(statusTime);
+  const status = outcome ?? 'idle';
   return (
     <div className="md-table-seq59__actions">
       <button
@@ -47,7 +43,7 @@ export function TableActions({ table }: { table: () => MarkdownTable }) {
         className="md-table-seq59__btn"
         title={t('Скопировать таблицу')}
         data-table-copy-seq59={status}
-        onClick={async () => setStatus((await copyTable(table())) ? 'done' : 'fail')}
+        onClick={async () => showOutcome((await copyTable(table())) ? 'done' : 'fail')}
       >
         {status === 'done' ? <Check size={14} /> : <Copy size={14} />}
         {t(copyNames[status])}

@@ -1,8 +1,8 @@
 import { Check, Copy } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
+import { useTransientValue } from '../../../shell/kit/useTransientValue';
 
 const SHOWN_FOR = 1800;
 
@@ -18,15 +18,10 @@ interface CopyCommandProps {
 /** A command that the user runs in a terminal, with the button that copies it. */
 export function CopyCommand({ command, label, onError, marks, buttonMarks }: CopyCommandProps) {
   const { t } = useI18n();
-  const [isCopied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = window.setTimeout(() => setCopied(false), SHOWN_FOR);
-    return () => window.clearTimeout(timer);
-  }, [isCopied]);
+  const [isCopied, showCopied] = useTransientValue<true>(SHOWN_FOR);
 
   const copy = async () => {
-    if (await writeClipboardText(command)) setCopied(true);
+    if (await writeClipboardText(command)) showCopied(true);
     else onError(t('Не удалось скопировать команду. Выделите и скопируйте её вручную.'));
   };
   return (

@@ -1,23 +1,13 @@
 import type { Attachment } from '../../../engine/records/types';
 import { replaceAttachmentTags } from '../../../i18n/botText';
+import { readReferences } from '../../../i18n/characterReferences';
 
 /** A tag by itself, or with the content up to its closing tag. */
 const tagPattern =
   /<attached-(?:image|file)\b[^>]*>(?:(?<!\/>)[\s\S]*?<\/attached-(?:image|file)\s*>)?/gi;
 
-const characters: Record<string, string> = {
-  '&amp;': '&',
-  '&quot;': '"',
-  '&lt;': '<',
-  '&gt;': '>',
-  '&#9;': '\t',
-  '&#13;': '\r',
-  '&#10;': '\n',
-};
-
 function attributeOf(tag: string, name: 'path' | 'name'): string {
-  const value = new RegExp(`\\s${name}="([^"]*)"`, 'i').exec(tag)?.[1] ?? '';
-  return value.replace(/&(?:amp|quot|lt|gt|#9|#13|#10);/g, (found) => characters[found] ?? found);
+  return readReferences(new RegExp(`\\s${name}="([^"]*)"`, 'i').exec(tag)?.[1] ?? '');
 }
 
 /** Parts a text as it was sent into what was typed and the files that went with it. */

@@ -1,18 +1,12 @@
-import type { KeyboardEvent } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { Selection } from '../../engineState/types';
+import { radioGroupArrowKeys } from '../../kit/radioKeys';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { lookAtBots } from './botLooks';
 import { ChatFace } from './ChatFace';
 import { listTabs } from './listTabs';
 import './ChatTabs.css';
-
-function moveFocus({ key, target }: KeyboardEvent<HTMLElement>): void {
-  const tab = target as Element;
-  const next = { ArrowLeft: tab.previousElementSibling, ArrowRight: tab.nextElementSibling }[key];
-  if (next instanceof HTMLElement) next.focus();
-}
 
 /** The threads that were opened last, above the chat. */
 export function ChatTabs({ threads }: { threads: Selection[] }) {
@@ -29,7 +23,7 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
         className="chat-tabs"
         role="tablist"
         aria-label={t('Открытые диалоги')}
-        onKeyDown={moveFocus}
+        onKeyDown={radioGroupArrowKeys}
       >
         {tabs.map(({ bot, threadId, title, isBusy }) => {
           const isSelected = threadId === selectedId;

@@ -8,6 +8,7 @@ import { ClassicFooter } from './ClassicFooter';
 import { ClassicTop } from './ClassicTop';
 import { ModeSwitch } from './ModeSwitch';
 import { UpdatesEntry } from './UpdatesEntry';
+import '../../kit/roundButtons.css';
 import './ClassicBotSidebar.css';
 
 /** The column of a wide window in which bots are found and opened in the classic interface. */

@@ -1,5 +1,6 @@
 import { CalendarClock, Inbox } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { Count } from '../../kit/Count';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { RunsDot } from '../sidebar/RunsDot';
@@ -14,13 +15,12 @@ export function WaitingEntry({ onClick }: { onClick: () => void }) {
       <Inbox aria-hidden="true" />
       <span>{t('Ждёт вас')}</span>
       {count > 0 && (
-        <span
+        <Count
           className="sidebar-entry__count"
+          value={count}
           role="img"
           aria-label={t('непрочитанных: {value0}', { value0: count })}
-        >
-          {count > 99 ? '99+' : count}
-        </span>
+        />
       )}
     </button>
   );

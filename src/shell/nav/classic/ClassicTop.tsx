@@ -1,8 +1,8 @@
-import { Plus, Search, X } from 'lucide-react';
-import { useRef } from 'react';
+import { Plus, Search } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keysHere } from '../../device/keysHere';
 import { BrandMark } from '../../kit/BrandMark';
+import { SearchLine } from '../../kit/SearchLine';
 import { ToolButton } from '../../kit/ToolButton';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { SidebarInbox } from '../sidebar/SidebarInbox';
@@ -17,38 +17,22 @@ interface BotFilterProps {
 
 function BotFilter({ filter, onFilter }: BotFilterProps) {
   const { t } = useI18n();
-  const field = useRef<HTMLInputElement>(null);
   return (
-    <div className="bot-search bot-search--bots">
-      <Search size={16} aria-hidden="true" />
+    <>
       <span className="visually-hidden" id="bot-search-caption">
         {t('Найти бота по имени или роли')}
       </span>
-      <input
-        ref={field}
-        value={filter}
+      <SearchLine
+        className="bot-search bot-search--bots"
+        label={t('Найти бота')}
         placeholder={t('Найти бота…')}
-        aria-label={t('Найти бота')}
         aria-describedby="bot-search-caption"
-        autoComplete="off"
         spellCheck={false}
-        onChange={(event) => onFilter(event.target.value)}
+        value={filter}
+        onChange={onFilter}
+        clearLabel={t('Очистить поиск ботов')}
       />
-      {filter && (
-        <button
-          type="button"
-          className="bot-search__clear"
-          aria-label={t('Очистить поиск ботов')}
-          title={t('Очистить поиск ботов')}
-          onClick={() => {
-            onFilter('');
-            field.current?.focus();
-          }}
-        >
-          <X size={16} aria-hidden="true" />
-        </button>
-      )}
-    </div>
+    </>
   );
 }
 

@@ -3,6 +3,7 @@ import { displayThreadTitle } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
 import { botTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { FormError } from '../../kit/FormError';
 import { Row, RowTime } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
@@ -97,11 +98,7 @@ export function BotActionsSheet({
           title={t('Новый диалог')}
         />
       </div>
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FormError>{error}</FormError>}
     </BottomSheet>
   );
 }

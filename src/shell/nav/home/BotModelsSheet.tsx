@@ -1,5 +1,4 @@
 import { Settings, Share, X } from 'lucide-react';
-import { tell } from '../../../engine/pageEvents';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -16,6 +15,7 @@ import { agentFamilyNames } from '../../../models/failover/modelChoices';
 import { SaveOutcome } from '../../../models/failover/SaveOutcome';
 import { useBotModels } from '../../../models/failover/useBotModels';
 import { instanceModelOptions } from '../../../models/instances';
+import { shareBot } from '../../../sharing/shareBot';
 import { useSharedBotFor } from '../../../sharing/useSharedBotFor';
 import { Button } from '../../kit/Button';
 import { IconButton } from '../../kit/IconButton';
@@ -159,7 +159,7 @@ export function BotModelsSheet(props: BotModelsSheetProps) {
 
   const share = () => {
     onClose();
-    window.setTimeout(() => tell('tolva:r19', { view: 'share', botId: bot.id }));
+    shareBot(bot.id);
   };
   return (
     <BottomSheet

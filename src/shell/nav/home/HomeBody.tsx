@@ -4,6 +4,7 @@ import { mainBotId } from '../../../bots/mainBot';
 import { ChiefIncidents } from '../../../bots/manage/chief/ChiefIncidents';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { Count } from '../../kit/Count';
 import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { neighbours } from '../../screens/neighbours';
@@ -60,9 +61,12 @@ function HomeWays({
           title={t('Входящие · seq61')}
           aside={
             inboxCount > 0 && (
-              <span className="seq61-count" role="img" aria-label={String(inboxCount)}>
-                {inboxCount > 99 ? '99+' : inboxCount}
-              </span>
+              <Count
+                className="seq61-count"
+                value={inboxCount}
+                role="img"
+                aria-label={String(inboxCount)}
+              />
             )
           }
           end={<ChevronRight size={16} />}

@@ -1,6 +1,6 @@
-import { Search, X } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { SearchLine } from '../../kit/SearchLine';
 
 interface HomeSearchFieldProps {
   query: string;
@@ -37,38 +37,16 @@ export function HomeSearchField({
   }, []);
 
   return (
-    <div className="r18-search-field" data-r18-home-search="">
-      <Search aria-hidden="true" />
-      <input
-        ref={field}
-        type="text"
-        value={query}
-        placeholder={t('Поиск по ботам и сообщениям')}
-        aria-label={t('Поиск по ботам и сообщениям')}
-        autoComplete="off"
-        enterKeyHint="search"
-        data-r18-autofocus=""
-        onChange={(event) => onQuery(event.target.value)}
-        onKeyDown={(event) => {
-          const isEnter = event.key === 'Enter' && !event.nativeEvent.isComposing;
-          if (!isEnter || query.trim() === '') return;
-          // Else the key would press the button that opened this sheet, which gets the focus back.
-          event.preventDefault();
-          onSearchEverywhere?.();
-        }}
-      />
-      {query !== '' && (
-        <button
-          type="button"
-          aria-label={t('Очистить')}
-          onClick={() => {
-            onQuery('');
-            field.current?.focus();
-          }}
-        >
-          <X aria-hidden="true" />
-        </button>
-      )}
-    </div>
+    <SearchLine
+      ref={field}
+      className="r18-search-field"
+      marks={{ 'data-r18-home-search': '' }}
+      label={t('Поиск по ботам и сообщениям')}
+      enterKeyHint="search"
+      data-r18-autofocus=""
+      value={query}
+      onChange={onQuery}
+      onEnter={onSearchEverywhere}
+    />
   );
 }

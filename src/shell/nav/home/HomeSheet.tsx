@@ -7,6 +7,7 @@ import { mainThreadOf } from '../../engineState/threads/bots';
 import { useNewThread } from '../../engineState/threads/useNewThread';
 import type { EngineState } from '../../engineState/types';
 import { Layer } from '../../kit/Layer';
+import { findFirst } from '../../kit/SheetLayer';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { savePinnedBots, togglePin, usePinnedBots } from '../pins';
@@ -19,11 +20,7 @@ import { HomeTop } from './HomeTop';
 import { findBots, HOME_PINS, shownPins, sortByActivity } from './homeRules';
 import { MobileDock } from './MobileDock';
 import { useBotGestures } from './useBotGestures';
-import '../../kit/SheetLayer.css';
 import './HomeSheet.css';
-
-const findFirst = (sheet: HTMLElement) =>
-  sheet.querySelector<HTMLElement>('[data-r18-autofocus]') ?? sheet.querySelector('button');
 
 /** The bots as they are now, the latest activity first. */
 function useSortedBots(engine: EngineState): Bot[] {

@@ -7,6 +7,7 @@ import { neighbours } from '../../screens/neighbours';
 import { ownerLabels } from '../../screens/owner';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { ScopeSwitch } from './ScopeSwitch';
+import '../../kit/roundButtons.css';
 import '../../kit/SheetTopBar.css';
 
 interface HomeTopProps {

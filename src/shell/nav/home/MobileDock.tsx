@@ -1,8 +1,11 @@
-import { CalendarClock, Inbox, LayoutGrid, Search, X } from 'lucide-react';
+import { CalendarClock, Inbox, LayoutGrid } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { Count } from '../../kit/Count';
+import { SearchLine } from '../../kit/SearchLine';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
+import '../../kit/roundButtons.css';
 import './MobileDock.css';
 
 interface MobileDockProps {
@@ -36,33 +39,15 @@ export function MobileDock({
         label={t('mv4.all_bots')}
         onClick={onAllBots}
       />
-      <div className="mv4-dock__search" data-mv4-dock-search="">
-        <Search aria-hidden="true" />
-        <input
-          type="text"
-          value={query}
-          placeholder={t('mv4.search')}
-          aria-label={t('mv4.search')}
-          enterKeyHint="search"
-          autoComplete="off"
-          onChange={(event) => {
-            const { isComposing } = event.nativeEvent as InputEvent;
-            onQuery(event.target.value, isComposing === true);
-          }}
-          onKeyDown={(event) => {
-            const isEnter = event.key === 'Enter' && !event.nativeEvent.isComposing;
-            if (!isEnter || query.trim() === '') return;
-            // Else the key would press the button that opened this sheet, which gets the focus back.
-            event.preventDefault();
-            onSearchEverywhere();
-          }}
-        />
-        {query !== '' && (
-          <button type="button" aria-label={t('Очистить')} onClick={() => onQuery('', false)}>
-            <X aria-hidden="true" />
-          </button>
-        )}
-      </div>
+      <SearchLine
+        className="mv4-dock__search"
+        marks={{ 'data-mv4-dock-search': '' }}
+        label={t('mv4.search')}
+        enterKeyHint="search"
+        value={query}
+        onChange={onQuery}
+        onEnter={onSearchEverywhere}
+      />
       {onOpenInbox && (
         <ToolButton
           className="mv4-circ"
@@ -73,9 +58,7 @@ export function MobileDock({
           onClick={onOpenInbox}
         >
           {inboxCount > 0 && (
-            <span className="mv4-badge" aria-hidden="true">
-              {inboxCount > 99 ? '99+' : inboxCount}
-            </span>
+            <Count className="mv4-badge count--over" value={inboxCount} aria-hidden="true" />
           )}
         </ToolButton>
       )}

@@ -11,6 +11,7 @@ import { SidebarBots } from './SidebarBots';
 import { SidebarFooter } from './SidebarFooter';
 import { ThreadFolderList } from './ThreadFolderList';
 import { ViewRow } from './ViewRow';
+import '../../kit/roundButtons.css';
 import './BotSidebar.css';
 
 const entry = { as: 'background', props: { variant: 'sidebar' } } as const;

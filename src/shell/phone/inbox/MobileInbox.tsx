@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { listBusyThreads } from '../../engineState/threads/listBusyThreads';
 import { EmptyState } from '../../kit/EmptyState';
+import { FormError } from '../../kit/FormError';
 import { Panel } from '../../kit/Panel';
 import { useSteadyFocus } from '../../kit/useSteadyFocus';
 import { useStore } from '../../kit/useStore';
@@ -78,11 +79,7 @@ export function MobileInbox() {
           </ul>
         )}
       </Panel>
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FormError>{error}</FormError>}
     </section>
   );
 }

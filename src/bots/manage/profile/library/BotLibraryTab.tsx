@@ -1,10 +1,13 @@
 import { LibraryBig } from 'lucide-react';
 import { useState } from 'react';
+import { getAllLibrary } from '../../../../engine/endpoints/library';
 import type { LibraryItem } from '../../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../../i18n/I18nProvider';
 import { EmptyState } from '../../../../shell/kit/EmptyState';
+import { FormError } from '../../../../shell/kit/FormError';
 import { Panel } from '../../../../shell/kit/Panel';
 import { SearchField } from '../../../../shell/kit/SearchField';
+import { useAnswer } from '../../../../shell/kit/useAnswer';
 import { useStore } from '../../../../shell/kit/useStore';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
 import { Choices } from '../../../avatar/studio/Choices';
@@ -13,7 +16,6 @@ import { LibraryPreview } from './LibraryPreview';
 import { LibraryRow } from './LibraryRow';
 import { findRows, groupRows, type LibraryKind } from './libraryRows';
 import { useFileActions } from './useFileActions';
-import { useLibrary } from './useLibrary';
 import './BotLibraryTab.css';
 
 const fewRows = 12;
@@ -23,12 +25,18 @@ const kindIds = Object.keys(kinds) as LibraryKind[];
 /** The pages and files that bots made, to look at and to save. */
 export function BotLibraryTab() {
   const { t } = useI18n();
-  const bots = useStore(useWorkspace().engine, (state) => state.bots);
+  const { engine } = useWorkspace();
+  const bots = useStore(engine, (state) => state.bots);
   const [search, setSearch] = useState('');
   const [kind, setKind] = useState<LibraryKind>('all');
   const [botId, setBotId] = useState('');
   const [areAllShown, setAllShown] = useState(false);
-  const { library, error, isLoading, retry } = useLibrary(botId);
+  const {
+    answer: library,
+    error,
+    isLoading,
+    reload,
+  } = useAnswer(botId, () => getAllLibrary(engine.api, botId || null));
   const files = useFileActions();
 
   const rows = library ? findRows(library, kind, search) : [];
@@ -75,7 +83,7 @@ export function BotLibraryTab() {
         </div>
       }
       error={isLoading ? null : error}
-      onRetry={retry}
+      onRetry={reload}
       loading={isLoading && t('Загружаем файлы')}
       empty={
         rows.length === 0 && (
@@ -88,11 +96,7 @@ export function BotLibraryTab() {
         )
       }
     >
-      {files.error && (
-        <p className="form-error" role="alert">
-          {files.error}
-        </p>
-      )}
+      {files.error && <FormError>{files.error}</FormError>}
       {groupRows(shown, Date.now()).map((group) => (
         <section key={group.title} className="library-group-463">
           <h3>{t(group.title)}</h3>

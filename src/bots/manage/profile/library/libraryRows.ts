@@ -1,5 +1,5 @@
 import type { LibraryItem, LibraryListing } from '../../../../engine/records/workspaceTypes';
-import { uiLocale } from '../../../../i18n/translate';
+import { holdsText } from '../../../../i18n/holdsText';
 
 export type LibraryKind = 'all' | 'pages' | 'files';
 
@@ -9,8 +9,6 @@ export function findRows(
   kind: LibraryKind,
   search: string,
 ): LibraryItem[] {
-  const toLower = (text: string) => text.toLocaleLowerCase(uiLocale());
-  const wanted = toLower(search.trim());
   const ofKind = [
     ...(kind === 'files' ? [] : [pages, apps]),
     ...(kind === 'pages' ? [] : [files, folderFiles]),
@@ -18,7 +16,7 @@ export function findRows(
   return ofKind
     .flat()
     .filter(({ name, botName, threadTitle }) =>
-      toLower([name, botName, threadTitle].filter(Boolean).join(' ')).includes(wanted),
+      holdsText([name, botName, threadTitle].filter(Boolean).join(' '), search),
     )
     .sort((one, other) => (other.modifiedAt ?? 0) - (one.modifiedAt ?? 0));
 }

@@ -1,6 +1,7 @@
 import { Copy, Plug } from 'lucide-react';
 import type { Bot } from '../../../../engine/records/types';
 import { useI18n } from '../../../../i18n/I18nProvider';
+import { FormError } from '../../../../shell/kit/FormError';
 import { Row } from '../../../../shell/kit/Row';
 import { SettingsGroup } from '../../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../../shell/kit/SettingsRow';
@@ -45,11 +46,7 @@ export function ManageBot({ bot, onHidden }: ManageBotProps) {
         />
         <Screen name="ArchiveBotControl" props={{ bot, onArchived: onHidden }} />
       </SettingsGroup>
-      {error && (
-        <p className="form-error" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <FormError>{error}</FormError>}
     </>
   );
 }

@@ -4,7 +4,7 @@ import type { LinkSource } from '../../../../content/markdown/copy/linkSources';
 import { HostMonogram } from '../../../../content/markdown/links/HostMonogram';
 import { urlDisplayPath } from '../../../../content/markdown/links/hosts';
 import { useI18n } from '../../../../i18n/I18nProvider';
-import { useTransientValue } from '../copy/useTransientValue';
+import { useTransientValue } from '../../../../shell/kit/useTransientValue';
 
 export function SourceCard({ source, number }: { source: LinkSource; number: number }) {
   const { t } = useI18n();

@@ -1,1 +1,0 @@
-export { lazyNamed } from '../shell/kit/lazyNamed';

@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest';
+import { parseCron } from './parseCron';
+
+it.each([
+  '0 9 * * 1-5',
+  '*/15 * * * *',
+  '*/90 * * * *',
+  '0 0 1 1 *',
+  '5/10 * * * 0-7',
+  '0,30 8-18 * * 1,3,5',
+  '\t0  9 * *\t* ',
+])('reads %s', (expression) => {
+  expect(parseCron(expression)).toHaveLength(5);
+});
+
+it('lists the values that a field allows', () => {
+  expect(parseCron('5/20 8-10,22 1 */6 0')).toEqual([
+    [5, 25, 45],
+    [8, 9, 10, 22],
+    [1],
+    [1, 7],
+    [0],
+  ]);
+});
+
+it.each([
+  '0 9 * *',
+  '60 * * * *',
+  '0 24 * * *',
+  '0 0 0 * *',
+  '0 0 * 13 *',
+  '0 0 * * 8',
+  '0 0 * * 5-1',
+  '*/0 * * * *',
+  '0 9 * * MON',
+  '0 9 * * 1,',
+  '0 9 * * *-5',
+])('refuses %s', (expression) => {
+  expect(parseCron(expression)).toBeNull();
+});
