@@ -16,6 +16,8 @@ export default defineConfig({
     launchOptions: { executablePath: findChromium() ?? undefined, args: quietBrowser },
     // A trace costs as much as the journey itself: `--trace on` records one that failed.
     screenshot: 'only-on-failure',
+    // It would fetch the whole client for each journey. Those that go offline allow it.
+    serviceWorkers: 'block',
   },
   // The long ones begin first, or everybody waits for them at the end.
   projects: [

@@ -3,6 +3,8 @@ import type { Page } from '@playwright/test';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 
+test.use({ serviceWorkers: 'allow' });
+
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
 async function say(engine: TestEngine, message: Record<string, unknown>) {

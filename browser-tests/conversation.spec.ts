@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 
+test.use({ serviceWorkers: 'allow' });
+
 interface ToldMessage {
   id: string;
   role: string;

@@ -2,6 +2,8 @@ import { rm, writeFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 
+test.use({ serviceWorkers: 'allow' });
+
 // Animating hundreds of steps takes longer than the steps themselves.
 test.use({ contextOptions: { reducedMotion: 'reduce' } });
 

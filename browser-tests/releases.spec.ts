@@ -4,6 +4,8 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { expect, test } from './engine';
 
+test.use({ serviceWorkers: 'allow' });
+
 const client = join(tmpdir(), `tolva-client-${process.pid}`);
 
 // A client of its own, which the test may replace.

@@ -3,6 +3,8 @@ import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 
+test.use({ serviceWorkers: 'allow' });
+
 /** Has the bot send a page, opens the chat and lets the page run. */
 async function runCard(page: Page, engine: TestEngine, html: string) {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');

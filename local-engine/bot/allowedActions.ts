@@ -8,6 +8,7 @@ import { phrase } from './language';
 
 const known: Record<string, string> = {
   'trigger:create': 'set up any automation',
+  'trigger:change': 'change any automation',
   'bot:create': 'create any bot',
   generate_image: 'draw pictures that cost money',
   generate_video: 'film videos that cost money',

@@ -68,6 +68,7 @@ test('the practice bot remembers, corrects and forgets, and what the user wrote 
   );
   expect(await read()).toBe('# About me\n\n- Three dogs\n');
   expect((await tolva.ask('Please forget this from your memory: "Cats"')).text).toMatch(/no such/);
+  expect((await tolva.ask('What do you remember about me?')).text).toContain('- Three dogs');
 });
 
 test('the log of a day tells with what the user came, a line for each time', async () => {

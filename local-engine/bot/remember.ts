@@ -1,4 +1,5 @@
 import { withoutTags } from '../workspace/attachments';
+import { readMemory } from '../workspace/memory';
 import { phrase } from './language';
 import { proposeFact } from './memoryTools';
 import type { Answer, Script, Turn } from './turn';
@@ -22,6 +23,15 @@ const wishes: [pattern: RegExp, read: (first: string, second: string) => MemoryW
   [/^(?:пожалуйста, )?запомни(?:те)?(?:,? что|:)?\s+(.+)$/is, (fact) => ({ fact })],
 ];
 
+const asksWhatIsKnown =
+  /^(?:what do you (?:remember|know)(?: about me)?|что ты (?:помнишь|знаешь)(?: обо мне)?)\s*\??$/i;
+
+const tellNotes: Script = async ({ w, botId }) => {
+  const notes = readMemory(w, botId).text.trim();
+  if (!notes) return { text: phrase(w, 'My notes are still empty.') };
+  return { text: phrase(w, 'This stands in my notes:\n\n{notes}', { notes }) };
+};
+
 function whatCameOfIt({ replaces, fact }: MemoryWish): string {
   if (replaces) return fact ? 'I have corrected that in my notes.' : 'That is gone from my notes.';
   return 'I have noted that. **Turn changes** below shows it, and from there you open my memory to change it.';
@@ -44,6 +54,7 @@ async function change(turn: Turn, wish: MemoryWish): Promise<Answer> {
 /** The script for a message about what the bot shall know, or none. */
 export function rememberScript(message: string): Script | null {
   const text = withoutTags(message).trim();
+  if (asksWhatIsKnown.test(text)) return tellNotes;
   for (const pattern of forAll) {
     const [, name = '', detail = ''] = pattern.exec(text) ?? [];
     if (name) return async (turn) => proposeFact(turn, { kind: 'term', name, detail });

@@ -319,6 +319,7 @@ flowchart LR
 
   'Thank you. The step above says how it went.': 'Спасибо. Шаг выше показывает, чем это кончилось.',
   'set up any automation': 'создавать любые автоматизации',
+  'change any automation': 'менять любые автоматизации',
   'create any bot': 'создавать любых ботов',
   'draw pictures that cost money': 'рисовать платные картинки',
   'film videos that cost money': 'снимать платные видео',
@@ -399,6 +400,8 @@ flowchart LR
     'Скажите, что мне запомнить, например: **запомни, что я люблю чай**. А **запомни для всех: Анна — наш бухгалтер** предназначено для всех ботов.',
   'I have noted that. **Turn changes** below shows it, and from there you open my memory to change it.':
     'Записал. Это видно ниже, в **Изменениях за ход**; оттуда открывается моя память, где всё можно поправить.',
+  'My notes are still empty.': 'В моих заметках пока пусто.',
+  'This stands in my notes:\n\n{notes}': 'Вот что записано в моих заметках:\n\n{notes}',
   'I know that already: it stands in my notes.': 'Это я уже знаю: так записано в моих заметках.',
   'I have corrected that in my notes.': 'Исправил в своих заметках.',
   'That is gone from my notes.': 'В моих заметках этого больше нет.',

@@ -6,6 +6,7 @@ import { Button } from '../../shell/kit/Button';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { DesktopForm } from './DesktopForm';
 import '../../settings/frame/settings.css';
+import './DesktopCard.css';
 
 /** The screen of another computer, named where computers are added and watched in its own window. */
 export function DesktopCard({ onWatch }: { onWatch?: () => void }) {
