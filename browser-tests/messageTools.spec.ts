@@ -129,6 +129,7 @@ test.describe('on a phone', () => {
     await page.goto(engine.url);
     await ask(page, 'thanks');
     const answer = page.locator('.message--assistant').last();
+    await expect(answer).toContainText('You are welcome');
     for (const name of ['Copy message', 'Regenerate', 'Reply to this message', 'Bad reply']) {
       const button = answer.getByRole('button', { name });
       await expect.poll(async () => (await button.boundingBox())?.width).toBeGreaterThanOrEqual(44);

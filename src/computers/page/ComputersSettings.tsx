@@ -19,12 +19,29 @@ import '../../settings/frame/settings.css';
 const CLOUD = 'settings-tolva-cloud-83';
 const SERVERS = 'settings-byo-vps-825';
 
-/** Shows a part of the page once it has been drawn, and gives it the focus. */
+/** How long the parts above may take to come. */
+const COMES_WITHIN = 3000;
+
+/** Shows a part of the page once it has been drawn, gives it the focus, and keeps it in sight while
+ * the parts above it still come, unless the user goes elsewhere. */
 function goTo(id: string, block: ScrollLogicalPosition = 'start'): void {
   requestAnimationFrame(() => {
     const part = document.getElementById(id);
-    part?.scrollIntoView({ block, behavior: 'smooth' });
-    part?.focus({ preventScroll: true });
+    if (!part?.parentElement) return;
+    part.scrollIntoView({ block, behavior: 'smooth' });
+    part.focus({ preventScroll: true });
+    let isFirst = true;
+    const page = new ResizeObserver(() => {
+      if (!isFirst) part.scrollIntoView({ block });
+      isFirst = false;
+    });
+    page.observe(part.parentElement);
+    const signal = AbortSignal.timeout(COMES_WITHIN);
+    const stop = () => page.disconnect();
+    signal.addEventListener('abort', stop);
+    for (const type of ['wheel', 'touchmove', 'pointerdown', 'keydown']) {
+      window.addEventListener(type, stop, { signal, passive: true });
+    }
   });
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { effectiveApprovalMode } from '../../../engine/computerGuards';
 import {
   type AllowedAction,
   disallowAction,
@@ -12,6 +13,7 @@ import { Skeleton } from '../../../shell/kit/Skeleton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
 import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
+import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 
 const keyOf = ({ allowKey, threadId }: AllowedAction) => `${allowKey} ${threadId}`;
@@ -19,7 +21,12 @@ const keyOf = ({ allowKey, threadId }: AllowedAction) => `${allowKey} ${threadId
 /** What the user has allowed this bot for longer than once, each to be taken back. */
 export function AllowedActions({ botId }: { botId: string }) {
   const { t } = useI18n();
-  const { api } = useWorkspace().engine;
+  const { engine } = useWorkspace();
+  const { api } = engine;
+  const mayAll = useStore(engine, ({ bots }) => {
+    const bot = bots.find(({ id }) => id === botId);
+    return bot !== undefined && effectiveApprovalMode(bot) === 'full';
+  });
   const [allowed, setAllowed] = useState<AllowedAction[] | null>(null);
   const { running, run, error } = useAction();
   const list = useSteadyFocus<HTMLDivElement>(running !== null, '.r18-row');
@@ -37,6 +44,12 @@ export function AllowedActions({ botId }: { botId: string }) {
   return (
     <div ref={list} className="surface-section" tabIndex={-1} data-allowed-actions="">
       <SettingsGroup title={t('Разрешено без вопросов')}>
+        {mayAll && (
+          <SettingsRow
+            label={t('Полный доступ')}
+            sub={t('Он включён: бот ни о чём не спрашивает.')}
+          />
+        )}
         {allowed?.map((action) => (
           <SettingsRow
             key={keyOf(action)}
@@ -59,7 +72,7 @@ export function AllowedActions({ botId }: { botId: string }) {
             }
           />
         ))}
-        {allowed?.length === 0 && (
+        {allowed?.length === 0 && !mayAll && (
           <SettingsRow
             label={t('Пока ничего')}
             sub={t('Здесь появится то, что вы разрешите в чате не один раз, а надолго.')}
