@@ -4,6 +4,7 @@ import { chromium } from '@playwright/test';
 import { ensureChromium } from '../browser.mjs';
 import { buildAll } from '../build/release.mjs';
 import { installLibraries } from '../setup.mjs';
+import { measureBotBrowser } from './botBrowser.mjs';
 import { measureEndless } from './endless.mjs';
 import { startEngine } from './engine.mjs';
 import { measureFirstScreen } from './firstScreen.mjs';
@@ -58,6 +59,7 @@ try {
     measureStreaming,
     measureEndless,
     measureSearch,
+    measureBotBrowser,
   ];
   for (const measure of measures) {
     rows.push(...(await measure(browser, engine)));

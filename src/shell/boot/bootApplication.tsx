@@ -7,7 +7,7 @@ import { I18nProvider } from '../../i18n/I18nProvider';
 import { loadAllTexts } from '../../i18n/loadTexts';
 import { AppRoot } from '../root/AppRoot';
 import { neighbours } from '../screens/neighbours';
-import { Screen } from '../screens/Screen';
+import { loadScreen, Screen } from '../screens/Screen';
 import { type Entry, readEntry } from './readEntry';
 import { registerServiceWorker } from './registerServiceWorker';
 
@@ -34,7 +34,11 @@ async function loadConnectorNames(): Promise<void> {
 /** Starts the page. Runs once. */
 export function bootApplication(container: HTMLElement): void {
   const entry = readEntry(window);
-  if (entry.root === 'app') beginFirstScreen();
+  if (entry.root === 'app') {
+    beginFirstScreen();
+    // It is here already; the first picture shall have it, and not the place that waits for it.
+    void loadScreen('ChatScreen');
+  }
   preloadMarkdown();
   setConnectorNamesLoad(loadConnectorNames);
   createRoot(container).render(<I18nProvider>{drawRoot(entry)}</I18nProvider>);

@@ -1,0 +1,76 @@
+import { createServer } from 'node:http';
+import { openBot, openPage } from './page.mjs';
+
+const movingPage = `<!doctype html><title>It moves</title>
+<div id="box" style="position: absolute; width: 200px; height: 200px; background: tomato"></div>
+<script>
+  let step = 0;
+  const move = () => {
+    step = (step + 4) % 200;
+    box.style.left = step + 'px';
+    requestAnimationFrame(move);
+  };
+  move();
+</script>`;
+
+const openSite = () =>
+  new Promise((resolve) => {
+    const site = createServer((_, answer) => {
+      answer.setHeader('content-type', 'text/html').end(movingPage);
+    });
+    site.listen(0, '127.0.0.1', () => resolve(site));
+  });
+
+/** Runs in the page: how many milliseconds lie between two pictures, and between two frames. */
+function readPace(span) {
+  return new Promise((done) => {
+    let [pictures, frames] = [0, 0];
+    const observer = new MutationObserver((changes) => {
+      pictures += changes.length;
+    });
+    const picture = document.querySelector('.side577-stage img');
+    observer.observe(picture, { attributes: true, attributeFilter: ['src'] });
+    const countFrame = () => {
+      frames += 1;
+      requestAnimationFrame(countFrame);
+    };
+    requestAnimationFrame(countFrame);
+    setTimeout(() => done({ picture: span / pictures, frame: span / frames }), span);
+  });
+}
+
+/** The picture of a bot's browser in which something moves, while the bot's answer grows beside it. */
+export async function measureBotBrowser(browser, engine) {
+  const site = await openSite();
+  const bot = await engine.findBot('Otto');
+  const { page, close } = await openPage(browser, engine.url);
+  await page.evaluate(() =>
+    fetch('/api/config', {
+      method: 'PATCH',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ browserEngine: { egress: { localNetwork: true } } }),
+    }),
+  );
+  await openBot(page, bot);
+  const say = async (text) => {
+    await page.locator('#tolva-composer').fill(text);
+    await page.keyboard.press('Enter');
+  };
+  await say(`open http://127.0.0.1:${site.address().port}/`);
+  await page.locator('.side577-stage img[src]').waitFor();
+  await page.locator('.message--streaming').waitFor({ state: 'detached' });
+  await say('long');
+  await page.locator('.message--streaming p').first().waitFor();
+  const pace = await page.evaluate(readPace, 4000);
+  await close();
+  site.close();
+  return [
+    {
+      name: "Time between two pictures of the bot's browser while its answer grows",
+      value: pace.picture,
+      unit: 'ms',
+      reference: `between two frames of the page: ${Math.round(pace.frame)} ms`,
+      limit: 1000 / 30,
+    },
+  ];
+}
