@@ -19,14 +19,21 @@ const drawnAtOnce = 60_000;
 const drawnAtMost = 150_000;
 /** What a block costs beside its characters, in characters. */
 const costOfBlock = 60;
+/** One formula, between two of them, costs as much as a line of text. */
+const costOfDollar = 40;
 
 const withoutFiles: MessageContext = {};
+
+const costOf = (block: string) => {
+  const dollars = block.startsWith('```') ? 0 : block.split('$').length - 1;
+  return block.length + costOfBlock + dollars * costOfDollar;
+};
 
 /** How many blocks from the start on cost no more than the given number of characters. */
 function countBlocks(blocks: string[], characters: number): number {
   let left = characters;
   const end = blocks.findIndex((block) => {
-    left -= block.length + costOfBlock;
+    left -= costOf(block);
     return left < 0;
   });
   return end < 0 ? blocks.length : end;
@@ -38,7 +45,7 @@ export function ChatMarkdownSeq59({ text, streaming = false, file, FileChip }: C
   const context = useMemo(() => ({ file, FileChip }), [file, FileChip]);
 
   // A very long message is formatted in steps, between which the page answers.
-  const [isWhole, setWhole] = useState(text.length <= drawnAtOnce);
+  const [isWhole, setWhole] = useState(() => countBlocks(blocks, drawnAtOnce) === blocks.length);
   useEffect(() => {
     if (!isWhole) startTransition(() => setWhole(true));
   }, [isWhole]);
