@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { TestDesktop } from '../local-engine/desktops/testDesktop';
 import { expectAccessible } from './axe';
 import { test as base, expect } from './engine';
@@ -15,6 +15,20 @@ const test = base.extend<{ desktop: TestDesktop }>({
 const openLiveScreen = (page: Page) =>
   page.evaluate(() => window.dispatchEvent(new CustomEvent('tolva:open-live-screen')));
 
+/** One finger moves up from the middle of the desktop. */
+async function swipeUp(page: Page, canvas: Locator, way: number): Promise<void> {
+  const box = await canvas.locator('..').boundingBox();
+  if (!box) throw new Error('There is no desktop.');
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+  const client = await page.context().newCDPSession(page);
+  await client.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
+    client.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] });
+  await touch('touchStart', { x, y });
+  for (const part of [0.8, 1]) await touch('touchMove', { x, y: y - way * part });
+  await touch('touchEnd');
+}
+
 test('connect a desktop, steer it, lose it and hand it back', async ({ page, engine, desktop }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeVisible();
@@ -28,8 +42,12 @@ test('connect a desktop, steer it, lose it and hand it back', async ({ page, eng
   await canvas.click({ position: { x: 30, y: 30 } });
   await expectAccessible(page, '.live-screen-modal');
 
+  await page.getByRole('button', { name: 'Zoom in' }).click();
+  const zoom = page.getByRole('button', { name: /^Reset zoom/ });
+  await expect(zoom).toHaveText('1.5×');
   await page.getByRole('button', { name: 'Take control' }).click();
   await expect(screen).toHaveAttribute('data-input-enabled', 'true');
+  await expect(zoom).toHaveText('1×');
   expect(desktop.heard).toEqual([]);
   await canvas.click({ position: { x: 30, y: 30 } });
   await page.keyboard.press('a');
@@ -39,6 +57,14 @@ test('connect a desktop, steer it, lose it and hand it back', async ({ page, eng
   await page.getByRole('button', { name: 'Open keyboard' }).click();
   await page.keyboard.insertText('ж');
   await expect.poll(() => desktop.heard.at(-1)).toBe('key 16778294');
+
+  // A finger moves an enlarged desktop, and presses nothing on it.
+  await page.getByRole('button', { name: 'Zoom in' }).click();
+  const readTop = () => canvas.evaluate(({ parentElement }) => parentElement?.scrollTop ?? 0);
+  const top = await readTop();
+  await swipeUp(page, canvas, 80);
+  await expect.poll(readTop).toBeGreaterThan(top);
+  expect(desktop.heard.at(-1)).toBe('key 16778294');
 
   desktop.drop();
   await expect(screen).toHaveAttribute('data-stop-reason', 'disconnect');

@@ -28,7 +28,11 @@ export function ComputerScreenStage({ screen, computer, targetRef, children }: S
   const picture = useRef<HTMLImageElement>(null);
   const keyboard = useRef<{ focus(): void }>(null);
   const pan = useZoomPan({ picture, stage, mousePans: () => true, isOff: !isFrameMode });
-  const press = (event: PointerEvent) => pan.down(event) && event.preventDefault();
+  const press = (event: PointerEvent) => {
+    // A drag may end outside. The live screen hears its own pointer.
+    if (isFrameMode) event.currentTarget.setPointerCapture(event.pointerId);
+    if (pan.down(event)) event.preventDefault();
+  };
   const canType = phase === 'controlled' && !isFrameMode;
   const hasPicture = isFrameMode ? frame !== null : phase !== 'connecting' || isConnected;
 

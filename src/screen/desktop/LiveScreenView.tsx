@@ -116,9 +116,11 @@ export function LiveScreenView({ screen, targetRef, onClose, onChoose }: LiveScr
     element?.addEventListener('seq61zoom', follow);
     return () => element?.removeEventListener('seq61zoom', follow);
   }, []);
+  const isControlled = phase === 'controlled';
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of both is another line, not enlarged yet
   useEffect(() => {
     if (transportReady) setZoom(1);
-  }, [transportReady]);
+  }, [transportReady, isControlled]);
 
   const step = (direction: 'in' | 'out') => {
     const next = clampZoom(nextZoomStep(zoom, direction));
@@ -177,7 +179,7 @@ export function LiveScreenView({ screen, targetRef, onClose, onChoose }: LiveScr
       <KeyboardInput ref={keyboard} sendKey={screen.sendKey} isOn={inputEnabled} />
       <footer className="live-screen__foot">
         <small>
-          {phase === 'controlled'
+          {isControlled
             ? t(
                 'Агент продолжит только после явного возврата. Сворачивание, обрыв и отзыв сразу блокируют экран.',
               )

@@ -153,6 +153,13 @@ test('a screen held by somebody else goes on being watched; the own one is taken
   expect(screen.get().phase).toBe('controlled');
 });
 
+test('a screen that is watched on after a refused lease still tells when its line ends', async () => {
+  gateway.acquireLease.mockRejectedValue(refusal('lease_held'));
+  const screen = await control();
+  lines[0]?.onClose({ expected: false, code: 1006 });
+  expect(screen.get()).toMatchObject({ phase: 'blocked', stopReason: 'disconnect' });
+});
+
 test('tells the own computer from a screen that is missing', async () => {
   gateway.status.mockResolvedValue({ isReady: false, lease: free, reason: 'no_active_screen' });
   const screen = start();

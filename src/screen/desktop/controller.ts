@@ -128,7 +128,8 @@ export function createLiveScreen(surroundings: Surroundings) {
     const { path, wsTicket } = await gateway.connect(session, lease);
     if (!isCurrent(step) || !target) return;
     const controlled = lease !== null;
-    const isMine = () => isCurrent(step) && transport === opened;
+    // Not `isCurrent`: a line that is watched on after a refused lease must still tell its end.
+    const isMine = () => transport === opened;
     const opened: ScreenTransport = openTransport(
       { target, path, controlled, wsTicket },
       {

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
-import { onCloudHost } from '../../engine/client/addresses';
 import type { LiveScreenGateway } from '../../engine/endpoints/liveScreen';
+import { isLocalDesktopHost } from '../../engine/localHost';
 import { openVncTransport } from '../vnc/transport';
 import { createLiveScreen } from './controller';
 
@@ -14,7 +14,7 @@ export function useLiveScreen(session: string, gateway: LiveScreenGateway) {
       session,
       gateway,
       openTransport: openVncTransport,
-      isLocalHost: () => !onCloudHost(),
+      isLocalHost: isLocalDesktopHost,
     }),
   );
   useEffect(() => {

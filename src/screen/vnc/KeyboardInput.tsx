@@ -1,10 +1,17 @@
-import { type KeyboardEvent, type Ref, useEffect, useImperativeHandle, useRef } from 'react';
+import {
+  type KeyboardEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+} from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { keysymFor } from './keysyms';
+import { createTyping, type SendKey } from './typing';
 import './KeyboardInput.css';
 
 interface KeyboardInputProps {
-  sendKey: (keysym: number, code: string | null, isDown: boolean) => void;
+  sendKey: SendKey;
   isOn: boolean;
   ref: Ref<{ focus(): void }>;
 }
@@ -13,8 +20,7 @@ interface KeyboardInputProps {
 export function KeyboardInput({ sendKey, isOn, ref }: KeyboardInputProps) {
   const { t } = useI18n();
   const field = useRef<HTMLInputElement>(null);
-  /** The text of a key that was passed on comes once more, as an insertion. */
-  const isPressed = useRef(false);
+  const typing = useMemo(() => createTyping(sendKey), [sendKey]);
   useImperativeHandle(ref, () => ({
     focus: () => field.current?.focus({ preventScroll: true }),
   }));
@@ -29,26 +35,26 @@ export function KeyboardInput({ sendKey, isOn, ref }: KeyboardInputProps) {
     }
     // React has no event that comes before a text is inserted on every browser.
     const insert = (event: InputEvent) => {
-      if (event.inputType !== 'insertText' || !event.data || isPressed.current) return;
-      event.preventDefault();
-      for (const character of event.data) {
-        const keysym = keysymFor(character);
-        if (keysym === null) continue;
-        sendKey(keysym, null, true);
-        sendKey(keysym, null, false);
-      }
+      const text = event.inputType === 'insertText' && event.data;
+      if (text && typing.write(text)) event.preventDefault();
     };
     input.addEventListener('beforeinput', insert);
     return () => input.removeEventListener('beforeinput', insert);
-  }, [isOn, sendKey]);
+  }, [isOn, typing]);
 
-  const pass = (event: KeyboardEvent, isDown: boolean) => {
-    const keysym = keysymFor(event.key);
-    if (keysym === null || !isOn) return;
+  const press = (event: KeyboardEvent) => {
+    // An input method has taken this key, and tells later what it makes of it.
+    const isTaken = event.nativeEvent.isComposing || event.keyCode === 229;
+    return isOn && !isTaken && typing.press(event);
+  };
+  const keep = (event: KeyboardEvent, isSent: boolean) => {
+    if (!isSent) return;
     event.preventDefault();
     event.stopPropagation();
-    isPressed.current = isDown;
-    sendKey(keysym, event.code || null, isDown);
+  };
+  const empty = (input: HTMLInputElement) => {
+    input.value = '';
+    typing.releaseAll();
   };
 
   return (
@@ -67,12 +73,19 @@ export function KeyboardInput({ sendKey, isOn, ref }: KeyboardInputProps) {
       data-1p-ignore="true"
       data-bwignore="true"
       data-form-type="other"
-      onKeyDown={(event) => pass(event, true)}
-      onKeyUp={(event) => pass(event, false)}
+      onKeyDown={(event) => keep(event, press(event))}
+      onKeyUp={(event) => keep(event, typing.release(event))}
+      onBlur={typing.releaseAll}
       onPaste={(event) => event.preventDefault()}
+      onCompositionUpdate={(event) => typing.compose(event.data)}
+      onCompositionEnd={(event) => {
+        typing.compose(event.data);
+        typing.endWord();
+        empty(event.currentTarget);
+      }}
+      // Emptied sooner, an input method would lose its word.
       onInput={(event) => {
-        event.currentTarget.value = '';
-        isPressed.current = false;
+        if (!(event.nativeEvent as InputEvent).isComposing) empty(event.currentTarget);
       }}
     />
   );

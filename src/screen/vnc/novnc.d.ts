@@ -22,5 +22,6 @@ declare module '@novnc/novnc' {
     readonly _display?: { scale: number };
     readonly _fbWidth?: number;
     readonly _fbHeight?: number;
+    _saveExpectedClientSize?(): void;
   }
 }

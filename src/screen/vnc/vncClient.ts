@@ -18,6 +18,10 @@ export function closeVnc(client: VncClient): void {
   if (client._rfbConnectionState !== 'disconnected') client.disconnect();
 }
 
+/** What it has put into the page: the screen and the canvas in it. */
+export const partsOf = ({ _screen, _canvas }: VncClient): HTMLElement[] =>
+  [_screen, _canvas].filter((part) => part !== undefined);
+
 interface Picture {
   /** Scrolls over the canvas where that is larger. */
   screen: HTMLElement;

@@ -13,6 +13,7 @@ let handle: ReturnType<typeof attachVncZoom>;
 const reached = vi.fn();
 const frames: (() => void)[] = [];
 let resize = () => {};
+const observed: Element[] = [];
 
 /** A desktop of 1600 × 800 in a screen of 400 × 400 at the corner of the window. */
 beforeEach(() => {
@@ -22,7 +23,9 @@ beforeEach(() => {
       constructor(notice: () => void) {
         resize = notice;
       }
-      observe() {}
+      observe(element: Element) {
+        observed.push(element);
+      }
       disconnect() {}
     },
   );
@@ -46,6 +49,7 @@ beforeEach(() => {
     const [width, height] = [1600 * display.scale, 800 * display.scale];
     return new DOMRect(-screen.scrollLeft, Math.max(0, (400 - height) / 2), width, height);
   };
+  observed.length = 0;
   reached.mockClear();
   canvas.addEventListener('gesturemove', reached);
   zooms = [];
@@ -86,12 +90,12 @@ it('enlarges around two fingers, a little beyond the limit while they pull', () 
 });
 
 it('leaves a finger to the remote side until the desktop is enlarged', () => {
-  gesture('start', 'onedrag', {});
-  gesture('move', 'onedrag', { clientX: 180 });
+  gesture('start', 'drag', {});
+  gesture('move', 'drag', { clientX: 180 });
   expect(reached).toHaveBeenCalledOnce();
   handle.set(2);
-  gesture('start', 'onedrag', {});
-  gesture('move', 'onedrag', { clientX: 180 });
+  gesture('start', 'drag', {});
+  gesture('move', 'drag', { clientX: 180 });
   expect(reached).toHaveBeenCalledOnce();
   expect(screen.scrollLeft).toBe(220);
   gesture('move', 'twodrag', {});
@@ -99,9 +103,12 @@ it('leaves a finger to the remote side until the desktop is enlarged', () => {
 });
 
 it('keeps its zoom when the client fits the desktop anew', () => {
+  expect(observed).toEqual([screen, client._canvas]);
   handle.set(2);
-  display.scale = 0.25;
   resize();
+  // The smaller canvas has nothing left to scroll.
+  display.scale = 0.25;
+  screen.scrollTo(0, 0);
   while (frames.length > 0) frames.shift()?.();
   expect(display.scale).toBe(0.5);
   expect(screen.scrollLeft).toBe(200);

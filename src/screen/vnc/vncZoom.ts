@@ -1,6 +1,6 @@
 import type { Point } from '../../shell/kit/zoomView';
 import { clampZoom, fitScale, focalScroll, isZoomed, rubberBandZoom } from '../zoom/zoom';
-import { pictureOf, type VncClient } from './vncClient';
+import { partsOf, pictureOf, type VncClient } from './vncClient';
 
 const boxOf = ({ clientWidth: width, clientHeight: height }: HTMLElement) => ({ width, height });
 
@@ -30,6 +30,8 @@ export function applyVncZoom(
   const scale = fitScale(box, size) * zoom;
   if (client.scaleViewport) client.scaleViewport = false;
   display.scale = scale;
+  // It would take the scroll bars for another place, and fit the screen anew.
+  client._saveExpectedClientSize?.();
   screen.scrollTo(
     focalScroll(x, before.left - corner.left, before.width, size.width * scale),
     focalScroll(y, before.top - corner.top, before.height, size.height * scale),
@@ -67,10 +69,13 @@ export function attachVncZoom(
   let pinch: { zoom: number; spread: number } | null = null;
   let last: Point | null = null;
   let frame = 0;
+  /** How far the screen was scrolled before it changed its size. */
+  let place: Point | null = null;
   const end = new AbortController();
   const early = { capture: true, signal: end.signal };
 
   function set(wanted: number, focus?: Point, isStretching = false): void {
+    place = null;
     zoom = applyVncZoom(client, wanted, focus, isStretching);
     onZoom(zoom);
   }
@@ -93,7 +98,7 @@ export function attachVncZoom(
       else if (event.type === 'gesturestart' || !pinch) pinch = { zoom, spread: gesture.spread };
       else set((pinch.zoom * gesture.spread) / pinch.spread, gesture, true);
       if (isEnd) pinch = null;
-    } else if (gesture.kind === 'onedrag' && isZoomed(zoom)) {
+    } else if (gesture.kind === 'drag' && isZoomed(zoom)) {
       claim(event);
       if (last && event.type !== 'gesturestart') {
         panBy({ x: gesture.x - last.x, y: gesture.y - last.y });
@@ -117,21 +122,25 @@ export function attachVncZoom(
 
   /** The client fits the screen anew by itself when its place changes, and forgets the zoom. */
   function refit(): void {
+    const before = place;
+    place = null;
     const picture = pictureOf(client);
-    if (!picture || !isZoomed(zoom)) return;
+    if (!picture || !before || !isZoomed(zoom)) return;
     const { screen, display, size } = picture;
     if (Math.abs(display.scale - fitScale(boxOf(screen), size) * zoom) <= 0.001) return;
-    const { scrollLeft, scrollTop } = screen;
     set(zoom);
-    screen.scrollTo(scrollLeft, scrollTop);
+    screen.scrollTo(before.x, before.y);
   }
+  // Scroll bars alone make the screen smaller, and a desktop can change its own size.
   const sizes = new ResizeObserver(() => {
+    const screen = pictureOf(client)?.screen;
+    place ??= screen ? { x: screen.scrollLeft, y: screen.scrollTop } : null;
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(refit);
     });
   });
-  sizes.observe(element);
+  for (const part of partsOf(client)) sizes.observe(part);
 
   return {
     set,
