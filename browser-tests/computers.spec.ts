@@ -32,6 +32,13 @@ test('a server is added once its fingerprint has been compared', async ({ page, 
   await expect(settings.locator('[data-vps-server]')).toContainText('Ready');
   const mine = settings.locator('[data-my-computers-seq54]');
   await expect(mine.locator('[data-t21-computer=byo_vps]')).toContainText('Workshop');
+
+  await mine.getByRole('button', { name: 'Where the bot works' }).click();
+  const layer = page.locator('.t21-layer');
+  await layer.getByRole('radio', { name: /Workshop/ }).click();
+  await layer.getByRole('button', { name: 'Control' }).click();
+  await layer.getByRole('button', { name: 'What the bot did' }).click();
+  await expect(layer.getByRole('listitem')).toContainText('A bot may work here');
   await host.remove();
 });
 

@@ -89,8 +89,17 @@ test('a bot that waits for its user goes on once', async () => {
     const { status, body } = await post(`handover/${handover}/resume`, { requestId });
     return [status, body.code];
   };
+  const readMode = async () => {
+    const { body } = await tolva.call<{ computers: { screen?: object }[] }>(
+      'GET',
+      '/api/computers',
+    );
+    return body.computers[0]?.screen;
+  };
   const handover = await ask();
+  expect(await readMode()).toEqual({ mode: 'HANDOVER_REQUESTED' });
   expect(await resume(handover, 'one')).toEqual([200, undefined]);
+  expect(await readMode()).toBeUndefined();
   expect(await resume(handover, 'one')).toEqual([200, undefined]);
   expect(await resume(handover, 'two')).toEqual([409, 'HANDOVER_ALREADY_USED']);
   expect(await resume('other', 'three')).toEqual([404, 'handover_not_found']);

@@ -63,12 +63,15 @@ export class PlayedComputers {
         .filter((one) => one.accountId === accountId)
         // A server that was given a code is not heard of before it has joined.
         .filter(({ type, startedAt }) => type !== 'byo_vps' || startedAt + JOINS <= now)
-        .map(({ computerId, type, label, isAsleep, readyAt }) => ({
+        .map(({ computerId, type, label, isAsleep, readyAt, handovers }) => ({
           computerId,
           type,
           label,
           status: isAsleep ? 'sleeping' : readyAt > now ? 'booting' : 'online',
           capabilities: { liveScreen: hasScreen, humanTakeover: hasScreen },
+          ...(handovers.some(({ isOver, expiresAt }) => !isOver && expiresAt > now) && {
+            screen: { mode: 'HANDOVER_REQUESTED' },
+          }),
         }))
     );
   }

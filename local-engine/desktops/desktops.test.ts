@@ -157,10 +157,25 @@ test('a rented computer is steered through its session, until that ends', async 
   const picture = await fetch(`${engine.url}/api/computers/c1/latest-frame`);
   expect(picture.headers.get('content-type')).toBe('image/png');
   expect(readSize(Buffer.from(await picture.arrayBuffer()))).toEqual([320, 200]);
+  const takeOver = () => post(`${path}/sessions/other/lease`, { requestId: 'b' });
   viewer.socket.close();
   await viewer.closed;
-  const takeOver = () => post(`${path}/sessions/other/lease`, { requestId: 'b' });
   await expect.poll(async () => (await takeOver()).status).toBe(200);
+});
+
+test('whoever is cut off from a rented computer stays in control until it is given back', async () => {
+  await start();
+  const path = '/api/computers/c1/screen/sessions';
+  const { sid, wsTicket = '' } = (await post(path)).body;
+  const viewer = await watch({ path: `/api/computers/c1/screen/ws/${sid}`, wsTicket });
+  await post(`${path}/${sid}/lease`, { requestId: 'a' });
+  desktop.drop();
+  expect(await viewer.closed).toBe(1011);
+  const takeOver = async () => (await post(`${path}/other/lease`, { requestId: 'b' })).status;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(await takeOver()).toBe(409);
+  await post(`${path}/${sid}/release`);
+  expect(await takeOver()).toBe(200);
 });
 
 test('tells of a desktop that sleeps, and of none', async () => {

@@ -10,11 +10,14 @@ export interface ViewerRules {
   maySteer(): boolean;
   /** Looked at every second: why the viewer must go, or null. */
   whyOver(): HoldEnd | 'signed_out' | null;
-  onClose?(): void;
+  /** `wasCut`: neither the viewer nor the engine has ended it. */
+  onClose?(wasCut: boolean): void;
 }
 
 const closeCodes = { lease_revoked: 4001, lease_held: 4001, lease_expired: 4002, signed_out: 4001 };
 const LOOK_EVERY = 1000;
+const DESKTOP_IS_GONE = 1011;
+const LINE_IS_CUT = 1006;
 
 /** The engine has signed in already, so the viewer needs no password. */
 async function greet(reader: ByteReader, send: (bytes: Uint8Array) => void): Promise<void> {
@@ -52,8 +55,10 @@ export function serveViewer(
   return {
     onOpen(_, { raw }) {
       const page = raw as WebSocket;
-      socket.on('close', () => page.close(1011, 'The desktop has ended the connection.'));
-      if (socket.destroyed) page.close(1011, 'The desktop has ended the connection.');
+      socket.on('close', () =>
+        page.close(DESKTOP_IS_GONE, 'The desktop has ended the connection.'),
+      );
+      if (socket.destroyed) page.close(DESKTOP_IS_GONE, 'The desktop has ended the connection.');
       timer = setInterval(() => {
         const end = rules.whyOver();
         if (end) page.close(closeCodes[end], end);
@@ -63,11 +68,11 @@ export function serveViewer(
     onMessage({ data }) {
       if (data instanceof ArrayBuffer) viewer.push(new Uint8Array(data));
     },
-    onClose() {
+    onClose({ code }) {
       clearInterval(timer);
       viewer.end();
       socket.destroy();
-      rules.onClose?.();
+      rules.onClose?.(code === LINE_IS_CUT || code === DESKTOP_IS_GONE);
     },
   };
 }

@@ -15,7 +15,7 @@ interface Seat {
   path: string;
   maySteer: ViewerRules['maySteer'];
   whyOver?: ViewerRules['whyOver'];
-  onClose?: () => void;
+  onClose?: ViewerRules['onClose'];
 }
 
 /** The rules of one who steers by a lease, or of a mere watcher. */

@@ -8,6 +8,7 @@ import { listSteps, noteStep } from '../computers/steps';
 import { testServer } from '../computers/testServer';
 import { listTrustedServers, readWorkPlace, setWorkPlace, workModes } from '../computers/workPlace';
 import type { ApiEnv, Workspace } from '../context';
+import { holdOfComputer } from '../desktops/computerHold';
 import { findDesktop } from '../desktops/ownDesktop';
 import { queryNumber, readInput } from '../http/input';
 import { notFound, Refusal } from '../http/refusal';
@@ -28,7 +29,12 @@ const listServers = (w: Workspace) =>
 export function describeComputers(w: Workspace, botId?: string) {
   const servers = listServers(w);
   const { isTest } = w.settings;
-  const played = w.playedComputers.describe(w.accountId, findDesktop(w) !== undefined);
+  const played = w.playedComputers
+    .describe(w.accountId, findDesktop(w) !== undefined)
+    .map((one) => {
+      const isHeld = one.status === 'online' && holdOfComputer(w, one.computerId).heldUntil();
+      return isHeld ? { ...one, status: 'takeover' } : one;
+    });
   return {
     computers: [...played, ...servers, ...listMacs(w).map(describeMacAsComputer)],
     activeBinding: botId ? readWorkPlace(w, botId) : null,

@@ -37,7 +37,10 @@ export const screenSessions = new Hono<ApiEnv>()
         hold.keepFor(sid);
         return null;
       },
-      onClose: () => hold.leave(sid),
+      // Whoever was cut off still believes to be in control, and so the bots wait.
+      onClose(wasCut) {
+        if (!wasCut) hold.leave(sid);
+      },
     });
     return c.json({ sid, wsTicket });
   })

@@ -28,7 +28,7 @@ export interface PageEvents {
   'tolva:r19f-focus-bridge': { code: string | null };
   'tolva:r19-create': { task?: string };
   'tolva:r20a': { view: string; botId: string | undefined; threadId: string | undefined };
-  'tolva:t21': { view: string; computerId?: string };
+  'tolva:t21': { view: string; computerId?: string; handoverId?: string; files?: boolean };
   'tolva:voice-prefill': { provider: string };
   'tolva:r20a-toast': { id: number; text: string; undo?: () => void };
 

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ComputerRows } from './ComputerRows';
 import { hasComputersLayer, openComputersView } from './openComputersView';
 import { computersOf } from './places';
@@ -24,6 +25,7 @@ interface CompactComputerPickerProps {
 /** The computers of the chosen place, and the ways to more. */
 export function CompactComputerPicker({ botId, surface, onNavigate }: CompactComputerPickerProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const { data, refresh } = useComputerListPoll(botId, 8000);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another choice may have changed them
   useEffect(refresh, [surface]);
@@ -43,7 +45,10 @@ export function CompactComputerPicker({ botId, surface, onNavigate }: CompactCom
       <ComputerRows
         compact
         list={computersOf(mode, data.computers).filter(hasMoreToDo)}
-        onChanged={refresh}
+        onChanged={() => {
+          refresh();
+          void engine.refreshSurfaceStatus();
+        }}
         onOpenScreen={({ computerId }) => open('live', computerId)}
       />
       {hasComputersLayer() && (

@@ -1,6 +1,7 @@
 import { Download } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { saveBlob } from '../../content/saveFile';
+import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
@@ -13,6 +14,14 @@ const files = [
   { type: 'json', media: 'application/json', write: auditToJson },
   { type: 'csv', media: 'text/csv', write: auditToCsv },
 ];
+
+const moment = {
+  day: '2-digit',
+  month: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+} as const;
 
 /** What was done on a computer, step by step. */
 export function ComputerAuditLog({ computer }: { computer: ComputerRecord }) {
@@ -63,24 +72,17 @@ export function ComputerAuditLog({ computer }: { computer: ComputerRecord }) {
 }
 
 function Steps({ rows, hasFailed }: { rows: ComputerAuditRow[]; hasFailed: boolean }) {
-  const { t, language } = useI18n();
+  const { t } = useI18n();
   if (hasFailed) return <p>{t('Журнал пока недоступен. Попробуй позже.')}</p>;
   if (rows.length === 0) {
     return <p>{t('Пока пусто — бот ещё ничего не делал на этом компьютере.')}</p>;
   }
   const names = { human: t('Ты'), system: 'Tolva', bot: t('Бот') };
-  const time = new Intl.DateTimeFormat(language, {
-    day: '2-digit',
-    month: '2-digit',
-    hour: '2-digit',
-    minute: '2-digit',
-    second: '2-digit',
-  });
   return (
     <ol className="t21-log" data-t21-log="">
       {rows.map(({ id, at, actor, summary, sensitive }) => (
         <li key={id} className={`is-${actor} ${sensitive ? 'is-sensitive' : ''}`.trim()}>
-          <time dateTime={new Date(at).toISOString()}>{time.format(at)}</time>
+          <time dateTime={new Date(at).toISOString()}>{formatTime(at, moment)}</time>
           <small>{names[actor]}</small>
           <span>{sensitive ? t(summary) : summary}</span>
         </li>

@@ -7,9 +7,11 @@ import {
   Server,
   SlidersHorizontal,
 } from 'lucide-react';
+import type { MouseEvent } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
+import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { loadScreen } from '../../shell/screens/Screen';
 import { hasScreen } from '../../shell/screens/table';
 import { ComputerStatusPill, StatusChip } from './ComputerStatusPill';
@@ -46,13 +48,27 @@ interface ComputerRowsProps {
 /** Computers with their state, and what can be done with each. */
 export function ComputerRows({ list, onChanged, ...ways }: ComputerRowsProps) {
   const actions = useRowActions(onChanged);
-  if (list.length === 0) return null;
+  const rows = useSteadyFocus<HTMLUListElement>(actions.running !== null);
+  const farewell = actions.farewell(list);
   return (
-    <ul className="rows">
-      {list.map((computer) => (
-        <ComputerRow key={computer.computerId} {...{ computer, actions, onChanged }} {...ways} />
-      ))}
-    </ul>
+    <>
+      {list.length > 0 && (
+        <ul ref={rows} className="rows" tabIndex={-1}>
+          {list.map((computer) => (
+            <ComputerRow
+              key={computer.computerId}
+              {...{ computer, actions, onChanged }}
+              {...ways}
+            />
+          ))}
+        </ul>
+      )}
+      {farewell && (
+        <p className="t21-hint t21-farewell" role="status" data-t21-note="">
+          {farewell}
+        </p>
+      )}
+    </>
   );
 }
 
@@ -70,7 +86,7 @@ function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
     actions.notes[id],
     seconds && t('Будет готов через ~{value0} сек', { value0: seconds }),
   ];
-  const isConfirming = actions.confirming === id;
+  const isConfirming = actions.question?.id === id && actions.question.isOpen;
   const isWaking = actions.running?.id === id && actions.running.isWaking;
   const isChosen = choice?.chosen === id;
   return (
@@ -115,16 +131,26 @@ function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
 
 function Confirmation({ computer, actions }: Pick<ComputerRowProps, 'computer' | 'actions'>) {
   const { t } = useI18n();
+  const revoke = ({ currentTarget }: MouseEvent<HTMLElement>) => {
+    // This question is about to go, and the keyboard would lose its place with it.
+    currentTarget.closest<HTMLElement>('.rows')?.focus();
+    void actions.revoke(computer);
+  };
   return (
     <fieldset className="t21-part" aria-label={t('Отключить сервер от Tolva?')}>
       <span className="t21-hint">
         {t('Бот перестанет пользоваться этим сервером. Файлы на нём останутся.')}
       </span>
       <div className="t21-actions">
-        <Button size="sm" variant="danger" onClick={() => actions.revoke(computer)}>
+        <Button size="sm" variant="danger" onClick={revoke}>
           {t('Да, отключить')}
         </Button>
-        <Button size="sm" variant="ghost" autoFocus onClick={() => actions.setConfirming(null)}>
+        <Button
+          size="sm"
+          variant="ghost"
+          autoFocus
+          onClick={() => actions.setQuestion({ id: computer.computerId, isOpen: false })}
+        >
           {t('Отмена')}
         </Button>
       </div>
@@ -184,7 +210,12 @@ function RowActions({
         </Button>
       )}
       {isOwnHardware(computer) && status !== 'quarantined' && (
-        <Button {...small} variant="ghost" onClick={() => actions.setConfirming(id)}>
+        <Button
+          {...small}
+          variant="ghost"
+          autoFocus={actions.question?.id === id}
+          onClick={() => actions.setQuestion({ id, isOpen: true })}
+        >
           {t('Отключить')}
         </Button>
       )}

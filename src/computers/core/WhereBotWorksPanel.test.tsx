@@ -41,3 +41,33 @@ it('saves the place, the chosen server among several, and how far the bot may go
     { mode: 'cloud_computer', computerId: 'shed', accessLevel: 'full_access' },
   ]);
 });
+
+it('finds the computer of a place that is chosen before the list has come', async () => {
+  const list = { computers: [server('cellar')] };
+  let isFirst = true;
+  const sent = stubFetch({ body: list });
+  const answer = window.fetch;
+  vi.stubGlobal('fetch', (...call: Parameters<typeof fetch>) => {
+    const never = isFirst;
+    isFirst = false;
+    return never ? new Promise(() => {}) : answer(...call);
+  });
+  const ignore = () => {};
+  const ways = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
+  render(inWorkspace(<WhereBotWorksPanel botId="b" threadId="t" {...ways} />));
+  fireEvent.click(screen.getByRole('radio', { name: /^Cloud computer/ }));
+  await waitFor(() =>
+    expect(sent.map(({ path }) => path)).toContain('/api/computers/cellar/binding'),
+  );
+});
+
+it('lets a bot work without asking once its user has confirmed that with a passkey', async () => {
+  const refusal = { status: 403, body: { code: 'step_up_needed' } };
+  const sent = stubFetch({ body: { computers: [] } }, refusal, { body: { computers: [] } });
+  const ignore = () => {};
+  const ways = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
+  render(inWorkspace(<WhereBotWorksPanel botId="b" threadId="t" {...ways} />));
+  await waitFor(() => expect(sent).toHaveLength(1));
+  fireEvent.click(screen.getByRole('radio', { name: /^Full access/ }));
+  expect(await screen.findByRole('dialog', { name: 'Confirm with Passkey' })).toBeTruthy();
+});

@@ -8,7 +8,7 @@ import {
   Server,
   Sparkles,
 } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useId } from 'react';
 import { browserLabelForHost } from '../../engine/computersOverview';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -16,16 +16,14 @@ import { Pill } from '../../shell/kit/Pill';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Row } from '../../shell/kit/Row';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
-import { useBusyAction } from '../../shell/kit/useBusyAction';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { Screen } from '../../shell/screens/Screen';
-import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { bindComputer } from './api';
 import { ComputerRows } from './ComputerRows';
 import { HelpCard } from './HelpCard';
-import { computersOf, hasCloud, pickTarget } from './places';
+import { computersOf, hasCloud } from './places';
 import type { AccessLevel, BindingMode, ComputerRecord } from './records';
 import { useComputerListPoll } from './useComputerListPoll';
+import { usePlaceChoice } from './usePlaceChoice';
 import './computers.css';
 
 interface WhereBotWorksPanelProps {
@@ -37,12 +35,6 @@ interface WhereBotWorksPanelProps {
   onAudit: (computer: ComputerRecord) => void;
   onManage: (computer: ComputerRecord) => void;
   onClose?: () => void;
-}
-
-interface Choice {
-  mode: BindingMode;
-  accessLevel: AccessLevel;
-  computerId?: string | null;
 }
 
 const modes: { mode: BindingMode; title: string; hint: string; Icon: LucideIcon }[] = [
@@ -87,15 +79,13 @@ export function WhereBotWorksPanel({
   ...ways
 }: WhereBotWorksPanelProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
   const accessId = useId();
-  const { data, error, refresh } = useComputerListPoll(botId, 5000);
-  const saving = useBusyAction();
-  const group = useSteadyFocus<HTMLDivElement>(saving.busy, '[role="radio"]');
-  const [saved, setSaved] = useState<Choice | null>(null);
-  const [wanted, setWanted] = useState<string | null>(null);
+  const poll = useComputerListPoll(botId, 5000);
+  const { data, error } = poll;
+  const place = usePlaceChoice(poll, botId, threadId);
+  const { current, save, wanted, isBusy, result } = place;
+  const group = useSteadyFocus<HTMLDivElement>(isBusy, '[role="radio"]');
   const computers = data?.computers ?? [];
-  const current: Choice = saved ?? data?.activeBinding ?? { mode: 'auto', accessLevel: 'ask' };
   // A place that nobody has or could get here leads nowhere.
   const shown = modes.filter(
     ({ mode }) =>
@@ -116,25 +106,6 @@ export function WhereBotWorksPanel({
       : { title: t(title), hint: t(hint), Icon };
   };
   const waiting = computers.find(({ screenMode }) => screenMode === 'HANDOVER_REQUESTED');
-
-  const save = async (choice: Choice, name: string) => {
-    const { mode, accessLevel } = choice;
-    const kept = computersOf(mode, computers).find(
-      ({ computerId }) => computerId === choice.computerId,
-    );
-    const target = kept ?? pickTarget(mode, computers);
-    const computerId = target?.computerId ?? 'auto';
-    setWanted(name);
-    const request = { mode, accessLevel, botId, threadId };
-    const hasWorked = await saving.run(() => bindComputer(computerId, request), t('Сохранено'));
-    if (hasWorked) setSaved({ mode, accessLevel, computerId });
-    setWanted(null);
-    refresh();
-    // Other places of the page show the same choice.
-    void engine.refreshBots();
-    void engine.refreshSurfaceStatus();
-  };
-  const result = saving.error ? t('Не сохранилось. Попробуй ещё раз.') : saving.done;
 
   return (
     <div className="t21-where" data-t21-where="">
@@ -169,7 +140,7 @@ export function WhereBotWorksPanel({
                     role: 'radio',
                     'aria-checked': isCurrent,
                     tabIndex: isCurrent ? 0 : -1,
-                    disabled: saving.busy,
+                    disabled: isBusy,
                     onClick: () => save({ ...current, mode }, mode),
                   }}
                   isBusy={wanted === mode}
@@ -186,10 +157,10 @@ export function WhereBotWorksPanel({
                 choice={{
                   chosen: (isCurrent && current.computerId) || undefined,
                   saving: wanted,
-                  isBusy: saving.busy,
+                  isBusy,
                   onChoose: (computerId) => save({ ...current, mode, computerId }, computerId),
                 }}
-                onChanged={refresh}
+                onChanged={place.reload}
                 onOpenScreen={ways.onScreen}
                 onManage={ways.onManage}
               />
@@ -224,13 +195,26 @@ export function WhereBotWorksPanel({
         </p>
       </section>
       <p
-        className={saving.error || (!result && error) ? 't21-result is-error' : 't21-result'}
+        className={place.hasFailed || (!result && error) ? 't21-result is-error' : 't21-result'}
         aria-live="polite"
         data-t21-result=""
       >
         {result ?? error}
       </p>
       <Screen name="DesktopCard" props={{ onWatch: onClose }} />
+      {place.digest && (
+        <Screen
+          name="PasskeyStepUpModal"
+          as="window"
+          onClose={place.forgetGuarded}
+          props={{
+            action: 'access_all',
+            actionDigest: place.digest,
+            onVerified: place.saveConfirmed,
+            onClose: place.forgetGuarded,
+          }}
+        />
+      )}
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import { currentFetch } from '../../engine/callApi';
+import { type StepUpGrant, stepUpHeaders } from '../../engine/client/headers';
 import { asList, asRecord, collect, isNumber, oneOf } from '../../engine/records/coerce';
 import { type ComputerAuditRow, parseAuditRow } from './auditRows';
 import {
@@ -8,6 +9,7 @@ import {
   type ComputerRecord,
   type ComputerStatus,
   clampText,
+  computerStatuses,
   parseComputerList,
 } from './records';
 
@@ -55,10 +57,12 @@ export async function callComputers(path: string, init: RequestInit = {}): Promi
 export function changeComputer(
   path: string,
   payload: { requestId?: string; [field: string]: unknown },
+  grant?: StepUpGrant,
 ): Promise<unknown> {
   const { requestId } = payload;
   const headers = {
     'content-type': 'application/json',
+    ...stepUpHeaders(grant),
     ...(requestId && { 'Idempotency-Key': requestId }),
   };
   return callComputers(path, { method: 'POST', headers, body: JSON.stringify(payload) });
@@ -80,17 +84,6 @@ export async function listComputers(botId?: string): Promise<ComputerList> {
   return parseComputerList(await callComputers(`/api/computers${query}`));
 }
 
-const wakeStatuses: ComputerStatus[] = [
-  'online',
-  'sleeping',
-  'booting',
-  'paused',
-  'takeover',
-  'offline',
-  'quarantined',
-  'error',
-];
-
 export async function wakeComputer(
   computer: ComputerRecord,
 ): Promise<{ status: ComputerStatus; estimatedReadyMs: number | null }> {
@@ -101,7 +94,7 @@ export async function wakeComputer(
     }),
   );
   return {
-    status: oneOf(status, wakeStatuses) ?? 'booting',
+    status: oneOf(status, computerStatuses) ?? 'booting',
     estimatedReadyMs: isNumber(estimatedReadyMs)
       ? Math.min(Math.max(estimatedReadyMs, 0), 120_000)
       : null,
@@ -131,15 +124,20 @@ export interface BindingRequest {
 }
 
 /** Says where a bot works. "auto" stands for a computer when there is none. */
-export async function bindComputer(computerId: string, request: BindingRequest): Promise<void> {
+export async function bindComputer(
+  computerId: string,
+  request: BindingRequest,
+  grant?: StepUpGrant,
+): Promise<void> {
   const { mode, accessLevel, botId, threadId } = request;
-  await changeComputer(pathOf(computerId, 'binding'), {
+  const place = {
     mode,
     computerId,
     accessLevel,
     ...(botId && { botId }),
     ...(threadId && { threadId }),
-  });
+  };
+  await changeComputer(pathOf(computerId, 'binding'), place, grant);
 }
 
 export interface EnrollCode {

@@ -9,7 +9,7 @@ import {
 import { translate } from '../../i18n/translate';
 
 const types = ['cloud_browser', 'cloud_computer', 'byo_vps', 'personal_bridge'] as const;
-const statuses = [
+export const computerStatuses = [
   'online',
   'sleeping',
   'booting',
@@ -29,7 +29,7 @@ const bindingModes = [
 ] as const;
 
 export type ComputerType = (typeof types)[number];
-export type ComputerStatus = (typeof statuses)[number];
+export type ComputerStatus = (typeof computerStatuses)[number];
 export type BindingMode = (typeof bindingModes)[number];
 export type AccessLevel = 'ask' | 'full_access';
 
@@ -108,7 +108,7 @@ function normalizeComputer(value: unknown): ComputerRecord | null {
   const type = oneOf(raw.type, types);
   const computerId = clampText(raw.computerId, 96);
   if (!type || !isSafeId(computerId)) return null;
-  const status = oneOf(raw.status, statuses) ?? 'error';
+  const status = oneOf(raw.status, computerStatuses) ?? 'error';
   const { liveScreen, humanTakeover, managed } = asRecord(raw.capabilities);
   const { mode, privacyMaskActive } = asRecord(raw.screen);
   return {

@@ -7,7 +7,9 @@ import type { ComputerRecord } from './records';
 export function useRowActions(onChanged: () => void) {
   const { t } = useI18n();
   const [running, setRunning] = useState<{ id: string; isWaking: boolean } | null>(null);
-  const [confirming, setConfirming] = useState<string | null>(null);
+  /** Whether to disconnect the computer of a row; it stays when that is answered with no. */
+  const [question, setQuestion] = useState<{ id: string; isOpen: boolean } | null>(null);
+  const [revoked, setRevoked] = useState<string | null>(null);
   const [notes, setNotes] = useState<Record<string, string>>({});
   const [seconds, setSeconds] = useState<Record<string, number>>({});
 
@@ -16,7 +18,8 @@ export function useRowActions(onChanged: () => void) {
   /** Does the work, and shows the words that it gives or those for its failure. */
   async function run(id: string, work: () => Promise<string>, failed: string, isWaking = false) {
     setRunning({ id, isWaking });
-    setConfirming(null);
+    setQuestion(null);
+    setRevoked(null);
     note(id, await work().catch(() => failed));
     setRunning((known) => (known?.id === id ? null : known));
     onChanged();
@@ -24,8 +27,11 @@ export function useRowActions(onChanged: () => void) {
 
   return {
     running,
-    confirming,
-    setConfirming,
+    question,
+    setQuestion,
+    /** What there is to say of a computer that is no longer listed. */
+    farewell: (list: ComputerRecord[]) =>
+      revoked && list.every(({ computerId }) => computerId !== revoked) ? notes[revoked] : null,
     notes,
     seconds,
     wake(computer: ComputerRecord) {
@@ -50,6 +56,7 @@ export function useRowActions(onChanged: () => void) {
     revoke(computer: ComputerRecord) {
       const work = async () => {
         await revokeComputer(computer);
+        setRevoked(computer.computerId);
         return t('Доступ закрыт. Данные на сервере не тронуты');
       };
       return run(computer.computerId, work, t('Не получилось отключить. Попробуй ещё раз.'));

@@ -66,6 +66,7 @@ export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways 
         startWithFiles: entry.files === true,
         onOpenScreen: () => showLive(computer),
         onOpenPackage: () => show('package', computer),
+        onAudit: () => show('audit', computer),
       };
       return <Screen key={computer.computerId} name="ComputerPanel" props={props} />;
     }

@@ -1,4 +1,4 @@
-import { asRecord, nonEmptyText, oneOf } from '../../engine/records/coerce';
+import { asRecord, asTrue, nonEmptyText, oneOf } from '../../engine/records/coerce';
 import { hasScreen, type ScreenName } from '../../shell/screens/table';
 import type { ComputerRecord } from '../core/records';
 
@@ -29,10 +29,15 @@ export function canShow(view: ViewName): boolean {
 }
 
 export function readEntry(detail: unknown): Entry | null {
-  const { view, computerId } = asRecord(detail);
+  const { view, computerId, handoverId, files } = asRecord(detail);
   const known = oneOf(view, views);
   if (!known || !canShow(known)) return null;
-  return { view: known, computerId: nonEmptyText(computerId) ?? undefined };
+  return {
+    view: known,
+    computerId: nonEmptyText(computerId) ?? undefined,
+    handoverId: nonEmptyText(handoverId) ?? undefined,
+    files: asTrue(files),
+  };
 }
 
 export function findComputer(

@@ -3,17 +3,19 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
+import { StatusChip } from '../core/ComputerStatusPill';
 import type { ComputerRecord } from '../core/records';
+import type { StatusBadge } from '../core/status';
 import type { ComputerScreen, ComputerScreenState } from './computerScreen';
 
-function stateChip({ phase }: ComputerScreenState, { screenMode }: ComputerRecord) {
+function stateChip({ phase }: ComputerScreenState, { screenMode }: ComputerRecord): StatusBadge {
   if (phase === 'controlled') return { text: translate('Ты управляешь'), tone: 'blue' };
   if (phase === 'paused') return { text: translate('На паузе'), tone: 'grey' };
   if (screenMode === 'HANDOVER_REQUESTED') {
     return { text: translate('Нужна твоя помощь'), tone: 'orange' };
   }
   if (phase === 'connecting') return { text: translate('Подключаемся к экрану…'), tone: 'orange' };
-  return { text: translate('Бот работает'), tone: 'green' };
+  return { text: translate('Бот работает'), tone: 'green', pulse: true };
 }
 
 interface BarProps {
@@ -25,21 +27,19 @@ interface BarProps {
 /** Who works on the computer now, and the ways to change that. */
 export function ComputerScreenBar({ screen, computer, onDisconnect }: BarProps) {
   const { t } = useI18n();
-  const [isAsking, setIsAsking] = useState(false);
+  const [isAsking, setIsAsking] = useState<boolean>();
   const state = useStore(screen, (now) => now);
   const { phase, isBusy } = state;
-  const { text, tone } = stateChip(state, computer);
+  const chip = stateChip(state, computer);
   const disconnect = () => onDisconnect().finally(() => setIsAsking(false));
   return (
     <div
-      className={`t21-bar t21-bar--${tone}`}
+      className={`t21-bar t21-bar--${chip.tone}`}
       aria-live="polite"
       data-t21-banner=""
       data-t21-livebar-seq54=""
     >
-      <span className={`t21-status t21-status--${tone} ${tone === 'green' ? 'is-pulse' : ''}`}>
-        {text}
-      </span>
+      <StatusChip {...chip} />
       <div className="t21-bar__buttons">
         {phase === 'controlled' ? (
           <Button
@@ -68,12 +68,17 @@ export function ComputerScreenBar({ screen, computer, onDisconnect }: BarProps) 
             <Button size="sm" variant="danger" disabled={isBusy} onClick={disconnect}>
               {t('Да, отключить')}
             </Button>
-            <Button size="sm" onClick={() => setIsAsking(false)}>
+            <Button size="sm" autoFocus onClick={() => setIsAsking(false)}>
               {t('Отмена')}
             </Button>
           </fieldset>
         ) : (
-          <Button size="sm" disabled={isBusy} onClick={() => setIsAsking(true)}>
+          <Button
+            size="sm"
+            autoFocus={isAsking === false}
+            disabled={isBusy}
+            onClick={() => setIsAsking(true)}
+          >
             {t('Отключить')}
           </Button>
         )}

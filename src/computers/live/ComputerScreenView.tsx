@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import * as calls from '../../engine/endpoints/screenSessions';
+import { formatClock } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { openViewer } from '../../screen/vnc/viewer';
 import { Button } from '../../shell/kit/Button';
@@ -23,7 +24,7 @@ interface ComputerScreenViewProps {
 }
 
 function RecentSteps({ computer }: { computer: ComputerRecord }) {
-  const { t, language } = useI18n();
+  const { t } = useI18n();
   const [rows, setRows] = useState<ComputerAuditRow[]>([]);
   useEffect(() => {
     let isCurrent = true;
@@ -36,14 +37,13 @@ function RecentSteps({ computer }: { computer: ComputerRecord }) {
     };
   }, [computer]);
   if (rows.length === 0) return null;
-  const time = new Intl.DateTimeFormat(language, { hour: '2-digit', minute: '2-digit' });
   return (
     <section className="t21-steps">
       <h3>{t('Последние шаги')}</h3>
       <ul>
         {rows.map(({ id, at, summary, sensitive }) => (
           <li key={id} className={sensitive ? 'is-sensitive' : undefined}>
-            <time>{time.format(at)}</time> {summary}
+            <time>{formatClock(at)}</time> {sensitive ? t(summary) : summary}
           </li>
         ))}
       </ul>
@@ -57,7 +57,6 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
   const { t } = useI18n();
   const [screen] = useState(() => createComputerScreen({ computer, calls, openViewer }));
   const { phase, isFrameMode, isBusy, error } = useStore(screen, (now) => now);
-  const [hasFailed, setHasFailed] = useState(false);
   const isOwn = isOwnHardware(computer);
   const isControlled = phase === 'controlled';
   const targetRef = useCallback(
@@ -76,17 +75,10 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
   }, [screen]);
 
   async function disconnect(): Promise<void> {
-    setHasFailed(false);
-    try {
-      await screen.release('watching');
-      await (isOwn ? revokeComputer(computer) : putToSleep(computer));
-      onClose();
-    } catch {
-      setHasFailed(true);
-    }
+    const end = isOwn ? revokeComputer : putToSleep;
+    if (await screen.leaveBy(() => end(computer))) onClose();
   }
 
-  const problem = hasFailed ? t('Не получилось отключить. Попробуй ещё раз.') : error;
   return (
     <div className="t21-live" data-t21-live="" data-t21-phase={phase}>
       <ComputerScreenBar screen={screen} computer={computer} onDisconnect={disconnect} />
@@ -120,7 +112,7 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
       {handoverId && (
         <Screen name="HandoverBar" props={{ computerId: computer.computerId, handoverId }} />
       )}
-      {problem && <p role="alert">{problem}</p>}
+      {error && <p role="alert">{error}</p>}
       <RecentSteps computer={computer} />
     </div>
   );

@@ -110,6 +110,32 @@ test('control ends when its user stays away, or loses the network', async () => 
   expect(screen.get().phase).toBe('paused');
 });
 
+test('whoever leaves while only pictures come gives control back', async () => {
+  const screen = await start();
+  events.onReady();
+  await screen.takeOver();
+  events.onEnd();
+  expect(screen.get().phase).toBe('controlled');
+  screen.setTarget(null);
+  expect(calls.giveScreenBack).toHaveBeenCalledWith('c', 's', lease);
+});
+
+test('nothing else can be done while a computer is disconnected', async () => {
+  const screen = await start();
+  let fail = () => {};
+  const leaving = screen.leaveBy(
+    () =>
+      new Promise((_, reject) => {
+        fail = () => reject(new Error('down'));
+      }),
+  );
+  await vi.advanceTimersByTimeAsync(0);
+  expect(screen.get().isBusy).toBe(true);
+  fail();
+  expect(await leaving).toBe(false);
+  expect(screen.get()).toMatchObject({ isBusy: false, error: expect.any(String) });
+});
+
 test('a lease that comes after the view has closed is given back', async () => {
   const screen = await start();
   const taking = screen.takeOver();

@@ -44,6 +44,7 @@ const isUnclear = (failure: unknown) =>
 
 const notTaken = () =>
   translate('Управление сейчас занято. Попробуй ещё раз через несколько секунд.');
+const notDisconnected = () => translate('Не получилось отключить. Попробуй ещё раз.');
 const notGivenBack = () => translate('Не удалось вернуть управление боту. Попробуйте ещё раз.');
 
 export type ComputerScreen = ReturnType<typeof createComputerScreen>;
@@ -154,8 +155,25 @@ export function createComputerScreen({ computer, calls, openViewer: open }: Surr
     takeOver,
     release,
 
+    /** Gives control back and does the last thing here; whether that worked. */
+    async leaveBy(work: () => Promise<unknown>): Promise<boolean> {
+      await release('watching');
+      store.set({ isBusy: true });
+      try {
+        await work();
+        return true;
+      } catch {
+        store.set({ isBusy: false, error: notDisconnected() });
+        return false;
+      }
+    },
+
     /** Shows the screen in an element, until that goes. */
     setTarget(element: HTMLElement | null): void {
+      // The end of a live screen tells the engine that its viewer is gone; pictures have no end.
+      if (!element && session && lease && store.get().isFrameMode) {
+        void calls.giveScreenBack(computerId, session.sid, lease).catch(() => {});
+      }
       endConnection();
       target = element;
       isOver = element === null;

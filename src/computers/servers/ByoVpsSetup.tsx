@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { useState } from 'react';
+import { writeClipboardText } from '../../content/clipboard';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
@@ -41,11 +42,8 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
   const { t } = useI18n();
   const { code, isExpired, leftMs, hasFailed, issue, server } = useEnrolment();
   const [copied, setCopied] = useState<'command' | 'code' | null>(null);
-  const copy = (what: 'command' | 'code', text: string) =>
-    navigator.clipboard.writeText(text).then(
-      () => setCopied(what),
-      () => setCopied(null),
-    );
+  const copy = async (what: 'command' | 'code', text: string) =>
+    setCopied((await writeClipboardText(text)) ? what : null);
   const renew = () => {
     setCopied(null);
     void issue();
@@ -73,9 +71,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
     );
   }
 
-  const waiting = hasFailed
-    ? t('Не получилось получить код. Попробуй ещё раз.')
-    : t('Готовим код…');
+  const waiting = isExpired ? t('Срок кода истёк') : t('Готовим код…');
   return (
     <div className="t21-where" data-t21-vps="">
       <ol className="vps-steps">
@@ -100,12 +96,15 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
         <li>
           <div className="t21-part">
             <strong>{t('Когда сервер спросит код, вставь этот')}</strong>
-            {code ? (
+            {code && (
               <pre className="vps-code" translate="no" data-t21-code="">
                 {code.code}
               </pre>
-            ) : (
-              <p className="t21-hint">{isExpired ? t('Срок кода истёк') : waiting}</p>
+            )}
+            {(hasFailed || !code) && (
+              <p className="t21-hint">
+                {hasFailed ? t('Не получилось получить код. Попробуй ещё раз.') : waiting}
+              </p>
             )}
             <div className="t21-actions">
               {code && (

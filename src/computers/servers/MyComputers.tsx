@@ -41,9 +41,8 @@ export function MyComputers({ data, refresh, onAddServer }: MyComputersProps) {
           'Всё, что подключено к Tolva: облачный компьютер, ваш Mac или ПК и свои серверы. Статус обновляется сам.',
         )}
       </p>
-      {data.computers.length > 0 ? (
-        <ComputerRows list={data.computers} onChanged={refresh} />
-      ) : (
+      <ComputerRows list={data.computers} onChanged={refresh} />
+      {data.computers.length === 0 && (
         <p data-my-computers-seq54-empty="">
           {t('Пока ничего не подключено. Добавьте свой сервер или откройте Tolva на Mac.')}
         </p>

@@ -150,7 +150,8 @@ it('opens the live screen only when the bot has no computer of its own', async (
   const { engine, navigation } = start();
   const stop = listenToRootEvents(engine, navigation);
   window.dispatchEvent(new Event('tolva:open-live-screen'));
-  await vi.waitFor(() => expect(navigation.get().overlay).toBe('live'));
+  // What answers is loaded first.
+  await vi.waitFor(() => expect(navigation.get().overlay).toBe('live'), 10_000);
   navigation.close();
   // Whoever asks for the screen of a bot that has only a browser sees that browser.
   tell('tolva:open-live-screen-full-577');

@@ -16,6 +16,8 @@ interface ComputerPanelProps {
   computer: ComputerRecord;
   onOpenScreen: () => void;
   onOpenPackage: () => void;
+  /** The way to its log, which otherwise leads through its screen. */
+  onAudit?: () => void;
   startWithFiles?: boolean;
 }
 
@@ -24,6 +26,7 @@ export function ComputerPanel({
   computer,
   onOpenScreen,
   onOpenPackage,
+  onAudit,
   startWithFiles = false,
 }: ComputerPanelProps) {
   const { t } = useI18n();
@@ -56,6 +59,7 @@ export function ComputerPanel({
       </section>
       <div className="t21-actions">
         {liveScreen && <Button onClick={onOpenScreen}>{t('Смотреть экран')}</Button>}
+        {!liveScreen && onAudit && <Button onClick={onAudit}>{t('Что делал бот')}</Button>}
         {managed && hasScreen('PackageView') && (
           <Button onClick={onOpenPackage}>{t('Готовый набор')}</Button>
         )}
