@@ -21,6 +21,8 @@ test('this computer is linked by its code, paused from the header and unlinked',
   const opening = page.waitForEvent('popup');
   await card.getByRole('button', { name: 'Connect to Tolva Cloud' }).click();
   const userCode = (await card.locator('[data-ub19f-code]').textContent()) ?? '';
+  // The keyboard goes on where the next step stands.
+  await expect(card).toBeFocused();
   const confirming = await opening;
   await expect(confirming.locator('[data-pm19f-code]')).toHaveText(userCode);
   await expectAccessible(confirming, '.pm19f');

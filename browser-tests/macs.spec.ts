@@ -37,6 +37,7 @@ test('a Mac is linked, paused, resumed and taken off the account', async ({ page
   await row.getByRole('button', { name: 'Disconnect computer' }).click();
   await row.getByRole('button', { name: 'Yes, disconnect' }).click();
   await expect(row).toBeHidden();
+  await expect(section).toBeFocused();
   await expect(page.getByText('Computer disconnected: MacBook of Ann')).toBeVisible();
   await expect(banner).toBeHidden();
   expect(app.status.deviceId).toBeNull();

@@ -9,27 +9,29 @@ import type { BridgeCard } from './useBridgeCard';
 
 function Unlink({ card, canUnlink }: { card: BridgeCard; canUnlink: boolean }) {
   const { t } = useI18n();
-  const [isAsking, setAsking] = useState(false);
+  const [question, setQuestion] = useState<'open' | 'closed' | null>(null);
   const isBusy = card.busy !== null;
-  if (!isAsking) {
+  if (question !== 'open') {
     return (
       <Button
         variant="danger"
         size="sm"
+        autoFocus={question === 'closed'}
         disabled={isBusy || !canUnlink}
         data-ub19f-unlink=""
-        onClick={() => setAsking(true)}
+        onClick={() => setQuestion('open')}
       >
         {t('Отвязать')}
       </Button>
     );
   }
-  const question = t(
-    'Отвязать этот компьютер от Tolva Cloud? Боты не увидят его, пока вы не подключите его снова.',
-  );
   return (
     <fieldset className="ub19f-step" aria-label={t('Отвязать')} data-ub19f-unlink-confirm="">
-      <p>{question}</p>
+      <p>
+        {t(
+          'Отвязать этот компьютер от Tolva Cloud? Боты не увидят его, пока вы не подключите его снова.',
+        )}
+      </p>
       <div className="settings-card__actions">
         <Button variant="danger" size="sm" disabled={isBusy} onClick={card.unlink}>
           {card.busy === 'unlink' && <Spinner />}
@@ -40,7 +42,7 @@ function Unlink({ card, canUnlink }: { card: BridgeCard; canUnlink: boolean }) {
           size="sm"
           autoFocus
           disabled={isBusy}
-          onClick={() => setAsking(false)}
+          onClick={() => setQuestion('closed')}
         >
           {t('Отмена')}
         </Button>

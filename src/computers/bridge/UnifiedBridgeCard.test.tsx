@@ -68,6 +68,52 @@ it('goes on by itself once macOS has granted both permissions', async () => {
   expect(screen.getByText('Study')).toBeTruthy();
 });
 
+it('asks for no code after the wait for permissions was cancelled', async () => {
+  const sent = stubFetch({ body: {} });
+  const answers: ((tcc: object) => void)[] = [];
+  const checkTcc = () => new Promise((resolve) => answers.push(resolve));
+  putBridge({ status: 'disconnected' }, { checkTcc });
+  await show();
+  await press('Connect to Tolva Cloud');
+  answers[1]?.({});
+  await pass(0);
+  await pass(1500);
+  await press('Cancel');
+  answers[2]?.(granted);
+  await pass(0);
+  expect(answers).toHaveLength(3);
+  expect(sent).toEqual([]);
+});
+
+it('links a computer that is confirmed after the settings were closed', async () => {
+  stubFetch(
+    { body: { deviceCode: 'secret', userCode: 'ABCD-1234' } },
+    { status: 202 },
+    {
+      body: { hostToken: 'tvh_1', deviceId: 'm' },
+    },
+  );
+  const bridge = putBridge({ status: 'disconnected' });
+  await show();
+  await press('Connect to Tolva Cloud');
+  cleanup();
+  await pass(4000);
+  expect(bridge.saveCredential).toHaveBeenCalledTimes(1);
+});
+
+it('leaves no computer in the account whose app refuses the credential', async () => {
+  const sent = stubFetch(
+    { body: { deviceCode: 'secret', userCode: 'ABCD-1234' } },
+    { body: { hostToken: 'tvh_1', deviceId: 'm' } },
+  );
+  putBridge({ status: 'disconnected' }, { saveCredential: () => Promise.reject(new Error('no')) });
+  await show();
+  await press('Connect to Tolva Cloud');
+  await pass(2000);
+  expect(screen.getByRole('alert').textContent).toContain("Couldn't connect the computer");
+  expect(sent.at(-1)?.path).toMatch(/devices\/m\/revoke$/);
+});
+
 it('takes over from the older app, and never connects beside it', async () => {
   const conflict = { conflict: true, version: '1.4' };
   const needsCode = { ok: false, code: 'pairing_required_before_handoff' };

@@ -1,4 +1,11 @@
-import { useEffect, useRef, useState } from 'react';
+import {
+  type FocusEvent,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { hear } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { BrandMark } from '../../shell/kit/BrandMark';
@@ -47,6 +54,25 @@ function useDeepLinked() {
     return () => clearTimeout(timer);
   }, [links]);
   return { frame, isMarked: links > 0 };
+}
+
+/** Each step takes the pressed control away with it; the keyboard then goes on at the card. */
+function useFocusThroughSteps(frame: RefObject<HTMLElement | null>) {
+  const hasFocus = useRef(false);
+  useLayoutEffect(() => {
+    const { activeElement, body } = document;
+    // Who has gone on to another place stays there.
+    if (activeElement !== body) hasFocus.current = !!frame.current?.contains(activeElement);
+    else if (hasFocus.current) frame.current?.focus({ preventScroll: true });
+  });
+  return {
+    onFocus: () => {
+      hasFocus.current = true;
+    },
+    onBlur: ({ target }: FocusEvent) => {
+      hasFocus.current = target.matches(':disabled');
+    },
+  };
 }
 
 function Head({ card: { status, phase } }: { card: BridgeCard }) {
@@ -102,10 +128,13 @@ function Body({ card }: { card: BridgeCard }) {
 export function UnifiedBridgeCard() {
   const card = useBridgeCard();
   const { frame, isMarked } = useDeepLinked();
+  const focusing = useFocusThroughSteps(frame);
   if (!card.bridge) return null;
   return (
     <section
       ref={frame}
+      {...focusing}
+      tabIndex={-1}
       id="settings-unified-bridge-r19f"
       className={isMarked ? 'settings-card ub19f is-deeplinked' : 'settings-card ub19f'}
       data-ub19f-phase={card.phase}

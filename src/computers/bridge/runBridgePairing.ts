@@ -70,6 +70,11 @@ function startErrorText(error: string): string {
   );
 }
 
+/** Nobody will use it, and its computer must not stay in the account's list. */
+export async function dropCredential({ deviceId }: BridgeHostCredential): Promise<void> {
+  if (deviceId) await revokeMacDevice(deviceId);
+}
+
 /** Gets a code, has the user confirm it, and waits for that. Null when nothing came of it. */
 export async function runBridgePairing({
   bridge,
@@ -105,10 +110,7 @@ export async function runBridgePairing({
       ? pollPairingInApp(bridge, look)
       : pollBridgeDeviceFlow(deviceCode));
     if (signal.aborted) {
-      // Nobody will use this credential, and its computer must not stay in the account's list.
-      if (answer.state === 'done' && answer.payload.deviceId) {
-        void revokeMacDevice(answer.payload.deviceId);
-      }
+      if (answer.state === 'done') void dropCredential(answer.payload);
       return null;
     }
     if (answer.state === 'approved') return { kind: 'ipc', ok: answer.ok, code: answer.code };

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { translate } from '../../i18n/translate';
 import { loadConnectedMacs, revokeMacDevice } from '../macs/devicesClient';
 import { enableBridgeFully, switchPause } from './bridgeActions';
@@ -16,12 +16,24 @@ import {
   handoffError,
   readOutcome,
 } from './cardState';
-import type { MacBridge } from './macBridge';
-import { type PairingPurpose, runBridgePairing } from './runBridgePairing';
+import type { BridgeHostCredential, MacBridge } from './macBridge';
+import { dropCredential, type PairingPurpose, runBridgePairing } from './runBridgePairing';
 import { orNull, useDesktopBridge } from './useDesktopBridge';
 
 const LOOK_AT_PERMISSIONS_EVERY = 1500;
 const idle: BridgeCardState = { kind: 'idle' };
+
+/** Goes on when the card is closed, as the page that confirms the code promises. */
+let current: AbortController | null = null;
+
+async function keepCredential(app: MacBridge, credential: BridgeHostCredential): Promise<void> {
+  try {
+    await app.saveCredential(credential);
+  } catch (failure) {
+    await dropCredential(credential);
+    throw failure;
+  }
+}
 
 /** Links this computer, takes it over from the older app, pauses and unlinks it. */
 export function useBridgeCard() {
@@ -31,7 +43,6 @@ export function useBridgeCard() {
   const [tcc, setTcc] = useState<TccState>(() => normalizeTcc(null));
   const [stopsAutostart, setStopsAutostart] = useState(true);
   const [busy, setBusy] = useState<PairingPurpose | 'unlink' | null>(null);
-  const current = useRef<AbortController | null>(null);
 
   const readTcc = useCallback(async () => {
     const state = normalizeTcc(await orNull(() => bridge?.checkTcc()));
@@ -41,7 +52,6 @@ export function useBridgeCard() {
 
   useEffect(() => {
     if (bridge) void readTcc();
-    return () => current.current?.abort();
   }, [bridge, readTcc]);
 
   /** Does the work and shows what came of it, unless the user has cancelled it. */
@@ -51,9 +61,9 @@ export function useBridgeCard() {
     work: (app: MacBridge, signal: AbortSignal) => Promise<BridgeCardState | null>,
   ): Promise<void> {
     if (!bridge) return;
-    current.current?.abort();
+    current?.abort();
     const run = new AbortController();
-    current.current = run;
+    current = run;
     setBusy(name);
     const next = await work(bridge, run.signal).catch(() => failed);
     if (run.signal.aborted) return;
@@ -86,7 +96,7 @@ export function useBridgeCard() {
       if (!(await readTcc())) return { kind: 'tcc' };
       const result = await pair(app, 'connect', signal);
       if (!result) return null;
-      if (result.kind === 'token') await app.saveCredential(result.payload);
+      if (result.kind === 'token') await keepCredential(app, result.payload);
       return finish(app);
     });
   };
@@ -98,10 +108,16 @@ export function useBridgeCard() {
   const isWaitingForTcc = card.kind === 'tcc';
   useEffect(() => {
     if (!isWaitingForTcc) return;
+    let isWaiting = true;
     const timer = setInterval(async () => {
-      if (await readTcc()) connectOnceAllowed();
+      if (!(await readTcc()) || !isWaiting) return;
+      isWaiting = false;
+      connectOnceAllowed();
     }, LOOK_AT_PERMISSIONS_EVERY);
-    return () => clearInterval(timer);
+    return () => {
+      isWaiting = false;
+      clearInterval(timer);
+    };
   }, [isWaitingForTcc, readTcc]);
 
   /** The app has paired by itself; the older one may hold this computer all the same. */
@@ -174,7 +190,7 @@ export function useBridgeCard() {
       change({ controlEnabled }, () => bridge?.setPermissions({ controlEnabled })),
     setAwake: (keepAwake: boolean) => change({ keepAwake }, () => bridge?.setKeepAwake(keepAwake)),
     cancel() {
-      current.current?.abort();
+      current?.abort();
       setCard(idle);
       setBusy(null);
     },

@@ -2,6 +2,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type ConnectedMacsResult, useConnectedMacs } from './devicesClient';
 import { BridgeCta } from './finder/BridgeCta';
@@ -29,17 +30,24 @@ export function ConnectedMacsSection({ compact = false }: ConnectedMacsSectionPr
   const { list, reload } = useConnectedMacs();
   const { running, run } = useAction();
   const finder = useFindBridge(reload);
+  const section = useKeepFocus(running !== null || finder.busy);
   const bridge = useLocalBridgeCta();
   // Where the engine links no Macs, no step towards one could end well.
   const canLink = list?.source !== 'unavailable' || list.error !== null;
 
+  const closeResult = () => {
+    finder.clear();
+    section.current?.focus({ preventScroll: true });
+  };
   const onDisconnected = async (label: string) => {
     engine.setNotice(t('Компьютер отключён: {value0}', { value0: label }));
     bridge.afterDisconnect(label);
-    await reload();
+    await run('reload', reload);
   };
   return (
     <section
+      ref={section}
+      tabIndex={-1}
       className={compact ? 'settings-card mac-r17 mac-r17--compact' : 'settings-card mac-r17'}
       data-connected-computers-r17={list?.source ?? 'loading'}
     >
@@ -62,7 +70,7 @@ export function ConnectedMacsSection({ compact = false }: ConnectedMacsSectionPr
       </header>
       {canLink && (
         <>
-          {finder.result && <FindBridgeResultCard result={finder.result} onClose={finder.clear} />}
+          {finder.result && <FindBridgeResultCard result={finder.result} onClose={closeResult} />}
           <p>
             {t(
               'Tolva может выполнять задачи прямо на вашем Mac: открывать приложения, нажимать и заполнять формы по вашей команде. macOS попросит два разрешения, один раз — без них бот не сможет работать руками. Никакой фоновой записи. Всё под вашим контролем: пауза в 1 клик, а доступ можно выключить в любой момент в настройках.',

@@ -14,18 +14,23 @@ interface LinkThisMacProps {
 /** Links the Mac once its user has read what that allows. */
 export function LinkThisMac({ isAgain, isBusy, isLinking, onLink }: LinkThisMacProps) {
   const { t } = useI18n();
-  const [isAsking, setAsking] = useState(false);
+  const [question, setQuestion] = useState<'open' | 'closed' | null>(null);
   const [isViewOnly, setViewOnly] = useState(false);
-  if (!isAsking) {
+  if (question !== 'open') {
     return (
-      <Button variant="primary" disabled={isBusy} onClick={() => setAsking(true)}>
+      <Button
+        variant="primary"
+        autoFocus={question === 'closed'}
+        disabled={isBusy}
+        onClick={() => setQuestion('open')}
+      >
         {isAgain ? t('Привязать Mac заново') : t('Подключить этот Mac к облаку')}
       </Button>
     );
   }
   const link = async () => {
     await onLink(isViewOnly);
-    setAsking(false);
+    setQuestion('closed');
   };
   return (
     <fieldset className="mac-r17__confirm" aria-label={t('Подтвердите подключение этого Mac')}>
@@ -50,7 +55,7 @@ export function LinkThisMac({ isAgain, isBusy, isLinking, onLink }: LinkThisMacP
           {isLinking && <Spinner />}
           {t('Подключить')}
         </Button>
-        <Button variant="ghost" disabled={isBusy} onClick={() => setAsking(false)}>
+        <Button variant="ghost" disabled={isBusy} onClick={() => setQuestion('closed')}>
           {t('Отмена')}
         </Button>
       </div>

@@ -1,4 +1,4 @@
-import { Check, Minus } from 'lucide-react';
+import { Check, Minus, ToggleLeft, ToggleRight } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { MacDevice } from './macDevice';
 import './macs.css';
@@ -7,23 +7,29 @@ import './macs.css';
 export function MacPermissionBadges({ computer }: { computer: MacDevice }) {
   const { t } = useI18n();
   const { tcc, viewEnabled, controlEnabled } = computer;
+  const permission = [Minus, Check] as const;
+  const ownSwitch = [ToggleLeft, ToggleRight] as const;
   const badges = [
     {
+      icons: permission,
       isOn: tcc.screenRecording,
       text: tcc.screenRecording ? t('Экран: разрешено') : t('Экран: нет права'),
       marks: { 'data-mac-tcc-r17': 'screen' },
     },
     {
+      icons: permission,
       isOn: tcc.accessibility,
       text: tcc.accessibility ? t('Управление: разрешено') : t('Управление: нет права'),
       marks: { 'data-mac-tcc-r17': 'control' },
     },
     {
+      icons: ownSwitch,
       isOn: viewEnabled,
       text: viewEnabled ? t('Просмотр: вкл') : t('Просмотр: выкл'),
       marks: { 'data-mac-toggle-r17': 'view' },
     },
     {
+      icons: ownSwitch,
       isOn: controlEnabled,
       text: controlEnabled ? t('Управление: вкл') : t('Управление: выкл'),
       marks: { 'data-mac-toggle-r17': 'control' },
@@ -31,12 +37,15 @@ export function MacPermissionBadges({ computer }: { computer: MacDevice }) {
   ];
   return (
     <ul className="mac-r17__badges">
-      {badges.map(({ isOn, text, marks }) => (
-        <li key={text} className={isOn ? 'is-on' : undefined} {...marks}>
-          {isOn ? <Check aria-hidden="true" /> : <Minus aria-hidden="true" />}
-          {text}
-        </li>
-      ))}
+      {badges.map(({ icons, isOn, text, marks }) => {
+        const Icon = icons[isOn ? 1 : 0];
+        return (
+          <li key={text} className={isOn ? 'is-on' : undefined} {...marks}>
+            <Icon aria-hidden="true" />
+            {text}
+          </li>
+        );
+      })}
     </ul>
   );
 }

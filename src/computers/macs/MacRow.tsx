@@ -9,11 +9,12 @@ import { MAC_STATE_TONE, type MacDevice, macDeviceState, macStatusText } from '.
 
 interface MacRowProps {
   mac: MacDevice;
-  isConfirming: boolean;
+  /** Whether the user is asked to confirm; null when he was not asked here last. */
+  question: boolean | null;
   /** Some Mac of the list is being disconnected. */
   isBusy: boolean;
   isRunning: boolean;
-  onConfirm: (deviceId: string | null) => void;
+  onAsk: (isOpen: boolean) => void;
   onDisconnect: (mac: MacDevice) => void;
 }
 
@@ -33,7 +34,7 @@ export function ReconnectMacLink({ deviceId }: { deviceId: string }) {
 
 export function MacRow(props: MacRowProps) {
   const { t } = useI18n();
-  const { mac, isConfirming, isBusy, onConfirm } = props;
+  const { mac, question, isBusy, onAsk } = props;
   const { deviceId, label } = mac;
   const state = macDeviceState(mac);
   // The link opens an app on the machine that shows this page.
@@ -56,15 +57,16 @@ export function MacRow(props: MacRowProps) {
           )}
         </p>
       )}
-      {isConfirming ? (
+      {question ? (
         <Confirmation {...props} />
       ) : (
         <div className="mac-r17__actions">
           <Button
             size="sm"
+            autoFocus={question === false}
             disabled={isBusy}
             data-mac-revoke-r17={deviceId}
-            onClick={() => onConfirm(deviceId)}
+            onClick={() => onAsk(true)}
           >
             {t('Отключить компьютер')}
           </Button>
@@ -75,7 +77,7 @@ export function MacRow(props: MacRowProps) {
   );
 }
 
-function Confirmation({ mac, isBusy, isRunning, onConfirm, onDisconnect }: MacRowProps) {
+function Confirmation({ mac, isBusy, isRunning, onAsk, onDisconnect }: MacRowProps) {
   const { t } = useI18n();
   return (
     <fieldset className="mac-r17__confirm" aria-label={t('Подтвердите отключение')}>
@@ -87,13 +89,7 @@ function Confirmation({ mac, isBusy, isRunning, onConfirm, onDisconnect }: MacRo
           {isRunning && <Spinner />}
           {t('Да, отключить')}
         </Button>
-        <Button
-          size="sm"
-          variant="ghost"
-          autoFocus
-          disabled={isBusy}
-          onClick={() => onConfirm(null)}
-        >
+        <Button size="sm" variant="ghost" autoFocus disabled={isBusy} onClick={() => onAsk(false)}>
           {t('Отмена')}
         </Button>
       </div>

@@ -20,13 +20,14 @@ const explain = (failure: unknown) =>
 /** The linked Macs with their state, and the way to take one off the account. */
 export function MacRows({ macs, onDisconnected }: MacRowsProps) {
   const { running, run, error } = useAction(explain);
-  const [confirming, setConfirming] = useState<string | null>(null);
+  /** Whether the Mac with this id is to be disconnected. */
+  const [question, setQuestion] = useState({ deviceId: '', isOpen: false });
   const rows = useSteadyFocus<HTMLUListElement>(running !== null);
 
   const disconnect = async ({ deviceId, label }: MacDevice) => {
     const hasWorked = await run(deviceId, async () => {
       const { ok, error: code } = await revokeMacDevice(deviceId);
-      setConfirming(null);
+      setQuestion({ deviceId, isOpen: false });
       if (!ok) throw new Error(code ?? '—');
     });
     if (hasWorked) await onDisconnected(label);
@@ -38,10 +39,10 @@ export function MacRows({ macs, onDisconnected }: MacRowsProps) {
           <MacRow
             key={mac.deviceId}
             mac={mac}
-            isConfirming={confirming === mac.deviceId}
+            question={question.deviceId === mac.deviceId ? question.isOpen : null}
             isBusy={running !== null}
             isRunning={running === mac.deviceId}
-            onConfirm={setConfirming}
+            onAsk={(isOpen) => setQuestion({ deviceId: mac.deviceId, isOpen })}
             onDisconnect={disconnect}
           />
         ))}

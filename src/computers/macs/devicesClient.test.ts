@@ -119,7 +119,9 @@ it('asks once for all screens, and again when the list is old or somebody insist
 
 it('disconnects a Mac by its id alone', async () => {
   const sent = stubFetch({}, { status: 409, body: { error: 'in use' } }, new TypeError('gone'));
-  expect(await revokeMacDevice('a/../b')).toEqual({ ok: false, error: 'bad_device_id' });
+  for (const id of ['a/../b', '..']) {
+    expect(await revokeMacDevice(id)).toEqual({ ok: false, error: 'bad_device_id' });
+  }
   expect(sent).toHaveLength(0);
   expect(await revokeMacDevice('a:1')).toEqual({ ok: true, error: null });
   expect(sent[0]).toMatchObject({

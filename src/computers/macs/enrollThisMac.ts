@@ -1,5 +1,5 @@
 import { asRecord, cutText } from '../../engine/records/coerce';
-import { deviceErrorCode, fetchDeviceJson } from './devicesClient';
+import { deviceErrorCode, fetchDeviceJson, revokeMacDevice } from './devicesClient';
 import type { MacBridgeAdapter } from './macAdapter';
 import { readDeviceId } from './macDevice';
 import { initialMacPermissions } from './macWork';
@@ -54,16 +54,19 @@ export async function enrollThisMac(
   if (answer.status < 200 || answer.status > 299) {
     return fail(deviceErrorCode(answer.status, answer.body));
   }
+  const { deviceId: sent, device_id } = asRecord(answer.body);
+  const deviceId = readDeviceId(sent ?? device_id);
   try {
     await adapter.enroll(answer.body);
   } catch {
+    // The account has this Mac already, but no app can ever connect it.
+    if (deviceId) await revokeMacDevice(deviceId);
     return fail('desktop_enroll_failed');
   }
-  const { deviceId, device_id } = asRecord(answer.body);
   return {
     ok: true,
     error: null,
-    deviceId: readDeviceId(deviceId ?? device_id),
+    deviceId,
     unsaved: await setInitialPermissions(adapter, viewOnly),
   };
 }

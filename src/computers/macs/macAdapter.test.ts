@@ -80,6 +80,15 @@ it.each([
   expect(bridge.setPermissions).not.toHaveBeenCalled();
 });
 
+it('takes a Mac off the account again when its app refuses the credential', async () => {
+  const sent = stubFetch({ body: credential });
+  const bridge = playBridge();
+  bridge.saveCredential.mockRejectedValue(new Error('locked'));
+  const { error } = await enrollThisMac(adaptMacBridge(bridge), { label: 'Mac' });
+  expect(error).toBe('desktop_enroll_failed');
+  expect(sent.at(-1)?.path).toMatch(/mac-bridge\/devices\/[^/]+\/revoke$/);
+});
+
 it('asks for no credential that the app could not keep', async () => {
   const sent = stubFetch({ body: credential });
   const adapter = adaptMacBridge({ getStatus: () => ({}) });

@@ -14,7 +14,8 @@ import type { HostInfo } from '../../engine/records/providerTypes';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
 
-export const DEVICE_ID_RE = /^[A-Za-z0-9_.:-]{1,80}$/;
+/** An id of dots alone would lead out of the address that it stands in. */
+export const DEVICE_ID_RE = /^(?!\.\.?$)[A-Za-z0-9_.:-]{1,80}$/;
 /** How long the engine takes to notice that a Mac has fallen asleep. */
 export const DEFAULT_SLEEP_LAG_SEC = 25;
 const MOST_MACS = 5;
