@@ -12,10 +12,18 @@ export interface Handover {
   isOver: boolean;
 }
 
+export const isWaiting = ({ isOver, expiresAt }: Handover, now: number): boolean =>
+  !isOver && expiresAt > now;
+
 export function askForPerson(w: Workspace, { handovers }: Played): Handover {
   const handover = { id: newId(), expiresAt: w.clock.now() + LASTS, isOver: false };
   handovers.push(handover);
   return handover;
+}
+
+export function endHandovers(w: Workspace, computerId: string): void {
+  const handovers = w.playedComputers.find(w.accountId, computerId)?.handovers ?? [];
+  for (const handover of handovers) handover.isOver = true;
 }
 
 export function resumeHandover(w: Workspace, { handovers }: Played, id: string): void {

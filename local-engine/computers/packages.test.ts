@@ -103,6 +103,12 @@ test('a bot that waits for its user goes on once', async () => {
   expect(await resume(handover, 'one')).toEqual([200, undefined]);
   expect(await resume(handover, 'two')).toEqual([409, 'HANDOVER_ALREADY_USED']);
   expect(await resume('other', 'three')).toEqual([404, 'handover_not_found']);
+
+  await ask();
+  await post('screen/sessions/mine/lease', { requestId: 'a' });
+  await post('screen/sessions/mine/release');
+  expect(await readMode()).toBeUndefined();
+
   const late = await ask();
   tolva.engine.clock.advance(2 * DAY);
   expect(await resume(late, 'four')).toEqual([403, 'handover_expired']);

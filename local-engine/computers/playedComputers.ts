@@ -1,7 +1,7 @@
 import type { PackageId } from '../../src/computers/packages/catalogue';
 import type { Clock } from '../clock';
 import { notFound } from '../http/refusal';
-import type { Handover } from './handovers';
+import { type Handover, isWaiting } from './handovers';
 
 const WAKES = 2000;
 const JOINS = 3000;
@@ -69,7 +69,7 @@ export class PlayedComputers {
           label,
           status: isAsleep ? 'sleeping' : readyAt > now ? 'booting' : 'online',
           capabilities: { liveScreen: hasScreen, humanTakeover: hasScreen },
-          ...(handovers.some(({ isOver, expiresAt }) => !isOver && expiresAt > now) && {
+          ...(handovers.some((one) => isWaiting(one, now)) && {
             screen: { mode: 'HANDOVER_REQUESTED' },
           }),
         }))

@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono';
+import { endHandovers } from '../computers/handovers';
 import type { ApiEnv } from '../context';
 import { holdOfComputer } from '../desktops/computerHold';
 import { findDesktop } from '../desktops/ownDesktop';
@@ -52,6 +53,10 @@ export const screenSessions = new Hono<ApiEnv>()
     return c.json({ lease: { leaseId, fencingToken, expiresAt } });
   })
   .post('/computers/:id/screen/sessions/:sid/release', (c) => {
-    findHold(c).leave(c.req.param('sid'));
+    const hold = findHold(c);
+    const sid = c.req.param('sid');
+    // Whoever gives the screen back has done what the bot waited for.
+    if (hold.isHeldBy(sid)) endHandovers(c.var.workspace, c.req.param('id'));
+    hold.leave(sid);
     return c.json({});
   });

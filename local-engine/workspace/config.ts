@@ -61,7 +61,11 @@ export function readConfig(w: Workspace): Groups {
     const listed = listedKeys[name];
     if (listed) savedKeys[listed] = { configured: true };
   }
-  const browserEngine = describeBrowser(groupOf(stored, 'browserEngine'));
+  const browserEngine = {
+    ...describeBrowser(groupOf(stored, 'browserEngine')),
+    // There is one program to drive; the choice is played.
+    engineEditable: w.settings.isTest,
+  };
   return {
     ...config,
     ...describeServices(w, config),

@@ -40,10 +40,12 @@ it('takes a change back that could not be saved', async () => {
   patchStatus = 500;
   render(inWorkspace(<BrowserDesktopsSettings />));
   const on = await screen.findByRole('switch', { name: 'Built-in browser' });
+  on.focus();
   fireEvent.click(on);
   expect(on.getAttribute('aria-checked')).toBe('false');
   expect(await screen.findByText("Couldn't save. Try again.")).toBeTruthy();
   expect(on.getAttribute('aria-checked')).toBe('true');
+  expect(document.activeElement).toBe(on);
 });
 
 it('sends no proxy with a password in it', async () => {

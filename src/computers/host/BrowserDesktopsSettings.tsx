@@ -12,6 +12,7 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { Pill } from '../../shell/kit/Pill';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { BrowserRows } from './BrowserRows';
 import {
   type Badge,
@@ -53,11 +54,12 @@ export function BrowserDesktopsSettings({ onSetUpCloud }: { onSetUpCloud?: () =>
   const { t } = useI18n();
   const store = useBrowserSettings();
   const { settings, hasFailed, overview, load } = store;
+  const frame = useKeepFocus(store.saveState?.phase === 'saving');
   const known = { host579d: getHostInfo() };
   const host = browserLabelForHost(mergeHostInfo(known, overview?.host ?? {}).host579d);
   const place = host.cloud === null ? 'unknown' : host.cloud ? 'cloud' : 'local';
   return (
-    <div className="ds580" data-desktops-browser580="">
+    <div ref={frame} tabIndex={-1} className="ds580" data-desktops-browser580="">
       <Card
         eyebrow={t('Браузер')}
         title={host.label}

@@ -57,7 +57,7 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
       {text} <SaveMark state={saveState} of={key} />
     </>
   );
-  const { builtInEnabled, localNetwork, engine } = settings;
+  const { builtInEnabled, localNetwork, engine, engineEditable } = settings;
   const isNew = engine === ENGINE_AGENT_BROWSER;
   return (
     <SettingsGroup>
@@ -116,23 +116,25 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
           )}
         />
       )}
-      <SettingsRow
-        label={
-          <>
-            {t('Новый браузер')} <Pill>{t('Ранний доступ')}</Pill>
-          </>
-        }
-        sub={withMark(
-          'engine',
-          t(
-            'Новый браузерный движок Tolva: быстрее и устойчивее на сложных сайтах. Его можно выключить в любой момент.',
-          ),
-        )}
-        trailing={toggle('engine', t('Новый браузер'), isNew, () => {
-          const next = isNew ? ENGINE_CHROME : ENGINE_AGENT_BROWSER;
-          return save('engine', { browserEngine: { engine: next } }, { engine: next });
-        })}
-      />
+      {engineEditable && (
+        <SettingsRow
+          label={
+            <>
+              {t('Новый браузер')} <Pill>{t('Ранний доступ')}</Pill>
+            </>
+          }
+          sub={withMark(
+            'engine',
+            t(
+              'Новый браузерный движок Tolva: быстрее и устойчивее на сложных сайтах. Его можно выключить в любой момент.',
+            ),
+          )}
+          trailing={toggle('engine', t('Новый браузер'), isNew, () => {
+            const next = isNew ? ENGINE_CHROME : ENGINE_AGENT_BROWSER;
+            return save('engine', { browserEngine: { engine: next } }, { engine: next });
+          })}
+        />
+      )}
     </SettingsGroup>
   );
 }

@@ -12,6 +12,8 @@ export interface BrowserSettings {
   idleTimeoutMinutes: number;
   idleDefault: number;
   engine: typeof ENGINE_CHROME | typeof ENGINE_AGENT_BROWSER;
+  /** There is another one to change to. */
+  engineEditable: boolean;
   proxyConfigured: boolean;
   proxySaved: boolean;
   proxyEditable: boolean;
@@ -54,6 +56,7 @@ export function browserSettingsFromConfig(answer: unknown): BrowserSettings {
     idleTimeoutMinutes: idleMinutes(browser.idleTimeoutMinutes, idleDefault),
     idleDefault,
     engine: trimmed(browser.engine) === ENGINE_CHROME ? ENGINE_CHROME : ENGINE_AGENT_BROWSER,
+    engineEditable: browser.engineEditable !== false,
     proxyConfigured,
     proxySaved: proxyConfigured || proxyFact('proxySaved') === true,
     proxyEditable: config.team ? mayEdit === true : mayEdit !== false,

@@ -57,6 +57,7 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
   const { t } = useI18n();
   const [screen] = useState(() => createComputerScreen({ computer, calls, openViewer }));
   const { phase, isFrameMode, isBusy, error } = useStore(screen, (now) => now);
+  const [isHelped, setHelped] = useState(false);
   const isOwn = isOwnHardware(computer);
   const isControlled = phase === 'controlled';
   const targetRef = useCallback(
@@ -81,7 +82,11 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
 
   return (
     <div className="t21-live" data-t21-live="" data-t21-phase={phase}>
-      <ComputerScreenBar screen={screen} computer={computer} onDisconnect={disconnect} />
+      <ComputerScreenBar
+        screen={screen}
+        computer={isHelped ? { ...computer, screenMode: 'BOT_ACTIVE' } : computer}
+        onDisconnect={disconnect}
+      />
       {isControlled && (
         <p className="t21-live__note">
           {isOwn
@@ -110,7 +115,14 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
       )}
       {isFrameMode && <small>{t('Экран обновляется реже — сеть медленная')}</small>}
       {handoverId && (
-        <Screen name="HandoverBar" props={{ computerId: computer.computerId, handoverId }} />
+        <Screen
+          name="HandoverBar"
+          props={{
+            computerId: computer.computerId,
+            handoverId,
+            onResumed: () => setHelped(true),
+          }}
+        />
       )}
       {error && <p role="alert">{error}</p>}
       <RecentSteps computer={computer} />

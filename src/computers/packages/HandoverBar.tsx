@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { openComputersView } from '../core/openComputersView';
 import { type HandoverOutcome, newRequestKey, resumeHandover } from './packagesApi';
 import './HandoverBar.css';
@@ -9,12 +10,15 @@ import './HandoverBar.css';
 interface HandoverBarProps {
   computerId: string;
   handoverId: string;
+  /** Called once the bot waits no longer. */
+  onResumed?: () => void;
 }
 
 /** Below the screen on which a bot waits for its user: lets it go on. */
-export function HandoverBar({ computerId, handoverId }: HandoverBarProps) {
+export function HandoverBar({ computerId, handoverId, onResumed }: HandoverBarProps) {
   const { t } = useI18n();
   const [state, setState] = useState<'waiting' | 'busy' | HandoverOutcome>('waiting');
+  const frame = useKeepFocus(state === 'busy');
   const [requestId] = useState(() => newRequestKey('ho_'));
   const waiting = t(
     'Бот ждёт тебя: введи код или пройди проверку на экране, потом нажми «Готово, продолжай».',
@@ -31,11 +35,15 @@ export function HandoverBar({ computerId, handoverId }: HandoverBarProps) {
 
   async function resume(): Promise<void> {
     setState('busy');
-    setState(await resumeHandover(computerId, handoverId, requestId));
+    const outcome = await resumeHandover(computerId, handoverId, requestId);
+    setState(outcome);
+    if (outcome === 'resumed' || outcome === 'already_used') onResumed?.();
   }
 
   return (
     <section
+      ref={frame}
+      tabIndex={-1}
       className={`seq66-handover is-${state}`}
       aria-label={t('Бот ждёт тебя')}
       data-seq66-handover={state}

@@ -3,6 +3,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { useAction } from '../../shell/kit/useAction';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useTakeFocus } from '../../shell/kit/useTakeFocus';
 import type { ComputerPackage, PackageId } from './catalogue';
 import { PackageCard } from './PackageCard';
 import { applyPackage, listPackages, newRequestKey } from './packagesApi';
@@ -25,6 +27,8 @@ export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: Pack
   const { running, run, error } = useAction(() =>
     t('Не получилось запустить набор. Повторить безопасно — ничего не задвоится.'),
   );
+  const frame = useKeepFocus(running !== null);
+  useTakeFocus(frame);
   // Another try with the same setup is the same work.
   const requestIds = useRef(new Map<PackageId, string>());
 
@@ -46,7 +50,7 @@ export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: Pack
     ? undefined
     : t('Сначала подключи облачный компьютер или свой сервер — набор ставится на него.');
   return (
-    <section className="seq66-picker" data-seq66-picker="">
+    <section ref={frame} tabIndex={-1} className="seq66-picker" data-seq66-picker="">
       <h3>{t('Выбрать готовый набор')}</h3>
       <p>
         {t(

@@ -1,9 +1,11 @@
 import { Check, CircleAlert, Dot, type LucideIcon } from 'lucide-react';
+import { useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useTakeFocus } from '../../shell/kit/useTakeFocus';
 import type { ComputerRecord } from '../core/records';
 import { findPackage } from './catalogue';
 import { FirstSteps } from './FirstSteps';
@@ -25,6 +27,8 @@ interface PackageProgressProps {
 export function PackageProgress(props: PackageProgressProps) {
   const { status, computer, onChanged, onOpenScreen, onOpenFiles, onChangePackage } = props;
   const { t, language } = useI18n();
+  const frame = useRef<HTMLElement>(null);
+  useTakeFocus(frame);
   const isApplying = status.status === 'applying';
   const value0 = findPackage(status.packageId)?.title[language] ?? '';
   const ended =
@@ -32,7 +36,12 @@ export function PackageProgress(props: PackageProgressProps) {
       ? t('Набор настроен не полностью')
       : t('«{value0}» готов', { value0 });
   return (
-    <section className="seq66-progress" data-seq66-progress={status.status}>
+    <section
+      ref={frame}
+      tabIndex={-1}
+      className="seq66-progress"
+      data-seq66-progress={status.status}
+    >
       <h3>{isApplying ? t('Настраиваем «{value0}»', { value0 }) : ended}</h3>
       {isApplying && (
         <p>{t('Обычно 60–90 секунд. Окно можно закрыть — настройка продолжится сама.')}</p>

@@ -1,6 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { resumeRoutine } from './packagesApi';
 import type { PackageStatus, PausedRoutine } from './records';
 
@@ -14,6 +15,7 @@ interface PausedRoutineNoteProps {
 export function PausedRoutineNote({ status, computerId, onChanged }: PausedRoutineNoteProps) {
   const { t, language } = useI18n();
   const { busy, error, done, run } = useBusyAction();
+  const frame = useKeepFocus(busy);
   const { pausedRoutine } = status;
 
   const resume = ({ routineId }: PausedRoutine) =>
@@ -23,7 +25,7 @@ export function PausedRoutineNote({ status, computerId, onChanged }: PausedRouti
     }, t('Рутина снова работает'));
 
   return (
-    <>
+    <div ref={frame} tabIndex={-1} className="seq66-paused">
       {pausedRoutine && (
         <div className="seq66-guard" role="status" data-seq66-guard="">
           <p>
@@ -40,6 +42,6 @@ export function PausedRoutineNote({ status, computerId, onChanged }: PausedRouti
       {(error || (done && !pausedRoutine)) && (
         <p role="status">{error ? t('Не получилось возобновить. Попробуй ещё раз.') : done}</p>
       )}
-    </>
+    </div>
   );
 }

@@ -37,7 +37,7 @@ export function normalizeFolderEntries(answer: unknown, folder = ''): SharedFold
     const path = typeof raw.path === 'string' ? normalizeFolderPath(raw.path) : null;
     return {
       name,
-      path: path || (folder ? `${folder}/${name}` : name),
+      path: path ?? (folder ? `${folder}/${name}` : name),
       type: raw.type === 'dir' ? 'dir' : 'file',
       size: isNumber(raw.size) && raw.size >= 0 ? raw.size : null,
       modifiedAt: parseTimestamp(raw.modifiedAt),

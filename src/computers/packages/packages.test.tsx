@@ -48,10 +48,17 @@ it('repeats a start that failed as the same request, and another setup as its ow
   expect(second).toBe(first);
   expect(other).not.toBe(first);
 
-  fireEvent.click(screen.getByRole('button', { name: 'Pick another setup' }));
+  const press = (name: string) => {
+    const button = screen.getByRole('button', { name });
+    button.focus();
+    fireEvent.click(button);
+  };
+  press('Pick another setup');
   await run('Founder Chief of Staff 24/7');
-  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
+  expect(document.activeElement?.className).toBe('seq66-picker');
+  press('Cancel');
   expect(screen.getByText('The setup is not fully in place')).toBeTruthy();
+  expect(document.activeElement?.className).toBe('seq66-progress');
 });
 
 it('starts nothing without a computer, and says what is missing', async () => {

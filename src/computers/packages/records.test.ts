@@ -141,8 +141,9 @@ describe('the shared folder', () => {
       { name: 'b.txt', path: '/b.txt', size: -1 },
       { name: 'a.txt', path: './deep/a.txt', size: 3 },
       { name: 'z', type: 'dir' },
+      { name: 'root', path: './' },
     ];
     const paths = normalizeFolderEntries({ items }, 'deep').map(({ path }) => path);
-    expect(paths).toEqual(['deep/z', 'deep/a.txt', 'deep/b.txt']);
+    expect(paths).toEqual(['deep/z', 'deep/a.txt', 'deep/b.txt', '']);
   });
 });

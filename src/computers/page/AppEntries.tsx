@@ -31,6 +31,40 @@ export function ComputerSetupEntry() {
   );
 }
 
+/** The way for a server on which an engine of its own runs. */
+export function ServerPairing() {
+  const { t } = useI18n();
+  if (!hasScreen('ComputerSetupWizard')) return null;
+  return (
+    <div className="t21-part">
+      <p>
+        {t(
+          'Свой сервер подключается как отдельный компьютер Tolva через обычное сопряжение — логины и пароли SSH в Tolva не вводятся.',
+        )}
+      </p>
+      <ol className="vps-steps">
+        <li>
+          {t(
+            'Подключитесь к серверу по SSH и установите Tolva Node по инструкции из окна сопряжения.',
+          )}
+        </li>
+        <li>{t('Нажмите «Подключить через сопряжение» и введите показанный код на сервере.')}</li>
+        <li>
+          {t('Сервер появится в «Компьютерах ботов» и станет доступен в «Где работает бот».')}
+        </li>
+      </ol>
+      <div>
+        <Button
+          variant="primary"
+          onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
+        >
+          {t('Подключить через сопряжение')}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
 /** A session of the desktop app, on whatever computer it runs. */
 export function findAppDevice(devices: Device[], now = Date.now()): Device | undefined {
   return devices.find(

@@ -11,10 +11,11 @@ import { takePendingSettingsAnchor } from '../picker/settingsAnchor';
 import { CloudComputerCard } from '../provisioning/CloudComputerCard';
 import { MyComputers, VpsOneCommandCard } from '../servers/MyComputers';
 import { SshServersPanel } from '../servers/SshServersPanel';
-import { ComputerSetupEntry, WebToAppHandoffCard } from './AppEntries';
+import { ComputerSetupEntry, ServerPairing, WebToAppHandoffCard } from './AppEntries';
 import { Assignments } from './Assignments';
 import { DevicesCard } from './DevicesCard';
 import '../../settings/frame/settings.css';
+import './ComputersSettings.css';
 
 const CLOUD = 'settings-tolva-cloud-83';
 const SERVERS = 'settings-byo-vps-825';
@@ -54,6 +55,7 @@ export function ComputersSettings() {
   const { data, refresh } = useComputerListPoll(undefined, 10_000);
   const [isFormOpen, setFormOpen] = useState(false);
   const [target, setTarget] = useState<string | null>(null);
+  const [isStarting, setStarting] = useState(false);
   const hasArrived = useRef(false);
   const isOnCloud = onCloudHost();
 
@@ -62,9 +64,13 @@ export function ComputersSettings() {
     hasArrived.current = true;
     const anchor = takePendingSettingsAnchor();
     if (anchor) setTarget(anchor);
-    if (anchor === 'tolva-cloud') goTo(CLOUD);
     if (anchor === 'byo-vps') goTo(SERVERS, 'center');
   }, []);
+  const hasList = data !== null;
+  // The part about the cloud comes with the list.
+  useEffect(() => {
+    if (hasList && target === 'tolva-cloud') goTo(CLOUD);
+  }, [hasList, target]);
 
   const refreshAll = useCallback(() => {
     refresh();
@@ -80,6 +86,8 @@ export function ComputersSettings() {
     ({ type, status: state }) => type === 'cloud_computer' && state !== 'quarantined',
   );
   const hasCloud = hasCloudComputer || data?.offers.includes('cloud_computer');
+  // Whoever has started one follows it to its end, also once it stands in the list.
+  const showsStart = isStarting || !hasCloudComputer;
   return (
     <SettingsTab label={t('Компьютеры и браузер')}>
       <MyComputers data={data} refresh={refreshAll} onAddServer={addServer} />
@@ -92,13 +100,17 @@ export function ComputersSettings() {
       <ComputerSetupEntry />
       <WebToAppHandoffCard />
       <DevicesCard rows={assignments} />
-      {hasCloudComputer && (
+      {!showsStart && (
         <p id={CLOUD} className="t21-hint" tabIndex={-1}>
           {t('Облачный компьютер уже подключён — он в «Моих компьютерах» выше.')}
         </p>
       )}
-      {data && !hasCloudComputer && data.offers.includes('cloud_computer') && (
-        <CloudComputerCard onOpenByo={addServer} autoStart={target === 'tolva-cloud'} />
+      {showsStart && data?.offers.includes('cloud_computer') && (
+        <CloudComputerCard
+          onOpenByo={addServer}
+          onStart={() => setStarting(true)}
+          autoStart={target === 'tolva-cloud'}
+        />
       )}
       <section
         id={SERVERS}
@@ -113,7 +125,14 @@ export function ComputersSettings() {
         {isOnCloud ? (
           <VpsOneCommandCard data={data} refresh={refreshAll} />
         ) : (
-          <SshServersPanel formOpen={isFormOpen} onFormOpen={setFormOpen} onChanged={refreshAll} />
+          <>
+            <ServerPairing />
+            <SshServersPanel
+              formOpen={isFormOpen}
+              onFormOpen={setFormOpen}
+              onChanged={refreshAll}
+            />
+          </>
         )}
       </section>
       <Screen name="DesktopCard" />

@@ -15,13 +15,19 @@ import './CloudComputerCard.css';
 interface CloudComputerCardProps {
   /** Shows how to add a server instead. */
   onOpenByo: () => void;
+  /** Called when there is something to follow. */
+  onStart?: () => void;
   autoStart?: boolean;
 }
 
 const openLiveScreen = (): void => tell('tolva:open-live-screen');
 
 /** Starts a computer in the cloud, and follows it until a bot can work there. */
-export function CloudComputerCard({ onOpenByo, autoStart = false }: CloudComputerCardProps) {
+export function CloudComputerCard({
+  onOpenByo,
+  onStart,
+  autoStart = false,
+}: CloudComputerCardProps) {
   const { t } = useI18n();
   const [run] = useState(() => new CloudStart());
   const state = useStore(run.store, (known) => known);
@@ -31,6 +37,10 @@ export function CloudComputerCard({ onOpenByo, autoStart = false }: CloudCompute
     if (autoStart) void run.start();
     return () => run.end();
   }, [run, autoStart]);
+  const hasStarted = shown !== null;
+  useEffect(() => {
+    if (hasStarted) onStart?.();
+  }, [hasStarted, onStart]);
 
   return (
     <section

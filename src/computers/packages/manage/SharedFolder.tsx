@@ -6,6 +6,7 @@ import { Row } from '../../../shell/kit/Row';
 import { Skeleton } from '../../../shell/kit/Skeleton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import { useTakeFocus } from '../../../shell/kit/useTakeFocus';
 import type { SharedFolderEntry } from '../folderRecords';
 import { folderFileUrl } from '../packagesApi';
 import { formatEntrySize } from './formatEntrySize';
@@ -85,6 +86,7 @@ export function SharedFolder({ computerId }: { computerId: string }) {
   const picker = useRef<HTMLInputElement>(null);
   const { path, open, entries, error, upload, isUploading, note } = useSharedFolder(computerId);
   const frame = useKeepFocus(isUploading);
+  useTakeFocus(frame);
   const openFolder = (way: string) => {
     // The row that was pressed goes, and must not take the keyboard's place with it.
     frame.current?.focus({ preventScroll: true });
@@ -127,7 +129,7 @@ export function SharedFolder({ computerId }: { computerId: string }) {
         <ul className="rows">
           {entries.map((entry) => (
             <EntryRow
-              key={entry.path}
+              key={entry.name}
               entry={entry}
               url={folderFileUrl(computerId, entry.path)}
               onOpen={openFolder}

@@ -129,7 +129,7 @@ it('shows the folder that was opened last, whatever arrives when', async () => {
   const late = new Promise<Reply>((resolve) => {
     arrive = resolve;
   });
-  answer((path) => {
+  const calls = answer((path) => {
     if (path === 'files?path=slow') return late;
     if (path === 'files?path=a%2Fb') return { body: { items: [{ name: 'inner.txt', size: 3 }] } };
     return { body: { items: ['slow', 'a/b'].map(folder) } };
@@ -148,6 +148,9 @@ it('shows the folder that was opened last, whatever arrives when', async () => {
     ...['~/Tolva-Shared', 'a', 'b'],
   ]);
   await waitFor(() => expect(screen.queryByRole('link', { name: /late/ })).toBeNull());
+  const known = calls.length;
+  press('b');
+  expect(calls).toHaveLength(known + 1);
 });
 
 const folder = (path: string) => ({ name: path.split('/').at(-1), path, type: 'dir' });

@@ -30,6 +30,7 @@ export function useSharedFolder(computerId: string) {
   useEffect(() => {
     shown.current = path;
     setEntries(null);
+    setNote(null);
     void load(path);
     return () => {
       asked.current += 1;
@@ -63,5 +64,8 @@ export function useSharedFolder(computerId: string) {
     await load(shown.current);
   }
 
-  return { path, open: setPath, entries, error, note, isUploading, upload };
+  /** Pressing the open folder looks for what the bot has added to it. */
+  const open = (folder: string) => (folder === path ? void load(path) : setPath(folder));
+
+  return { path, open, entries, error, note, isUploading, upload };
 }
