@@ -44,6 +44,7 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
   await page.getByRole('button', { name: 'Take control' }).click();
   const stage = page.locator('[data-side577-stage]');
   await expect(stage).toHaveClass(/is-controlling/);
+  await expect(page.getByRole('button', { name: /give back to bot/ })).toBeEnabled();
 
   // A new picture changes one address and nothing else in the panel.
   const changes = await page.evaluateHandle(() => {
@@ -82,7 +83,19 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
   await expect(page.getByText("You're in control")).toBeVisible();
   expect(new Set(played.viewers).size).toBe(1);
 
-  await page.getByRole('button', { name: /give back to bot/ }).click();
+  // Escape closes nothing while the user steers, wherever the focus is.
+  const view = page.locator('.comp589-browser');
+  await view.getByRole('button', { name: 'Fullscreen' }).click();
+  await page.keyboard.press('Escape');
+  await view.getByRole('button', { name: 'Collapse' }).click();
+
+  // A press that takes the focus from the page moves nothing away under the pointer.
+  await page.keyboard.press('Tab');
+  await page.locator('.comp589-stage').focus();
+  await expect(page.getByText(/F6 leads back/)).toBeVisible();
+  await view.getByRole('button', { name: 'Reload page' }).click();
+  await expect.poll(() => played.done.at(-1)).toMatchObject({ type: 'reload' });
+  await view.getByRole('button', { name: /give back to bot/ }).click();
   await expect(page.getByText('Watching')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(page.locator('.side577')).toHaveCount(0);

@@ -140,8 +140,8 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
 
   /** Ends the browser when nobody uses it or may use it any more. */
   tidy(): void {
-    if (!this.browser) return;
     this.viewers.beat();
+    if (!this.browser) return;
     const now = this.w.clock.now();
     if (this.control.isLent) this.usedAt = now;
     const isIdle = now - this.usedAt > idleTimeOf(this.w);

@@ -111,6 +111,12 @@ test('a person opens pages, follows links and uses tabs', async () => {
   await viewer.next('tabs', titled('Next'));
   await viewer.act({ type: 'back' });
   await viewer.next('tabs', titled('Home'));
+  // What a computer serves to itself is seldom encrypted.
+  const typed = site.at('/sign-in').replace('http:', 'https:');
+  expect(await viewer.act({ type: 'navigate', url: typed })).toMatchObject({ status: 200 });
+  await viewer.next('tabs', titled('Sign in'));
+  await viewer.act({ type: 'navigate', url: site.at('/') });
+  await viewer.next('tabs', titled('Home'));
   expect(await viewer.next('frame')).toMatchObject({
     format: 'jpeg',
     metadata: { deviceWidth: 400, deviceHeight: 300 },

@@ -38,22 +38,33 @@ interface Wish {
   within: number;
 }
 
-/** Opens a page, or says in a sentence why there is none. */
-export async function openPage(
-  { gate }: OpenBrowser,
-  { page }: Tab,
-  { url, signal, within }: Wish,
-): Promise<void> {
-  let failure = '';
+/** Resolves to why no page came, if none did. */
+async function goTo({ page }: Tab, { url, signal, within }: Wish): Promise<string> {
+  const options = { waitUntil: 'commit', timeout: within, signal } as const;
   try {
-    await page.goto(url, { waitUntil: 'commit', timeout: within, signal });
+    await page.goto(url, options).catch((error) => {
+      if (!/interrupted .* "chrome-error:/.test(error)) throw error;
+      // The browser's own note on an earlier failure came late. The page still follows it.
+      return page.waitForURL(({ protocol }) => protocol !== 'chrome-error:', options);
+    });
+    return '';
   } catch (error) {
     signal?.throwIfAborted();
-    failure = String(error);
+    return String(error);
   }
-  const reason = gate.whyNot(url);
+}
+
+/** Opens a page, or says in a sentence why there is none. */
+export async function openPage(browser: OpenBrowser, tab: Tab, wish: Wish): Promise<void> {
+  const failure = await goTo(tab, wish);
+  const reason = browser.gate.whyNot(wish.url);
   if (reason) throw refuse(reason);
   if (!failure) return;
+  const url = new URL(wish.url);
+  if (/ERR_SSL_PROTOCOL_ERROR/.test(failure) && isNear(url.hostname)) {
+    url.protocol = 'http:';
+    return openPage(browser, tab, { ...wish, url: url.href });
+  }
   const known = failures.find(([pattern]) => pattern.test(failure));
   throw refuse(known?.[1] ?? 'The page does not answer.');
 }

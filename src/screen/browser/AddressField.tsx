@@ -1,6 +1,7 @@
 import { type FormEvent, useId, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { normalizeBrowserUrl } from './addresses';
 import type { BrowserStream } from './useBrowserStream';
 import './AddressField.css';
 
@@ -8,7 +9,7 @@ interface AddressFieldProps {
   stream: BrowserStream;
   /** Resolves to whether the address was opened. */
   onGo: (typed: string) => Promise<boolean>;
-  /** Why it was not. */
+  /** Why it was not, unless the engine says why. */
   failure: string;
   placeholder?: string;
   disabled?: boolean;
@@ -23,11 +24,16 @@ export function AddressField({ stream, onGo, failure, placeholder, ...rest }: Ad
   /** What is being typed; the page's own address while nobody types. */
   const [typed, setTyped] = useState<string | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
+  const [isExplained, setIsExplained] = useState(false);
 
   async function submit(event: FormEvent<HTMLFormElement>): Promise<void> {
     event.preventDefault();
     const field = event.currentTarget.querySelector('input');
-    const hasOpened = await onGo(typed ?? url);
+    const address = typed ?? url;
+    const hasOpened = await onGo(address);
+    const { notice, control } = stream.state.get();
+    const wasAsked = control.controlling && normalizeBrowserUrl(address) !== null;
+    setIsExplained(wasAsked && Boolean(notice));
     setHasFailed(!hasOpened);
     // On a phone this puts the keyboard away, and the page has room again.
     if (hasOpened) field?.blur();
@@ -48,19 +54,22 @@ export function AddressField({ stream, onGo, failure, placeholder, ...rest }: Ad
         placeholder={placeholder ?? t('Адрес страницы')}
         aria-label={t('Адрес страницы')}
         aria-invalid={hasFailed || undefined}
-        aria-describedby={hasFailed ? errorId : undefined}
+        aria-describedby={hasFailed && !isExplained ? errorId : undefined}
         value={typed ?? url}
         onFocus={(event) => {
           setTyped(url);
           event.target.select();
         }}
-        onBlur={() => setTyped(null)}
+        onBlur={() => {
+          setTyped(null);
+          setHasFailed(false);
+        }}
         onChange={(event) => {
           setTyped(event.target.value);
           setHasFailed(false);
         }}
       />
-      {hasFailed && (
+      {hasFailed && !isExplained && (
         <p id={errorId} className="field__error" role="alert">
           {failure}
         </p>

@@ -69,4 +69,6 @@ it('sends a long text in pieces', () => {
     ({ type, ...one }) => 'text' in one && one.text?.length,
   );
   expect(sizes).toEqual([4096, 4096, 1808]);
+  const [first] = textInputs(`${'x'.repeat(4095)}🍵`);
+  expect(first).toMatchObject({ text: 'x'.repeat(4095) });
 });

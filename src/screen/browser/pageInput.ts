@@ -179,9 +179,11 @@ export const keyPressInputs = (key: string): KeyInput[] =>
 
 export function textInputs(text: string): BrowserInput[] {
   const inputs: BrowserInput[] = [];
-  for (let start = 0; start < text.length; start += LONGEST_TEXT) {
-    const piece = text.slice(start, start + LONGEST_TEXT);
-    inputs.push({ type: 'input_keyboard', eventType: 'char', text: piece });
+  for (let start = 0, end = 0; start < text.length; start = end) {
+    end = start + LONGEST_TEXT;
+    // One half of a character means nothing to a page.
+    if (/[\uD800-\uDBFF]/.test(text.charAt(end - 1))) end -= 1;
+    inputs.push({ type: 'input_keyboard', eventType: 'char', text: text.slice(start, end) });
   }
   return inputs;
 }

@@ -58,6 +58,8 @@ export function BrowserView({ bot, stream }: { bot: Bot; stream: BrowserStream }
   return (
     <div
       className="comp589-browser"
+      // The panel below it no longer hears Escape.
+      {...(isWhole && { role: 'dialog', 'aria-modal': true, 'aria-label': t('Браузер') })}
       data-comp589-mode={mode}
       data-comp589-phase={phase}
       data-comp589-full={isWhole ? '1' : '0'}
@@ -69,7 +71,7 @@ export function BrowserView({ bot, stream }: { bot: Bot; stream: BrowserStream }
       {passkeyChallengeKind(url) && url !== seenPasskey && (
         <PasskeyUnavailableNote onClose={() => setSeenPasskey(url)} />
       )}
-      <PageRequests stream={stream} />
+      <PageRequests stream={stream} stage={stage} />
       {isSteering && <TypeForm stream={stream} />}
       {isOpen && <BrowserBar stream={stream} isWhole={isWhole} onWhole={setIsWhole} />}
       {isOpen && (

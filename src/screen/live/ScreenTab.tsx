@@ -104,7 +104,7 @@ function BotScreen({ botId, threadId }: { botId: string; threadId: string }) {
         />
       )}
       <ScreenNotes {...{ stream, isHolding, isSteering, mode }} error={steering.error} />
-      {isLive && <PageRequests stream={stream} />}
+      {isLive && <PageRequests stream={stream} stage={stage} />}
       {isSteering && <TypeForm stream={stream} marks={{ 'data-side577-typeinput': '' }} />}
       {isFull && <FullscreenBrowser stream={stream} onExit={leaveFull} />}
     </section>

@@ -14,7 +14,7 @@ import { Notices } from '../Notices';
 import type { TouchUse } from '../pageGestures';
 import { PageRequests } from '../requests/PageRequests';
 import { TabStrip } from '../TabStrip';
-import { canInput, controlMode, hasFrame, hasViewer } from '../types';
+import { canInput, controlMode, hasEnded, hasFrame, hasViewer } from '../types';
 import type { BrowserStream } from '../useBrowserStream';
 import { type Steering, useSteering } from '../useSteering';
 import { FullscreenStage } from './FullscreenStage';
@@ -43,6 +43,8 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
   const isLive = useStore(state, ({ phase }) => phase === 'live');
   const isBlank = useStore(state, isBlankBrowserPage);
   const isKnown = useStore(state, hasViewer);
+  // Then the stage itself says what there is to say.
+  const isOver = useStore(state, (now) => hasEnded(now) && !hasFrame(now)) && !isBlank;
   const isControlling = useStore(state, canInput);
   useVisualViewportVars(root);
 
@@ -77,12 +79,11 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
           <IconButton label={t('Выйти из удобного режима')} onClick={onExit}>
             <X aria-hidden="true" />
           </IconButton>
-          {isControlling ? (
+          <span className={isLive ? 'screen-dot is-live' : 'screen-dot'} />
+          {isControlling && (
             <IconButton label={t('Назад')} onClick={() => driver?.toolbar({ type: 'back' })}>
               <ArrowLeft aria-hidden="true" />
             </IconButton>
-          ) : (
-            <span className={isLive ? 'screen-dot is-live' : 'screen-dot'} />
           )}
           <AddressField
             stream={stream}
@@ -94,13 +95,15 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
         <TabStrip stream={stream} />
         <FullscreenStage {...{ stage, stream, steering, touch }} onTouch={setTouch} />
         <footer className="r13-bottom">
-          <PageRequests stream={stream} />
+          <div className="r13-requests">
+            <PageRequests stream={stream} stage={stage} />
+          </div>
           {isControlling ? (
             <TypingRow stream={stream} steering={steering} onDone={onExit} />
           ) : (
             <Watching stream={stream} steering={steering} />
           )}
-          <Notices stream={stream} error={steering.error} />
+          {!isOver && <Notices stream={stream} error={steering.error} />}
         </footer>
       </div>
     </div>,

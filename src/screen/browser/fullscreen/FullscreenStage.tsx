@@ -1,4 +1,3 @@
-import { Globe } from 'lucide-react';
 import { type RefObject, useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
@@ -12,6 +11,7 @@ import { BlankPageForm } from '../BlankPageForm';
 import { isBlankBrowserPage } from '../blankPage';
 import { LeaveHint } from '../LeaveHint';
 import { LivePicture } from '../LivePicture';
+import { PhaseNote } from '../PhaseNote';
 import { type TouchUse, wheelSteps } from '../pageGestures';
 import { middleOfPage } from '../pageInput';
 import { canInput, hasFrame, isWaiting } from '../types';
@@ -39,7 +39,8 @@ export function FullscreenStage({ stage, stream, steering, touch, onTouch }: Ful
   const picture = useRef<HTMLImageElement>(null);
   const isBlank = useStore(state, isBlankBrowserPage);
   const isShown = useStore(state, hasFrame) && !isBlank;
-  const isComing = useStore(state, isWaiting);
+  const isLive = useStore(state, ({ phase }) => phase === 'live');
+  const isComing = useStore(state, isWaiting) && !isShown;
   const isControlling = useStore(state, canInput);
   const isSteering = isControlling && !isBlank;
   const isScrolling = touch === 'scroll';
@@ -68,13 +69,17 @@ export function FullscreenStage({ stage, stream, steering, touch, onTouch }: Ful
               data-seq61-zoomed={zoom.isZoomed}
             />
           ) : (
-            <p className="r13-waiting">
-              {isComing ? <Spinner /> : <Globe aria-hidden="true" />}
-              {t('Подключаем…')}
-            </p>
+            isComing && (
+              <p className="r13-waiting">
+                <Spinner />
+                {t('Подключаем…')}
+              </p>
+            )
           )}
         </div>
         {isSteering && <LeaveHint />}
+        {/* Not in the stage, which takes every press for the picture. */}
+        {!isBlank && !isLive && !isComing && <PhaseNote stream={stream} />}
         {isSteering && isScrolling && (
           <p className="r13-band">{t('Проведите пальцем, чтобы прокрутить страницу')}</p>
         )}

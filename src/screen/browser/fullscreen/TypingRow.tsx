@@ -52,6 +52,7 @@ export function TypingRow({ stream, steering, onDone }: TypingRowProps) {
   function submit(event: FormEvent): void {
     event.preventDefault();
     const text = takeText();
+    if (text === '') return;
     for (const input of textInputs(text)) driver?.input(input);
     setFlash(t('Отправлено символов: {value0}', { value0: [...text].length }));
   }

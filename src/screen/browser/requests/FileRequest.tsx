@@ -9,9 +9,10 @@ import type { BrowserFileChooser } from '../types';
 interface FileRequestProps {
   chooser: BrowserFileChooser;
   driver: BrowserDriver | null;
+  onAnswer: () => void;
 }
 
-export function FileRequest({ chooser, driver }: FileRequestProps) {
+export function FileRequest({ chooser, driver, onAnswer }: FileRequestProps) {
   const { t } = useI18n();
   const titleId = useId();
   const picker = useRef<HTMLInputElement>(null);
@@ -24,6 +25,7 @@ export function FileRequest({ chooser, driver }: FileRequestProps) {
     if (files.length === 0) return;
     void run('send', async () => {
       if (!(await driver?.upload(files))) throw new Error('The page got no file.');
+      onAnswer();
     });
   }
 

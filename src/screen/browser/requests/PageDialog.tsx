@@ -9,13 +9,18 @@ interface PageDialogProps {
   dialog: BrowserPageDialog;
   driver: BrowserDriver | null;
   canAnswer: boolean;
+  onAnswer: () => void;
 }
 
 /** A window of the page itself, which waits until somebody has answered. */
-export function PageDialog({ dialog, driver, canAnswer }: PageDialogProps) {
+export function PageDialog({ dialog, driver, canAnswer, onAnswer }: PageDialogProps) {
   const { t } = useI18n();
   const [answer, setAnswer] = useState(dialog.defaultValue);
   const isPrompt = dialog.type === 'prompt';
+  const reply = (accept: boolean) => {
+    void driver?.dialog(accept, accept && isPrompt ? answer : undefined);
+    onAnswer();
+  };
   return (
     <section className="page-request" role="alertdialog" aria-label={t('Сообщение страницы')}>
       <strong>{t('Страница спрашивает')}</strong>
@@ -29,13 +34,10 @@ export function PageDialog({ dialog, driver, canAnswer }: PageDialogProps) {
         />
       )}
       <div className="page-request__actions">
-        <Button disabled={!canAnswer} onClick={() => driver?.dialog(false)}>
+        <Button disabled={!canAnswer} onClick={() => reply(false)}>
           {t('Отмена')}
         </Button>
-        <Button
-          disabled={!canAnswer}
-          onClick={() => driver?.dialog(true, isPrompt ? answer : undefined)}
-        >
+        <Button disabled={!canAnswer} onClick={() => reply(true)}>
           {t('ОК')}
         </Button>
       </div>

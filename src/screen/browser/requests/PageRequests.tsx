@@ -1,3 +1,4 @@
+import type { RefObject } from 'react';
 import { useStore } from '../../../shell/kit/useStore';
 import type { BrowserStream } from '../useBrowserStream';
 import { Downloads } from './Downloads';
@@ -6,24 +7,33 @@ import { PageDialog } from './PageDialog';
 import { SelectList } from './SelectList';
 import './PageRequests.css';
 
+interface PageRequestsProps {
+  stream: BrowserStream;
+  stage: RefObject<HTMLElement | null>;
+}
+
 /** What a page asks for outside its picture: an answer, a choice, a file; and what it has given. */
-export function PageRequests({ stream }: { stream: BrowserStream }) {
+export function PageRequests({ stream, stage }: PageRequestsProps) {
   const { driver, state } = stream;
   const { dialog, controlling } = useStore(state, ({ control }) => control);
   const list = useStore(state, (now) => now.selectPopup);
   const chooser = useStore(state, (now) => now.fileChooser);
   const downloads = useStore(state, (now) => now.downloads);
+  // Whoever has answered goes on in the page.
+  const onAnswer = () => stage.current?.focus({ preventScroll: true });
   return (
     <>
       {dialog && (
         <PageDialog
           key={`${dialog.type} ${dialog.message} ${dialog.defaultValue}`}
-          {...{ dialog, driver }}
+          {...{ dialog, driver, onAnswer }}
           canAnswer={controlling}
         />
       )}
-      {controlling && list && <SelectList {...{ list, driver }} />}
-      {controlling && chooser && <FileRequest key={chooser.id} {...{ chooser, driver }} />}
+      {controlling && list && <SelectList {...{ list, driver, onAnswer }} />}
+      {controlling && chooser && (
+        <FileRequest key={chooser.id} {...{ chooser, driver, onAnswer }} />
+      )}
       {downloads.length > 0 && <Downloads {...{ downloads, driver }} />}
     </>
   );

@@ -7,13 +7,18 @@ import type { BrowserSelectPopup } from '../types';
 interface SelectListProps {
   list: BrowserSelectPopup;
   driver: BrowserDriver | null;
+  onAnswer: () => void;
 }
 
 /** The choices of a list that the page has opened; its picture does not show them. */
-export function SelectList({ list, driver }: SelectListProps) {
+export function SelectList({ list, driver, onAnswer }: SelectListProps) {
   const { t } = useI18n();
   const titleId = useId();
   const { id, options, selectedIndex } = list;
+  const choose = (index: number) => {
+    void driver?.selectChoose(id, index);
+    onAnswer();
+  };
   return (
     <section className="page-request" aria-labelledby={titleId}>
       <strong id={titleId}>{t('Выберите вариант')}</strong>
@@ -25,14 +30,14 @@ export function SelectList({ list, driver }: SelectListProps) {
             type="button"
             aria-current={index === selectedIndex || undefined}
             disabled={disabled}
-            onClick={() => driver?.selectChoose(id, index)}
+            onClick={() => choose(index)}
           >
             {label || '—'}
           </button>
         ))}
       </div>
       <div className="page-request__actions">
-        <Button onClick={() => driver?.selectChoose(id, -1)}>{t('Отмена')}</Button>
+        <Button onClick={() => choose(-1)}>{t('Отмена')}</Button>
       </div>
     </section>
   );

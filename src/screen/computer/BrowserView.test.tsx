@@ -1,0 +1,91 @@
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Bot } from '../../engine/records/types';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { sidePanel } from '../../shell/stores/sidePanel';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import { playBrowser } from '../browser/testing/playedBrowser';
+import { ComputerTab } from './ComputerTab';
+
+const bot = { id: 'b', name: 'Mira', threadId: 't', tasks: [], busy: false } as unknown as Bot;
+
+let browser: ReturnType<typeof playBrowser>;
+
+beforeEach(() => {
+  browser = playBrowser();
+  vi.stubGlobal('fetch', browser.fetch);
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
+});
+afterEach(() => {
+  cleanup();
+  window.innerWidth = 1024;
+});
+
+const say = (event: string, data: object) => act(async () => browser.line().say(event, data));
+
+async function show(): Promise<void> {
+  sidePanel.setSidePanelComputerView('browser');
+  const engine = fakeEngine({ selectedBot: bot, selectedMessages: [], selectedToolSteps: [] });
+  render(inWorkspace(<ComputerTab />, { engine: engine.state }));
+  await waitFor(() => expect(browser.lines).toHaveLength(1));
+  await say('ready', { viewerId: 'v' });
+  await say('url', { url: 'https://tea.example/' });
+  await say('frame', { data: 'AAAA' });
+}
+
+it('says on a phone too why the picture stands still, and looks again', async () => {
+  window.innerWidth = 390;
+  await show();
+  const view = within(await screen.findByRole('dialog', { name: 'Browser · live' }));
+  expect(view.queryByText('Computer is asleep')).toBeNull();
+  await say('error', { asleep: true });
+  await view.findByText('Computer is asleep');
+  fireEvent.click(view.getByRole('button', { name: 'Check again' }));
+  await waitFor(() => expect(browser.lines).toHaveLength(2));
+  await view.findByText('Connecting…');
+});
+
+it('explains an address that is none, and leaves it to the engine to explain a site', async () => {
+  await show();
+  const field = screen.getByRole('textbox', { name: 'Page address' });
+  const hint = () => screen.queryByText(/^Only http or https addresses/);
+  const go = async (typed: string) => {
+    fireEvent.change(field, { target: { value: typed } });
+    await act(async () => fireEvent.submit(field));
+  };
+  await go('tea.example');
+  expect(hint()).not.toBeNull();
+  expect(browser.steps()).not.toContain('navigate');
+
+  await say('control', { held: true, owned: true, controlling: true });
+  await go('two words');
+  expect(hint()).not.toBeNull();
+  browser.answer = () => ({ status: 422, body: { error: 'There is no site of this name.' } });
+  await go('nowhere.example');
+  await screen.findByText('There is no site of this name.');
+  expect(hint()).toBeNull();
+  expect(field.getAttribute('aria-invalid')).toBe('true');
+  browser.answer = () => ({ status: 500 });
+  await go('nowhere.example');
+  await waitFor(() => expect(hint()).not.toBeNull());
+  fireEvent.blur(field);
+  expect(hint()).toBeNull();
+});
+
+it('leads back into the page after an answer', async () => {
+  await show();
+  await say('control', { held: true, owned: true, controlling: true });
+  await say('selectPopup', { id: 's', options: ['Tea', 'Milk'], selectedIndex: 0 });
+  fireEvent.click(screen.getByRole('button', { name: 'Milk' }));
+  expect(document.activeElement?.getAttribute('aria-label')).toBe("Bot's browser screen");
+  await waitFor(() => expect(screen.queryByText('Choose an option')).toBeNull());
+  expect(browser.sent).toContainEqual(
+    expect.objectContaining({ type: 'select_choose', id: 's', index: 1 }),
+  );
+});
