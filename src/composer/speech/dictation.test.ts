@@ -99,6 +99,17 @@ test('whoever types in the meantime keeps what was typed', async () => {
   expect(written()).toBe('Dear Anna, hello!');
 });
 
+test('what is typed while the browser asks for the microphone stays', async () => {
+  write('Dear');
+  sound.permit = async () => write('Dear Ann,');
+  await dictation.start();
+  sound.speak();
+  vi.advanceTimersByTime(2500);
+  await vi.waitFor(() => expect(written()).toBe('Dear Ann, hello'));
+  dictation.cancel();
+  expect(written()).toBe('Dear Ann,');
+});
+
 test('gives the message back as it was', async () => {
   await dictateLive();
   dictation.cancel();

@@ -18,12 +18,6 @@ export async function startLive(
   listener: Listener,
 ): Promise<void> {
   const { message } = desk;
-  const base = message.read();
-  let written = base;
-  const write = (text: string) => {
-    written = text;
-    message.write(text);
-  };
   const dictation = new SlidingDictation(
     (draft) => write(appendDictation(base, draft)),
     () => desk.language,
@@ -41,6 +35,13 @@ export async function startLive(
       return stream;
     },
   );
+  // Until now the user may have gone on writing.
+  const base = message.read();
+  let written = base;
+  function write(text: string) {
+    written = text;
+    message.write(text);
+  }
   watch = watchMic(capture.stream, finish);
   const timer = setInterval(() => void dictation.tick(), TICK_MS);
   const lastSent = message.lastSent();

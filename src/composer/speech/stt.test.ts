@@ -53,6 +53,11 @@ test('tells a slow service from a lost one and from a change of mind', async () 
   expect(await waiting).toEqual({ kind: 'aborted' });
   answer = () => Promise.reject(new TypeError('Failed to fetch'));
   expect(await transcribeAudio(audio, {})).toEqual({ kind: 'network' });
+  const torn = new ReadableStream({ start: (body) => body.error(new TypeError('Cut off')) });
+  answer = () => new Response(torn);
+  expect(await transcribeAudio(audio, {})).toEqual({ kind: 'network' });
+  answer = () => new Response('<html>');
+  expect(await transcribeAudio(audio, {})).toEqual({ kind: 'empty' });
 });
 
 test('sends nothing that is too large', async () => {

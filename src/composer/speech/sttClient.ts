@@ -1,5 +1,5 @@
 import { currentFetch } from '../../engine/callApi';
-import { asRecord, isFilledText } from '../../engine/records/coerce';
+import { isFilledText, parseRecord } from '../../engine/records/coerce';
 import { readBytes, sniffAudioMime, toBase64 } from './audioFile';
 
 /** One record for each kind, so that a look at the kind tells its other fields. */
@@ -61,7 +61,7 @@ const postJson = (path: string, body: object, signal: AbortSignal | undefined) =
   post(path, 'application/json', JSON.stringify(body), signal);
 
 async function readText(answer: Response): Promise<string | null> {
-  const { text } = asRecord(await answer.json().catch(() => null));
+  const { text } = parseRecord(await answer.text());
   return isFilledText(text) ? text.trim() : null;
 }
 

@@ -23,7 +23,7 @@ const TurnsCallBar = lazyNamed(() => import('./turns/TurnsCallBar'), 'TurnsCallB
 /** Calls the selected bot, and shows the call while it runs. */
 export function LiveCallControl() {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, settingsStore } = useWorkspace();
   const calls = callsOf(engine);
   const call = useStore(calls, (state) => state.call);
   const hasSound = useStore(calls, (state) => state.hasSound);
@@ -32,6 +32,7 @@ export function LiveCallControl() {
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
   const hasBot = useStore(engine, (state) => state.selectedBot !== null);
   const known = useStore(engine, (state) => state.surfaceStatus?.config);
+  const saved = useStore(settingsStore, (state) => state.config);
   /** The thread in which a call phrase by phrase has begun. */
   const [turnsIn, setTurnsIn] = useState<Selection | null>(null);
   const [settings, setSettings] = useState<'fresh' | 'asLeft' | null>(null);
@@ -45,6 +46,10 @@ export function LiveCallControl() {
   useEffect(() => {
     if (known) calls.setConfig(known);
   }, [calls, known]);
+  // A voice that was just connected in the settings speaks at once.
+  useEffect(() => {
+    if (saved) calls.setConfig(saved);
+  }, [calls, saved]);
 
   const takeTurns = () => {
     calls.clearError();

@@ -115,6 +115,16 @@ it.each([
   expect(browser.getUserMedia).not.toHaveBeenCalled();
 });
 
+it('calls with the service that is set by now, wherever that was changed', async () => {
+  const { calls, method, start } = open();
+  await calls.start();
+  await calls.hangUp();
+  const changed = normalizeConfig({ live: { provider: 'fish', ready: true } });
+  method('getConfig').mockResolvedValue(changed);
+  expect(await calls.start()).toBe('failed');
+  expect(start).toHaveBeenCalledOnce();
+});
+
 it('says that the microphone is missing, not the connection', async () => {
   const { calls } = open();
   browser.getUserMedia.mockRejectedValueOnce(new DOMException('denied', 'NotAllowedError'));

@@ -129,13 +129,11 @@ export function createCalls(engine: EngineState) {
     };
   }
 
-  /** The configuration, asked for again where the one at hand knows of no service. */
-  async function findConfig(): Promise<EngineConfig> {
-    const { config } = store.get();
-    if (config && isLiveVoiceReady(config)) return config;
-    const fresh = await getConfig(api);
-    store.set({ config: fresh });
-    return fresh;
+  /** The service may have been changed on another device. */
+  async function loadConfig(): Promise<EngineConfig> {
+    const config = await getConfig(api);
+    store.set({ config });
+    return config;
   }
 
   return {
@@ -152,7 +150,7 @@ export function createCalls(engine: EngineState) {
       store.set({ isBusy: true, error: null });
       const own = {};
       try {
-        const config = await findConfig();
+        const config = await loadConfig();
         if (!isLiveVoiceReady(config)) return 'unready';
         current = own;
         const opened = await openCall(api, config, selection, hooksOf(own));
