@@ -1,4 +1,4 @@
-import { AudioLines, Mic, MicOff, PhoneOff, Settings2, Volume2 } from 'lucide-react';
+import { AudioLines, Mic, MicOff, Settings2, Volume2 } from 'lucide-react';
 import type { LiveCall } from '../../engine/endpoints/live';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -7,6 +7,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ElapsedTime } from '../speech/ElapsedTime';
 import type { Calls } from './callState';
+import { HangUpButton } from './HangUpButton';
 import { LiveCallStatusLine } from './turns/LiveCallStatusLine';
 
 interface LiveCallBarProps {
@@ -60,17 +61,9 @@ export function LiveCallBar({ calls, call, onSettings }: LiveCallBarProps) {
             {isMuted ? t('Включить') : t('Мьют')}
           </Button>
         )}
-        <Button
-          size="sm"
-          variant="danger"
-          className="live-call-bar__hangup"
-          aria-label={t('Завершить звонок')}
-          disabled={isBusy}
-          onClick={calls.hangUp}
-        >
-          <PhoneOff aria-hidden="true" />
+        <HangUpButton disabled={isBusy} onClick={calls.hangUp}>
           {t('Завершить звонок')}
-        </Button>
+        </HangUpButton>
       </div>
       {transcript.caption && (
         // The voice itself says it to those who hear.

@@ -1,4 +1,4 @@
-import { Mic, PhoneOff, Settings2, TriangleAlert, Volume2, VolumeX } from 'lucide-react';
+import { Mic, Settings2, TriangleAlert, Volume2, VolumeX } from 'lucide-react';
 import { type MouseEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -7,6 +7,7 @@ import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useStore } from '../../../shell/kit/useStore';
 import { ElapsedTime } from '../../speech/ElapsedTime';
+import { HangUpButton } from '../HangUpButton';
 import { TurnActions } from './TurnActions';
 import { TurnNotes } from './TurnNotes';
 import { turnStatus } from './turnStatus';
@@ -72,17 +73,9 @@ export function TurnsCallBar({ target, onSettings, onEnd }: TurnsCallBarProps) {
           {isMuted ? <VolumeX aria-hidden="true" /> : <Volume2 aria-hidden="true" />}
           {isMuted ? t('Без голоса') : t('Озвучка')}
         </Button>
-        <Button
-          size="sm"
-          variant="danger"
-          className="live-call-bar__hangup"
-          aria-label={t('Завершить звонок')}
-          data-r19k-turns-end=""
-          onClick={hangUp}
-        >
-          <PhoneOff aria-hidden="true" />
+        <HangUpButton data-r19k-turns-end="" onClick={hangUp}>
           {t('Завершить · r19k')}
-        </Button>
+        </HangUpButton>
       </div>
       {isFailed && status}
       <TurnNotes state={state} onDrop={call.drop} />
