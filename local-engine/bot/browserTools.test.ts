@@ -206,6 +206,9 @@ test('the practice bot opens a page, shows it and says what it read', async () =
   expect(
     Buffer.compare(Buffer.from(await (await image()).arrayBuffer()), Buffer.from(first)),
   ).not.toBe(0);
+  // The picture before it takes up no room any more.
+  const { body: files } = await tolva.call('GET', `/api/bots/${botId}/library`);
+  expect(JSON.stringify(files)).not.toContain('screen.jpg');
   expect((await tolva.ask('open file notes.txt')).text).not.toContain('I opened');
 
   const browserEngine = { egress: { localNetwork: false } };

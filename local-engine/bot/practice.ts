@@ -4,6 +4,7 @@ import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { inOneLine } from '../workspace/oneLine';
 import { browseScript } from './browse';
 import { moveScript, offerRoutine } from './cards';
+import { folderScript } from './folderFiles';
 import { handoverScript } from './handover';
 import { inLanguage, phrase } from './language';
 import { rememberScript } from './remember';
@@ -88,6 +89,8 @@ export const practiceAnswer =
     if (atServer) return inLanguage(turn.w, await atServer(turn));
     const browsing = browseScript(text);
     if (browsing) return browsing(turn);
+    const sending = folderScript(turn, withoutTags(text));
+    if (sending) return sending(turn);
     const known = handoverScript(text) ?? rememberScript(text) ?? findWish(text);
     if (known) return inLanguage(turn.w, await known(turn));
     if (wantsTheRest.test(text)) {

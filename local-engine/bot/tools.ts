@@ -11,6 +11,7 @@ import { listMailAccounts } from '../workspace/mailAccounts';
 import { search } from '../workspace/search';
 import { browserTools } from './browserTools';
 import { dataTools } from './dataTools';
+import { attachFileTool } from './folderFiles';
 import { memoryTools } from './memoryTools';
 import { paidTools } from './paidTools';
 import { askFor, askToConfirm, doAtOnce, whoAllows } from './permission';
@@ -190,6 +191,7 @@ const tools: OwnTool[] = [
   ...browserTools,
   ...signInTools,
   ...paidTools,
+  attachFileTool,
   voiceNoteTool,
 ];
 

@@ -1,6 +1,8 @@
 import { asyncBufferFromFile, parquetReadObjects } from 'hyparquet';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { LOOPBACK_ACCOUNT } from '../accounts/sessions';
+import { attachFileTool } from '../bot/folderFiles';
+import type { Turn } from '../bot/turn';
 import { type Workspace, workspaceOf } from '../context';
 import { runJob } from '../data/runJob';
 import { TestEngine } from '../testEngine';
@@ -67,6 +69,17 @@ test('an export is a real Parquet file in the folder of the bot', async () => {
   ]);
   const { body } = await tolva.call('GET', `/api/bots/${botId}/library`);
   expect(body.folderFiles).toMatchObject([{ path: 'exports/a_b.parquet' }]);
+
+  const attach = (name?: string) => attachFileTool.work?.({ w, botId } as Turn, { name });
+  expect(attach()).toBe('In your folder: a_b.parquet.');
+  expect(() => attach('b.parquet')).toThrow('only: a_b.parquet');
+  expect(attach('exports/a_b.parquet')).toMatchObject({ attachments: [{ name: 'a_b.parquet' }] });
+
+  // The user gets it from the bot, and from then on it is among the files that were sent.
+  const answer = await tolva.ask('please send me the file a_b.parquet');
+  expect(answer.attachments).toMatchObject([{ name: 'a_b.parquet', kind: 'file' }]);
+  const sent = await tolva.call('GET', `/api/bots/${botId}/library`);
+  expect(sent.body).toMatchObject({ files: [{ messageId: answer.id }], folderFiles: [] });
 });
 
 test('changes made at the same time all stay, a failed one leaves nothing', async () => {

@@ -9,7 +9,7 @@ import type { ApiEnv, Workspace } from '../context';
 import { readInput } from '../http/input';
 import { BadInput, Refusal } from '../http/refusal';
 import { findBot } from '../workspace/bots';
-import { findFile, findFileByPath } from '../workspace/files';
+import { findFile, findFileByPath, listUnsentFiles, removeFile } from '../workspace/files';
 import { changeMessage, findMessage, pageOfMessages } from '../workspace/messages';
 import { findThreadOfBot } from '../workspace/threads';
 import { sendFile } from './files';
@@ -94,7 +94,11 @@ export const browser = new Hono<ApiEnv>()
       throw new Refusal(409, 'no_page', 'The browser has no page open.');
     }
     const picture = await takePicture(w, botId, (await browser.open()).active);
+    const [old] = findMessage(w, threadId, shown.id).attachments ?? [];
     changeMessage(w, threadId, shown.id, () => ({ attachments: [picture] }));
+    // A copy of the thread may still show it.
+    const unseen = listUnsentFiles(w, botId).find(({ path }) => path === old?.path);
+    if (unseen) await removeFile(w, unseen);
     return c.json({ ok: true });
   })
   .get('/threads/:threadId/messages/:messageId/image', (c) => {

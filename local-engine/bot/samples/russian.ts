@@ -225,6 +225,7 @@ flowchart LR
 
   'A sunrise over hills, drawn on this computer. Every picture comes out a little different.':
     'Рассвет над холмами, нарисованный на этом компьютере. Каждая картинка немного другая.',
+  'Here it is: **{name}**.': 'Вот он: **{name}**.',
   'Here is a small plan as a file. Open it here, or save it and tick things off.':
     'Небольшой план в виде файла. Откройте его здесь или сохраните и отмечайте сделанное.',
   'I looked around in five steps. This conversation holds **{messages}**, {mine}, and {files}. On the team are {team}. My clock says {clock}.':

@@ -1,6 +1,7 @@
 import { PanelRightOpen } from 'lucide-react';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import type { Selection } from '../../shell/engineState/types';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { sidePanel } from '../../shell/stores/sidePanel';
@@ -14,12 +15,12 @@ import { AttachmentGallery } from '../media/AttachmentGallery';
 import { MessageAttachments } from '../media/MessageAttachments';
 
 /** Shows a page or a widget of the message in the panel beside the chat. */
-function OpenBeside({ message }: { message: Message }) {
+function OpenBeside({ message, thread }: { message: Message; thread: Selection }) {
   const { t } = useI18n();
   if (!message.html && !message.widget) return null;
   const open = () =>
     sidePanel.showSidePanelPreview(
-      message.html ? { kind: 'html', payload: message.html } : { kind: 'widget', message },
+      message.html ? { kind: 'html', payload: message.html } : { kind: 'widget', message, thread },
     );
   return (
     <Button
@@ -64,7 +65,7 @@ export function MessageCards({ message }: { message: Message }) {
         ))}
       {card?.autoApplied && <UndoChangeCard message={message} threadId={threadId} />}
       {hasExtras(message) && <MessageExtras message={message} />}
-      <OpenBeside message={message} />
+      <OpenBeside message={message} thread={{ botId, threadId }} />
       {hasFiles && (
         <>
           <AttachmentGallery message={message} />

@@ -3,9 +3,12 @@ import { EngineError } from '../errors';
 import { botPath } from './botPath';
 import type { ApiClient } from './callFeatureApi';
 
+/** A browser that sleeps has to start first. */
+const LONGEST_START = 120_000;
+
 async function post(client: ApiClient, path: string, fields?: object) {
   const init = fields ? jsonInit('POST', fields) : { method: 'POST' };
-  const { ok, status, body } = await client.send590(path, init);
+  const { ok, status, body } = await client.send590(path, init, LONGEST_START);
   if (!ok) throw new EngineError(`HTTP ${status}`, status);
   return body;
 }

@@ -28,7 +28,7 @@ function overviewError({ status, error }: ApiFailure): string {
   return translate('Данные не загрузились: {value0}', { value0: error.slice(0, 160) });
 }
 
-/** What a bot keeps, and the page of it that is open. One request runs at a time. */
+/** What a bot keeps, and the page of it that is open. */
 export function useBotData(botId: string) {
   const { engine } = useWorkspace();
   const [overview, setOverview] = useState<BotDataOverview | null>(null);
@@ -38,19 +38,19 @@ export function useBotData(botId: string) {
   const [busy, setBusy] = useState<'overview' | 'page' | 'export' | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [note, setNote] = useState<string | null>(null);
-  const latest = useRef(0);
+  const latest = useRef({ overview: 0, page: 0, export: 0 });
 
-  /** What the last request brings counts; an earlier one may answer later. */
+  /** What the last request of its kind brings counts; an earlier one may answer later. */
   async function ask<Value>(
     name: NonNullable<typeof busy>,
     call: Promise<ApiResult<Value>>,
   ): Promise<ApiResult<Value> | null> {
-    const round = ++latest.current;
+    const round = ++latest.current[name];
     setBusy(name);
     setError(null);
     const answer = await offlineAsFailure(call);
-    if (round !== latest.current) return null;
-    setBusy(null);
+    if (round !== latest.current[name]) return null;
+    setBusy((now) => (now === name ? null : now));
     return answer;
   }
 
@@ -62,6 +62,7 @@ export function useBotData(botId: string) {
   }
 
   async function open(wanted: DataItem, from = 0): Promise<void> {
+    if (wanted !== item) setPage(null);
     setItem(wanted);
     setOffset(from);
     setNote(null);
@@ -96,9 +97,6 @@ export function useBotData(botId: string) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: read once for each bot
   useEffect(() => {
     void refresh();
-    return () => {
-      latest.current++;
-    };
   }, [engine, botId]);
 
   return { overview, item, page, offset, busy, error, note, refresh, open, exportAll };

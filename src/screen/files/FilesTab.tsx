@@ -43,8 +43,14 @@ export function FilesTab() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
-  const { isReady, isLoading, error, shared, folders, refresh } = useBotFiles(bot);
-  const { pending, shown, error: openError, open, closeShown } = useFileActions();
+  const { isReady, isLoading, error, shared, folders, round, refresh } = useBotFiles(bot);
+  const {
+    pending,
+    shown,
+    error: openError,
+    open,
+    closeShown,
+  } = useFileActions(`${bot?.id} ${round}`);
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const sharedByPath = useMemo(() => new Map(shared.map((file) => [file.path, file])), [shared]);
 
@@ -85,7 +91,7 @@ export function FilesTab() {
         />
       )}
       {isLoading && !isReady ? (
-        <Skeleton label={t('Загружаем файлы…')} />
+        <Skeleton label={t('Загружаем файлы')} />
       ) : (
         <>
           <section>

@@ -69,5 +69,5 @@ export function useBotFiles(bot: Bot | null) {
     [bot, library],
   );
   const refresh = () => setRound((count) => count + 1);
-  return { isReady: library !== null, isLoading, error, shared, folders, refresh };
+  return { isReady: library !== null, isLoading, error, shared, folders, round, refresh };
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { saveBlob } from '../../content/saveFile';
 import { downloadMessageFile } from '../../engine/endpoints/attachments';
 import { engineErrorText } from '../../engine/errorTexts';
@@ -17,15 +17,10 @@ export interface ShownFile {
   text: string;
 }
 
-async function readShown(file: LibraryItem, blob: Blob): Promise<ShownFile | null> {
-  const kind = previewKindOf(file.name, blob.type);
-  if (kind === 'none') return null;
-  if (kind === 'image') return { file, url: URL.createObjectURL(blob), text: '' };
-  return { file, url: '', text: (await blob.text()).slice(0, LONGEST_TEXT) };
-}
-
-export function useFileActions() {
+/** Looks at files and saves them. What was opened from one list ends with it. */
+export function useFileActions(list: string) {
   const { engine } = useWorkspace();
+  const openList = useRef<string | null>(null);
   const [pending, setPending] = useState<FileList['pending']>(null);
   const [shown, setShown] = useState<ShownFile | null>(null);
   const [error, setError] = useState<string | null>(null);
@@ -35,6 +30,17 @@ export function useFileActions() {
     if (address) return () => URL.revokeObjectURL(address);
   }, [address]);
 
+  useEffect(() => {
+    openList.current = list;
+    return () => {
+      openList.current = null;
+      setPending(null);
+      setShown(null);
+      setError(null);
+    };
+  }, [list]);
+  const isCurrent = () => openList.current === list;
+
   async function run(action: FileAction, file: LibraryItem): Promise<void> {
     const { threadId, messageId, path = '', name } = file;
     if (!threadId || !messageId) return;
@@ -43,15 +49,19 @@ export function useFileActions() {
       saveBlob(blob, plainFileName(name || filename));
       return;
     }
-    const next = await readShown(file, blob);
-    if (next) setShown(next);
-    else setError(translate('Просмотр этого формата недоступен. Скачайте файл.'));
+    const kind = previewKindOf(file.name, blob.type);
+    const text = kind === 'text' ? (await blob.text()).slice(0, LONGEST_TEXT) : '';
+    if (!isCurrent()) return;
+    if (kind === 'none') setError(translate('Просмотр этого формата недоступен. Скачайте файл.'));
+    else setShown({ file, url: kind === 'image' ? URL.createObjectURL(blob) : '', text });
   }
 
   async function open(action: FileAction, file: LibraryItem): Promise<void> {
     setPending({ action, file });
     setError(null);
-    await run(action, file).catch((failure) => setError(engineErrorText(failure)));
+    const problem = await run(action, file).then(() => null, engineErrorText);
+    if (!isCurrent()) return;
+    if (problem) setError(problem);
     setPending(null);
   }
 

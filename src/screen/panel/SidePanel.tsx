@@ -16,6 +16,7 @@ import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type SidePanelTab, sidePanel } from '../../shell/stores/sidePanel';
 import { refreshActivityTab } from '../activity/refreshActivity';
 import { useIsDocked } from './useIsDocked';
@@ -59,10 +60,13 @@ function useEscape(onEscape: () => void): void {
 
 /** Beside the chat: the bot's screen, its files and its steps, and what a message carries, large. */
 export function SidePanel() {
+  const { navigation } = useWorkspace();
   const isOpen = useStore(sidePanel.state, (state) => state.open);
+  // A phone shows the settings or the inbox in place of the chat and all that is beside it.
+  const hasChat = useStore(navigation, (state) => state.pane === 'chat');
   const [isShown, setIsShown] = useState(isOpen);
   if (isOpen && !isShown) setIsShown(true);
-  if (!isShown) return null;
+  if (!isShown || !hasChat) return null;
   return <OpenPanel isLeaving={!isOpen} onLeft={() => setIsShown(false)} />;
 }
 

@@ -6,11 +6,25 @@ import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
-import { sidePanel } from '../../shell/stores/sidePanel';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { type SidePanelPreview, sidePanel } from '../../shell/stores/sidePanel';
 import { ImagePreview } from './ImagePreview';
 import './PreviewTab.css';
 
 const PAGE_HEIGHT = 640;
+
+interface WidgetPreviewProps {
+  preview: Extract<SidePanelPreview, { kind: 'widget' }>;
+}
+
+/** It may be answered here and in the chat, also while another thread is open. */
+function WidgetPreview({ preview: { message, thread } }: WidgetPreviewProps) {
+  const { engine } = useWorkspace();
+  const latest = useStore(engine, ({ threadsSeq70 }) =>
+    threadsSeq70[thread.threadId]?.find(({ id }) => id === message.id),
+  );
+  return <InteractiveWidget message={latest ?? message} thread={thread} />;
+}
 
 /** One thing from the chat, large. */
 export function PreviewTab() {
@@ -56,9 +70,15 @@ export function PreviewTab() {
         />
       );
     case 'html':
-      return <HtmlCard payload={{ ...preview.payload, height: PAGE_HEIGHT }} />;
+      return (
+        // Another page begins still, whatever the user has let run before.
+        <HtmlCard
+          key={preview.payload.html}
+          payload={{ ...preview.payload, height: PAGE_HEIGHT }}
+        />
+      );
     case 'widget':
-      return <InteractiveWidget message={preview.message} />;
+      return <WidgetPreview key={preview.message.id} preview={preview} />;
     default:
       return (
         <EmptyState

@@ -1,13 +1,14 @@
 import { deviceStorage } from '../../engine/deviceStorage';
 import type { HtmlArtifact, Message } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
+import type { Selection } from '../engineState/types';
 
 export type SidePanelPreview =
   | { kind: 'image'; src: string; name: string; download?: () => void }
   | { kind: 'text'; text: string; name: string; download?: () => void }
   | { kind: 'file'; name: string; mime?: string; download?: () => void }
   | { kind: 'html'; payload: HtmlArtifact }
-  | { kind: 'widget'; message: Message };
+  | { kind: 'widget'; message: Message; thread: Selection };
 
 export type SidePanelTab = 'live' | 'preview' | 'activity' | 'computer' | 'files' | 'data';
 export type ComputerView = 'overview' | 'browser';

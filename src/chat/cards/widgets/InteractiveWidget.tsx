@@ -4,6 +4,7 @@ import { submitWidget } from '../../../engine/endpoints/sending';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { Message, WidgetEnvelope, WidgetNode } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import type { Selection } from '../../../shell/engineState/types';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { CardState } from '../CardFrame';
 import { runClientAction } from './clientAction';
@@ -14,11 +15,13 @@ import './widgets.css';
 
 export interface InteractiveWidgetProps {
   message: Message;
+  /** Where the message stands, unless that is the open thread. */
+  thread?: Selection;
 }
 
-export function InteractiveWidget({ message, ...stores }: InteractiveWidgetProps) {
+export function InteractiveWidget({ message, thread }: InteractiveWidgetProps) {
   const { id, widget } = message;
-  return widget ? <Widget widget={widget} messageId={id} {...stores} /> : null;
+  return widget ? <Widget widget={widget} messageId={id} thread={thread} /> : null;
 }
 
 interface WidgetProps extends Omit<InteractiveWidgetProps, 'message'> {
@@ -26,7 +29,7 @@ interface WidgetProps extends Omit<InteractiveWidgetProps, 'message'> {
   messageId: string;
 }
 
-function Widget({ widget, messageId }: WidgetProps) {
+function Widget({ widget, messageId, thread }: WidgetProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { root, rev = 0, settled: isSettled = false } = widget;
@@ -36,9 +39,9 @@ function Widget({ widget, messageId }: WidgetProps) {
 
   const form = useMemo<WidgetForm>(() => {
     const submit = async (ref: string): Promise<string | null> => {
-      const { selection } = engine.get();
-      if (!selection) return null;
-      const { botId, threadId } = selection;
+      const place = thread ?? engine.get().selection;
+      if (!place) return null;
+      const { botId, threadId } = place;
       setIsSending(true);
       try {
         const action = { messageId, ref, rev, values, other: {} };
@@ -63,7 +66,7 @@ function Widget({ widget, messageId }: WidgetProps) {
         return ref ? submit(ref) : t('У этой кнопки нет действия в движке');
       },
     };
-  }, [engine, messageId, rev, values, isDisabled, t]);
+  }, [engine, messageId, thread, rev, values, isDisabled, t]);
 
   return (
     <div className="server-card interactive-card widget" aria-busy={isSending}>
