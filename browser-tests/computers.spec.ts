@@ -54,6 +54,8 @@ test('a cloud computer is started, put to sleep and woken', async ({ page, engin
   await expect(page.locator('[data-provision-step=ready]')).toBeVisible();
   await mine.getByRole('button', { name: 'Update' }).click();
   const desk = mine.locator('[data-t21-computer=cloud_computer]');
+  await expect(desk).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Open Live Screen' })).toBeVisible();
   await desk.getByRole('button', { name: 'Disconnect' }).click();
   await expect(desk).toContainText('Asleep. Data kept');
   await desk.getByRole('button', { name: 'Wake up' }).click();

@@ -34,9 +34,9 @@ function readOutput(output: string, typed: string) {
 export const browse =
   (typed: string): Script =>
   async (turn) => {
-    const { w, botId } = turn;
+    const { w, botId, threadId } = turn;
     try {
-      needBrowser(w, botId);
+      needBrowser(w, botId, threadId);
       const url = readAddress(typed);
       const work = () => openInBrowser(turn, url);
       const output = await turn.runTool({ name: 'agent_browser_open', detail: typed, work });

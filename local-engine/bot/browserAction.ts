@@ -11,7 +11,8 @@ type Fields = Record<string, unknown>;
 const REACTS_WITHIN = 8000;
 export const OPEN = 'agent_browser_open';
 
-export const mayUseBrowser = (w: Workspace, { botId }: Turn): boolean => mayBrowse(w, botId);
+export const mayUseBrowser = (w: Workspace, { botId, threadId }: Turn): boolean =>
+  mayBrowse(w, botId, threadId);
 
 /** What tools have in common that need an open page. */
 export const inBrowser = { isReady: mayUseBrowser, after: OPEN };

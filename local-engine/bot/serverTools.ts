@@ -83,7 +83,7 @@ const addressOf = ({ username, host, port }: SshServer) => `${username}@${host}:
 
 /** What a bot can do that works on a server of the user's. */
 export function serverTools(turn: Turn): BotTool[] {
-  const server = findServerOf(turn.w, turn.botId);
+  const server = findServerOf(turn.w, turn.threadId);
   if (!server) return [];
   return tools.map((tool) => {
     const { name, fields, question } = tool;

@@ -61,6 +61,11 @@ describe('with a server', () => {
     await post(`/api/threads/${bot.threadId}/respond`, answer);
     expect((await tolva.idle()).at(-1)?.text).toContain('made');
     expect(existsSync(join(host.folder, 'done.txt'))).toBe(true);
+
+    // A thread with a place of its own leaves the server alone.
+    const thread = `/api/bots/${bot.id}/tasks/${bot.threadId}`;
+    await tolva.call('PATCH', thread, { surface: 'browser' });
+    expect((await tolva.ask(list)).text).toContain('it is not chosen for me');
   });
 
   test('every list tells the same place, however it was chosen', async () => {

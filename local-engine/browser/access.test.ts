@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
-import { idleTimeOf, wayOf } from './access';
+import { idleTimeOf, mayBrowse, wayOf } from './access';
 
 let tolva: TestEngine;
 let botId: string;
@@ -34,6 +34,19 @@ test('a bot without a browser says why', async () => {
   });
   const computers = await tolva.call('GET', '/api/computers');
   expect(computers.body.browser).toMatchObject({ state: 'no-chrome' });
+});
+
+test('a thread may have a browser though its bot only talks', async () => {
+  const { threadId } = await tolva.mainBot();
+  const w = workspaceOf(tolva.engine, 'local');
+  await tolva.call('PATCH', `/api/bots/${botId}`, { computer: 'off' });
+  expect(mayBrowse(w, botId, threadId)).toBe(false);
+  await tolva.call('PATCH', `/api/bots/${botId}/tasks/${threadId}`, { surface: 'browser' });
+  expect(mayBrowse(w, botId, threadId)).toBe(true);
+  expect(mayBrowse(w, botId, 'another')).toBe(false);
+  expect(await whyNot()).toBe('no_page');
+  await tolva.call('PATCH', `/api/bots/${botId}/tasks/${threadId}`, { surface: null });
+  await tolva.call('PATCH', `/api/bots/${botId}`, { computer: null });
 });
 
 test('each setting of the browser is kept by itself, and the proxy is never told', async () => {

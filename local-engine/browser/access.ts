@@ -4,27 +4,29 @@ import { Refusal } from '../http/refusal';
 import { findBot } from '../workspace/bots';
 import { NO_BROWSER, parseProxy } from '../workspace/browserConfig';
 import { hasFeature, readGroup } from '../workspace/config';
+import { hasOwnPlace } from '../workspace/threads';
 import { findChromium } from './installed.mjs';
 import type { Way } from './reach';
 
 const MINUTE = 60_000;
 const USUAL_IDLE_MINUTES = 10;
 
-/** Refuses with the reason why a bot has no browser, if it has none. */
-export function needBrowser(w: Workspace, botId: string): void {
+/** Refuses with the reason why a bot has no browser, if it has none. One that only talks has it in
+ * the threads that were given a place of their own; without a thread, any of them counts. */
+export function needBrowser(w: Workspace, botId: string, threadId?: string): void {
   const { browser, computer } = findBot(w, botId).settings;
   if (!hasFeature(w, 'browser')) {
     throw new Refusal(404, 'browser_off', 'The browser is switched off in the settings.');
   }
-  if (browser === false || computer === 'off') {
+  if (browser === false || (computer === 'off' && !hasOwnPlace(w, botId, threadId))) {
     throw new Refusal(404, 'browser_forbidden', 'This bot may not use the browser.');
   }
   if (findChromium() === null) throw new Refusal(404, 'no_browser', NO_BROWSER);
 }
 
-export function mayBrowse(w: Workspace, botId: string): boolean {
+export function mayBrowse(w: Workspace, botId: string, threadId?: string): boolean {
   try {
-    needBrowser(w, botId);
+    needBrowser(w, botId, threadId);
     return true;
   } catch {
     return false;

@@ -42,6 +42,10 @@ function explain(error: Error & { level?: string }, hostKey?: HostKey): SshFailu
   if (error.level === 'agent') {
     return new SshFailure('auth_failed', 'The ssh-agent does not answer.');
   }
+  if (error.level === 'protocol' || error.level === 'handshake') {
+    const reason = 'Something answers there, but no SSH server that Tolva can use. Check the port.';
+    return new SshFailure('unreachable', reason);
+  }
   return new SshFailure(
     'unreachable',
     'The server does not answer. It may be asleep, switched off or at another address.',
@@ -57,8 +61,8 @@ export interface Connection {
 export async function openSsh(
   server: SshServer,
   trusted: Partial<HostKey> | undefined = server.hostKey,
+  signIn: ReturnType<typeof findSignIn> | null = findSignIn(server),
 ): Promise<Connection> {
-  const signIn = findSignIn(server);
   const client = new ssh2.Client();
   let shown: HostKey | undefined;
   return new Promise((resolve, reject) => {

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { LOOPBACK_ACCOUNT } from '../accounts/sessions';
@@ -6,8 +6,8 @@ import { workspaceOf } from '../context';
 import { type Reply, TestModel } from '../models/testModel';
 import { TestEngine } from '../testEngine';
 import { runCommand } from './runCommand';
-import { keyOfAlias } from './sshKey';
-import { findSshServer } from './sshServers';
+import { findSignIn, keyOfAlias } from './sshKey';
+import { findSshServer, type SshServer } from './sshServers';
 import { SshHost } from './testing/sshHost';
 
 let tolva: TestEngine;
@@ -15,6 +15,7 @@ let host: SshHost;
 beforeEach(async () => {
   [tolva, host] = await Promise.all([TestEngine.start(), SshHost.start()]);
 });
+afterEach(() => vi.unstubAllEnvs());
 afterEach(() => Promise.all([tolva.remove(), host.remove()]));
 
 interface Tested {
@@ -83,6 +84,23 @@ test('a wrong key, a missing one and a sleeping server are told apart', async ()
   });
   await host.sleep();
   expect((await check(id)).body.server.status).toBe('unreachable');
+  const { body: page } = await check(await add({ port: tolva.port }));
+  expect(page.server.problem).toContain('no SSH server');
+});
+
+test('a server that has gone to sleep is found out while somebody looks at the list', async () => {
+  const id = await addTrusted();
+  const findServer = () => findSshServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), id);
+  const lookLater = () => tolva.call('POST', '/__control', { do: 'advance', ms: 3 * 60_000 });
+  const { lastCheckedAt = 0 } = findServer();
+  await lookLater();
+  await listed();
+  await vi.waitFor(() => expect(findServer().lastCheckedAt).toBeGreaterThan(lastCheckedAt));
+  expect(await listed()).toMatchObject([{ status: 'online' }]);
+
+  await host.sleep();
+  await lookLater();
+  await vi.waitFor(async () => expect(await listed()).toMatchObject([{ status: 'offline' }]));
 });
 
 test('an archived server is gone, and comes back as it was when it is added again', async () => {
@@ -112,6 +130,22 @@ Host *
   IdentityFile ~/.ssh/usual`;
   const keys = ['a.work', 'old.work', 'home'].map((alias) => keyOfAlias(config, alias));
   expect(keys).toEqual(['~/.ssh/work', '~/.ssh/usual', '~/.ssh/my home']);
+});
+
+test('an alias without a readable key of its own signs in as SSH itself would', () => {
+  vi.stubEnv('HOME', host.folder);
+  vi.stubEnv('SSH_AUTH_SOCK', '');
+  const server = { authType: 'ssh_alias', sshAlias: 'home' } as SshServer;
+  expect(() => findSignIn(server)).toThrow('names no key');
+  const folder = join(host.folder, '.ssh');
+  mkdirSync(folder);
+  copyFileSync(host.keyPath, join(folder, 'id_ed25519'));
+  expect(findSignIn(server)).toHaveProperty('privateKey');
+
+  writeFileSync(join(folder, 'config'), 'IdentityFile ~/.ssh/protected');
+  expect(() => findSignIn(server)).toThrow('no readable key');
+  vi.stubEnv('SSH_AUTH_SOCK', '/agent');
+  expect(findSignIn(server)).toEqual({ agent: '/agent' });
 });
 
 test('a command that is stopped does not run on at the server', async () => {

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import ssh2 from 'ssh2';
@@ -48,6 +48,12 @@ function readAliasKey(alias: string): string | undefined {
   }
 }
 
+/** What SSH shows by itself where nothing names a key. */
+const findUsualKey = (): string | undefined =>
+  ['id_ed25519', 'id_ecdsa', 'id_rsa']
+    .map((name) => join(homedir(), '.ssh', name))
+    .find((path) => existsSync(path));
+
 function readKey(path: string): { privateKey: string } {
   let privateKey: string;
   try {
@@ -68,9 +74,16 @@ function readKey(path: string): { privateKey: string } {
 /** What the server is shown of the user: a key that is read now and kept nowhere. */
 export function findSignIn({ authType, keyPath, sshAlias }: SshServer) {
   const path = authType === 'key_path' ? keyPath : sshAlias && readAliasKey(sshAlias);
-  if (path) return readKey(path);
   const agent = process.env.SSH_AUTH_SOCK;
+  try {
+    if (path) return readKey(path);
+  } catch (error) {
+    // The agent mostly holds the protected key that an alias names.
+    if (authType === 'key_path' || !agent) throw error;
+  }
   if (agent) return { agent };
+  const usual = authType === 'ssh_alias' && findUsualKey();
+  if (usual) return readKey(usual);
   throw new SshFailure(
     'auth_failed',
     authType === 'ssh_alias'

@@ -3,6 +3,7 @@ import type { Workspace } from '../context';
 import { openSsh, UntrustedHost } from './openSsh';
 import { SshFailure } from './sshKey';
 import { changeSshServer, findSshServer, type HostKey, type SshServer } from './sshServers';
+import { listTrustedServers } from './workPlace';
 
 export interface TestOutcome {
   server: SshServer;
@@ -35,5 +36,40 @@ export async function testServer(
     if (!(error instanceof SshFailure)) throw error;
     const { status, message, hostKey = server.hostKey } = error;
     return { server: note({ status, problem: phrase(w, message), hostKey }) };
+  }
+}
+
+/** Whether it still shows its trusted key. Nobody signs in: some keys ask for a touch each time. */
+async function answers(server: SshServer): Promise<boolean> {
+  try {
+    (await openSsh(server, server.hostKey, null)).client.end();
+    return true;
+  } catch (error) {
+    return error instanceof SshFailure && error.status === 'auth_failed';
+  }
+}
+
+async function lookAt(w: Workspace, server: SshServer): Promise<void> {
+  const isThere = server.status === 'reachable' && (await answers(server));
+  if (isThere) changeSshServer(w, server.id, { lastCheckedAt: w.clock.now() });
+  else await testServer(w, server.id);
+}
+
+/** Many servers shut out whoever knocks more often. */
+const NEWS_LAST = 3 * 60_000;
+const looking = new Set<string>();
+
+/** Keeps what is told of the servers true while somebody reads it. One that has refused the key is
+ * left alone. */
+export function lookAfterServers(w: Workspace): void {
+  for (const server of listTrustedServers(w)) {
+    const { id, status, lastCheckedAt = 0 } = server;
+    const isFresh = w.clock.now() - lastCheckedAt < NEWS_LAST;
+    if (isFresh || status === 'auth_failed' || looking.has(id)) continue;
+    looking.add(id);
+    // It may be archived meanwhile, or the engine end.
+    lookAt(w, server)
+      .catch(() => {})
+      .finally(() => looking.delete(id));
   }
 }

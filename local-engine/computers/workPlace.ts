@@ -65,12 +65,9 @@ export function setWorkPlace(w: Workspace, botId: string, place: WorkPlace): voi
   });
 }
 
-/** The server on which a bot works, if it has one. */
-export function findServerOf(w: Workspace, botId: string): SshServer | undefined {
-  const place = readWorkPlace(w, botId);
-  if (place?.mode !== 'cloud_computer') return undefined;
-  return listTrustedServers(w).find(({ id }) => id === place.computerId);
-}
+/** The server on which a bot works in a thread, if it has one there. */
+export const findServerOf = (w: Workspace, threadId: string): SshServer | undefined =>
+  listTrustedServers(w).find(({ id }) => worksAt(w, threadId, id));
 
 /** Whether what is done in a thread happens on this computer; without an id, on the desktop of the
  * user. A bot that was given no place has a browser of its own and needs neither. */

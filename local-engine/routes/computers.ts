@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { mayBrowse } from '../browser/access';
 import { findChromium } from '../browser/installed.mjs';
 import { describeMacOf, listMacs } from '../computers/macs';
+import { lookAfterServers } from '../computers/testServer';
 import type { ApiEnv, Workspace } from '../context';
 import { type Bot, listBots } from '../workspace/bots';
 import { NO_BROWSER } from '../workspace/browserConfig';
@@ -33,8 +34,9 @@ function describePlace(w: Workspace, { id, settings }: Bot) {
 import { describeComputerOf, describeComputers } from './computerList';
 
 export const computers = new Hono<ApiEnv>()
-  .get('/computers', (c) =>
-    c.json({
+  .get('/computers', (c) => {
+    lookAfterServers(c.var.workspace);
+    return c.json({
       isCloudHost: false,
       host: { isCloudHost: false },
       browser: describeBrowser(c.var.workspace),
@@ -42,8 +44,8 @@ export const computers = new Hono<ApiEnv>()
       boxes: { configured: false, instances: [] },
       localVm: { available: false, container: 'none' },
       ...describeComputers(c.var.workspace, c.req.query('botId')),
-    }),
-  )
+    });
+  })
   .get('/computers/bots', (c) => {
     const w = c.var.workspace;
     const rows = listBots(w).map((bot) => describePlace(w, bot));

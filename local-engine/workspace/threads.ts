@@ -117,6 +117,16 @@ export function followBot(w: Workspace, botId: string): void {
   );
 }
 
+/** Whether a thread works elsewhere than its bot; without an id, whether any thread of the bot does. */
+export const hasOwnPlace = (w: Workspace, botId: string, threadId?: string): boolean =>
+  w.db.first(
+    `SELECT id FROM threads
+      WHERE botId = ? AND accountId = ? AND id = IFNULL(?, id) AND record ->> '$.surface' IS NOT NULL`,
+    botId,
+    w.accountId,
+    threadId ?? null,
+  ) !== undefined;
+
 /** Puts a thread back among those that its bot shows first. */
 export function touchThread(w: Workspace, id: string): void {
   const sql = 'UPDATE threads SET updatedAt = ?, archivedAt = NULL WHERE id = ? AND accountId = ?';

@@ -15,7 +15,7 @@ export interface PageEvents {
   'tolva:open-computer-setup': { autoConnect?: boolean };
   'tolva:open-files-589': undefined;
   'tolva:open-files-panel-590': undefined;
-  'tolva:open-live-screen': undefined;
+  'tolva:open-live-screen': { sessionId: string } | undefined;
   /** `otherwise` is done when no computer can be watched. */
   'tolva:open-live-screen-full-577': { otherwise: () => void } | undefined;
   'tolva:open-memory-590': undefined;

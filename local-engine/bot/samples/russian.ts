@@ -352,6 +352,8 @@ flowchart LR
   'The server does not accept this key for this user.':
     'Сервер не принимает этот ключ для этого пользователя.',
   'The ssh-agent does not answer.': 'ssh-agent не отвечает.',
+  'Something answers there, but no SSH server that Tolva can use. Check the port.':
+    'По этому адресу что-то отвечает, но это не SSH-сервер, с которым Tolva может работать. Проверьте порт.',
   'The server does not answer. It may be asleep, switched off or at another address.':
     'Сервер не отвечает. Возможно, он спит, выключен или у него другой адрес.',
   'The server shows another host key than before.':

@@ -13,6 +13,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import type { Places } from './findPlaces';
 import type { SurfaceChoice } from './useSurfaceChoice';
+import '../../shell/kit/RadioGroup.css';
 
 /** These accept the edits of files by themselves. */
 const agentDrivers = [

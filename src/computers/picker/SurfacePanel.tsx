@@ -1,5 +1,5 @@
 import { RefreshCw, X } from 'lucide-react';
-import { type RefObject, useEffect, useState } from 'react';
+import { type Dispatch, type RefObject, type SetStateAction, useEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { SettingScope } from '../../shell/engineState/types';
 import { AnchoredPanel } from '../../shell/kit/AnchoredPanel';
@@ -19,18 +19,21 @@ import { ReadinessStrip } from './ReadinessStrip';
 import type { SetupWays } from './SetupPanel';
 import { SurfaceOptions } from './SurfaceOptions';
 import { type SettingsAnchor, setPendingSettingsAnchor } from './settingsAnchor';
-import { useSurfaceChoice } from './useSurfaceChoice';
+import { type SurfaceChoice, useSurfaceChoice } from './useSurfaceChoice';
 
 const STALE_AFTER = 60_000;
 const LIST_EVERY = 8000;
 
+type SetComputers = Dispatch<SetStateAction<BestComputers>>;
+
 interface SurfacePanelProps {
+  id: string;
   places: Places;
   threadId: string;
   scope: SettingScope;
   setScope: (scope: SettingScope) => void;
   computers: BestComputers;
-  setComputers: (computers: BestComputers) => void;
+  setComputers: SetComputers;
   trigger: RefObject<HTMLElement | null>;
   onClose: () => void;
   onOpenLiveScreen?: () => void;
@@ -38,7 +41,7 @@ interface SurfacePanelProps {
 }
 
 /** Keeps what is known of the bot's computers fresh while the choice is open. */
-function useBestComputers(botId: string, onFound: (computers: BestComputers) => void): void {
+function useBestComputers(botId: string, onFound: SetComputers): void {
   const { engine } = useWorkspace();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a state's setter never changes
   useEffect(() => {
@@ -49,7 +52,8 @@ function useBestComputers(botId: string, onFound: (computers: BestComputers) => 
       if (document.hidden) return;
       computers.findBest(engine, botId).then(
         (found) => isOpen && onFound(found),
-        () => isOpen && onFound({ cloud: null, local: null }),
+        // What the engine has told it can give does not change with a lost line.
+        () => isOpen && onFound((known) => ({ ...known, cloud: null, local: null })),
       );
     };
     read();
@@ -76,7 +80,14 @@ function useFreshStatus() {
 
 const findFirst = (panel: HTMLElement) => panel.querySelector<HTMLElement>('button');
 
-export function SurfacePanel({
+/** A choice goes on, and says what came of it, also when the panel is closed meanwhile. */
+export function SurfacePanel({ isOpen, ...props }: SurfacePanelProps & { isOpen: boolean }) {
+  const choice = useSurfaceChoice(props.places, props.threadId, props.scope, isOpen);
+  return isOpen && <OpenPanel {...props} choice={choice} />;
+}
+
+function OpenPanel({
+  id,
   places,
   threadId,
   scope,
@@ -87,10 +98,10 @@ export function SurfacePanel({
   onClose,
   onOpenLiveScreen,
   onOpenSettings,
-}: SurfacePanelProps) {
+  choice,
+}: SurfacePanelProps & { choice: SurfaceChoice }) {
   const { t } = useI18n();
   const { bot } = places;
-  const choice = useSurfaceChoice(places, threadId, scope);
   const { isChecking, recheck } = useFreshStatus();
   const [expanded, setExpanded] = useState<PlaceId | null>(null);
   useBestComputers(bot.id, setComputers);
@@ -119,7 +130,7 @@ export function SurfacePanel({
       width={400}
       onClose={onClose}
       findFirst={findFirst}
-      marks={(isSheet) => ({ 'data-surface-layout': isSheet ? 'sheet' : 'popover' })}
+      marks={(isSheet) => ({ id, 'data-surface-layout': isSheet ? 'sheet' : 'popover' })}
     >
       <header className="anchored-panel__head">
         <div>

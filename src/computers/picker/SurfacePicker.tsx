@@ -1,5 +1,5 @@
 import { ChevronDown, Monitor } from 'lucide-react';
-import { Suspense, useRef, useState } from 'react';
+import { Suspense, useId, useRef, useState } from 'react';
 import { effectiveApprovalMode, effectiveSurface } from '../../engine/computerGuards';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import type { Bot } from '../../engine/records/types';
@@ -55,10 +55,12 @@ function PickerOfThread({ bot, threadId, ...ways }: PickerOfThreadProps) {
   const { capabilities } = useDeviceProfile();
   const instances = useStore(engine, (state) => state.instances);
   const status = useStore(engine, (state) => state.surfaceStatus);
-  const [isOpen, setOpen] = useState(false);
+  // Null until it is opened for the first time; then it keeps what came of the last choice.
+  const [isOpen, setOpen] = useState<boolean | null>(null);
   const [scope, setScope] = useState<SettingScope>('bot');
   const [computers, setComputers] = useState(noComputers);
   const trigger = useRef<HTMLButtonElement>(null);
+  const panelId = useId();
   const places = findPlaces({
     bot,
     threadId,
@@ -86,7 +88,8 @@ function PickerOfThread({ bot, threadId, ...ways }: PickerOfThreadProps) {
         type="button"
         className="surface-picker__trigger"
         aria-haspopup="dialog"
-        aria-expanded={isOpen}
+        aria-expanded={isOpen === true}
+        aria-controls={isOpen ? panelId : undefined}
         aria-label={label}
         title={label}
         onClick={() => setOpen(!isOpen)}
@@ -97,9 +100,11 @@ function PickerOfThread({ bot, threadId, ...ways }: PickerOfThreadProps) {
         <span className="surface-picker__access">{access}</span>
         <ChevronDown aria-hidden="true" />
       </button>
-      {isOpen && (
+      {isOpen !== null && (
         <Suspense fallback={null}>
           <SurfacePanel
+            id={panelId}
+            isOpen={isOpen}
             places={places}
             threadId={threadId}
             scope={scope}

@@ -34,18 +34,18 @@ function explainLeft(isMac: boolean, pending: boolean, value0: string): Left {
 }
 
 /** On the cloud's own page a bot may be sent to a Mac of the account, or kept away from it. */
-export function useMacGate(botId: string) {
+export function useMacGate(botId: string, isShown: boolean) {
   const isOnCloud = hostIsCloud(getHostInfo());
-  const { list } = useConnectedMacs(isOnCloud);
+  const { list } = useConnectedMacs(isOnCloud && isShown);
   const [surface, setSurface] = useState<SurfaceGate['surface']>(null);
   useEffect(() => {
-    if (!isOnCloud) return;
+    if (!isOnCloud || !isShown) return;
     let isCurrent = true;
     getSurfaceGate(botId).then((gate) => isCurrent && setSurface(gate.surface));
     return () => {
       isCurrent = false;
     };
-  }, [botId, isOnCloud]);
+  }, [botId, isOnCloud, isShown]);
 
   return {
     isOnCloud,

@@ -3,6 +3,7 @@ import type { ReactElement } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { setHostInfo } from '../../engine/computersOverview';
 import type { EngineState } from '../../shell/engineState/types';
+import { neighbours } from '../../shell/screens/neighbours';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { loadConnectedMacs } from '../macs/devicesClient';
@@ -53,4 +54,28 @@ it.each([
   expect(saveSurface).toHaveBeenCalledTimes(1);
   expect(result.current.saved).toBe('Saved: Chat only');
   expect(result.current.gateNote).toMatch(note);
+});
+
+it('lets the rights of one choice arrive before those of the next', async () => {
+  let arrive = () => {};
+  const arrived = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const computers = neighbours.computers as NonNullable<typeof neighbours.computers>;
+  const mirror = vi.spyOn(computers, 'mirrorSurfaceToBinding').mockReturnValue(arrived);
+  const saveApproval = vi.fn(async () => true);
+  const saves = { saveSurface: async () => true, saveApproval };
+  const engine = { ...fakeEngine({}).state, ...saves } as unknown as EngineState;
+  const bot = { id: 'b', approvalMode: 'full' };
+  const places = { bot, current: 'browser', ownMode: 'full' } as Places;
+  const { result } = renderHook(() => useSurfaceChoice(places, 't', 'bot'), {
+    wrapper: ({ children }) => inWorkspace(children as ReactElement, { engine }),
+  });
+  await act(() => result.current.choosePlace('chat'));
+  expect(mirror).toHaveBeenCalledWith('chat', 'full', 'b');
+  act(() => void result.current.chooseMode('ask'));
+  await act(async () => {});
+  expect(saveApproval).not.toHaveBeenCalled();
+  await act(async () => arrive());
+  expect(saveApproval).toHaveBeenCalledTimes(1);
 });

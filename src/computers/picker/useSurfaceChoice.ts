@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { StepUpGrant } from '../../engine/client/core';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { ApprovalMode } from '../../engine/records/types';
@@ -25,19 +25,25 @@ export function useSurfaceChoice(
   places: Pick<Places, 'bot' | 'current' | 'ownMode'>,
   threadId: string,
   scope: SettingScope,
+  isShown = true,
 ) {
   const { engine } = useWorkspace();
   const { running, run, error, setError } = useAction(explain);
   const [saved, setSaved] = useState<string | null>(null);
   const [digest, setDigest] = useState<string | null>(null);
   const { bot, current, ownMode } = places;
-  const macs = useMacGate(bot.id);
+  const macs = useMacGate(bot.id, isShown);
   const [gateNote, setGateNote] = useState<string | null>(null);
+  // It carries the rights of its moment, and must not come after those of the next choice.
+  const mirroring = useRef<Promise<void>>(undefined);
 
   function act(name: string, work: () => Promise<unknown>): Promise<boolean> {
     setSaved(null);
     setGateNote(null);
-    return run(name, work);
+    return run(name, async () => {
+      await mirroring.current;
+      await work();
+    });
   }
 
   const saveMode = (mode: ApprovalMode | null, grant?: StepUpGrant) =>
@@ -94,7 +100,7 @@ export function useSurfaceChoice(
         // The place of one thread is not that of its bot, and neither are its rights.
         if (scope === 'bot') {
           const mode = bot.approvalMode ?? 'ask';
-          void neighbours.computers?.mirrorSurfaceToBinding(id, mode, bot.id);
+          mirroring.current = neighbours.computers?.mirrorSurfaceToBinding(id, mode, bot.id);
         }
         if (macs.isOnCloud) setGateNote((await macs.open(null))?.text ?? null);
       });

@@ -20,7 +20,8 @@ interface CloudComputerCardProps {
   autoStart?: boolean;
 }
 
-const openLiveScreen = (): void => tell('tolva:open-live-screen');
+const openLiveScreen = ({ liveScreenSessionId }: CloudProvisionState): void =>
+  tell('tolva:open-live-screen', { sessionId: liveScreenSessionId ?? 'primary' });
 
 /** Starts a computer in the cloud, and follows it until a bot can work there. */
 export function CloudComputerCard({
@@ -68,7 +69,7 @@ export function CloudComputerCard({
             variant="primary"
             data-cloud83-tolva="provision"
             data-cloud83-provisioned={isReady ? '' : undefined}
-            onClick={() => (isReady ? openLiveScreen() : run.start())}
+            onClick={() => (isReady ? openLiveScreen(shown) : run.start())}
           >
             {isReady ? t('Открыть Tolva Cloud Computer') : t('Запустить Tolva Cloud Computer')}
           </Button>
@@ -138,7 +139,7 @@ function Progress({ state, shown, run }: ProgressProps) {
       )}
       {step === 'ready' && (
         <div className="settings-card__actions">
-          <Button variant="primary" data-provision-live="" onClick={openLiveScreen}>
+          <Button variant="primary" data-provision-live="" onClick={() => openLiveScreen(shown)}>
             {t('Открыть Live Screen')}
           </Button>
           {hasScreen('PackageView') && (

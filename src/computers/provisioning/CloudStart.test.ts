@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { newUuid } from '../../engine/newUuid';
 import { CloudStart } from './CloudStart';
 import { CloudComputerError83, cloudComputerFetch } from './cloudFetch';
 import { type CloudProvisionState, parseProvisionState } from './provisionApi';
@@ -66,6 +67,11 @@ it('drops an answer that comes after the end', async () => {
   run.end();
   await done;
   expect(store.get().shown?.step).toBe('requested');
+});
+
+it('names a request also on a page without a secure address', () => {
+  const source = { getRandomValues: (bytes: Uint8Array) => bytes.fill(255) } as unknown as Crypto;
+  expect(newUuid(source)).toBe('ffffffff-ffff-4fff-bfff-ffffffffffff');
 });
 
 it('reads unknown states as a request, and sends nothing beyond its own paths', async () => {

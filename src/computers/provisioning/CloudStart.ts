@@ -1,3 +1,4 @@
+import { newUuid } from '../../engine/newUuid';
 import { createStore } from '../../engine/store';
 import { CloudComputerError83 } from './cloudFetch';
 import {
@@ -52,7 +53,7 @@ export class CloudStart {
     this.store.set({ error: null });
     if (stall) return this.check();
     if (this.isInFlight || (shown && shown.step !== 'failed')) return;
-    this.requestId = shown || !this.requestId ? crypto.randomUUID() : this.requestId;
+    this.requestId = shown || !this.requestId ? newUuid() : this.requestId;
     this.store.set({
       shown: {
         requestId: this.requestId,

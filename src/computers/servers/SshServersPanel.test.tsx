@@ -39,3 +39,16 @@ it('takes a changed host key for an impostor, and a new one for a first meeting'
   expect((await screen.findByRole('status')).textContent).toContain('reachable over SSH');
   expect(sent[3]?.body).toEqual({ trustHostKey: true, hostKeyFingerprint: key('B') });
 });
+
+it('keeps the focus in the panel when the last server goes', async () => {
+  stubFetch({ body: { servers: [server] } }, { body: { ok: true } });
+  const { container } = render(
+    inWorkspace(<SshServersPanel formOpen={false} onFormOpen={() => {}} />),
+  );
+  fireEvent.click(await screen.findByRole('button', { name: 'Archive…' }));
+  const confirm = screen.getByRole('button', { name: 'Archive' });
+  confirm.focus();
+  fireEvent.click(confirm);
+  expect((await screen.findByRole('status')).textContent).toContain('Home was archived');
+  expect(document.activeElement).toBe(container.querySelector('[data-vps83]'));
+});

@@ -1,11 +1,12 @@
 import { Server } from 'lucide-react';
-import { useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { HostKeyDialog } from './HostKeyDialog';
 import { ServerFormView } from './ServerFormView';
 import type { VpsServer } from './serversApi';
@@ -26,8 +27,14 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
   const { t } = useI18n();
   const list = useSshServers(onChanged);
   const { servers, key, notice } = list;
+  const panel = useSteadyFocus<HTMLDivElement>(list.busy !== null);
+  // An answered question and the last row take the focus with them.
+  useLayoutEffect(() => {
+    const isLost = notice && !key && document.activeElement === document.body;
+    if (isLost) panel.current?.focus({ preventScroll: true });
+  }, [notice, key, panel]);
   return (
-    <div className="t21-part" data-vps83="">
+    <div ref={panel} className="t21-part" tabIndex={-1} data-vps83="">
       <header className="vps-bar">
         <h4>{t('SSH-серверы')}</h4>
         <Button size="sm" variant="ghost" onClick={list.load}>

@@ -24,6 +24,7 @@ it.each<[Partial<ServerForm>, object | null]>([
     { host: 'leading_dash', username: 'leading_dash' },
   ],
   [{ label: '`id`' }, { label: 'invalid_label' }],
+  [{ label: 'Attic | home' }, null],
   [{ label: 'x'.repeat(65) }, { label: 'invalid_label' }],
   [{ username: '1ann' }, { username: 'invalid_username' }],
   [{ port: '' }, { port: 'required' }],

@@ -63,7 +63,7 @@ const isKeyPath = (path: string): boolean =>
 
 const isLabelText = (label: string): boolean =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these must not come in
-  label.length <= 64 && !/[\u0000-\u001f\u007f<>`$\\|]/.test(label);
+  label.length <= 64 && !/[\u0000-\u001f\u007f<>`$\\]/.test(label);
 
 type Rule = (value: string) => FieldFault | null;
 type TextField = Exclude<ServerField, 'port' | 'authType'>;

@@ -4,6 +4,7 @@ import {
   type LiveScreenGateway,
   type LiveScreenLease,
 } from '../../engine/endpoints/liveScreen';
+import { newUuid } from '../../engine/newUuid';
 import { createStore } from '../../engine/store';
 import type { OpenTransport, ScreenTransport } from '../vnc/types';
 
@@ -178,7 +179,7 @@ export function createLiveScreen(surroundings: Surroundings) {
   async function obtainLease(): Promise<LiveScreenLease> {
     const known = own;
     try {
-      return await gateway.acquireLease(session, crypto.randomUUID());
+      return await gateway.acquireLease(session, newUuid());
     } catch (failure) {
       if (!known || codeOf(failure) !== 'lease_held') throw failure;
       return gateway.heartbeat(session, known).catch(() => {

@@ -4,13 +4,11 @@ import type { PopoverPlacement } from '../device/placePopover';
 import { useFocusDialogRetry } from '../device/useFocusDialogRetry';
 import { usePopoverPlacement } from '../device/usePopoverPlacement';
 import { findShown } from './findShown';
-import { Layer } from './Layer';
+import { Layer, type Marks } from './Layer';
 import { useOutsideClick } from './useOutsideClick';
 import './MenuPanel.css';
 import './SheetLayer.css';
 import './AnchoredPanel.css';
-
-type Marks = Record<`data-${string}`, string | undefined>;
 
 interface AnchoredPanelProps {
   label: string;

@@ -3,7 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useLayer } from './useLayer';
 
 /** Attributes by which others find an element. */
-export type Marks = Record<`data-${string}`, string | undefined>;
+export type Marks = Record<`data-${string}`, string | undefined> & { id?: string };
 
 interface LayerProps {
   /** The name of the window. */

@@ -22,10 +22,12 @@ export function useSteadyFocus<List extends HTMLElement>(
     if (!left.current) return;
     const { button, place } = left.current;
     left.current = null;
-    if (document.activeElement?.matches('button, input, textarea')) return;
+    if (document.activeElement?.matches(':enabled')) return;
     const next =
       rows[Math.min(place, rows.length - 1)]?.querySelector<HTMLElement>('button:last-child');
-    (button.isConnected ? button : (next ?? list.current))?.focus();
+    const wanted = button.isConnected ? button : next;
+    // What has been chosen can often not be pressed again.
+    (wanted?.matches(':enabled') ? wanted : list.current)?.focus();
   }, [isBusy, row]);
   return list;
 }
