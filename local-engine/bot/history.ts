@@ -157,11 +157,13 @@ export function readHistory(
   const lastQuestion = branch.findLast(({ role }) => role === 'user');
   const lastAsked = lastQuestion ? branch.indexOf(lastQuestion) : 0;
   const messages = branch.flatMap((message, index): ModelMessage[] => {
-    const { id, role, kind, text, call, tool, turnSucceeded, mutation } = message;
+    const { id, role, kind, text, call, tool, turnSucceeded, mutation, from } = message;
     const told: ModelMessage[] = [];
     if (role === 'user') {
       const content = readQuestion(w, message, withFiles && message === lastQuestion);
       told.push({ role: 'user', content });
+    } else if (from && text) {
+      told.push({ role: 'user', content: `[The bot ${from.name} asks you:]\n${text}` });
     } else if (kind === 'activity') {
       if (call) told.push(...callWithResult(call, tool?.output ?? ''));
     } else {

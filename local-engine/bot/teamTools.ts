@@ -1,11 +1,19 @@
 import { textIn } from '../http/input';
+import { type Bot, listBots } from '../workspace/bots';
+import { isWorkingForOther } from '../workspace/jobs';
 import type { BotRequest } from '../workspace/newBot';
+import { inOneLine } from '../workspace/oneLine';
+import { delegate } from './delegate';
 import { phrase } from './language';
 import { describeHealth, describeWork } from './overview';
 import { askFor, doAtOnce, whoAllows } from './permission';
 import type { OwnTool } from './tools';
+import type { Turn } from './turn';
 
 const text = { type: 'string' } as const;
+
+const othersOf = ({ w, botId }: Turn): Bot[] =>
+  listBots(w).filter(({ id, settings }) => id !== botId && !settings.hidden);
 
 /** With these a bot knows how the others stand, and can bring in a new one. */
 export const teamTools: OwnTool[] = [
@@ -17,6 +25,34 @@ export const teamTools: OwnTool[] = [
     needed: [],
     detail: () => 'Tolva',
     work: ({ w, threadId }) => `${describeWork(w, threadId)}\n\n${describeHealth(w)}`,
+  },
+  {
+    name: 'coordinate_bots',
+    // Whoever works for another bot does it alone, so that no two wait for each other.
+    isReady: (w, turn) => othersOf(turn).length > 0 && !isWorkingForOther(w, turn.threadId),
+    description:
+      'Gives a task to another bot of this workspace, by its name, and brings back its answer. That bot knows nothing of this conversation, so write down all that it needs. The title says in a few words what it does.',
+    fields: { bot: text, title: text, task: text },
+    needed: ['bot', 'title', 'task'],
+    detail: (input) => textIn(input, 'bot'),
+    work: async (turn, input) => {
+      const { w } = turn;
+      const [wanted, request] = [textIn(input, 'bot'), textIn(input, 'task')];
+      if (!request) throw new Error('Say what the other bot is to do.');
+      const others = othersOf(turn);
+      const isWanted = ({ id, settings }: Bot) =>
+        id === wanted || settings.name.toLowerCase() === wanted.toLowerCase();
+      const helper = others.find(isWanted);
+      if (!helper) {
+        const names = others.map(({ settings }) => settings.name).join(', ');
+        throw new Error(`No other bot has the name "${wanted}". There are: ${names}.`);
+      }
+      const title = inOneLine(textIn(input, 'title') || request, 48);
+      const begin = (threadId: string) => w.turns.answer(w, helper.id, threadId, request);
+      const { state, text } = await delegate(turn, { helper, title, request, begin });
+      if (state !== 'done') throw new Error(`${helper.settings.name} could not finish: ${text}`);
+      return text || `${helper.settings.name} has finished without a word.`;
+    },
   },
   {
     name: 'propose_team_setup',

@@ -4,6 +4,7 @@ import { publishBot } from '../workspace/bots';
 import { addMessage } from '../workspace/messages';
 import { enqueue } from '../workspace/queue';
 import { cutOff } from './cutOff';
+import { endDelegations } from './delegate';
 import { findAllowed, readBranch } from './history';
 import { Places } from './places';
 import { answerTo } from './reply';
@@ -31,6 +32,8 @@ export class Turns {
   private readonly running = new Map<string, Turn>();
   /** What the last stopped turn of a thread still had to write. */
   private readonly leftOver = new Map<string, Answer>();
+  /** Who waits for a thread's next turn. */
+  private readonly awaited = new Map<string, (turn: Turn) => void>();
   /** Turns that ended with an earlier process. A page that saw them run must hear of their end. */
   private broken: BrokenRow[] = [];
 
@@ -59,6 +62,8 @@ export class Turns {
       this.startNext(w, threadId);
     });
     this.running.set(threadId, turn);
+    this.awaited.get(threadId)?.(turn);
+    this.awaited.delete(threadId);
     resumeRun(w, threadId);
     const takeUp = (added: MessageRecord[]) => answerTo(added.map(({ text }) => text).join('\n\n'));
     const inPlace: Script = async () => {
@@ -74,6 +79,16 @@ export class Turns {
       return addVoiceNote(turn);
     });
     return turn;
+  }
+
+  /** Lets a bot answer with the model that is chosen for it. */
+  answer(w: Workspace, botId: string, threadId: string, text: string): Turn {
+    return this.begin(w, botId, threadId, answerTo(text));
+  }
+
+  /** The turn that begins next in a thread. */
+  next(threadId: string): Promise<Turn> {
+    return new Promise((resolve) => this.awaited.set(threadId, resolve));
   }
 
   /** Gives once what a stopped turn has left to write. */
@@ -110,6 +125,7 @@ export class Turns {
           addMessage(w, threadId, { ...parts, itemId, text: partialText.trimEnd() });
         }
         if (call) addMessage(w, threadId, { ...parts, ...cutOff(JSON.parse(call)) });
+        endDelegations(w, threadId, turnId);
         // The user has said yes, and the process ended before anything was done.
         const isAllowed = ({ card }: MessageRecord) => card?.requestId === requestId;
         if (requestId && findAllowed(readBranch(w, threadId)).waiting.some(isAllowed)) {

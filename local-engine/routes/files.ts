@@ -91,8 +91,9 @@ export const files = new Hono<ApiEnv>()
       return c.body(html, 200, headersOf(file, 'attachment'));
     }
     const file = findFileByPath(w, path);
+    const isGiven = message.attachments?.some((attachment) => attachment.path === file?.path);
     const isOfOtherBot = file?.botId && file.botId !== findThread(w, threadId).botId;
-    if (isOfOtherBot && !input.optionalFlag('allowOutsideWorkspace')) {
+    if (isOfOtherBot && !isGiven && !input.optionalFlag('allowOutsideWorkspace')) {
       throw new Refusal(403, 'outside_workspace', 'This file belongs to another bot.');
     }
     return sendFile(c, file, 'attachment');

@@ -46,3 +46,21 @@ export const listJobNodes = (w: Workspace, rootThreadId: string, since: number):
       since,
     )
     .map(({ record }) => JSON.parse(record));
+
+/** Whether the bot works in this thread for another bot that waits for it. */
+export const isWorkingForOther = (w: Workspace, threadId: string): boolean =>
+  w.db.first(
+    `SELECT 1 FROM jobs WHERE accountId = ? AND record ->> '$.threadId' = ?
+      AND record ->> '$.parentId' IS NOT NULL
+      AND record ->> '$.status' IN ('running', 'needs_input')`,
+    w.accountId,
+    threadId,
+  ) !== undefined;
+
+/** Ends the parts that nobody works on any more. */
+export function endJobNodes(w: Workspace, rootThreadId: string): void {
+  for (const node of listJobNodes(w, rootThreadId, 0)) {
+    if (node.finishedAt) continue;
+    changeJobNode(w, node, { status: 'cancelled', finishedAt: w.clock.now() });
+  }
+}

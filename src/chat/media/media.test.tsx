@@ -45,6 +45,11 @@ it('shows eight of twelve pictures and steps through all of them', () => {
   press('Escape');
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(below).not.toHaveBeenCalled();
+
+  fireEvent.click(thumbnails[0] as HTMLElement);
+  fireEvent.click(screen.getByRole('toolbar'));
+  fireEvent.click(screen.getByRole('dialog'));
+  expect(screen.queryByRole('dialog')).toBeNull();
   window.removeEventListener('keydown', below);
 });
 

@@ -50,7 +50,7 @@ export function humanizeStepTitle(title: unknown, language: Language = currentLa
     const label = TOOL_VERB_LABELS[verb] ?? (['Reading', 'Читаю'] as const);
     return shortenText(`${inLanguage(label, language)} ${lastSegment(first)}`.trim(), mostLetters);
   }
-  const known = TOOL_LABELS.get(toolOfTitle(first));
+  const known = TOOL_LABELS.get(first.toLowerCase()) ?? TOOL_LABELS.get(toolOfTitle(first));
   if (known) return inLanguage(known, language);
 
   const word = toolWord(first);

@@ -1,5 +1,10 @@
 import { maskActivitySecrets } from './maskActivitySecrets';
-import { ALLOWED_MCP_SERVERS, ALLOWED_TOOL_NAMES, SECRET_NAME_WORDS } from './toolNames';
+import {
+  ALLOWED_MCP_SERVERS,
+  ALLOWED_TOOL_NAMES,
+  SECRET_NAME_WORDS,
+  TOOL_LABELS,
+} from './toolNames';
 
 const hidden = 'tool';
 
@@ -17,7 +22,7 @@ export function sanitizeToolName(value: unknown): string {
   const name = (/^[a-z_][\w.-]{0,47}/i.exec(text)?.[0] ?? '').replace(/[.-]+$/, '');
   if (!name || maskActivitySecrets(name) !== name) return hidden;
   const plain = name.toLowerCase();
-  if (ALLOWED_TOOL_NAMES.has(plain)) return name;
+  if (ALLOWED_TOOL_NAMES.has(plain) || TOOL_LABELS.has(plain)) return name;
   if (looksLikeSecretName(name)) return hidden;
   const [, server = '', tool = ''] = /^mcp__([a-z\d_-]+?)__([a-z\d_]+)$/.exec(plain) ?? [];
   return ALLOWED_MCP_SERVERS.has(server) && ALLOWED_TOOL_NAMES.has(tool) ? name : hidden;

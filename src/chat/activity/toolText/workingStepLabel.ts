@@ -1,9 +1,8 @@
 import { currentLanguage, type Language } from '../../../i18n/translate';
 import type { ToolStep } from '../../../shell/engineState/types';
-import { fallbackLabel, humanizeStepTitle, inLanguage } from './humanizeStepTitle';
+import { fallbackLabel, humanizeStepTitle } from './humanizeStepTitle';
 import { redactActivityText } from './maskActivitySecrets';
 import { sanitizeToolName } from './sanitizeToolName';
-import { TOOL_LABELS } from './toolNames';
 
 const leadingName = /^\s*([\w.:-]{2,48})\s*[·:—\s-]\s*\S/;
 
@@ -15,9 +14,6 @@ export function workingStepLabel(
   const title = typeof step === 'string' ? step : step.title;
   const name = leadingName.exec(title)?.[1];
   const candidate = name ? redactActivityText(name, 48) : redactActivityText(title, 60);
-  // A tool with words of its own shows nothing but these.
-  const known = TOOL_LABELS.get(candidate.toLowerCase());
-  if (known) return inLanguage(known, language);
   const tool = sanitizeToolName(candidate);
   const label = tool === 'tool' ? tool : humanizeStepTitle(tool, language);
   return label === 'tool' ? fallbackLabel(language) : label;

@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight, Download, X } from 'lucide-react';
 import {
+  type MouseEvent,
   type ReactNode,
   type SyntheticEvent,
   useEffect,
@@ -80,15 +81,22 @@ export function ImageViewer({
     onClose();
   };
 
+  /** The frame of the picture hears of its own clicks. */
+  const pressAround = ({ target }: MouseEvent) => {
+    if (target instanceof Element && target.matches('.image-viewer, .zoom-stage')) onClose();
+  };
+
   if (!shot) return null;
   const name = shot.alt || t('Изображение');
   return createPortal(
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
     <dialog
       {...rest}
       ref={dialog}
       className={`image-viewer ${className}`}
       aria-modal="true"
       aria-label={name}
+      onClick={pressAround}
       onCancel={cancel}
       onClose={(event) => event.currentTarget.isConnected && onClose()}
     >
