@@ -4,7 +4,7 @@ import type { Workspace } from '../context';
 import type { AttachmentRecord, CardRecord, MessageRecord, ToolCall } from '../wire';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { findFileByPath } from '../workspace/files';
-import { findMessage } from '../workspace/messages';
+import { findMessage, lookUpMessage } from '../workspace/messages';
 import { findThread } from '../workspace/threads';
 import { keepResultsWithin } from './withinRoom';
 
@@ -58,6 +58,23 @@ function readQuestion(w: Workspace, { text }: MessageRecord, withFiles: boolean)
   return words ? [{ type: 'text', text: words }, ...parts] : parts;
 }
 
+const MAX_QUOTE = 500;
+
+/** What the user answers, where that is not the message right above. */
+function readAnswered(
+  w: Workspace,
+  threadId: string,
+  { replyToId, parentId }: MessageRecord,
+): ModelMessage[] {
+  if (!replyToId || replyToId === parentId) return [];
+  const answered = lookUpMessage(w, threadId, replyToId);
+  const words = withoutTags(answered?.text ?? '').trim();
+  if (!answered || !words) return [];
+  const whose = answered.role === 'user' ? 'their own earlier message' : 'this message of yours';
+  const content = `[The user refers to ${whose}: ${shorten(words, MAX_QUOTE)}]`;
+  return [{ role: 'user', content }];
+}
+
 /** A call with what became of it: every call in a conversation needs its answer. */
 const callWithResult = ({ id, name, input }: ToolCall, result: string): ModelMessage[] => [
   { role: 'assistant', content: [{ type: 'tool-call', toolCallId: id, toolName: name, input }] },
@@ -108,6 +125,9 @@ function outcomeOf(message: MessageRecord): string | null {
   if (secret?.savedAt || secret?.provided) return 'The user put it into the vault.';
   if (signIn?.usesLogin) return 'You may use the saved login of this site: call fill_login.';
   if (signIn?.done) return 'The user has signed in.';
+  if (secret?.dismissed || signIn?.cancelled) {
+    return 'The user does not want to do this now. Do not ask again unless they speak of it.';
+  }
   if (mutation?.outcome) return mutation.outcome;
   const isOpen = card || widget || secret || signIn || mutation;
   return isOpen ? 'The user has not answered this.' : null;
@@ -161,7 +181,7 @@ export function readHistory(
     const told: ModelMessage[] = [];
     if (role === 'user') {
       const content = readQuestion(w, message, withFiles && message === lastQuestion);
-      told.push({ role: 'user', content });
+      told.push(...readAnswered(w, threadId, message), { role: 'user', content });
     } else if (from && text) {
       told.push({ role: 'user', content: `[The bot ${from.name} asks you:]\n${text}` });
     } else if (kind === 'activity') {

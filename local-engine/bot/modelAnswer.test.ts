@@ -105,6 +105,45 @@ test('what changes something waits for a yes, over a restart, and happens once',
   expect(await routines()).toMatchObject([moved]);
 });
 
+test('a model is told which earlier message the user answers', async () => {
+  model.replies = [{ text: 'Take the red boat.' }, { text: 'Or stay.' }, {}, { text: 'Gladly.' }];
+  const first = await tolva.ask('How do I get there?');
+  await tolva.ask('What else?');
+  const send = (replyToId: string) => {
+    const reply = { text: 'Why that one?', threadId: bot.threadId, sendId: replyToId, replyToId };
+    return tolva.call('POST', `/api/bots/${bot.id}/messages`, reply);
+  };
+  const timesTold = () => told().split('Take the red boat.').length - 1;
+  await send('optimistic-1');
+  await tolva.idle();
+  expect(timesTold()).toBe(1);
+  await send(first.id);
+  expect((await tolva.idle()).at(-1)?.text).toBe('Gladly.');
+  expect(timesTold()).toBe(2);
+});
+
+test('a model asks for several things in a form, and reads what was filled in', async () => {
+  const fields = [
+    { label: 'Day', kind: 'date' },
+    { label: 'Meal', kind: 'choice', options: ['Soup', 'Fish'] },
+  ];
+  const wish = JSON.stringify({ question: 'A few things first', fields });
+  model.replies = [{ calls: [{ name: 'show_widget', arguments: wish }] }];
+  const form = await tolva.ask('Plan a dinner');
+  expect(form.widget?.root).toMatchObject({
+    title: 'A few things first',
+    children: [{ type: 'dayPicker' }, { type: 'choiceList', options: ['Soup', 'Fish'] }, {}],
+  });
+
+  model.replies = [{ text: 'Soup it is.' }];
+  const values = { Day: '2030-03-14', Meal: 'Soup' };
+  const widgetAction = { messageId: form.id, ref: 'answers', rev: 1, values, other: {} };
+  const sent = { text: '', threadId: bot.threadId, sendId: 'form-1', widgetAction };
+  expect((await tolva.call('POST', `/api/bots/${bot.id}/messages`, sent)).status).toBe(200);
+  expect((await tolva.idle()).at(-1)?.text).toBe('Soup it is.');
+  expect(told()).toContain('2030-03-14');
+});
+
 test.each<[Reply, RegExp]>([
   [{ status: 401 }, /does not accept the key/],
   [{ status: 429, headers: { 'retry-after': '30' } }, /wait 30 seconds/],

@@ -65,6 +65,29 @@ test('a picture that costs money is drawn after a yes, once', async () => {
   expect(told?.at(-1)?.content).toBe('The user sees the picture.');
 });
 
+test('a bot that cannot draw asks for a key, which it never sees', async () => {
+  answer = ({ path }) => (path === '/models' ? { data: [{ id: 'gpt-image-2' }] } : drawn);
+  const wish = callOf('generate_image', { prompt: 'A red fox' });
+  const request = callOf('request_credential', { key: 'openaiImageApiKey', reason: 'To draw.' });
+  const act = (message: MessageRecord, action: string) =>
+    tolva.call('POST', `/api/bots/${botId}/secret-cards/${message.id}/${action}`, { threadId });
+  const told = () => JSON.stringify(model.asked.at(-1)?.messages);
+
+  model.replies = [wish, request, { text: 'Another time, then.' }];
+  let card = await tolva.ask('Draw a fox');
+  expect(card.secret).toMatchObject({ target: 'openaiImageApiKey', label: 'Key for OpenAI' });
+  await act(card, 'dismiss');
+  expect((await tolva.idle()).at(-1)?.text).toBe('Another time, then.');
+  expect(told()).toContain('does not want to do this now');
+
+  model.replies = [request, wish];
+  card = await tolva.ask('I have a key now');
+  await change({ imageGen: { key: 'image-123456' } });
+  await act(card, 'provided');
+  expect((await tolva.idle()).at(-1)?.card?.title).toBe('Draw a picture with gpt-image-2?');
+  expect(told()).not.toContain('image-123456');
+});
+
 test('an own server draws at once, as many as the user allows', async () => {
   answer = () => drawn;
   const customUrl = `${maker.url}/v1`;

@@ -9,6 +9,7 @@ import { withoutTags } from '../workspace/attachments';
 import { addFile, attachmentOf } from '../workspace/files';
 import { listMailAccounts } from '../workspace/mailAccounts';
 import { search } from '../workspace/search';
+import { askTools } from './askTools';
 import { browserTools } from './browserTools';
 import { dataTools } from './dataTools';
 import { attachFileTool } from './folderFiles';
@@ -105,24 +106,6 @@ const tools: OwnTool[] = [
     },
   },
   {
-    name: 'show_widget',
-    description:
-      'Asks the user one question when you cannot go on without the answer, with two to five short options.',
-    fields: { question: text, options: { type: 'array', items: text, maxItems: 8 } },
-    needed: ['question'],
-    detail: (input) => textIn(input, 'question'),
-    ask: (_, input, call) => ({
-      text: '',
-      call,
-      card: {
-        title: textIn(input, 'question'),
-        options: Array.isArray(input.options) ? input.options.map(String).slice(0, 8) : [],
-        requestId: call.id,
-        requestType: 'question',
-      },
-    }),
-  },
-  {
     name: 'trigger',
     description:
       'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you have already it changes that one: then give only what shall be different.',
@@ -185,6 +168,7 @@ const tools: OwnTool[] = [
       return { ...askToConfirm(turn, 'GitHub', request), call };
     },
   },
+  ...askTools,
   ...memoryTools,
   ...teamTools,
   ...dataTools,

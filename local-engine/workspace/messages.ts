@@ -78,15 +78,25 @@ export function changeMessage(
   return shown;
 }
 
-export function findMessage(w: Workspace, threadId: string, id: string): MessageRecord {
+/** Undefined for an id that the engine has never given, or of another thread. */
+export function lookUpMessage(
+  w: Workspace,
+  threadId: string,
+  id: string,
+): MessageRecord | undefined {
   const row = w.db.first<MessageRow>(
     'SELECT seq, record FROM messages WHERE id = ? AND threadId = ? AND accountId = ?',
     id,
     threadId,
     w.accountId,
   );
-  if (!row) throw notFound('message');
-  return readMessage(row);
+  return row && readMessage(row);
+}
+
+export function findMessage(w: Workspace, threadId: string, id: string): MessageRecord {
+  const message = lookUpMessage(w, threadId, id);
+  if (!message) throw notFound('message');
+  return message;
 }
 
 export function findMessageBySend(w: Workspace, sendId: string) {

@@ -302,6 +302,8 @@ flowchart LR
     'Бесплатные сообщения на сегодня закончились, поэтому ответа пока нет. Можно продолжить завтра или со своей моделью.',
   'The free messages have a pause. Models of your own go on.':
     'Бесплатные сообщения на паузе. Ваши модели продолжают работать.',
+  'Send answers': 'Отправить ответы',
+  'Key for {maker}': 'Ключ для {maker}',
   'Draw a picture with {model}?': 'Нарисовать картинку с {model}?',
   'Film {seconds} seconds with {model} for about {price}?':
     'Снять {seconds} с видео с {model} примерно за {price}?',

@@ -1,3 +1,4 @@
+import { returnToDraft } from '../../composer';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -9,15 +10,21 @@ import { useIsMainBot } from './useIsMainBot';
 
 /** First things to ask the main bot for. */
 export function QuickActions({ intro }: { intro: boolean }) {
-  const { engine, sending, view } = useChat();
+  const { engine, sending, view, composer } = useChat();
   const isSending = useStore(engine, (state) => state.sending);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
   const botName = useBotName();
+  const ask = async (text: string) => {
+    const threadId = engine.get().selection?.threadId;
+    const isSafe = await sending.quickSend(text);
+    // What did not go out stands in the text field, as if it had been written there.
+    if (!isSafe && threadId) returnToDraft(composer, threadId, text);
+  };
   return (
     <Screen
       name="ChiefQuickActions"
       as="background"
-      props={{ botName, onSend: sending.quickSend, disabled: isSending || isReadOnly, intro }}
+      props={{ botName, onSend: ask, disabled: isSending || isReadOnly, intro }}
     />
   );
 }

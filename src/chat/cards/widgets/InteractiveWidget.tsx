@@ -35,6 +35,7 @@ function Widget({ widget, messageId, thread }: WidgetProps) {
   const { root, rev = 0, settled: isSettled = false } = widget;
   const [values, setValues] = useState<WidgetValues>(() => readInitialValues(root));
   const [isSending, setIsSending] = useState(false);
+  const [failure, setFailure] = useState<WidgetForm['failure']>(null);
   const isDisabled = isSending || isSettled;
 
   const form = useMemo<WidgetForm>(() => {
@@ -59,6 +60,8 @@ function Widget({ widget, messageId, thread }: WidgetProps) {
     return {
       values,
       isDisabled,
+      failure,
+      setFailure,
       setValue: (name, value) => setValues((all) => ({ ...all, [name]: value })),
       async activate(node: WidgetNode, control) {
         if (isDisabled || (!control && runClientAction(node, engine))) return null;
@@ -66,7 +69,7 @@ function Widget({ widget, messageId, thread }: WidgetProps) {
         return ref ? submit(ref) : t('У этой кнопки нет действия в движке');
       },
     };
-  }, [engine, messageId, thread, rev, values, isDisabled, t]);
+  }, [engine, messageId, thread, rev, values, isDisabled, failure, t]);
 
   return (
     <div className="server-card interactive-card widget" aria-busy={isSending}>

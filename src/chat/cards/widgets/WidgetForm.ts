@@ -1,6 +1,12 @@
-import { createContext, useContext, useState } from 'react';
+import { createContext, useContext, useId, useState } from 'react';
 import type { WidgetNode } from '../../../engine/records/types';
 import type { WidgetValues } from './widgetProps';
+
+interface Failure {
+  /** Of the control that was pressed. */
+  id: string;
+  text: string;
+}
 
 export interface WidgetForm {
   values: WidgetValues;
@@ -9,6 +15,9 @@ export interface WidgetForm {
   setValue(name: string, value: string | boolean | string[]): void;
   /** Does what the node stands for. Resolves to what to say when that failed. */
   activate(node: WidgetNode, control?: 'confirm' | 'cancel'): Promise<string | null>;
+  /** What came of the last press, if it failed; the next one makes it old news. */
+  failure: Failure | null;
+  setFailure(failure: Failure | null): void;
 }
 
 export const WidgetFormContext = createContext<WidgetForm | null>(null);
@@ -21,15 +30,16 @@ export function useWidgetForm(): WidgetForm {
 
 /** Pressing one node, with its own failure. */
 export function useActivation(node: WidgetNode) {
-  const { activate } = useWidgetForm();
-  const [error, setError] = useState<string | null>(null);
+  const { activate, failure, setFailure } = useWidgetForm();
+  const id = useId();
   const [pressed, setPressed] = useState<'self' | 'confirm' | 'cancel' | null>(null);
 
   const press = async (control?: 'confirm' | 'cancel') => {
-    setError(null);
+    setFailure(null);
     setPressed(control ?? 'self');
-    setError(await activate(node, control));
+    const text = await activate(node, control);
+    if (text) setFailure({ id, text });
     setPressed(null);
   };
-  return { error, pressed, press };
+  return { error: failure?.id === id ? failure.text : null, pressed, press };
 }

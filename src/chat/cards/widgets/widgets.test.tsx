@@ -85,10 +85,14 @@ describe('what a button does', () => {
   });
 
   it('is refused where the engine would not know it', async () => {
-    const { submitWidget } = show({ type: 'listViewItem', label: 'Row' });
+    const children = [{ type: 'listViewItem', label: 'Row' }];
+    const { submitWidget } = show({ type: 'root', confirm: { label: 'Keep' }, children });
     press('Row');
     await screen.findByText('This button has no engine action');
     expect(submitWidget).not.toHaveBeenCalled();
+    press('Keep');
+    await vi.waitFor(() => expect(submitWidget).toHaveBeenCalled());
+    expect(screen.queryByRole('alert')).toBeNull();
   });
 });
 
