@@ -73,18 +73,27 @@ test('the practice bot remembers, corrects and forgets, and what the user wrote 
 
 test('the log of a day tells with what the user came, a line for each time', async () => {
   const value = 'correct horse';
-  await tolva.call('POST', '/api/vault/secrets', { name: 'Key', value, bots: 'all' });
+  const timeZone = 'Asia/Kolkata';
+  const key = { name: 'Key', value, bots: 'all' };
+  await tolva.call('POST', '/api/vault/secrets', key, { 'x-tolva-time-zone': timeZone });
+  const clockOfUser = () =>
+    new Date(tolva.engine.clock.now()).toLocaleTimeString('en-GB', {
+      timeZone,
+      timeStyle: 'short',
+    });
   await tolva.ask(`Good morning, my key is ${value}`);
   await tolva.ask('Thanks');
   await tolva.call('POST', '/__control', { do: 'advance', ms: 25 * 3600_000 });
+  const from = clockOfUser();
   await tolva.ask('Plan the garden');
+  const to = clockOfUser();
   const { logs } = (
     await tolva.call<{ logs: { path: string }[] }>('GET', `/api/bots/${bot.id}/memory`)
   ).body;
   const texts = await Promise.all(logs.map(({ path }) => read(path)));
   expect(texts).toEqual([
     expect.stringMatching(/^- \d\d:\d\d Good morning, my key is •••\n$/),
-    expect.stringMatching(/^- \d\d:\d\d Plan the garden\n$/),
+    expect.stringMatching(`^- (${from}|${to}) Plan the garden\n$`),
   ]);
 });
 

@@ -1,5 +1,6 @@
+import { MAIN_NOTE } from '../../src/engine/memoryPaths';
 import { withoutTags } from '../workspace/attachments';
-import { readMemory } from '../workspace/memory';
+import { findNote } from '../workspace/memory';
 import { phrase } from './language';
 import { proposeFact } from './memoryTools';
 import type { Answer, Script, Turn } from './turn';
@@ -27,7 +28,7 @@ const asksWhatIsKnown =
   /^(?:what do you (?:remember|know)(?: about me)?|что ты (?:помнишь|знаешь)(?: обо мне)?)\s*\??$/i;
 
 const tellNotes: Script = async ({ w, botId }) => {
-  const notes = readMemory(w, botId).text.trim();
+  const notes = findNote(w, botId, MAIN_NOTE)?.text.trim();
   if (!notes) return { text: phrase(w, 'My notes are still empty.') };
   return { text: phrase(w, 'This stands in my notes:\n\n{notes}', { notes }) };
 };

@@ -39,6 +39,15 @@ test('notes are kept by bot, and nobody overwrites what he has not read', async 
   expect((await write('memory/long.md', 'ж'.repeat(140_000))).status).toBe(413);
 });
 
+test('the memory is told as far as every conversation carries it, the note whole', async () => {
+  const text = Array.from({ length: 250 }, (_, line) => `- ${line}`).join('\n');
+  await write('MEMORY.md', text);
+  const told = (await tolva.call<{ text: string }>('GET', memory)).body;
+  expect(told).toMatchObject({ index: { lines: 250, truncated: true } });
+  expect(told.text.split('\n')).toHaveLength(200);
+  expect((await tolva.call('GET', `${memory}/file?path=MEMORY.md`)).body.text).toBe(text);
+});
+
 test('neither a new note nor an unread one destroys what stands there', async () => {
   const { hash } = (await write('MEMORY.md', 'Likes tea')).body;
   const unread = await write('MEMORY.md', 'Mine');

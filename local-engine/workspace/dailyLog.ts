@@ -4,18 +4,20 @@ import { addLine } from './noteLines';
 import { inOneLine } from './oneLine';
 import { hideVaultValues } from './secrets';
 import type { Thread } from './threads';
+import { timeZoneOf } from './timeZone';
+import { wallTime } from './wallTime';
 
 /** Who takes a conversation up after this long speaks of something new. */
 const PAUSE = 3600_000;
 
-/** As 2026-12-31 and 23:59, where this computer stands. */
-function momentOf(at: number): [day: string, time: string] {
-  const local = new Date(at - new Date(at).getTimezoneOffset() * 60_000).toISOString();
+/** As 2026-12-31 and 23:59, where the user lives. */
+function momentOf(w: Workspace, at: number): [day: string, time: string] {
+  const local = new Date(wallTime(at, timeZoneOf(w))).toISOString();
   return [local.slice(0, 10), local.slice(11, 16)];
 }
 
 export function addToLog(w: Workspace, botId: string, words: string): void {
-  const [day, time] = momentOf(w.clock.now());
+  const [day, time] = momentOf(w, w.clock.now());
   const path = `memory/log/${day}.md`;
   const text = addLine(findNote(w, botId, path)?.text ?? '', `${time} ${words}`);
   changeNote(w, botId, { path, text, actor: 'bot' });
@@ -29,6 +31,6 @@ export function logTalk(w: Workspace, { id, botId }: Thread, message: string): v
     id,
   );
   const now = w.clock.now();
-  const goesOn = last && now - last.at < PAUSE && momentOf(now)[0] === momentOf(last.at)[0];
+  const goesOn = last && now - last.at < PAUSE && momentOf(w, now)[0] === momentOf(w, last.at)[0];
   if (words && !goesOn) addToLog(w, botId, hideVaultValues(w, words));
 }

@@ -55,6 +55,7 @@ export const listNotes = (w: Workspace, botId: string): NoteSize[] =>
     findBot(w, botId).id,
   );
 
+/** What the bot has noted, its main note as far as every conversation carries it. */
 export function readMemory(w: Workspace, botId: string) {
   const text = findNote(w, botId, MAIN_NOTE)?.text ?? '';
   const [lines, bytes] = [countLines(text), bytesOf(text)];
@@ -63,7 +64,7 @@ export function readMemory(w: Workspace, botId: string) {
     .filter(({ path }) => path !== MAIN_NOTE)
     .map((note) => ({ ...note, name: note.path.slice(note.path.lastIndexOf('/') + 1, -3) }));
   return {
-    text,
+    text: cutToBudget(text, BUDGET),
     index: { lines, bytes, ...BUDGET, truncated },
     topics: others.filter(({ path }) => !isLog(path)),
     logs: others.filter(({ path }) => isLog(path)),

@@ -3,7 +3,7 @@ export const MAIN_NOTE = 'MEMORY.md';
 
 const dailyLog = /^memory\/log\/\d{4}-\d{2}-\d{2}\.md$/;
 
-const topic = /^memory\/[a-z0-9][a-z0-9._ -]{0,80}\.md$/i;
+const topic = /^memory\/[A-Za-z0-9][A-Za-z0-9._ -]{0,80}\.md$/;
 
 export const isMemoryPath = (path: string): boolean =>
   path === MAIN_NOTE || dailyLog.test(path) || (topic.test(path) && !path.includes('..'));

@@ -116,6 +116,11 @@ it('names the next run in the editor, also while its schedule changes', () => {
   expect(screen.getByText('Next run: Dec 26, 10:00')).toBeTruthy();
   fireEvent.click(screen.getByRole('radio', { name: 'Cron' }));
   expect(screen.getByText('Next run: Automatically')).toBeTruthy();
+  fireEvent.click(screen.getByRole('radio', { name: 'Once' }));
+  fireEvent.change(screen.getByLabelText('Date and time'), {
+    target: { value: '2026-12-01T09:00' },
+  });
+  expect(screen.getByText('Next run: not scheduled')).toBeTruthy();
   vi.useRealTimers();
 });
 
@@ -133,7 +138,7 @@ it('says which limits keep runs back, and keeps the sections below a failure', (
   expect(document.querySelector('[data-auto590-cron-row="News"]')).toBeTruthy();
 });
 
-it('keeps a cron form that could not be saved, also while offline', async () => {
+it('keeps a cron form that could not be saved, and what the switch above it said meanwhile', async () => {
   show();
   fireEvent.click(document.querySelector('[data-auto590-cron-edit="Old"]') as HTMLElement);
   const form = document.querySelector('[data-auto590-cron-form]') as HTMLElement;
@@ -155,6 +160,7 @@ it('keeps a cron form that could not be saved, also while offline', async () => 
   await waitFor(() =>
     expect(within(form).getByRole('alert').textContent).toBe('No access: Not yours'),
   );
+  act(() => engine.set({ routines: [routine('Old', { enabled: true })] }));
   send590.mockResolvedValueOnce({ ok: true, status: 200, body: {} });
   fireEvent.click(save);
   await waitFor(() => expect(document.querySelector('[data-auto590-cron-form]')).toBeNull());
@@ -165,7 +171,7 @@ it('keeps a cron form that could not be saved, also while offline', async () => 
     {
       name: 'Old',
       prompt: 'Read',
-      enabled: false,
+      enabled: true,
       schedule: { type: 'cron', expression: '0 8 * * 1-5', timeZone: 'UTC' },
     },
   ]);

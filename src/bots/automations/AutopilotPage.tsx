@@ -46,7 +46,7 @@ function Counters({ routines, runs }: { routines: Routine[]; runs: RoutineRun[] 
 function RoutineCard({ routine }: { routine: Routine }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const bot = useStore(engine, (state) => state.bots.find(({ id }) => id === routine.botId));
+  const bot = useStore(engine, (state) => state.allBots.find(({ id }) => id === routine.botId));
   const isBusy = useStore(engine, (state) => state.routineBusy === routine.id);
   const isResting = useStore(engine, (state) => restsInArchive(routine, state.allBots));
   const { name, prompt, enabled, schedule, nextRunAt, heldFor } = routine;

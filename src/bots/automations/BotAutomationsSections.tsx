@@ -9,7 +9,7 @@ export function BotAutomationsSections() {
   return (
     <div className="auto590" data-auto590="">
       <CronSection botId={botId} />
-      {botId && <HookSections botId={botId} />}
+      <HookSections botId={botId ?? ''} />
     </div>
   );
 }

@@ -23,25 +23,27 @@ export function MemoryJournal({ botId }: { botId: string }) {
     <div ref={frame} className="mem590-journal" data-mem590-journal="" tabIndex={-1}>
       <StatusLine status={status} />
       <Panel
-        loading={!entries && t('Читаем журнал памяти')}
+        loading={!entries && !status && t('Читаем журнал памяти')}
         empty={
           entries?.length === 0 && (
             <EmptyState compact icon={<History />} title={t('Память пока не менялась.')} />
           )
         }
       >
-        <ul className="rows">
-          {entries?.map((entry) => (
-            <JournalRow
-              key={entry.id}
-              entry={entry}
-              isAsked={asked === entry.id}
-              isReverting={isReverting}
-              onAsk={(isAsked) => setAsked(isAsked ? entry.id : null)}
-              onRevert={() => revert(entry).then(() => setAsked(null))}
-            />
-          ))}
-        </ul>
+        {entries && (
+          <ul className="rows">
+            {entries.map((entry) => (
+              <JournalRow
+                key={entry.id}
+                entry={entry}
+                isAsked={asked === entry.id}
+                isReverting={isReverting}
+                onAsk={(isAsked) => setAsked(isAsked ? entry.id : null)}
+                onRevert={() => revert(entry).then(() => setAsked(null))}
+              />
+            ))}
+          </ul>
+        )}
       </Panel>
     </div>
   );

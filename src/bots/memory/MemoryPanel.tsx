@@ -70,7 +70,12 @@ function BotMemory({ botId }: { botId: string }) {
   const { listing, error, reload } = useMemoryListing(botId);
   const [teamForm, setTeamForm] = useState(emptyForm);
   const panelId = useId();
-  const notes = { botId, listing, onSaved: reload };
+  const notes = { botId, listing, isLoading: !listing && !error, onSaved: reload };
+  const choose = (next: MemoryTab) => {
+    setTab(next);
+    // The bot, or a change that was taken back, may have made and removed notes.
+    reload();
+  };
   return (
     <div className="mem590" data-mem590="">
       <PageTitle isSection eyebrow={t('Память бота')} title={name} />
@@ -91,7 +96,7 @@ function BotMemory({ botId }: { botId: string }) {
             aria-controls={panelId}
             tabIndex={id === tab ? 0 : -1}
             data-mem590-tab={id}
-            onClick={() => setTab(id)}
+            onClick={() => choose(id)}
           >
             <Icon aria-hidden="true" />
             {t(label)}

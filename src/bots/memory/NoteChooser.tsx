@@ -15,6 +15,7 @@ export interface NotesProps {
   botId: string;
   /** Null before the first answer. */
   listing: MemoryListing | null;
+  isLoading: boolean;
   onSaved: () => void;
 }
 
@@ -37,13 +38,13 @@ interface NoteChooserProps extends NotesProps {
 
 /** Notes on the left, the chosen one on the right. */
 export function NoteChooser(props: NoteChooserProps) {
-  const { botId, listing, onSaved, notes, chosen, onChoose, mark, hint, children } = props;
+  const { botId, isLoading, onSaved, notes, chosen, onChoose, mark, hint, children } = props;
   const { t } = useI18n();
   const unsaved = useStore(drafts, (all) => all);
   return (
     <div className="mem590-split">
       <div className="mem590-split__list">
-        {!listing && <Skeleton label={t('Читаем память')} />}
+        {isLoading && <Skeleton label={t('Читаем память')} />}
         {notes.map(({ path, name }) => (
           <Row
             key={path}

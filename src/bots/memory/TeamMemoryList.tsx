@@ -38,27 +38,29 @@ export function TeamMemoryList({ form, setForm }: TeamMemoryListProps) {
   return (
     <div ref={frame} className="mem590-team" data-mem590-team="" tabIndex={-1}>
       <Panel
-        loading={!entries && t('Читаем общую память')}
+        loading={!entries && !team.status && t('Читаем общую память')}
         empty={
           entries?.length === 0 && (
             <EmptyState compact icon={<Users />} title={t('Общая память пуста.')} />
           )
         }
       >
-        <ul className="rows">
-          {entries?.map((entry) => (
-            <EntryRow
-              key={entry.id}
-              entry={entry}
-              isBusy={running !== null}
-              isAsked={asked === entry.id}
-              onEdit={() => edit(entry)}
-              onAccept={() => team.accept(entry)}
-              onAsk={(isAsked) => setAsked(isAsked ? entry.id : null)}
-              onRemove={() => team.remove(entry).then(() => setAsked(null))}
-            />
-          ))}
-        </ul>
+        {entries && (
+          <ul className="rows">
+            {entries.map((entry) => (
+              <EntryRow
+                key={entry.id}
+                entry={entry}
+                isBusy={running !== null}
+                isAsked={asked === entry.id}
+                onEdit={() => edit(entry)}
+                onAccept={() => team.accept(entry)}
+                onAsk={(isAsked) => setAsked(isAsked ? entry.id : null)}
+                onRemove={() => team.remove(entry).then(() => setAsked(null))}
+              />
+            ))}
+          </ul>
+        )}
       </Panel>
       <TeamMemoryForm form={form} setForm={setForm} team={team} nameField={nameField} />
     </div>

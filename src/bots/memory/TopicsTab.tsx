@@ -28,6 +28,8 @@ export function TopicsTab(props: NotesProps) {
     ...[...begun].filter((path) => isTopic(path) && !isListed(path)).map(asTopic),
   ];
 
+  const isEmpty = listing && notes.length === 0;
+
   const path = topicPathFromName(title);
   const canCreate = path !== null && !isListed(path);
   const create = (event: FormEvent) => {
@@ -43,7 +45,7 @@ export function TopicsTab(props: NotesProps) {
       chosen={chosen}
       onChoose={setChosen}
       mark="data-mem590-topic"
-      hint={notes.length > 0 ? t('Выберите тему слева.') : t('Тем пока нет — создайте первую.')}
+      hint={isEmpty ? t('Тем пока нет — создайте первую.') : t('Выберите тему слева.')}
     >
       <form className="mem590-new" onSubmit={create}>
         <input

@@ -130,6 +130,28 @@ it('says that an unsaved text is kept, and still has it after a reload', async (
   expect(sessionStorage.getItem('tolva-memory-drafts')).toBe('{}');
 });
 
+it('claims nothing about what could not be read, and reads it again with the next tab', async () => {
+  const gone = refused(500, 'Gone');
+  const getMemoryListing = vi.fn().mockResolvedValue(gone);
+  const [getMemoryJournal, getTeamMemory] = [vi.fn(async () => gone), vi.fn(async () => gone)];
+  const { show } = makeCalls({ getMemoryListing, getMemoryJournal, getTeamMemory });
+  await show();
+  await press('Themes', 'tab');
+  expect(screen.getByText('Memory unavailable: Gone')).toBeTruthy();
+  expect(screen.queryByLabelText('Reading memory')).toBeNull();
+  expect(screen.queryByText(/^No topics yet/)).toBeNull();
+  await press('History', 'tab');
+  expect(screen.getByText('Memory journal unavailable: Gone')).toBeTruthy();
+  expect(screen.queryByText(/^No memory changes/)).toBeNull();
+  await press('Team memory', 'tab');
+  expect(screen.getByText('Team memory unavailable: Gone')).toBeTruthy();
+  expect(screen.queryByText(/is empty/)).toBeNull();
+  getMemoryListing.mockResolvedValue(ok(listing));
+  await press('Themes', 'tab');
+  expect(screen.getByText('travel')).toBeTruthy();
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
 it('saves what was pressed for, and keeps what was typed since', async () => {
   const answer = pending<ApiResult<object>>();
   const { show, getMemoryListing } = makeCalls({ writeMemoryFile: vi.fn(() => answer.promise) });

@@ -15,6 +15,7 @@ const SHOWN = 60;
 /** The changes of a bot's notes, and the way back from each. */
 export function useMemoryJournal(botId: string) {
   const { api } = useWorkspace().engine;
+  /** Null before the first answer, and when there is none. */
   const [entries, setEntries] = useState<MemoryJournalEntry[] | null>(null);
   const [status, setStatus] = useState<Status | null>(null);
   const [isReverting, setIsReverting] = useState(false);
@@ -25,8 +26,10 @@ export function useMemoryJournal(botId: string) {
     let isCurrent = true;
     void offlineAsFailure(getMemoryJournal(api, botId, SHOWN)).then((result) => {
       if (!isCurrent) return;
-      setEntries(result.ok ? result.value : []);
-      if (result.ok) return;
+      if (result.ok) {
+        setEntries(result.value);
+        return;
+      }
       const value0 = reasonIn(result.error);
       setStatus({
         tone: 'danger',

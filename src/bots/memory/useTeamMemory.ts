@@ -26,6 +26,7 @@ const SECTION = '';
 /** What all bots know. Everything that is done gives the whole list anew. */
 export function useTeamMemory() {
   const { api } = useWorkspace().engine;
+  /** Null before the first answer, and when there is none. */
   const [entries, setEntries] = useState<TeamMemoryEntry[] | null>(null);
   const [status, setStatus] = useState<Status | null>(null);
   const [running, setRunning] = useState<string | null>(null);
@@ -34,8 +35,10 @@ export function useTeamMemory() {
 
   const load = useCallback(async () => {
     const result = await offlineAsFailure(getTeamMemory(api, SECTION));
-    setEntries(result.ok ? result.value.entries : []);
-    if (result.ok) return;
+    if (result.ok) {
+      setEntries(result.value.entries);
+      return;
+    }
     const value0 = reasonIn(result.error);
     setStatus({ tone: 'danger', text: translate('Общая память недоступна: {value0}', { value0 }) });
   }, [api]);

@@ -41,7 +41,7 @@ describe('memory', () => {
 
   it('opens only files of the memory', () => {
     const good = ['MEMORY.md', 'memory/log/2026-01-02.md', 'memory/a b_c-1.2.md'];
-    const bad = ['memory.md', 'memory/../x.md', 'memory/a..md', 'memory/log/x.md', '/MEMORY.md'];
+    const bad = ['memory.md', 'memory/../x.md', 'memory/a..md', 'memory/log/x.md', 'Memory/a.md'];
     expect(good.filter(isMemoryPath)).toEqual(good);
     expect(bad.filter(isMemoryPath)).toEqual([]);
   });

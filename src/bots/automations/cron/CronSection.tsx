@@ -36,6 +36,9 @@ export function CronSection({ botId }: { botId: string | undefined }) {
   const all = useStore(engine, (state) => state.routines);
   const [open, setOpen] = useState<Routine | 'new' | null>(null);
   const routines = all.filter(cronScheduleOf);
+  const known = open === 'new' ? null : open;
+  // The list above may have paused it while the form is open.
+  const routine = all.find(({ id }) => id === known?.id) ?? known;
   return (
     <section className="auto590-section" data-auto590-cron="">
       <header>
@@ -70,8 +73,8 @@ export function CronSection({ botId }: { botId: string | undefined }) {
       )}
       {open && (
         <CronRoutineForm
-          key={open === 'new' ? 'new' : open.id}
-          routine={open === 'new' ? null : open}
+          key={known?.id ?? 'new'}
+          routine={routine}
           botId={botId}
           onClose={() => setOpen(null)}
         />

@@ -107,7 +107,8 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
     if (!form.enabled) return t('На паузе');
     const plannedAt = form.isScheduleTouched ? null : routine?.nextRunAt;
     const at = plannedAt || (fixed ? null : nextRunOf(buildSchedule(form, routine?.schedule)));
-    return at ? formatDayTime(at) : t('Автоматически');
+    if (at) return formatDayTime(at);
+    return form.kind === 'once' ? t('не запланирован') : t('Автоматически');
   };
 
   const save = async (event: FormEvent) => {

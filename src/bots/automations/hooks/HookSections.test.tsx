@@ -1,10 +1,12 @@
-import { cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
 import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import { EngineError } from '../../../engine/errors';
+import { createStore } from '../../../engine/store';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../../shell/stores/testing/fakes';
+import type { WorkspaceStore } from '../../../shell/stores/types';
 import { HookSections } from './HookSections';
 
 const done = (value: unknown) => async () => ({ ok: true, value });
@@ -22,11 +24,13 @@ function show(answers: Parameters<typeof answerCalls>[1] = {}, botId = 'b') {
     ...answers,
   });
   const engine = Object.assign(fakeEngine().state, { api });
-  render(inWorkspace(<HookSections botId={botId} />, { engine }));
+  const workspace = createStore<{ email: unknown }>({ email: null });
+  const workspaceStore = workspace as unknown as WorkspaceStore;
+  render(inWorkspace(<HookSections botId={botId} />, { engine, workspaceStore }));
   const find = (name: string) => document.querySelector(`[data-auto590-${name}]`) as HTMLElement;
   const press = (name: string) => fireEvent.click(find(name));
   const type = (name: string, value: string) => fireEvent.change(find(name), { target: { value } });
-  return { find, press, type };
+  return { find, press, type, workspace };
 }
 afterEach(cleanup);
 
@@ -110,8 +114,19 @@ it('an event without a name is called after what happens, and a closed app says 
   expect(find('app-prompt')).toHaveProperty('value', 'Sum it up');
 });
 
-it('a catalogue that did not come says why', async () => {
-  const { press } = show({ getAppTriggerEvents: refused(500, 'The engine is tired') });
+it('a catalogue that did not come says why, and one that lacks an app grows with it', async () => {
+  const getAppTriggerEvents = vi.fn(done(catalogue));
+  getAppTriggerEvents.mockImplementationOnce(refused(500, 'The engine is tired') as never);
+  const { press, workspace } = show({ getAppTriggerEvents });
   press('app-new');
   expect(await screen.findByText('The engine is tired')).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
+  press('app-new');
+  expect(await screen.findByText('Not connected: Email')).toBeTruthy();
+
+  const events = [{ app: 'email', event: 'new_email', label: 'Email · New email' }];
+  getAppTriggerEvents.mockImplementation(done({ ...catalogue, events, notConnected: [] }));
+  act(() => workspace.set({ email: { accounts: [{}] } }));
+  expect(await screen.findByText('Email · New email')).toBeTruthy();
+  expect(getAppTriggerEvents).toHaveBeenCalledTimes(3);
 });

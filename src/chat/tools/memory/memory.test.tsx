@@ -22,7 +22,8 @@ it('reads the list lines of the note, then the names of the other notes', () => 
     '# About you',
     '- **Prefers**   short answers',
     '  2) Two dogs\r',
-    '* Two dogs',
+    '* **Two** dogs',
+    '* Early riser',
     '• ok',
     '-no blank',
     'Plain words',
@@ -30,6 +31,7 @@ it('reads the list lines of the note, then the names of the other notes', () => 
   expect(memoryItemsFromNote(memory(text, ['travel', 'Two dogs']))).toEqual([
     { id: 'n0', text: 'Prefers short answers', source: 'note' },
     { id: 'n1', text: 'Two dogs', source: 'note' },
+    { id: 'n2', text: 'Early riser', source: 'note' },
     { id: 't:memory/travel.md', text: 'travel', source: 'topic' },
   ]);
   const many = Array.from({ length: 80 }, (_, index) => `- Fact ${index}`).join('\n');

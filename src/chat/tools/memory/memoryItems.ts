@@ -18,7 +18,7 @@ export function memoryItemsFromNote(
   const add = (text: string, source: MemoryItem['source'], id = `n${items.size}`) => {
     if (items.size < limit && !items.has(text)) items.set(text, { id, text, source });
   };
-  for (const line of memory?.text.split('\n') ?? []) {
+  for (const line of memory?.text.split(/\r?\n/) ?? []) {
     const text = listLine.exec(line)?.[1]?.replaceAll('**', '').replace(/\s+/g, ' ').trim();
     if (text && text.length >= 3) add(text, 'note');
   }
