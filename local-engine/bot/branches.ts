@@ -13,6 +13,7 @@ import {
 import { createThread, moveLeaf, type Thread } from '../workspace/threads';
 import { addUserMessage } from './conversation';
 import { withdrawRequests, withoutRequests } from './decide';
+import { phrase } from './language';
 import { answerTo } from './reply';
 
 function needIdle(w: Workspace, thread: Thread): void {
@@ -60,7 +61,8 @@ export function forkThread(w: Workspace, thread: Thread, messageId: string): Thr
   needIdle(w, thread);
   return w.db.transaction(() => {
     const { botId, settings } = thread;
-    const fork = createThread(w, { botId, title: 'Forked conversation', settings });
+    const title = phrase(w, 'Forked conversation');
+    const fork = createThread(w, { botId, title, settings });
     const copies = new Map<string | null | undefined, string>();
     for (const message of pathTo(w, thread.id, messageId)) {
       const copy = { ...message, ...withoutRequests(message), id: newId(), sendId: undefined };

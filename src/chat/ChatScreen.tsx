@@ -12,6 +12,7 @@ import { focusOpenThread } from './screen/focusOpenThread';
 import { keepDrafts } from './screen/keepDrafts';
 import { useChatParts } from './screen/useChatParts';
 import { useIsSettled } from './screen/useIsSettled';
+import { keepEarlyFind } from './tools/find/keepEarlyFind';
 
 const late = () => import('./screen/LateParts');
 const AskAboutSelection = lazyNamed(late, 'AskAboutSelection');
@@ -25,6 +26,7 @@ const FindAndLightbox = lazyNamed(late, 'FindAndLightbox');
 function Conversation() {
   const { engine } = useChat();
   const isSettled = useIsSettled(engine);
+  useEffect(keepEarlyFind, []);
   return (
     <>
       <ChatHeader />

@@ -195,6 +195,7 @@ flowchart LR
   'I can plan a day for you. One thing I need to know first:':
     'Могу спланировать ваш день. Сначала один вопрос:',
   '{name} copy': '{name} (копия)',
+  'Forked conversation': 'Ветка диалога',
   'Which day shall I plan?': 'Какой день спланировать?',
   'Choose one, or write your own.': 'Выберите или напишите свой.',
   Tomorrow: 'Завтра',

@@ -25,7 +25,7 @@ export function SecondOpinionButton({ question, botId, messageId }: SecondOpinio
       onClick={open}
     >
       <Scale aria-hidden="true" />
-      <span>{t('Второе мнение')}</span>
+      <span>{t('⚖️ Второе мнение')}</span>
     </button>
   );
 }

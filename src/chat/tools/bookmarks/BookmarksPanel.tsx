@@ -28,9 +28,6 @@ const copiedMs = 1400;
 
 const formatDate = (at: number) => (at === 0 ? '' : formatTime(at, { dateStyle: 'medium' }));
 
-const remove = (id: string) =>
-  writeBookmarks(readBookmarks().filter((bookmark) => bookmark.id !== id));
-
 export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -46,6 +43,11 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
   const go = (bookmark: Bookmark) => {
     onClose();
     void openBookmark(engine, bookmark);
+  };
+  const remove = (id: string) => {
+    writeBookmarks(readBookmarks().filter((bookmark) => bookmark.id !== id));
+    // The pressed button goes with its row.
+    sheet.current?.focus({ preventScroll: true });
   };
 
   return (
@@ -73,47 +75,48 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
           onChange={(event) => setQuery(event.target.value)}
         />
       </label>
-      {found.length === 0 && (
+      {found.length === 0 ? (
         <p className="w3b-empty-seq69">
           {list.length === 0
             ? t('Пока пусто. Нажмите 🔖 под удачным ответом, чтобы сохранить его здесь.')
             : t('Ничего не найдено')}
         </p>
+      ) : (
+        <ul className="rows rows--plain bookmarks-list-seq69">
+          {found.map((bookmark) => (
+            <Row
+              key={bookmark.id}
+              as="li"
+              data-bookmark-item-seq69={bookmark.id}
+              isLong
+              title={<strong>{bookmark.botName}</strong>}
+              aside={<time>{formatDate(bookmark.at)}</time>}
+              note={bookmarkSnippet(bookmark.text)}
+            >
+              <Button size="sm" data-bookmark-open-seq69={bookmark.id} onClick={() => go(bookmark)}>
+                {t('Перейти')}
+              </Button>
+              <Button
+                variant="ghost"
+                size="sm"
+                data-bookmark-copy-seq69={bookmark.id}
+                onClick={() => copy(bookmark)}
+              >
+                <Copy aria-hidden="true" />
+                {copiedId === bookmark.id ? t('Скопировано') : t('Копировать')}
+              </Button>
+              <Button
+                variant="ghost"
+                size="sm"
+                data-bookmark-remove-seq69={bookmark.id}
+                onClick={() => remove(bookmark.id)}
+              >
+                {t('Убрать')}
+              </Button>
+            </Row>
+          ))}
+        </ul>
       )}
-      <ul className="rows rows--plain bookmarks-list-seq69">
-        {found.map((bookmark) => (
-          <Row
-            key={bookmark.id}
-            as="li"
-            data-bookmark-item-seq69={bookmark.id}
-            isLong
-            title={<strong>{bookmark.botName}</strong>}
-            aside={<time>{formatDate(bookmark.at)}</time>}
-            note={bookmarkSnippet(bookmark.text)}
-          >
-            <Button size="sm" data-bookmark-open-seq69={bookmark.id} onClick={() => go(bookmark)}>
-              {t('Перейти')}
-            </Button>
-            <Button
-              variant="ghost"
-              size="sm"
-              data-bookmark-copy-seq69={bookmark.id}
-              onClick={() => copy(bookmark)}
-            >
-              <Copy aria-hidden="true" />
-              {copiedId === bookmark.id ? t('Скопировано') : t('Копировать')}
-            </Button>
-            <Button
-              variant="ghost"
-              size="sm"
-              data-bookmark-remove-seq69={bookmark.id}
-              onClick={() => remove(bookmark.id)}
-            >
-              {t('Убрать')}
-            </Button>
-          </Row>
-        ))}
-      </ul>
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
 import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import type { BotMemory } from '../../../engine/endpoints/memory';
+import { makeMessage } from '../../../shell/engineState/testEngine';
 import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../../shell/stores/testing/fakes';
@@ -44,7 +45,7 @@ it('shows the memory of one bot only, and puts a request into the text field', a
   const answers = { ada: pending<BotMemory>(), max: pending<BotMemory>() };
   const getMemory = vi.fn((id: 'ada' | 'max') => answers[id].promise);
   const engine = {
-    ...fakeEngine({ authPhase: 'connected' }).state,
+    ...fakeEngine({ authPhase: 'connected', selectedMessages: [] }).state,
     api: answerCalls(new EngineClient(), { getMemory }),
   } as unknown as EngineState;
   const pill = (botId: string) => inWorkspace(<ActiveMemoryPill botId={botId} />, { engine });
@@ -66,4 +67,23 @@ it('shows the memory of one bot only, and puts a request into the text field', a
   expect(screen.queryByRole('button')).toBeNull();
   await act(async () => answers.max.resolve(memory('- Likes coffee\n- Early riser')));
   expect(screen.getByText('Memory (2)')).toBeTruthy();
+});
+
+it('counts what the bot has just noted', async () => {
+  const getMemory = vi.fn(async () => memory('- Likes tea'));
+  const { state, set } = fakeEngine({ authPhase: 'connected', selectedMessages: [] });
+  const engine = {
+    ...state,
+    api: answerCalls(new EngineClient(), { getMemory }),
+  } as unknown as EngineState;
+  render(inWorkspace(<ActiveMemoryPill botId="ada" />, { engine }));
+  expect(await screen.findByText('Memory (1)')).toBeTruthy();
+  getMemory.mockResolvedValue(memory('- Likes tea\n- Early riser'));
+  const digest = {
+    tools: [],
+    memory: [{ path: 'MEMORY.md', kind: 'updated' as const }],
+    durationMs: 1,
+  };
+  act(() => set({ selectedMessages: [makeMessage('m', 1, { digest })] }));
+  expect(await screen.findByText('Memory (2)')).toBeTruthy();
 });

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { getMemory } from '../../../engine/endpoints/memory';
-import type { EngineState } from '../../../shell/engineState/types';
+import type { EngineState, EngineValues } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
 import { type MemoryItem, memoryItemsFromNote } from './memoryItems';
 
@@ -11,15 +11,21 @@ interface Known {
 
 const none: MemoryItem[] = [];
 
+/** The last turn of the open thread in which the bot has changed its memory. */
+const lastNoted = ({ selectedMessages }: EngineValues) =>
+  selectedMessages.findLast(({ digest }) => digest?.memory?.length)?.id;
+
 /**
- * What the bot remembers, read anew each time the list opens or closes. Until the answer comes, the
- * earlier one of the same bot stays: the list must not vanish under the hand that opened it.
+ * What the bot remembers, read anew when it has noted something, and each time the list opens or
+ * closes. Until the answer comes, the earlier one of the same bot stays: the list must not vanish
+ * under the hand that opened it.
  */
 export function useMemoryItems(engine: EngineState, botId: string, isOpen: boolean): MemoryItem[] {
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
+  const noted = useStore(engine, lastNoted);
   const [known, setKnown] = useState<Known | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: opening and closing read it anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these read it anew
   useEffect(() => {
     if (!isConnected) return;
     let isCurrent = true;
@@ -31,7 +37,7 @@ export function useMemoryItems(engine: EngineState, botId: string, isOpen: boole
     return () => {
       isCurrent = false;
     };
-  }, [engine, botId, isConnected, isOpen]);
+  }, [engine, botId, isConnected, isOpen, noted]);
 
   return isConnected && known?.botId === botId ? known.items : none;
 }

@@ -19,8 +19,6 @@ function ThinkingTime({ entry, isThinking }: { entry: ReasoningEntry; isThinking
     const timer = setInterval(() => setNow(Date.now()), 1000);
     return () => clearInterval(timer);
   }, [isThinking]);
-  // Only the page that saw the bot think knows how long it took.
-  if (entry.endedAt === entry.startedAt) return null;
   const seconds = { value0: reasoningSeconds(entry, now) };
   return (
     <span className="reasoning-seq65__time" data-reasoning-time-seq65="">

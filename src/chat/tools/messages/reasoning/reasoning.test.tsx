@@ -27,6 +27,9 @@ it('counts while the bot thinks, then folds away', async () => {
   expect(toggle().getAttribute('aria-expanded')).toBe('false');
   fireEvent.click(toggle());
   expect(toggle().getAttribute('aria-expanded')).toBe('true');
+  // What only the engine has kept came at once.
+  rerender(inChat(<ReasoningBlock entry={{ ...entry, endedAt: 8_000 }} />, parts));
+  expect(toggle().textContent).toContain('Thought for 1s');
 });
 
 function Stopped() {
