@@ -67,8 +67,10 @@ test('an export is a real Parquet file in the folder of the bot', async () => {
   expect(await parquetReadObjects({ file })).toEqual([
     { big: 9007199254740993n, half: 0.5, no: null },
   ]);
-  const { body } = await tolva.call('GET', `/api/bots/${botId}/library`);
-  expect(body.folderFiles).toMatchObject([{ path: 'exports/a_b.parquet' }]);
+  for (const path of [`/api/bots/${botId}/library`, '/api/tolva-library/all']) {
+    const { body } = await tolva.call('GET', path);
+    expect(body.folderFiles).toMatchObject([{ path: 'exports/a_b.parquet', botId }]);
+  }
 
   const attach = (name?: string) => attachFileTool.work?.({ w, botId } as Turn, { name });
   expect(attach()).toBe('In your folder: a_b.parquet.');

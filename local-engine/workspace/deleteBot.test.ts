@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { normalizeBot } from '../../src/engine/records/bot';
 import { listTables } from '../backup/snapshot';
 import { TestEngine } from '../testEngine';
 import type { Run } from './routines';
@@ -94,7 +95,8 @@ test('a bot is gone with everything it owned, and others keep what is theirs', a
   const { body } = await tolva.call<{ secrets: object[] }>('GET', '/api/vault');
   expect(body.secrets).toMatchObject([{ name: 'Key', bots: [main.id] }]);
   await stream.next(({ kind }) => kind === 'routine.deleted');
-  await stream.next((frame) => (frame.bot as { movedAway?: true } | undefined)?.movedAway === true);
+  // Open pages read of a bot that is in none of their lists.
+  await stream.next((frame) => normalizeBot(frame.bot)?.movedAway === true);
   stream.close();
 });
 

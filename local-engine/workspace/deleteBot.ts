@@ -73,7 +73,7 @@ export async function deleteBot(w: Workspace, id: string): Promise<void> {
     // Threads, messages, memory, skills, allowed actions and the like go with it.
     w.db.run('DELETE FROM bots WHERE id = ? AND accountId = ?', id, w.accountId);
     // Pages know no word for a bot that is gone. One that has moved away is in none of their lists.
-    const bot = { id, threadId, name: '', hidden: true, movedAway: true, busy: false, tasks: [] };
+    const bot = { id, threadId, name: '', hidden: true, movedTo: {}, busy: false, tasks: [] };
     w.events.publish(w.accountId, { kind: 'bot', bot, tasksPartial: false });
     return own;
   });

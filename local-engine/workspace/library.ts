@@ -1,6 +1,6 @@
 import type { Workspace } from '../context';
 import type { AttachmentRecord, MessageRecord } from '../wire';
-import { findBot } from './bots';
+import { type Bot, findBot, listBots } from './bots';
 import { folderPathOf, listUnsentFiles } from './files';
 import { madePages } from './madePages';
 
@@ -21,13 +21,15 @@ interface LibraryQuery {
 }
 
 /** What a bot has made and not sent. */
-const listFolder = (w: Workspace, botId: string) =>
-  listUnsentFiles(w, botId).map(({ name, mime, bytes, createdAt }) => ({
+const listFolder = (w: Workspace, { id, threadId, settings }: Bot) =>
+  listUnsentFiles(w, id).map(({ name, mime, bytes, createdAt }) => ({
     path: folderPathOf(name),
     mime,
     bytes,
     at: createdAt,
-    threadId: findBot(w, botId).threadId,
+    threadId,
+    botId: id,
+    botName: settings.name,
   }));
 
 const origin = `messages.threadId, messages.id AS messageId, messages.at, bots.id AS botId,
@@ -64,6 +66,9 @@ export function listLibrary(w: Workspace, { botId = '', withHidden, limit }: Lib
       isApp: /<script\b/i.test(html),
     })),
   );
+  const folders = botId
+    ? [findBot(w, botId)]
+    : listBots(w).filter(({ settings }) => withHidden || !settings.hidden);
   return {
     pages: made.filter(({ isApp }) => !isApp),
     apps: made.filter(({ isApp }) => isApp),
@@ -72,6 +77,6 @@ export function listLibrary(w: Workspace, { botId = '', withHidden, limit }: Lib
       ...(bytes !== null && { bytes }),
       attachments: [JSON.parse(attachment) as AttachmentRecord],
     })),
-    folderFiles: botId ? listFolder(w, botId) : [],
+    folderFiles: folders.flatMap((bot) => listFolder(w, bot)),
   };
 }

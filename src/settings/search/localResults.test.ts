@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import type { MessageCard } from '../../engine/records/types';
+import { defaultGreetingText } from '../../i18n/botText';
 import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
 import type { SearchFilter } from './entries';
 import { localSearchResults } from './localResults';
@@ -116,4 +117,11 @@ it('finds archived bots by name, below those in use and without their threads', 
     ['old', true],
   ]);
   expect(find('').some(({ isArchived }) => isArchived)).toBe(false);
+});
+
+it('finds the greeting in the words that the reader sees', () => {
+  const greeting = makeMessage('greeting', 1, { text: defaultGreetingText });
+  const bots = [makeBot('main', { messages: [greeting] })];
+  const found = localSearchResults({ bots, selection: null }, 'personal concierge', 'all', null);
+  expect(found.map(({ snippet }) => snippet)).toEqual([expect.stringMatching(/^Hello\. /)]);
 });

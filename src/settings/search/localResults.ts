@@ -1,3 +1,4 @@
+import { shownText } from '../../chat/message/shownText';
 import type { Bot, Message, Thread } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
@@ -104,9 +105,10 @@ function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
   const threadId = mainThreadOf(bot);
   const main = bot.tasks.find((thread) => thread.threadId === threadId);
   return bot.messages.flatMap((message) => {
-    const { id, text, card, role, at } = message;
+    const { id, card, role, at } = message;
     const isWaiting = isOpenCard(message);
     if (!isWaiting && (filter === 'waiting' || typed === '')) return [];
+    const text = shownText(message);
     const haystack = findHaystack(message, () => [text, card?.title, card?.subtitle]);
     if (!matchesHaystack(variants, haystack)) return [];
     const entry: SearchEntry = {

@@ -86,6 +86,7 @@ it('stops waiting after a time, and still takes a late answer', async () => {
   expect(allRights().getAttribute('aria-checked')).toBe('false');
   await act(async () => answer.resolve({}));
   expect(allRights().getAttribute('aria-checked')).toBe('true');
+  expect(screen.queryByRole('alert')).toBeNull();
 });
 
 it('says why the passkeys could not be asked for', async () => {

@@ -26,7 +26,7 @@ const tooLate = (): never => {
 export function useBotAccess(botId: string) {
   const { t } = useI18n();
   const { engine, workspaceStore } = useWorkspace();
-  const { running, run, error } = useAction(accessErrorText);
+  const { running, run, error, setError } = useAction(accessErrorText);
   const [last, setLast] = useState('');
   const [done, setDone] = useState<string | null>(null);
   const [snapshot, setSnapshot] = useState(() => readAdminSnapshot(botId));
@@ -58,6 +58,8 @@ export function useBotAccess(botId: string) {
   ) => {
     const work = async () => {
       setSnapshot(await change());
+      // An answer that came too late makes this one untrue.
+      setError(null);
       await refresh();
     };
     return act(name, () => waitAtMost(ADMIN_SWITCH_TIMEOUT_MS, work(), tooLate), success);

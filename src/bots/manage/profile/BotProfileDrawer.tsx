@@ -40,13 +40,13 @@ function Drawer({ bot, onClose }: { bot: Bot; onClose: () => void }) {
         isInSettings ? (
           <Button variant="ghost" size="sm" onClick={() => setInSettings(false)}>
             <ArrowLeft size={16} aria-hidden="true" />
-            {profile}
+            <span className="bot-profile-way">{profile}</span>
           </Button>
         ) : (
           <>
             <Button variant="ghost" size="sm" onClick={() => setInSettings(true)}>
               <Settings size={16} aria-hidden="true" />
-              {settings}
+              <span className="bot-profile-way">{settings}</span>
             </Button>
             <IconButton label={t('Меню диалога')} onClick={openMenu}>
               <Ellipsis aria-hidden="true" />

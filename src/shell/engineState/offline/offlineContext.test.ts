@@ -42,8 +42,9 @@ it('writes only what is new', () => {
   expect(write).toHaveBeenCalledTimes(1);
 });
 
-it('keeps the selected bot and 49 others', () => {
-  const many = Array.from({ length: 60 }, (_, at) => makeBot(`bot${at}`));
+it('keeps the selected bot and 49 others, none of them from the archive', () => {
+  const listed = Array.from({ length: 60 }, (_, at) => makeBot(`bot${at}`));
+  const many = [makeBot('archived', { hidden: true }), ...listed];
   const context = buildOfflineContext(many, { botId: 'bot55', threadId: 'bot55-main' }, 0);
   expect(context?.bots).toHaveLength(50);
   expect(context?.bots[0]?.id).toBe('bot55');

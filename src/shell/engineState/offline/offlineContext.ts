@@ -2,7 +2,7 @@ import { type DeviceStorage, deviceStorage, readJson } from '../../../engine/dev
 import { asRecord } from '../../../engine/records/coerce';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { sameJson } from '../sameJson';
-import { hasThread, mainThreadOf } from '../threads/bots';
+import { hasThread, isArchivedBot, mainThreadOf } from '../threads/bots';
 import type { Selection } from '../types';
 import { offlineContextKey } from './clearOfflineContext';
 
@@ -54,11 +54,12 @@ export function buildOfflineContext(
 ): OfflineContext | null {
   const selected = selection && bots.find((bot) => bot.id === selection.botId);
   if (!selected || !hasThread(selected, selection.threadId)) return null;
+  const others = bots.filter((bot) => bot !== selected && !isArchivedBot(bot));
   return {
     v: 1,
     paired: true,
     savedAt: now,
-    bots: [selected, ...bots.filter((bot) => bot !== selected)]
+    bots: [selected, ...others]
       .slice(0, OFFLINE_CONTEXT_MAX_BOTS)
       .map((bot) => storedBot(bot, selection)),
     selection: { ...selection, threadTitle: titleOf(selected, selection.threadId) },

@@ -6,7 +6,8 @@ export type Preview = { name: string; blob: Blob } & (
 );
 
 const mostCharacters = 100_000;
-const textType = /^(text\/|application\/.*(json|xml))/;
+// Office files have "xml" inside their types, but are packed.
+const textType = /^(text\/|application\/([\w.-]+\+)?(json|xml)\b)/;
 const textName = /\.(md|txt|json|csv|tsx?|jsx?|css|html|xml)$/i;
 
 /** How a file can be looked at here; null when it can only be saved. */

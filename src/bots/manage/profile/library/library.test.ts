@@ -56,6 +56,12 @@ it.each([
   ['a text by its name', item('App.TSX'), blob(''), 'text'],
   ['the code of a page that was sent as a file', item('a.html'), blob('text/html'), 'text'],
   ['a page that a bot made', item('a', { kind: 'app' }), blob('text/html'), 'page'],
+  [
+    'nothing of a letter that is packed',
+    item('a.docx'),
+    blob('application/vnd.openxmlformats-officedocument.wordprocessingml.document'),
+    undefined,
+  ],
   ['nothing of a PDF', item('a.pdf'), blob('application/pdf'), undefined],
 ])('previews %s', async (_, file, content, kind) => {
   expect((await previewFile(file, content))?.kind).toBe(kind);
