@@ -37,7 +37,7 @@ export const threads = new Hono<ApiEnv>()
       threads: page.map((thread) => describeThread(w, thread)),
       nextBefore: hasMore ? page.at(-1)?.id : null,
       hasMore,
-      total: countThreads(w, bot.id, text)[state],
+      total: text ? listThreads(w, bot.id, { state, text }).length : countThreads(w, bot.id)[state],
     });
   })
   .get('/bots/:botId/threads/:id', (c) => {

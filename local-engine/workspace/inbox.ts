@@ -29,7 +29,10 @@ export function listInbox(w: Workspace) {
       ...message,
       id,
       kind: 'message',
-      from: { name: findBot(w, botId).settings.name },
+      // A row is called by what it asks; one that asks in its text, by who asks.
+      ...(message.card
+        ? { title: message.card.title }
+        : { from: { name: findBot(w, botId).settings.name } }),
       unread: isUnread === 1,
       tab: isDone === 1 ? 'done' : 'inbox',
       origin: { botId, threadId, messageId: message.id },

@@ -1,3 +1,4 @@
+import { foldText } from '../../src/settings/search/markMatches';
 import type { Workspace } from '../context';
 import { notFound } from '../http/refusal';
 import { newId } from '../ids';
@@ -150,7 +151,7 @@ export function nameThread(w: Workspace, id: string, title: string): void {
 
 export interface ThreadQuery {
   state: 'open' | 'archived';
-  limit: number;
+  limit?: number;
   /** Only threads that come after this one. */
   before?: string;
   text?: string;
@@ -160,35 +161,32 @@ export interface ThreadQuery {
 export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Thread[] {
   const last = query.before ? findThread(w, query.before) : null;
   const isInState = query.state === 'open' ? 'archivedAt IS NULL' : 'archivedAt IS NOT NULL';
-  return w.db
-    .all<ThreadRow>(
-      `SELECT ${columns} FROM threads
-        WHERE botId = ? AND accountId = ? AND ${isInState}
-          AND (updatedAt, id) < (?, ?) AND title LIKE ? ESCAPE '\\'
-        ORDER BY updatedAt DESC, id DESC LIMIT ?`,
-      botId,
-      w.accountId,
-      last?.updatedAt ?? Number.MAX_SAFE_INTEGER,
-      last?.id ?? '',
-      patternOf(query.text),
-      query.limit,
-    )
-    .map(readThread);
+  const text = foldText(query.text ?? '');
+  const rows = w.db.all<ThreadRow>(
+    `SELECT ${columns} FROM threads
+      WHERE botId = ? AND accountId = ? AND ${isInState} AND (updatedAt, id) < (?, ?)
+      ORDER BY updatedAt DESC, id DESC LIMIT ?`,
+    botId,
+    w.accountId,
+    last?.updatedAt ?? Number.MAX_SAFE_INTEGER,
+    last?.id ?? '',
+    // SQLite knows the capitals of English alone, so titles are compared here.
+    text ? -1 : (query.limit ?? -1),
+  );
+  const found = text ? rows.filter(({ title }) => foldText(title).includes(text)) : rows;
+  return found.slice(0, query.limit).map(readThread);
 }
 
-export function countThreads(w: Workspace, botId: string, text?: string) {
+export function countThreads(w: Workspace, botId: string) {
   const count = w.db.first<{ open: number; archived: number }>(
     `SELECT COUNT(*) FILTER (WHERE archivedAt IS NULL) AS open,
         COUNT(*) FILTER (WHERE archivedAt IS NOT NULL) AS archived
-      FROM threads WHERE botId = ? AND accountId = ? AND title LIKE ? ESCAPE '\\'`,
+      FROM threads WHERE botId = ? AND accountId = ?`,
     botId,
     w.accountId,
-    patternOf(text),
   );
   return { open: count?.open ?? 0, archived: count?.archived ?? 0 };
 }
-
-const patternOf = (text = ''): string => `%${text.replace(/[\\%_]/g, '\\$&')}%`;
 
 /** The threads in which something waits for the user's decision, each with its bot. */
 export function waitingThreads(w: Workspace): Map<string, string> {

@@ -1,7 +1,10 @@
 import { Sparkles } from 'lucide-react';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { addSkillText } from '../../engine/endpoints/skills';
+import { EngineError } from '../../engine/errors';
+import { engineErrorText } from '../../engine/errorTexts';
 import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -18,6 +21,11 @@ export interface TeachTaskModalProps {
   onSaved: () => void;
 }
 
+const explain = (failure: unknown) =>
+  failure instanceof EngineError && failure.code === 'skill_exists'
+    ? translate('У этого бота уже есть навык с таким названием. Выберите другое.')
+    : engineErrorText(failure);
+
 /** The user describes a task once, and the bot keeps it as a skill. */
 export function TeachTaskModal({ botId, botName, onClose, onSaved }: TeachTaskModalProps) {
   const { t } = useI18n();
@@ -25,7 +33,7 @@ export function TeachTaskModal({ botId, botName, onClose, onSaved }: TeachTaskMo
   const nameField = useRef<HTMLInputElement>(null);
   const [name, setName] = useState('');
   const [steps, setSteps] = useState('');
-  const { running, run, error } = useAction();
+  const { running, run, error } = useAction(explain);
   const isSaving = running !== null;
   const saveButton = useRef<HTMLButtonElement>(null);
   const isComplete = name.trim() !== '' && steps.trim() !== '';

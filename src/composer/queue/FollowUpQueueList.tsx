@@ -1,10 +1,13 @@
 import { Pencil, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { mediaMatches } from '../../shell/device/probe';
 import { steerOrStop } from '../../shell/engineState/sending/queue';
 import type { EngineState, QueuedFollowUp } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { focusComposer } from '../composerState';
 import './FollowUpQueueList.css';
 
 export interface FollowUpQueueListProps {
@@ -29,6 +32,7 @@ export function FollowUpQueueList({
   const [busyId, setBusyId] = useState<string | null>(null);
   /** Two presses can come before the buttons are drawn as disabled. */
   const isRunning = useRef(false);
+  const list = useSteadyFocus<HTMLUListElement>(busyId !== null);
   if (items.length === 0) return null;
 
   const run = (action: (item: QueuedFollowUp) => Promise<unknown>, item: QueuedFollowUp) => {
@@ -42,8 +46,14 @@ export function FollowUpQueueList({
     action(item).then(end, end);
   };
 
+  const remove = async (item: QueuedFollowUp) => {
+    const isGone = await onRemove(item);
+    // The list goes with its last row, and the focus with it. A phone would open its keyboard.
+    if (isGone && items.length === 1 && !mediaMatches('(pointer: coarse)')) focusComposer();
+  };
+
   return (
-    <ul className="queue579" data-queue579 aria-label={t('Очередь сообщений')}>
+    <ul ref={list} className="queue579" data-queue579 aria-label={t('Очередь сообщений')}>
       {items.map((item, at) => {
         const mode = item.where === 'local' ? 'stop' : steerOrStop(engineSteers);
         return (
@@ -82,7 +92,7 @@ export function FollowUpQueueList({
               label={t('Убрать из очереди')}
               data-queue579-remove
               disabled={busyId !== null}
-              onClick={() => run(onRemove, item)}
+              onClick={() => run(remove, item)}
             >
               <X aria-hidden="true" />
             </IconButton>

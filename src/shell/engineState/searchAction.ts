@@ -1,13 +1,16 @@
 import { activateThread, getThreadMetadata } from '../../engine/endpoints/threads';
 import type { InnerContext } from './context';
-import { mainThreadOf } from './threads/bots';
+import { isArchivedBot, mainThreadOf } from './threads/bots';
 import type { EngineActions } from './types';
 
 export function createSearchAction(context: InnerContext): Pick<EngineActions, 'openSearchResult'> {
   const { api, core } = context;
   return {
     async openSearchResult(hit) {
-      const bot = core.get().allBots.find((other) => other.id === hit.botId);
+      // Nobody can stay with an archived bot.
+      const bot = core
+        .get()
+        .allBots.find((other) => other.id === hit.botId && !isArchivedBot(other));
       if (!bot) return false;
       const main = mainThreadOf(bot);
       const threadId = hit.type === 'bot' ? main : hit.threadId || main;

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, FolderInput, Pencil } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { displayThreadTitle } from '../../../bots/mainBot';
 import type { BotFolder } from '../../../engine/endpoints/folders';
 import type { Thread } from '../../../engine/records/types';
@@ -7,6 +7,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { FolderNameForm } from './FolderNameForm';
 import type { FolderActions } from './useFolderActions';
+import { useOpener } from './useOpener';
 
 interface FolderProps {
   folder: BotFolder;
@@ -24,8 +25,11 @@ interface FolderProps {
 /** Puts the chosen thread into the folder. It always offers the next one. */
 function MovePicker({ loose, onPick }: { loose: Thread[]; onPick: (threadId: string) => void }) {
   const { t } = useI18n();
+  const picker = useRef<HTMLSelectElement>(null);
+  useOpener(picker);
   return (
     <select
+      ref={picker}
       className="text-input folders590__picker"
       data-folder590-move-select=""
       // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
@@ -49,11 +53,13 @@ export function Folder(props: FolderProps) {
   const { folder, threads, loose, isOpen, isRenaming, actions, onRename } = props;
   const { id, name, emoji } = folder;
   const [isPicking, setIsPicking] = useState(false);
+  const toggle = useRef<HTMLButtonElement>(null);
   const Chevron = isOpen ? ChevronDown : ChevronRight;
   return (
     <li data-folder590={id} data-folder590-open={isOpen}>
       <div className="folders590__head">
         <button
+          ref={toggle}
           type="button"
           className="folders590__toggle"
           data-folder590-toggle=""
@@ -115,7 +121,11 @@ export function Folder(props: FolderProps) {
                 data-folder590-out=""
                 aria-label={t('Убрать из папки')}
                 title={t('Убрать из папки')}
-                onClick={() => actions.move(thread.threadId, null)}
+                onClick={() => {
+                  // The row leaves the folder, and the keyboard's place must not go with it.
+                  toggle.current?.focus({ preventScroll: true });
+                  actions.move(thread.threadId, null);
+                }}
               >
                 {'↩'}
               </button>

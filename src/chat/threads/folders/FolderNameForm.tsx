@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { isFolderName } from '../../../engine/endpoints/folders';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
+import { useOpener } from './useOpener';
 import '../../../shell/kit/Field.css';
 
 interface FolderNameFormProps {
@@ -28,13 +29,20 @@ export function FolderNameForm({
   marks,
 }: FolderNameFormProps) {
   const [name, setName] = useState(oldName);
+  const form = useRef<HTMLFormElement>(null);
+  const field = useRef<HTMLInputElement>(null);
   const canSave = isFolderName(name) && !isSaving;
+  useOpener(form);
   return (
     <form
+      ref={form}
       className="folders590__form"
       onSubmit={async (event) => {
         event.preventDefault();
-        if (canSave && (await onSubmit(name))) onClose();
+        if (!canSave) return;
+        if (await onSubmit(name)) onClose();
+        // The button was disabled while it saved, and had to let the focus go.
+        else field.current?.focus();
       }}
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return;
@@ -43,6 +51,7 @@ export function FolderNameForm({
       }}
     >
       <input
+        ref={field}
         id={id}
         className="text-input"
         // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field

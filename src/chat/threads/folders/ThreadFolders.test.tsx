@@ -35,7 +35,12 @@ function show(send590 = vi.fn(async () => ({ ok: true, status: 200, body: {} }))
   return { ...render(inWorkspace(element, { engine })), send590, refreshBots };
 }
 
-const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+function press(name: string) {
+  const button = screen.getByRole('button', { name });
+  button.focus();
+  fireEvent.click(button);
+}
+const focused = () => document.activeElement?.getAttribute('aria-label');
 
 it('moves a thread that is in no folder, and closes a folder for good', async () => {
   const { send590, refreshBots, unmount } = show();
@@ -45,6 +50,7 @@ it('moves a thread that is in no folder, and closes a folder for good', async ()
   expect(offered).toEqual(['Choose a conversation…', 'Lost', 'Loose']);
   fireEvent.change(picker, { target: { value: 'Lost' } });
   await screen.findByText('Conversation moved to folder');
+  expect(focused()).toBe('Move a conversation into folder Travel');
   expect(send590).toHaveBeenCalledWith('/api/bots/ada/tasks/Lost', {
     method: 'PATCH',
     body: '{"projectId":"travel"}',
@@ -73,4 +79,15 @@ it('keeps a name that could not be stored', async () => {
   fireEvent.click(create);
   expect((await screen.findByRole('alert')).textContent).toBe("Didn't work: offline");
   expect([field.value, field.isConnected, create.disabled]).toEqual(['Garden', true, false]);
+  fireEvent.keyDown(field, { key: 'Escape' });
+  expect([field.isConnected, focused()]).toEqual([false, 'New folder']);
+});
+
+it('says that there is no room for another folder', async () => {
+  const body = { code: 'too_many_folders', error: { message: 'There is room for 2 folders.' } };
+  show(vi.fn(async () => ({ ok: false, status: 409, body })) as never);
+  press('New folder');
+  fireEvent.change(screen.getByLabelText('Folder name'), { target: { value: 'Garden' } });
+  press('Create');
+  expect((await screen.findByRole('alert')).textContent).toContain('no room for another folder');
 });

@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import type { ApiResult } from '../../../engine/callApi';
+import type { ApiFailure, ApiResult } from '../../../engine/callApi';
 import { offlineAsFailure } from '../../../engine/endpoints/callFeatureApi';
 import {
   createBotFolder,
   moveThreadToFolder,
   renameBotFolder,
 } from '../../../engine/endpoints/folders';
+import { failureText } from '../../../engine/errorTexts';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
 
@@ -16,6 +17,12 @@ interface Told {
 
 /** Told when a thread was put into a folder, or taken out of it. */
 export type OnMoved = (threadId: string, folderId: string | null) => void;
+
+/** A refusal may name its reason by a code alone, such as that there is no room for more. */
+const reasonOf = (failure: ApiFailure): string =>
+  failure.status > 0 && failure.body.code && typeof failure.body.error !== 'string'
+    ? failureText(failure)
+    : failure.error;
 
 /** Changes a bot's folders on the engine; the lists follow the bots that are read anew. */
 export function useFolderActions(engine: EngineState, botId: string, onMoved?: OnMoved) {
@@ -28,7 +35,7 @@ export function useFolderActions(engine: EngineState, botId: string, onMoved?: O
     const result = await offlineAsFailure(call);
     setIsSaving(false);
     if (!result.ok) {
-      const value0 = result.error.slice(0, 160);
+      const value0 = reasonOf(result).slice(0, 160);
       setTold({ tone: 'danger', text: translate('Не получилось: {value0}', { value0 }) });
       return false;
     }

@@ -120,13 +120,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         arrow,
       )}
       {entry(Activity, t('Активность'), sidePanel.openSidePanelActivity, arrow)}
-      {entry(
-        Info,
-        t('Инспектор'),
-        // Its facts are what a report of a problem asks for.
-        hasScreen('BugReportHost') ? () => onView('inspector') : undefined,
-        arrow,
-      )}
+      {entry(Info, t('Инспектор'), () => onView('inspector'), arrow)}
       <MenuLine />
       {entry(
         DoorOpen,

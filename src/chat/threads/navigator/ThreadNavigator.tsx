@@ -137,7 +137,9 @@ function BotThreads({ bot }: { bot: Bot }) {
         )}
         {!isLoading && !error && threads.length === 0 && (
           <p className="advanced-threads__empty">
-            {t('Других диалогов нет. Основной диалог остаётся доступен выше.')}
+            {isSearching
+              ? t('Ничего не найдено')
+              : t('Других диалогов нет. Основной диалог остаётся доступен выше.')}
           </p>
         )}
       </div>

@@ -105,6 +105,14 @@ it('moves on when the open bot is archived', async () => {
   expect(calls.getThread).toHaveBeenLastCalledWith('b-main', false, undefined, false);
 });
 
+it('opens nothing of an archived bot', async () => {
+  const { engine, page } = await connectedEngine();
+  page.tell({ type: 'bot', bot: makeBot('b', { hidden: true }), tasksPartial: false });
+  const hit = { botId: 'b', threadId: 'b-main', type: 'message' } as const;
+  expect(await engine.openSearchResult(hit)).toBe(false);
+  expect(engine.get().selection?.threadId).toBe('a-main');
+});
+
 it.each([
   ['a listed thread', { botId: 'b', threadId: 'b-2', type: 'message' }, null, true, 'b-2'],
   ['a bot', { botId: 'b', threadId: 'b-2', type: 'bot' }, null, true, 'b-main'],
