@@ -2,10 +2,12 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
+import { allowSlowApps } from './liveApps';
 
 test.use({ serviceWorkers: 'allow' });
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+test.beforeEach(({ page }) => allowSlowApps(page));
 
 async function say(engine: TestEngine, message: Record<string, unknown>) {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');

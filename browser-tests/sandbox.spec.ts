@@ -2,8 +2,10 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
+import { allowSlowApps } from './liveApps';
 
 test.use({ serviceWorkers: 'allow' });
+test.beforeEach(({ page }) => allowSlowApps(page));
 
 /** Has the bot send a page, opens the chat and lets the page run. */
 async function runCard(page: Page, engine: TestEngine, html: string) {

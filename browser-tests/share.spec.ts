@@ -1,8 +1,10 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
+import { allowSlowApps } from './liveApps';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' }, viewport: { width: 1440, height: 900 } });
+test.beforeEach(({ page }) => allowSlowApps(page));
 
 async function say(engine: TestEngine, message: Record<string, unknown>) {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');

@@ -34,6 +34,15 @@ test('runs only when asked', () => {
   expect(screen.queryByText('Run')).toBeNull();
 });
 
+test('says that a page stands still where it cannot run', () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  show({ html: live });
+  fireEvent.click(screen.getByText('Run'));
+  expect(screen.getByText(/^You're offline/)).toBeTruthy();
+  expect(screen.queryByText(/^Live mode/)).toBeNull();
+  vi.restoreAllMocks();
+});
+
 test('a page of more than 100,000 bytes is text only', () => {
   const word = 'слово ';
   show({ html: live + word.repeat(100_000 / 11) });

@@ -9,6 +9,7 @@ import { htmlCardHeight } from './htmlCardHeight';
 import { htmlTextExtract, sanitizeHtmlSnapshot } from './htmlSnapshot';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
 import { byteLength } from './measures';
+import type { SandboxMode } from './types';
 import './htmlCard.css';
 
 /** In bytes. */
@@ -18,6 +19,7 @@ const LARGEST_CARD = 100_000;
 export function HtmlCard({ payload }: { payload: HtmlArtifact }) {
   const { t } = useI18n();
   const [isRunning, setIsRunning] = useState(false);
+  const [mode, setMode] = useState<SandboxMode>('connecting');
   const { html } = payload;
   const isTooLarge = useMemo(() => byteLength(html) > LARGEST_CARD, [html]);
   const copy = useMemo(
@@ -31,7 +33,7 @@ export function HtmlCard({ payload }: { payload: HtmlArtifact }) {
 
   const subtitle = isTooLarge
     ? t('HTML слишком большой · безопасный текст')
-    : isRunning
+    : isRunning && mode !== 'fallback'
       ? t('Живой режим · изолированная песочница')
       : t('Статичный HTML · скрипты и переходы отключены');
   const still = (
@@ -83,6 +85,7 @@ export function HtmlCard({ payload }: { payload: HtmlArtifact }) {
           sizing="auto"
           initialHeight={height}
           maxHeight={720}
+          onModeChange={setMode}
           fallback={still}
         />
       ) : (

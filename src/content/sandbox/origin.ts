@@ -20,6 +20,9 @@ export const SANDBOX_ORIGIN = findSandboxOrigin(
   import.meta.env.VITE_SANDBOX_ORIGIN as string | undefined,
 );
 
+/** Whether only this computer reaches the sandbox, and so every page published there. */
+export const isSandboxLocal = /^https?:\/\/sandbox\.localhost(:|$)/.test(SANDBOX_ORIGIN);
+
 /** The address of a sandbox page, which learns from it whom it may listen to. */
 export function sandboxPageAddress(
   page: 'canvas.v2.html' | 'canvas.v3.html',

@@ -7,6 +7,7 @@ import { TextField } from '../../shell/kit/TextField';
 import { useStore } from '../../shell/kit/useStore';
 import { autofillOffField, autofillOffForm } from '../forms/autofillFields';
 import { byteLength } from '../sandbox/measures';
+import { isSandboxLocal } from '../sandbox/origin';
 import { scanPersonalData } from './personalData';
 import { type BrandMode, brandNames, isValidPin, shareLifetimes } from './records';
 import type { SharedPage } from './shareCalls';
@@ -128,6 +129,11 @@ export function ShareForm({ session, page }: ShareFormProps) {
       {html === null && (
         <p className="canvas-seq78__hint">
           {t('Ссылку можно будет создать, когда диаграмма нарисуется.')}
+        </p>
+      )}
+      {isSandboxLocal && (
+        <p className="canvas-seq78__hint">
+          {t('Ссылка откроется только на этом компьютере: Tolva работает здесь, а не в интернете.')}
         </p>
       )}
       {error && (
