@@ -23,3 +23,21 @@ test('what is typed stays when the bot answers with new data', () => {
   rerender(element('{"a":3}'));
   expect(screen.getByRole('textbox', { name: /^JSON/ })).toHaveProperty('value', '{"a":2}');
 });
+
+test('the keyboard goes on where a tool leaves the list', () => {
+  localStorage.clear();
+  for (const stateKey of ['t:a', 't:b'])
+    saveToLibrary({ title: stateKey, html: '<p>', version: 1, kind: 'html', stateKey });
+  render(
+    <I18nProvider>
+      <LibraryPanelSeq78 onClose={() => {}} threadJson={null} accountId={null} />
+    </I18nProvider>,
+  );
+  const archive = () => screen.getAllByRole('button', { name: 'Archive' });
+  const [first, second] = archive();
+  fireEvent.click(first as HTMLElement);
+  expect(archive()).toEqual([second]);
+  expect(document.activeElement).toBe(second);
+  fireEvent.click(second as HTMLElement);
+  expect(document.activeElement?.textContent).toBe('Archive · 2');
+});

@@ -85,12 +85,26 @@ function DataBox({ tool, library }: ToolProps) {
         <Button
           className="canvas-seq78__btn"
           variant="ghost"
-          onClick={() => library.view.set({ dataId: null })}
+          onClick={({ currentTarget }) => {
+            const row = currentTarget.closest('li');
+            row?.querySelector<HTMLElement>('[data-library-hydrate-seq78]')?.focus();
+            library.view.set({ dataId: null });
+          }}
         >
           {t('Отмена')}
         </Button>
       </span>
     </div>
+  );
+}
+
+/** Where the keyboard goes on when a row leaves the list together with its button. */
+function findNeighbour(button: HTMLElement): HTMLElement | null | undefined {
+  const row = button.closest('li');
+  const other = row?.nextElementSibling ?? row?.previousElementSibling;
+  return (
+    other?.querySelector<HTMLElement>('[data-library-archive-seq78]') ??
+    document.querySelector<HTMLElement>('[data-library-archived-seq78]')
   );
 }
 
@@ -157,7 +171,10 @@ export function ToolRow({ tool, library }: ToolProps) {
           className="canvas-seq78__btn"
           variant="ghost"
           size="sm"
-          onClick={() => library.setArchived(tool, !archived)}
+          onClick={({ currentTarget }) => {
+            const next = findNeighbour(currentTarget);
+            if (library.setArchived(tool, !archived)) next?.focus();
+          }}
           data-library-archive-seq78=""
         >
           {archived ? <ArchiveRestore aria-hidden /> : <Archive aria-hidden />}

@@ -56,6 +56,17 @@ test('tells when the device keeps nothing, and then changes nothing', () => {
   expect(readTools()).toEqual([tool]);
 });
 
+test('shows what it holds on a device without any room', async () => {
+  save('t:a');
+  vi.resetModules();
+  const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation((key, value) => {
+    if (key + value) throw new DOMException('Full', 'QuotaExceededError');
+  });
+  const anew = await import('./toolStore');
+  expect(anew.readTools()).toHaveLength(1);
+  write.mockRestore();
+});
+
 test('cleans titles, and keeps the old one in place of an empty one', () => {
   const { tool } = save('t:a', { title: `  My\n trip ${'x'.repeat(130)}` });
   expect(tool.title).toHaveLength(120);

@@ -1,5 +1,6 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { isRecord } from '../../engine/records/coerce';
+import { isStorageUsable } from '../sandbox/stateStore';
 import { accountPart } from './accountPart';
 import { cleanToolTitle } from './toolRules';
 import type { CanvasTool } from './types';
@@ -15,16 +16,7 @@ const memoryStorage: typeof deviceStorage = {
   write: (key, value) => Boolean(inMemory.set(key, value)),
   remove: (key) => inMemory.delete(key),
 };
-let usable: typeof deviceStorage | undefined;
-
-function storage(): typeof deviceStorage {
-  if (!usable) {
-    const probe = storageKey('probe');
-    usable = deviceStorage.write(probe, '1') ? deviceStorage : memoryStorage;
-    usable.remove(probe);
-  }
-  return usable;
-}
+const storage = () => (isStorageUsable() ? deviceStorage : memoryStorage);
 
 /** For entries that lost something: one of them must not take the others along. */
 const defaults = {

@@ -52,11 +52,11 @@ const storageKey = (stateKey: string) => `tolva.canvas.state.seq78.${stateKey}`;
 const inMemory = new Map<string, Values>();
 let hasStorage: boolean | undefined;
 
-function isStorageUsable(): boolean {
+/** Whether the device keeps anything at all: an entry without a letter fits into a full storage. */
+export function isStorageUsable(): boolean {
   if (hasStorage === undefined) {
-    const probe = storageKey('probe');
-    hasStorage = deviceStorage.write(probe, '1');
-    deviceStorage.remove(probe);
+    hasStorage = deviceStorage.write('', '');
+    deviceStorage.remove('');
   }
   return hasStorage;
 }

@@ -2,9 +2,8 @@ import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { preloadMarkdown } from '../../content/markdown/loaders';
 import { setConnectorNamesLoad } from '../../engine/endpoints/connectorNames';
-import { beginFirstScreen, whenFirstScreenStands } from '../../engine/loading/firstScreen';
+import { beginFirstScreen, loadLater } from '../../engine/loading/firstScreen';
 import { I18nProvider } from '../../i18n/I18nProvider';
-import { loadAllTexts } from '../../i18n/loadTexts';
 import { AppRoot } from '../root/AppRoot';
 import { neighbours } from '../screens/neighbours';
 import { loadScreen, Screen } from '../screens/Screen';
@@ -45,9 +44,7 @@ export function bootApplication(container: HTMLElement): void {
   if (entry.linkCode) neighbours.mountLinkCompleteSeq73?.(entry.linkCode);
   // A page under development is served without a worker.
   if (import.meta.env.PROD) registerServiceWorker();
-  void whenFirstScreenStands().then(async () => {
-    await loadAllTexts().catch(() => {});
-    const { installAutofillGuard } = await import('../../content/forms/autofillGuard');
-    installAutofillGuard(document);
-  });
+  void loadLater(() => import('../../content/forms/autofillGuard')).then((guard) =>
+    guard.installAutofillGuard(document),
+  );
 }

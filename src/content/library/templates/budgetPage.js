@@ -45,7 +45,7 @@ function drawChart() {
     series: [
       {
         type: 'pie',
-        radius: ['42%', '68%'],
+        radius: ['45%', '72%'],
         itemStyle: { borderColor: colour('--card'), borderWidth: 3, borderRadius: 6 },
         label: {
           // The list beside the chart names them too.

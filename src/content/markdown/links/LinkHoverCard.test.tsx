@@ -56,6 +56,18 @@ it('opens under a resting finger, which then follows no link', async () => {
   expect(card()).toBeNull();
 });
 
+it('opens in place of the menu that a phone shows for a long press', async () => {
+  const link = screen.getByRole('link');
+  fireEvent.pointerDown(link, touch);
+  await wait(480);
+  expect(fireEvent.contextMenu(link)).toBe(false);
+  await wait(0);
+  expect(card()).not.toBeNull();
+
+  fireEvent.pointerDown(link, { pointerType: 'mouse' });
+  expect(fireEvent.contextMenu(link)).toBe(true);
+});
+
 it('lets a tap and a scroll be what they are', async () => {
   const link = screen.getByRole('link');
   fireEvent.pointerDown(link, touch);

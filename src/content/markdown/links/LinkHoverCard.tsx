@@ -56,17 +56,19 @@ export function LinkHoverCard({ href, className, children }: LinkHoverCardProps)
     setOpen(false);
   };
 
-  const startPress = (event: PointerEvent) => {
-    if (event.pointerType !== 'touch') return;
-    const started: Touch = { x: event.clientX, y: event.clientY, hasOpened: false };
-    touch.current = started;
+  const openByPress = () => {
     clearTimeout(pressTimer.current);
-    pressTimer.current = setTimeout(() => {
-      if (touch.current !== started) return;
-      started.hasOpened = true;
-      setOpen(true);
-      navigator.vibrate?.(8);
-    }, pressDelay);
+    if (!touch.current || touch.current.hasOpened) return;
+    touch.current.hasOpened = true;
+    setOpen(true);
+    navigator.vibrate?.(8);
+  };
+  const startPress = (event: PointerEvent) => {
+    clearTimeout(pressTimer.current);
+    touch.current = null;
+    if (event.pointerType !== 'touch') return;
+    touch.current = { x: event.clientX, y: event.clientY, hasOpened: false };
+    pressTimer.current = setTimeout(openByPress, pressDelay);
   };
   const movePress = ({ clientX, clientY }: PointerEvent) => {
     const started = touch.current;
@@ -105,7 +107,10 @@ export function LinkHoverCard({ href, className, children }: LinkHoverCardProps)
         onPointerCancel={endPress}
         onClick={follow}
         onContextMenu={(event) => {
-          if (touch.current?.hasOpened) event.preventDefault();
+          if (!touch.current) return;
+          // Android asks for its own menu a moment before the time of a long press is over.
+          event.preventDefault();
+          openByPress();
         }}
       >
         {children}
