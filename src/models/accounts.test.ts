@@ -61,6 +61,7 @@ it.each([
   ['Anthropic · Claude Sonnet', 'Claude Sonnet'],
   ['My host · llama', 'My host · llama'],
   ['Antigravity / Fast', 'Fast'],
+  ['Google Antigravity: Fast', 'Fast'],
   ['Antigravity', 'Antigravity'],
 ])('shortens the model "%s"', (label, short) => {
   expect(shortModelLabel(label)).toBe(short);

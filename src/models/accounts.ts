@@ -112,8 +112,8 @@ export function shortModelLabel(label: string): string {
   const [first = '', ...rest] = label.trim().split('·');
   const named = rest.length > 0 && vendors.test(first) ? rest.join('·').trim() : label.trim();
   const short = named
-    .replace(/^antigravity\s*[·/:-]\s*/i, '')
-    .replace(/^(?:google|anthropic|openai|antigravity)\s+/i, '')
+    .replace(/^(?:google|anthropic|openai)\s+/i, '')
+    .replace(/^antigravity(?:\s*[·/:-]\s*|\s+)/i, '')
     .trim();
   return short || label;
 }

@@ -26,7 +26,7 @@ export function normalizeVariants(value: unknown): ModelVariant[] {
     const raw = asRecord(item);
     const id = [item, raw.id].find(isText)?.trim() ?? '';
     if (!validId.test(id) || variants.has(id)) continue;
-    variants.set(id, { id, label: isFilledText(raw.label) ? raw.label : id });
+    variants.set(id, { id, label: isFilledText(raw.label) ? raw.label.trim() : id });
   }
   return [...variants.values()];
 }

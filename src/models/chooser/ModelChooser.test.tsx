@@ -6,6 +6,7 @@ import { makeBot, settle } from '../../shell/engineState/testEngine';
 import { useStore } from '../../shell/kit/useStore';
 import { screens } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { loadStarterCatalog } from '../starter/catalog';
 import { makeInstance } from '../testing/makeInstance';
 import { option, showModels } from '../testing/showModels';
 import { ModelChooser } from './ModelChooser';
@@ -53,7 +54,13 @@ const names = (group: string) =>
   [...screen.getByRole('radiogroup', { name: group }).children].map((one) => one.textContent);
 const chosen = () => screen.getAllByRole('radio', { checked: true }).map((one) => one.textContent);
 
-beforeEach(() => {
+const grantStarter = (isGranted: boolean) =>
+  loadStarterCatalog(async () => Response.json({ ok: isGranted, refused: !isGranted }), {
+    fresh: true,
+  });
+
+beforeEach(async () => {
+  await grantStarter(false);
   localStorage.clear();
   onSaved.mockClear();
 });
@@ -138,10 +145,16 @@ it('offers the free allowance first, where there is one', async () => {
   Object.assign(screens, {
     StarterOperatorPanel: async () => ({ StarterOperatorPanel: FreePanel }),
   });
+  await grantStarter(true);
+  const { unmount } = show(undefined, []);
+  expect([names('Operator'), chosen()]).toEqual([['Tolva'], ['Tolva']]);
+  expect(screen.getByText('No connected providers')).toBeTruthy();
+  unmount();
   const { saved } = show(undefined, [...accounts, makeInstance('tolva-starter')]);
   expect(names('Operator')).toEqual(['Tolva', 'Few', 'Many']);
   expect(chosen()).toEqual(['Few']);
   await press('Tolva');
+  expect(screen.queryByText('No connected providers')).toBeNull();
   fireEvent.click(await screen.findByRole('button', { name: 'Take it' }));
   await act(settle);
   expect([saved, chosen()]).toEqual([[free], ['Tolva']]);

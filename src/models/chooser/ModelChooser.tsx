@@ -11,9 +11,10 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { modelLevelChoice } from '../instances';
 import { modelSelectionLabelParts } from '../selection';
+import { useStarterAccess } from '../starter/useStarterAccess';
 import { LevelChoice } from './LevelChoice';
 import { ModelList } from './ModelList';
-import { findOperator, listOperators, STARTER_OPERATOR } from './operators';
+import { findOperator, listOperators } from './operators';
 import { moveToModel } from './rules';
 import { SponsorNote } from './SponsorNote';
 import { Step } from './Step';
@@ -56,10 +57,10 @@ function OwnModels({
   const { saving, error, choose } = useModelSaving(
     saveModel ?? ((selection) => engine.saveModel(bot.id, threadId, selection)),
   );
-  const operators = listOperators(instances);
-  const operator = findOperator(operators, picked, current?.instanceId);
-  const isStarter = operator?.id === STARTER_OPERATOR;
-  const account = isStarter ? undefined : operator?.instance;
+  const starter = useStarterAccess();
+  const operators = listOperators(instances, starter);
+  const operator = findOperator(operators, picked, current?.instanceId, starter);
+  const account = operator?.instance;
   const chosen = current?.instanceId === account?.instanceId ? current : undefined;
 
   const save = async (selection: ModelSelection, name: string) => {
@@ -86,7 +87,9 @@ function OwnModels({
                 }}
               />
             )}
-            {!account && <p className="model-step__note">{t('Нет подключённых провайдеров')}</p>}
+            {!operators.some(({ instance }) => instance) && (
+              <p className="model-step__note">{t('Нет подключённых провайдеров')}</p>
+            )}
           </>
         )}
       </Step>
@@ -110,7 +113,14 @@ function OwnModels({
             ) : (
               <Screen
                 name="StarterOperatorPanel"
-                props={{ current, busy: saving, labelledBy, onChoose: save, onOpenLimits }}
+                props={{
+                  access: starter,
+                  current,
+                  busy: saving,
+                  labelledBy,
+                  onChoose: save,
+                  onOpenLimits,
+                }}
               />
             )
           }

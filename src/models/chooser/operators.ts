@@ -1,40 +1,48 @@
 import type { ProviderInstance } from '../../engine/records/providerTypes';
-import { hasScreen } from '../../shell/screens/table';
 import { providerAccountLabel, shareableInstances } from '../accounts';
+import type { StarterAccess } from '../starter/useStarterAccess';
 
-const STARTER_INSTANCE = 'tolva-starter';
-export const STARTER_OPERATOR = 'tolva';
+const STARTER_OPERATOR = 'tolva';
 
 export interface Operator {
   id: string;
   label: string;
   title: string;
-  instance: ProviderInstance;
+  /** The free allowance is there before its account is. */
+  instance?: ProviderInstance;
 }
 
-/** Who can run a model: the free allowance, where the engine has one, and the user's accounts. */
-export function listOperators(instances: ProviderInstance[]): Operator[] {
-  const starter = hasScreen('StarterOperatorPanel')
-    ? instances.find(({ instanceId }) => instanceId === STARTER_INSTANCE)
-    : undefined;
-  const accounts = shareableInstances(instances).filter((one) => one !== starter);
+type Starter = Pick<StarterAccess, 'isOffered' | 'starterInstanceId'>;
+
+/** Who can run a model: the free allowance, where the engine grants one, and the user's accounts. */
+export function listOperators(
+  instances: ProviderInstance[],
+  { isOffered, starterInstanceId }: Starter,
+): Operator[] {
+  const accounts = shareableInstances(instances).filter(
+    ({ instanceId }) => instanceId !== starterInstanceId,
+  );
   const own = accounts.map((instance) => ({
     id: instance.instanceId,
     label: providerAccountLabel(instance, accounts),
     title: instance.displayName,
     instance,
   }));
-  if (!starter) return own;
-  return [{ id: STARTER_OPERATOR, label: 'Tolva', title: 'Tolva', instance: starter }, ...own];
+  return isOffered ? [{ id: STARTER_OPERATOR, label: 'Tolva', title: 'Tolva' }, ...own] : own;
 }
 
 /** The one that was picked, else the one that answers now, else an account of the user's own. */
-export const findOperator = (
+export function findOperator(
   operators: Operator[],
   picked: string | null,
-  currentInstance: string | undefined,
-): Operator | undefined =>
-  operators.find(({ id }) => id === picked) ??
-  operators.find(({ instance }) => instance.instanceId === currentInstance) ??
-  operators.find(({ id }) => id !== STARTER_OPERATOR) ??
-  operators[0];
+  current: string | undefined,
+  { starterInstanceId }: Starter,
+): Operator | undefined {
+  const answering = current === starterInstanceId ? STARTER_OPERATOR : current;
+  return (
+    operators.find(({ id }) => id === picked) ??
+    operators.find(({ id }) => id === answering) ??
+    operators.find(({ instance }) => instance) ??
+    operators[0]
+  );
+}

@@ -2,9 +2,9 @@ import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { shareableInstances } from '../accounts';
 import { MOST_BACKUPS, setBackup } from './chain';
 import { ModelSelect } from './ModelSelect';
+import { listModelChoices } from './modelChoices';
 import './FailoverFields.css';
 
 /** Most people need no more. */
@@ -68,7 +68,7 @@ export function FailoverFields({
         <summary>{t('Ещё резервы (3–5)')}</summary>
         <div className="failover-fields__more">{rows.slice(ALWAYS_SHOWN)}</div>
       </details>
-      {shareableInstances(instances).length === 0 && (
+      {listModelChoices(instances).length === 0 && (
         <p>{t('Подключите ИИ, чтобы выбрать основную и резервные модели.')}</p>
       )}
     </div>

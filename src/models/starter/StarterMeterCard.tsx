@@ -1,6 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
-import { knownStarterCatalog } from './catalog';
 import { useStarterLimits } from './limits';
 import type { StarterAllowance, StarterStatus } from './status';
 import { useStarterAccess } from './useStarterAccess';
@@ -48,10 +47,9 @@ const isCounted = (status: StarterStatus | null): status is StarterAllowance =>
 /** How much of the free messages is used. An engine that grants none has no such card. */
 export function StarterMeterCard() {
   const { t } = useI18n();
-  const { status, loading, catalog } = useStarterAccess();
+  const { status, loading, isOffered } = useStarterAccess();
   const { anonLimit, accountLimit, dailyLimit } = useStarterLimits();
-  // Until the engine has said that it grants some, there is nothing to announce.
-  if (catalog.isRefused || (loading && !knownStarterCatalog())) return null;
+  if (!isOffered) return null;
   const missing = () => {
     if (loading) return t('Проверяем Starter…');
     return status?.available

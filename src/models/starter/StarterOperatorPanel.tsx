@@ -5,13 +5,14 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { instanceModelOptions, isInstanceReady } from '../instances';
 import type { StarterModel, StarterTier } from './catalog';
 import { useStarterLimits } from './limits';
 import { type StarterStatus, starterPhase } from './status';
-import { type StarterAccess, useStarterAccess } from './useStarterAccess';
+import type { StarterAccess } from './useStarterAccess';
 import './StarterOperatorPanel.css';
 
 const openSpendSettings = () => tell('tolva:open-settings', { tab: 'usage' });
@@ -96,6 +97,7 @@ function ComingModels({ models }: { models: StarterModel[] }) {
 }
 
 interface StarterOperatorPanelProps {
+  access: StarterAccess;
   current: ModelSelection | undefined;
   /** The choice that is on its way to the engine; no other can be made. */
   busy: string | null;
@@ -106,6 +108,7 @@ interface StarterOperatorPanelProps {
 
 /** The models of Tolva's own among the others: one that is free, and those to come. */
 export function StarterOperatorPanel({
+  access,
   current,
   busy,
   labelledBy,
@@ -113,8 +116,8 @@ export function StarterOperatorPanel({
   onOpenLimits = openSpendSettings,
 }: StarterOperatorPanelProps) {
   const { t } = useI18n();
-  const access = useStarterAccess();
   const { catalog, status } = access;
+  const group = useSteadyFocus<HTMLDivElement>(busy !== null, 'button');
   const { anonLimit, accountLimit, dailyLimit } = useStarterLimits();
   const selection = useStarterModel(status);
   const remainder = useRemainder(access);
@@ -129,7 +132,7 @@ export function StarterOperatorPanel({
       data-tolva-catalog={catalog.source}
       data-starter-available={status?.available === true}
     >
-      <div role="radiogroup" aria-labelledby={labelledBy}>
+      <div ref={group} role="radiogroup" aria-labelledby={labelledBy} tabIndex={-1}>
         {/* biome-ignore lint/a11y/useSemanticElements: like the other models, which hold at once */}
         <button
           type="button"

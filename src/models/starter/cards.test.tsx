@@ -13,6 +13,7 @@ import { StarterOperatorPanel } from './StarterOperatorPanel';
 import { StarterPill } from './StarterPill';
 import { StarterTipCard } from './StarterTipCard';
 import { parseStarterStatus } from './status';
+import { useStarterAccess } from './useStarterAccess';
 
 const sent = vi.fn();
 let answer: (path: string) => Response;
@@ -159,6 +160,12 @@ it('offers Telegram only where it can be linked, and is not', async () => {
   expect(screen.queryByRole('note')).toBeNull();
 });
 
+function Panel({ onChoose }: { onChoose: () => void }) {
+  const access = useStarterAccess();
+  const props = { access, current: undefined, busy: null, onChoose };
+  return <StarterOperatorPanel {...props} labelledBy="step" />;
+}
+
 const starterInstance = makeInstance('tolva-starter', 'Tolva Starter', {
   models: { default: 'free', options: [] },
 });
@@ -175,10 +182,9 @@ it.each([
 ])('says in the choice of models what %j means', async (quota, instances, text, untold) => {
   answer = (path) => (path.endsWith('/status') ? Response.json(quota) : Response.json({}));
   const onChoose = vi.fn();
-  const panel = (
-    <StarterOperatorPanel current={undefined} busy={null} labelledBy="step" onChoose={onChoose} />
+  const { container } = render(
+    inWorkspace(<Panel onChoose={onChoose} />, { engine: fakeEngine({ instances }).state }),
   );
-  const { container } = render(inWorkspace(panel, { engine: fakeEngine({ instances }).state }));
   await vi.waitFor(() => expect(container.textContent).toMatch(text));
   expect(container.textContent).not.toMatch(untold);
   fireEvent.click(screen.getByRole('radio'));

@@ -12,6 +12,8 @@ export interface StarterAccess {
   status: StarterStatus | null;
   loading: boolean;
   starterInstanceId: string;
+  /** An engine that grants no free messages has nothing to show for them. */
+  isOffered: boolean;
 }
 
 /** The catalogue of the allowance and what is left of it, read once for each place that shows them. */
@@ -24,8 +26,14 @@ export function useStarterAccess(): StarterAccess {
       isCurrent = false;
     };
   }, []);
-  const catalog = loaded?.catalog ?? knownStarterCatalog() ?? STARTER_FALLBACK_CATALOG;
+  const known = loaded?.catalog ?? knownStarterCatalog();
   const status = loaded?.status ?? null;
   const starterInstanceId = status?.available ? status.instanceId : STARTER_INSTANCE_ID;
-  return { catalog, status, loading: loaded === null, starterInstanceId };
+  return {
+    catalog: known ?? STARTER_FALLBACK_CATALOG,
+    status,
+    loading: loaded === null,
+    starterInstanceId,
+    isOffered: known !== null && !known.isRefused,
+  };
 }

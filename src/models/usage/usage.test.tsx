@@ -104,6 +104,13 @@ it('asks for no report whose days are in the wrong order', async () => {
 
 const claude = { id: 'claude-1', name: 'Work', driver: 'claudeAgent' };
 
+it('says so when no subscription reports its week', async () => {
+  await show(<SpendLimitsSettings />, surroundings().parts);
+  expect(screen.getByRole('region', { name: 'Weekly usage' }).textContent).toBe(
+    'Weekly usage · No weekly window reported',
+  );
+});
+
 it('keeps the windows of subscriptions in view when a refresh fails', async () => {
   const error = 'Sign in again in Claude';
   const plan = { accounts: [{ ...claude, error, weekly: { usedPercent: 120 } }] };
