@@ -11,7 +11,5 @@ export {
   eyeFamilyOrder,
   isEyeFamilyId,
 } from './eye/model/families';
-export { type EyeLook, pickDistinctEyeLooks } from './eye/model/looks';
 export { hashSeed, seededRandom } from './eye/model/random';
-export { resolveEyeLook } from './eye/model/resolveLook';
 export type { EyeState } from './eye/model/types';

@@ -1,6 +1,10 @@
 import { act, cleanup, render } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Bot } from '../../engine/records/types';
 import { makeBot, makeThread } from '../../shell/engineState/testEngine';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import { generateEye } from '../eye/model/generateEye';
 import { BotFace } from './BotFace';
 import { saveMascotLook } from './looks/lookStore';
 
@@ -46,9 +50,25 @@ it('shows a new look at once, whatever the pack', () => {
   expect(face()?.dataset).toMatchObject({ r18Custom: 'lion', r19Lion: 'lion-rose' });
 });
 
-it('is the bot’s own eye in the classic interface', () => {
+const eye = (id: string) => document.querySelector<HTMLElement>(`[data-testid="lumi-${id}"]`);
+
+it('is the same eye everywhere in the classic interface, in the colour of the engine', () => {
   localStorage.setItem('tolva-r18-ui', 'classic');
-  render(<BotFace bot={makeBot('scout', { color: 'coral' })} />);
-  const eye = document.querySelector<HTMLElement>('[data-testid="lumi-scout"]');
-  expect(eye?.dataset).toMatchObject({ seed: 'scout', family: 'ember' });
+  const bots = Array.from({ length: 7 }, (_, place) => makeBot(`id-${place}`, { color: 'coral' }));
+  const { state } = fakeEngine({ bots });
+  render(inWorkspace(<BotFace bot={bots[6] as Bot} />, { engine: state }));
+  // The seventh takes another shape than its own, which is too much like its neighbour's.
+  const { sig } = generateEye('id-6', { family: 'ember', variant: 1 });
+  expect(eye('id-6')?.dataset).toMatchObject({ seed: 'id-6', family: 'ember', sig });
+});
+
+it('shows in the classic interface that others do its work', () => {
+  localStorage.setItem('tolva-r18-ui', 'classic');
+  const tasks = [makeThread('t1', { busy: true, waitingForTeammates: true })];
+  render(inWorkspace(<BotFace bot={makeBot('scout', { color: 'coral', tasks })} />));
+  expect(eye('scout')?.dataset).toMatchObject({
+    seed: 'scout',
+    family: 'ember',
+    state: 'specialist',
+  });
 });

@@ -1,15 +1,11 @@
-import { type BotAppearance, botAppearances } from '../../engine/botLook';
 import { useR18Ui } from '../../shell/device/useR18Ui';
-import { useStore } from '../../shell/kit/useStore';
 import { LumiEye } from '../eye/LumiEye';
-import { resolveEyeLook } from '../eye/model/resolveLook';
+import { useEyeLook } from '../eye/useEyeLook';
 import { BotAvatar, type BotAvatarProps } from './BotAvatar';
 import { useLiveState } from './useLiveState';
 
 interface BotFaceProps {
   bot: BotAvatarProps['bot'];
-  /** The eye that a list picked for it among its neighbours. */
-  look?: BotAppearance | undefined;
   size?: number;
   className?: string;
   /** The eye follows the pointer. */
@@ -17,9 +13,8 @@ interface BotFaceProps {
 }
 
 /** The eye that a bot has in the classic interface. */
-function BotEye({ bot, look, size, className, interactive }: BotFaceProps & { size: number }) {
-  const resolved = useStore(botAppearances, () => JSON.stringify(resolveEyeLook(bot, look)));
-  const eye: BotAppearance | null = JSON.parse(resolved);
+function BotEye({ bot, size, className, interactive }: BotFaceProps & { size: number }) {
+  const eye = useEyeLook(bot);
   return (
     <LumiEye
       seed={bot.id || bot.name}

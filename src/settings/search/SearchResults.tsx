@@ -1,7 +1,5 @@
-import { type ReactNode, useMemo } from 'react';
-import { pickDistinctEyeLooks } from '../../bots/eye/model/looks';
+import type { ReactNode } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useR18Ui } from '../../shell/device/useR18Ui';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { EngineHits, Look } from './askEngine';
@@ -9,7 +7,7 @@ import { BotButtons } from './BotButtons';
 import { contentAside, contentNote, contentTitle, listNote } from './contentTexts';
 import type { SearchEntry } from './entries';
 import { rowsOf, type SearchSections } from './joinResults';
-import { type Face, SearchRow } from './SearchRow';
+import { SearchRow } from './SearchRow';
 
 interface SearchResultsProps {
   sections: SearchSections;
@@ -20,18 +18,6 @@ interface SearchResultsProps {
   onOpen: (entry: SearchEntry) => void;
   onHover: (index: number) => void;
   onScope: (botId: string) => void;
-}
-
-/** The bots by their ids. Only the classic interface draws eyes, each unlike its neighbour's. */
-function useFaces(): ReadonlyMap<string, Face> {
-  const { engine } = useWorkspace();
-  const bots = useStore(engine, (state) => state.bots);
-  const isR18 = useR18Ui();
-  return useMemo(() => {
-    const seeds = bots.map(({ id, name }) => id || name);
-    const looks = isR18 ? [] : pickDistinctEyeLooks(seeds, 1);
-    return new Map(bots.map((bot, at) => [bot.id, { bot, look: looks[at] }]));
-  }, [bots, isR18]);
 }
 
 /** A new text is another element, so that it can wait a moment before it shows. */
@@ -53,7 +39,8 @@ export function SearchResults({
   onScope,
 }: SearchResultsProps) {
   const { t } = useI18n();
-  const faces = useFaces();
+  const { engine } = useWorkspace();
+  const allBots = useStore(engine, (state) => state.bots);
   const { query, filter } = look;
   const { bots, threads, content, settings } = sections;
 
@@ -72,7 +59,7 @@ export function SearchResults({
             entry={entry}
             query={query}
             index={start + at}
-            face={faces.get(entry.botId)}
+            bot={allBots.find(({ id }) => id === entry.botId)}
             isActive={start + at === activeIndex}
             isOpening={openingId === entry.id}
             isLocked={openingId !== null}

@@ -8,7 +8,6 @@ import {
   SlidersHorizontal,
 } from 'lucide-react';
 import { BotFace } from '../../bots/avatar/BotFace';
-import type { EyeLook } from '../../bots/eye/model/looks';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
@@ -38,11 +37,6 @@ export function SearchResultIcon({ result }: { result: SearchEntry }) {
   return <Icon aria-hidden="true" />;
 }
 
-export interface Face {
-  bot: Bot;
-  look: EyeLook | undefined;
-}
-
 /** The engine sends the piece that was found. Of a message that is loaded here, all is known. */
 function snippetOf({ type, source, snippet }: SearchEntry, query: string): string {
   if (type !== 'message' || source === 'fts') return snippet;
@@ -55,7 +49,7 @@ interface SearchRowProps {
   query: string;
   index: number;
   /** Missing when the bot is not among those in use. */
-  face: Face | undefined;
+  bot: Bot | undefined;
   isActive: boolean;
   isOpening: boolean;
   isLocked: boolean;
@@ -69,7 +63,7 @@ export function SearchRow({
   entry,
   query,
   index,
-  face,
+  bot,
   isActive,
   isOpening,
   isLocked,
@@ -106,7 +100,7 @@ export function SearchRow({
         onPointerMove={() => !isActive && onHover(index)}
       >
         <span className="tolva-search-result__icon">
-          {isBot && face ? <BotFace {...face} size={32} /> : <SearchResultIcon result={entry} />}
+          {isBot && bot ? <BotFace bot={bot} size={32} /> : <SearchResultIcon result={entry} />}
         </span>
         <span className="tolva-search-result__copy">
           <span className="tolva-search-result__title">

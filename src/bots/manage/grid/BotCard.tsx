@@ -9,12 +9,9 @@ import { Screen } from '../../../shell/screens/Screen';
 import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { BotFace } from '../../avatar/BotFace';
-import type { EyeLook } from '../../eye/model/looks';
 
 interface BotCardProps {
   bot: Bot;
-  /** The eye that tells it apart from its neighbours. */
-  look: EyeLook | undefined;
   onChangeLook: () => void;
   onOpen: (threadId: string) => void;
 }
@@ -66,14 +63,14 @@ function Threads({ bot, onOpen }: Pick<BotCardProps, 'bot' | 'onOpen'>) {
   );
 }
 
-export function BotCard({ bot, look, onChangeLook, onOpen }: BotCardProps) {
+export function BotCard({ bot, onChangeLook, onOpen }: BotCardProps) {
   const { t } = useI18n();
   const isBusy = isBotBusy(bot);
   return (
     <article className="surface-card bot-card">
       <Row
         isLong
-        mark={<BotFace bot={bot} look={look} size={44} interactive />}
+        mark={<BotFace bot={bot} size={44} interactive />}
         title={<h2>{bot.name}</h2>}
         note={bot.description || t('Ассистент Tolva')}
         end={<Pill tone={isBusy ? 'brass' : 'muted'}>{isBusy ? t('Работает') : t('Готов')}</Pill>}

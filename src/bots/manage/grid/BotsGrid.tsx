@@ -8,8 +8,8 @@ import { Panel } from '../../../shell/kit/Panel';
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { type EyeLook, pickDistinctEyeLooks } from '../../eye/model/looks';
 import { BotAppearanceModal } from '../../eye/picker/BotAppearanceModal';
+import { listedEyeLook } from '../../eye/useEyeLook';
 import { BotLookEditor } from '../settingsSheet/BotLookEditor';
 import { BotCard } from './BotCard';
 import './BotsGrid.css';
@@ -50,11 +50,7 @@ export function BotsGrid({ onOpenChat }: BotsGridProps) {
   const { engine } = useWorkspace();
   const isR18 = useR18Ui();
   const bots = useStore(engine, (state) => state.bots);
-  const [changing, setChanging] = useState<{ bot: Bot; look?: EyeLook } | null>(null);
-  const looks = pickDistinctEyeLooks(
-    bots.map(({ id, name }) => id || name),
-    1,
-  );
+  const [changing, setChanging] = useState<Bot | null>(null);
   const close = () => setChanging(null);
   const openThread = (bot: Bot, threadId: string) => {
     engine.selectThread(bot.id, threadId);
@@ -73,12 +69,11 @@ export function BotsGrid({ onOpenChat }: BotsGridProps) {
         empty={bots.length === 0 && <NoBots />}
       >
         <div className="bots-grid">
-          {bots.map((bot, place) => (
+          {bots.map((bot) => (
             <BotCard
               key={bot.id}
               bot={bot}
-              look={looks[place]}
-              onChangeLook={() => setChanging({ bot, look: looks[place] })}
+              onChangeLook={() => setChanging(bot)}
               onOpen={(threadId) => openThread(bot, threadId)}
             />
           ))}
@@ -86,9 +81,13 @@ export function BotsGrid({ onOpenChat }: BotsGridProps) {
       </Panel>
       {changing &&
         (isR18 ? (
-          <BotLookEditor bot={changing.bot} onClose={close} onLeaveForChat={onOpenChat} />
+          <BotLookEditor bot={changing} onClose={close} onLeaveForChat={onOpenChat} />
         ) : (
-          <BotAppearanceModal bot={changing.bot} fallback={changing.look} onClose={close} />
+          <BotAppearanceModal
+            bot={changing}
+            fallback={listedEyeLook(bots, changing.id)}
+            onClose={close}
+          />
         ))}
     </div>
   );

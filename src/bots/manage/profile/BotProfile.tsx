@@ -1,11 +1,8 @@
 import { useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { useStore } from '../../../shell/kit/useStore';
-import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { BotFace } from '../../avatar/BotFace';
 import { Choices } from '../../avatar/studio/Choices';
-import { pickDistinctEyeLooks } from '../../eye/model/looks';
 import { ComputerSection } from './ComputerSection';
 import { BotLibraryTab } from './library/BotLibraryTab';
 import { RoutinesSection } from './RoutinesSection';
@@ -25,14 +22,11 @@ interface BotProfileProps {
 /** Who the bot is, above what it does or what it made. */
 export function BotProfile({ bot, onClose }: BotProfileProps) {
   const { t } = useI18n();
-  const bots = useStore(useWorkspace().engine, (state) => state.bots);
   const [tab, setTab] = useState<Tab>('activity');
-  const seeds = bots.map(({ id, name }) => id || name);
-  const look = pickDistinctEyeLooks(seeds, 1)[bots.findIndex(({ id }) => id === bot.id)];
   return (
     <>
       <div className="bot-profile-identity-463">
-        <BotFace bot={bot} look={look} size={72} />
+        <BotFace bot={bot} size={72} />
         <strong>{bot.name}</strong>
         {bot.description && <p>{bot.description}</p>}
       </div>

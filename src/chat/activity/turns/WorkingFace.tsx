@@ -1,27 +1,25 @@
 import { useBotLook } from '../../../bots/avatar/looks/lookStore';
 import { MascotAvatar } from '../../../bots/avatar/MascotAvatar';
 import { LumiEye } from '../../../bots/eye/LumiEye';
-import { resolveEyeLook } from '../../../bots/eye/model/resolveLook';
+import { useEyeLook } from '../../../bots/eye/useEyeLook';
 import type { Bot } from '../../../engine/records/types';
 import { useR18Ui } from '../../../shell/device/useR18Ui';
 
 const size = 24;
 
-/** The bot's face while it works: alive, unlike those beside its finished messages. */
-export function WorkingFace({ bot }: { bot: Bot }) {
-  const isR18 = useR18Ui();
-  const look = useBotLook(bot);
-  if (isR18) {
-    return (
-      <MascotAvatar
-        {...look}
-        size={size}
-        state="working"
-        className="r18d-chat-mascot working-face"
-      />
-    );
-  }
-  const eye = resolveEyeLook(bot);
+function WorkingMascot({ bot }: { bot: Bot }) {
+  return (
+    <MascotAvatar
+      {...useBotLook(bot)}
+      size={size}
+      state="working"
+      className="r18d-chat-mascot working-face"
+    />
+  );
+}
+
+function WorkingEye({ bot }: { bot: Bot }) {
+  const eye = useEyeLook(bot);
   return (
     <LumiEye
       seed={bot.id || bot.name}
@@ -32,4 +30,9 @@ export function WorkingFace({ bot }: { bot: Bot }) {
       className="working-face"
     />
   );
+}
+
+/** The bot's face while it works: alive, unlike those beside its finished messages. */
+export function WorkingFace({ bot }: { bot: Bot }) {
+  return useR18Ui() ? <WorkingMascot bot={bot} /> : <WorkingEye bot={bot} />;
 }

@@ -1,10 +1,9 @@
+import { BotFace } from '../../../bots';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { Selection } from '../../engineState/types';
 import { radioGroupArrowKeys } from '../../kit/radioKeys';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { lookAtBots } from './botLooks';
-import { ChatFace } from './ChatFace';
 import { listTabs } from './listTabs';
 import './ChatTabs.css';
 
@@ -15,7 +14,6 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
   const tabs = listTabs(bots, threads);
-  const looks = lookAtBots(bots);
   if (tabs.length === 0) return null;
   return (
     <nav className="chat-tabs-bar" aria-label={t('Открытые диалоги')}>
@@ -39,7 +37,7 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
               title={label}
               onClick={() => engine.selectThread(bot.id, threadId)}
             >
-              <ChatFace bot={bot} look={looks.get(bot.id)} size={25} />
+              <BotFace bot={bot} size={25} />
               <span className="chat-tab__words">
                 <strong>{title}</strong>
                 <small>{bot.name}</small>

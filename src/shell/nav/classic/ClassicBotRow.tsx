@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import type { EyeLook } from '../../../bots';
+import { BotFace } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/threads/bots';
@@ -9,7 +9,6 @@ import { useWorkspace } from '../../screens/useWorkspace';
 import { withLatestMessages } from '../sidebar/botFacts';
 import { PinButton } from '../sidebar/PinButton';
 import { botListSubtitle } from './botListSubtitle';
-import { ChatFace } from './ChatFace';
 
 /** How many threads of a bot run, and how many wait for the user. */
 export function countWork({ threadCounts, tasks }: Pick<Bot, 'threadCounts' | 'tasks'>) {
@@ -36,7 +35,6 @@ function WorkCounters({ bot }: { bot: Bot }) {
 
 interface ClassicBotRowProps {
   bot: Bot;
-  look?: EyeLook;
   isSelected: boolean;
   hasCounters: boolean;
   isPinned: boolean;
@@ -47,7 +45,6 @@ interface ClassicBotRowProps {
 /** Draws again only when something of its own bot has changed. */
 export const ClassicBotRow = memo(function ClassicBotRow({
   bot: known,
-  look,
   isSelected,
   hasCounters,
   isPinned,
@@ -64,7 +61,7 @@ export const ClassicBotRow = memo(function ClassicBotRow({
         className: 'bot-list__select',
         onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
       }}
-      mark={<ChatFace bot={bot} look={look} size={36} />}
+      mark={<BotFace bot={bot} size={36} />}
       title={<strong>{bot.name}</strong>}
       note={botListSubtitle(bot)}
       facts={hasCounters && <WorkCounters bot={bot} />}

@@ -1,5 +1,6 @@
 import { Search } from 'lucide-react';
 import { useCallback, useLayoutEffect, useRef } from 'react';
+import { BotFace } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/threads/bots';
@@ -10,8 +11,6 @@ import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { togglePin } from '../pins';
 import { BotTile } from '../sidebar/BotTile';
-import { type BotLooks, lookAtBots } from './botLooks';
-import { ChatFace } from './ChatFace';
 import { ClassicBotRow } from './ClassicBotRow';
 import { CLASSIC_PINS, classicPins } from './classicPins';
 import { matchesBotFilter } from './matchesBotFilter';
@@ -40,12 +39,11 @@ function usePins(bots: Bot[]) {
 
 interface PinnedBotsProps {
   bots: Bot[];
-  looks: BotLooks;
   selectedId: string | undefined;
   size: number;
 }
 
-function PinnedBots({ bots, looks, selectedId, size }: PinnedBotsProps) {
+function PinnedBots({ bots, selectedId, size }: PinnedBotsProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   return (
@@ -54,7 +52,7 @@ function PinnedBots({ bots, looks, selectedId, size }: PinnedBotsProps) {
         <BotTile
           key={bot.id}
           bot={bot}
-          face={<ChatFace bot={bot} look={looks.get(bot.id)} size={size} interactive />}
+          face={<BotFace bot={bot} size={size} interactive />}
           isSelected={bot.id === selectedId}
           title={bot.name}
           onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
@@ -100,7 +98,6 @@ export function ClassicBots({ filter }: { filter: string }) {
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useStore(engine, (state) => state.selection?.botId);
   const { pins, toggle } = usePins(bots);
-  const looks = lookAtBots(bots);
 
   const visible = showMainBot ? bots : bots.filter((bot) => !bot.isDefault);
   const listed = visible.filter((bot) => matchesBotFilter(filter, bot.name, bot.description));
@@ -111,7 +108,7 @@ export function ClassicBots({ filter }: { filter: string }) {
   return (
     <>
       {!filter && pinned.length > 0 && (
-        <PinnedBots bots={pinned} looks={looks} selectedId={selectedId} size={isSimple ? 54 : 44} />
+        <PinnedBots bots={pinned} selectedId={selectedId} size={isSimple ? 54 : 44} />
       )}
       <div className="bot-sidebar__caption">
         <span>{filter ? t('Найденные боты') : t('Все боты')}</span>
@@ -123,7 +120,6 @@ export function ClassicBots({ filter }: { filter: string }) {
             <ClassicBotRow
               key={bot.id}
               bot={bot}
-              look={looks.get(bot.id)}
               isSelected={bot.id === selectedId}
               hasCounters={isSimple}
               isPinned={pins.includes(bot.id)}

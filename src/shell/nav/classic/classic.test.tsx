@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { saveBotAppearance } from '../../../engine/botLook';
 import { setSurfaceOverride } from '../../device/currentDevice';
 import { makeBot, makeMessage, makeThread } from '../../engineState/testEngine';
 import type { EngineState } from '../../engineState/types';
@@ -84,6 +85,17 @@ it('draws only the row of the bot that has something new', () => {
   act(() => state.set({ threadsSeq70: { 'b-main': [makeMessage('news', 1)] } }));
   expect(drawn.rows).toEqual(['b']);
   expect(screen.getByText('news')).toBeTruthy();
+});
+
+it('shows a new eye at once, also where the engine knows of no change', () => {
+  showSidebar();
+  const row = screen.getByRole('button', { name: 'Pin e' }).closest('.bot-list__row');
+  const eye = row?.querySelector<HTMLElement>('[data-testid="lumi-e"]');
+  act(() => void saveBotAppearance('e', { family: 'champagne', variant: 2 }));
+  const before = eye?.dataset.sig;
+  act(() => void saveBotAppearance('e', { family: 'champagne', variant: 7 }));
+  expect(eye?.dataset.family).toBe('champagne');
+  expect(eye?.dataset.sig).not.toBe(before);
 });
 
 function showDrawer(ways: Partial<Ways> = {}) {
