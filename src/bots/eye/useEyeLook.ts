@@ -9,16 +9,19 @@ type Listed = Pick<Bot, 'id' | 'name'>;
 
 // Every face on the page asks at every change of the engine's state, mostly for the same list.
 let lastBots: readonly Listed[] = [];
+let lastSeeds = '[]';
 let lastLooks: readonly EyeLook[] = [];
 
 /** The eye that tells a bot apart from its neighbours in the list of all bots. */
 export function listedEyeLook(bots: readonly Listed[], botId: string): EyeLook | undefined {
   if (bots !== lastBots) {
     lastBots = bots;
-    lastLooks = pickDistinctEyeLooks(
-      bots.map(({ id, name }) => id || name),
-      1,
-    );
+    const seeds = bots.map(({ id, name }) => id || name);
+    // The list is a new one with every message, and the looks are costly.
+    if (JSON.stringify(seeds) !== lastSeeds) {
+      lastSeeds = JSON.stringify(seeds);
+      lastLooks = pickDistinctEyeLooks(seeds, 1);
+    }
   }
   return lastLooks[bots.findIndex(({ id }) => id === botId)];
 }
