@@ -123,6 +123,19 @@ it('saves each edit of a file as the version after the one before', async () => 
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Open: plan-v3' }));
 });
 
+it('keeps what was typed into a file while its list cannot be read', async () => {
+  const method = await show({ skills: [skill('plan')] });
+  method('getBotSkillText').mockResolvedValue(ok('I plan.'));
+  await press('Open: plan');
+  await press('Edit');
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'I plan trips.' } });
+  method('getBotSkills').mockResolvedValueOnce(failureResult(0, {}));
+  await press('Update');
+  expect(screen.queryByRole('textbox')).toBeNull();
+  await press('Update');
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('I plan trips.');
+});
+
 it('does not call a file empty that could not be read', async () => {
   const method = await show({ skills: [skill('plan')] });
   method('getBotSkillText').mockResolvedValue(failureResult(0, {}));
@@ -173,6 +186,20 @@ it('edits a server without its secrets, and asks for them again at another addre
   expect(notice()).toBe('Failed 400: No');
   type('URL', 'https://b.example/mcp');
   expect(value.placeholder).toBe('value');
+});
+
+it('leaves a server off that was switched off while it was edited', async () => {
+  const servers = [{ name: 'mail', command: 'npx', enabled: true }];
+  const method = await show({ servers });
+  method('updateMcpServerEntry').mockResolvedValue(ok(null));
+  method('toggleMcpServerEntry').mockResolvedValue(ok({}));
+  await press('Edit: mail');
+  method('getMcpServerList').mockResolvedValue(
+    ok({ servers: [normalizeMcpServer({ ...servers[0], enabled: false })], signInsLocked: null }),
+  );
+  await press('Disable: mail');
+  await press('Save');
+  expect(method('updateMcpServerEntry').mock.calls[0]?.[2]).toBe(false);
 });
 
 it.each([

@@ -8,6 +8,7 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
+import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ConnectorStorefront } from '../storefront/ConnectorStorefront';
@@ -118,13 +119,18 @@ function McpServers() {
         description: t('Только имена и настоящее состояние — без адресов, команд и ключей.'),
         action: (
           <IconButton label={t('Обновить MCP-серверы')} disabled={isLoading} onClick={reload}>
-            <RefreshCw aria-hidden="true" />
+            {isLoading ? <Spinner /> : <RefreshCw aria-hidden="true" />}
           </IconButton>
         ),
       }}
       error={error}
       onRetry={reload}
-      loading={isLoading && servers.length === 0 && t('Загружаем MCP')}
+      isRetrying={isLoading}
+      loading={
+        isLoading &&
+        servers.length === 0 &&
+        `${t('Загружаем MCP')}. ${t('Проверяем конфигурацию…')}`
+      }
       empty={
         servers.length === 0 && (
           <EmptyState

@@ -1,10 +1,12 @@
 import { cleanup, render } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { isPendingOAuth, markPendingOAuth } from '../setup/pendingOAuth';
 import { fakeServers } from '../testing/fakeServers';
 import { OAuthHandoffReturn } from './OAuthHandoffReturn';
 
+// A busy machine takes longer to load it than the test waits.
+beforeAll(() => import('../setup/autoEnable'));
 beforeEach(() => {
   window.localStorage.clear();
   window.sessionStorage.clear();

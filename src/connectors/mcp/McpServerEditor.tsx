@@ -20,7 +20,9 @@ const transports: Record<McpTransport, string | null> = { http: 'HTTP', sse: 'SS
 interface McpServerEditorProps {
   initial: McpServerForm;
   savedKeys: string[];
+  /** Something runs, here or elsewhere on the page. */
   busy: boolean;
+  isSaving: boolean;
   vaultOptions: VaultOption[];
   onSubmit: (form: McpServerForm) => void;
   onCancel: () => void;
@@ -31,6 +33,7 @@ export function McpServerEditor({
   initial,
   savedKeys,
   busy,
+  isSaving,
   vaultOptions,
   onSubmit,
   onCancel,
@@ -132,10 +135,10 @@ export function McpServerEditor({
       )}
       <div className="settings-card__actions">
         <Button type="submit" variant="primary" disabled={busy || problem !== null}>
-          {busy && <Spinner />}
+          {isSaving && <Spinner />}
           {isEdit ? t('Сохранить') : t('Добавить (выключенным)')}
         </Button>
-        <Button disabled={busy} onClick={onCancel}>
+        <Button disabled={isSaving} onClick={onCancel}>
           {t('Отмена')}
         </Button>
       </div>

@@ -45,6 +45,9 @@ export function McpServers({ page }: { page: SkillsMcp }) {
   };
   const save = async (values: McpServerForm) => {
     const server = form?.server;
+    // It may have been switched since the form was opened.
+    const listed = page.servers?.ok ? page.servers.value.servers : [];
+    const { enabled } = listed.find(({ name }) => name === server?.name) ?? { ...server };
     const saved = await act(
       'mcp-save',
       async () => {
@@ -53,7 +56,7 @@ export function McpServers({ page }: { page: SkillsMcp }) {
               api,
               server.name,
               values,
-              server.enabled,
+              enabled === true,
               savedKeysOf(server),
             )
           : await createMcpServerEntry(api, values);
@@ -111,7 +114,8 @@ export function McpServers({ page }: { page: SkillsMcp }) {
               key={form.server?.name ?? ''}
               initial={form.server ? mcpServerToForm(form.server) : EMPTY_MCP_SERVER_FORM}
               savedKeys={savedKeysOf(form.server)}
-              busy={busy === 'mcp-save'}
+              busy={busy !== null}
+              isSaving={busy === 'mcp-save'}
               vaultOptions={page.vaultOptions}
               onSubmit={save}
               onCancel={close}

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { useId, useLayoutEffect, useRef, useState } from 'react';
+import { useId, useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -10,19 +10,31 @@ interface SkillFileViewerProps {
   title: string;
   /** Null while it loads. */
   text: string | null;
-  busy?: boolean;
+  /** Null while the file is only read. */
+  draft: string | null;
+  /** Something runs, here or elsewhere on the page. */
+  busy: boolean;
+  isSaving: boolean;
+  onWrite: (draft: string | null) => void;
   /** Absent where the file can only be read. */
   onSave?: (text: string) => void;
   onClose: () => void;
 }
 
 /** One SKILL.md. An edit is saved beside it, as a new version. */
-export function SkillFileViewer({ title, text, busy, onSave, onClose }: SkillFileViewerProps) {
+export function SkillFileViewer({
+  title,
+  text,
+  draft,
+  busy,
+  isSaving,
+  onWrite,
+  onSave,
+  onClose,
+}: SkillFileViewerProps) {
   const { t } = useI18n();
   const id = useId();
   const viewer = useRef<HTMLElement>(null);
-  /** Null while the file is only read. */
-  const [draft, setDraft] = useState<string | null>(null);
   const isEditing = draft !== null;
 
   useLayoutEffect(() => viewer.current?.focus(), []);
@@ -37,7 +49,7 @@ export function SkillFileViewer({ title, text, busy, onSave, onClose }: SkillFil
       <header className="skill-file__head">
         <h4 id={id}>{`${title}/SKILL.md`}</h4>
         {onSave && text !== null && !isEditing && (
-          <Button size="sm" onClick={() => setDraft(text)}>
+          <Button size="sm" onClick={() => onWrite(text)}>
             {t('Изменить')}
           </Button>
         )}
@@ -48,7 +60,8 @@ export function SkillFileViewer({ title, text, busy, onSave, onClose }: SkillFil
       {text === null ? (
         <Spinner label={t('Загружаем…')} />
       ) : isEditing ? (
-        <>
+        // As a form, the settings ask before it is lost.
+        <form className="skill-file__form">
           <textarea
             className="text-input skill-file__draft"
             // biome-ignore lint/a11y/noAutofocus: the user has just asked to write here
@@ -57,7 +70,7 @@ export function SkillFileViewer({ title, text, busy, onSave, onClose }: SkillFil
             aria-labelledby={id}
             aria-describedby={`${id}-hint`}
             value={draft}
-            onChange={(event) => setDraft(event.target.value)}
+            onChange={(event) => onWrite(event.target.value)}
           />
           <p id={`${id}-hint`}>
             {t(
@@ -66,14 +79,14 @@ export function SkillFileViewer({ title, text, busy, onSave, onClose }: SkillFil
           </p>
           <div className="settings-card__actions">
             <Button variant="primary" disabled={busy || !canSave} onClick={() => onSave?.(draft)}>
-              {busy && <Spinner />}
+              {isSaving && <Spinner />}
               {t('Сохранить как новую версию')}
             </Button>
-            <Button disabled={busy} onClick={() => setDraft(null)}>
+            <Button disabled={isSaving} onClick={() => onWrite(null)}>
               {t('Отмена')}
             </Button>
           </div>
-        </>
+        </form>
       ) : text === '' ? (
         <p>{t('Файл пуст.')}</p>
       ) : (

@@ -70,7 +70,10 @@ export function SkillRow({
         <SkillFileViewer
           title={name}
           text={opened.text}
-          busy={page.busy === 'skill-save'}
+          draft={opened.draft}
+          busy={page.busy !== null}
+          isSaving={page.busy === 'skill-save'}
+          onWrite={file.write}
           onSave={onSave}
           onClose={() => {
             file.close();

@@ -9,6 +9,8 @@ interface OpenFile {
   name: string;
   /** Null while it loads. */
   text: string | null;
+  /** What the user makes of it; null while it is only read. */
+  draft: string | null;
 }
 
 /** The one SKILL.md that is open. */
@@ -22,7 +24,7 @@ export function useSkillFile({ api, setNotice }: SkillsMcp) {
   };
 
   async function open(botId: string | null, name: string): Promise<void> {
-    const opened = { botId, name, text: null };
+    const opened = { botId, name, text: null, draft: null };
     show(opened);
     const reading = botId ? getBotSkillText(api, botId, name) : getLibrarySkillText(api, name);
     const result = await offlineAsFailure(reading);
@@ -36,6 +38,8 @@ export function useSkillFile({ api, setNotice }: SkillsMcp) {
   return {
     open,
     close: () => show(null),
+    /** The draft lives here: the list around it may go and come back. */
+    write: (draft: string | null) => file && show({ ...file, draft }),
     /** The file, if it is the open one. */
     find: (botId: string | null, name: string) =>
       file?.botId === botId && file.name === name ? file : null,

@@ -3,6 +3,7 @@ import { engineErrorText } from '../../engine/errorTexts';
 import type { McpServerTest } from '../../engine/records/workspaceTypes';
 import { connectorMessages } from '../catalog/messages';
 import type { ConnectorSpec } from '../catalog/types';
+import { connectFailureText } from '../setup/connectFailureText';
 import {
   connectedAndOnText,
   isSignedInServer,
@@ -29,7 +30,7 @@ export async function runOnCard(
   try {
     await work();
   } catch (error) {
-    patchCardState(desk, spec, { status: 'error', detail: engineErrorText(error) });
+    patchCardState(desk, spec, { status: 'error', detail: connectFailureText(error) });
   } finally {
     patchCardState(desk, spec, { busy: null });
   }

@@ -97,18 +97,18 @@ describe('a service with a key', () => {
     expect(cardOf('github')).toMatchObject({ status: 'error', vaultRef: '' });
   });
 
-  it('says in words why the engine refuses', async () => {
+  it.each([
+    [new EngineError('no', 500), /^Tolva temporarily cannot complete the request/],
+    [new EngineError('no', 502, 'sign_in_failed'), /^The sign-in could not begin: the service/],
+  ])('says in words why %o came', async (failure, text) => {
     const { storefront, cardOf } = await start({
       test: () => {
-        throw new EngineError('no', 500);
+        throw failure;
       },
     });
     await storefront.testConnectorRead(github);
-    expect(cardOf('github')).toMatchObject({
-      status: 'error',
-      busy: null,
-      detail: 'Tolva temporarily cannot complete the request. Try again later.',
-    });
+    const detail = expect.stringMatching(text);
+    expect(cardOf('github')).toMatchObject({ status: 'error', busy: null, detail });
   });
 
   it('is switched on by hand only after it was read', async () => {

@@ -12,6 +12,8 @@ interface PanelProps extends Omit<ComponentProps<'section'>, 'title'> {
   /** Why the body could not be loaded. */
   error?: string | null;
   onRetry?: () => void;
+  /** The retry is under way. */
+  isRetrying?: boolean;
   /** What is loading, in words. */
   loading?: string | false;
   /** Takes the place of a body without entries. */
@@ -24,6 +26,7 @@ export function Panel({
   tools,
   error,
   onRetry,
+  isRetrying,
   loading,
   empty,
   className = '',
@@ -35,7 +38,7 @@ export function Panel({
     <section className={`panel ${className}`.trim()} {...rest}>
       {head && <PageTitle {...head} />}
       {tools}
-      {error ? <UnavailableState description={error} onRetry={onRetry} /> : body}
+      {error ? <UnavailableState description={error} onRetry={onRetry} busy={isRetrying} /> : body}
     </section>
   );
 }

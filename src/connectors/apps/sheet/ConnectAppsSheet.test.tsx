@@ -82,18 +82,18 @@ it('keeps the form with what was typed until the engine takes the mailbox', asyn
   const type = (label: string, value: string) =>
     fireEvent.change(screen.getByLabelText(label), { target: { value } });
   type('Email', 'anna@example.com');
-  type('App password', 'one');
+  type('App Password', 'one');
   addEmailAccount.mockRejectedValueOnce(new EngineError('x', 400, 'email_connection_failed'));
   await press('other-email', /^Connect$/);
   expect(row('other-email').getByRole('alert').textContent).toMatch(/Check the app password/);
-  expect(screen.getByLabelText<HTMLInputElement>('App password').value).toBe('one');
+  expect(screen.getByLabelText<HTMLInputElement>('App Password').value).toBe('one');
 
   await press('other-email', /^Connect$/);
   expect(addEmailAccount).toHaveBeenLastCalledWith({
     address: 'anna@example.com',
     password: 'one',
   });
-  expect(screen.queryByLabelText('App password')).toBeNull();
+  expect(screen.queryByLabelText('App Password')).toBeNull();
   expect(screen.getByRole('status').textContent).toBe('anna@example.com is connected.');
   expect(row('other-email').queryByRole('button')).toBeNull();
 });

@@ -57,7 +57,7 @@ export function MailboxForm({ onSubmit, onCancel }: MailboxFormProps) {
         {...field('address')}
       />
       <TextField
-        label={t('Пароль приложения')}
+        label={t('mailbox.app_password')}
         type="password"
         required
         autoComplete="new-password"

@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react';
 import { patchMcpServerEnabled } from '../../../engine/endpoints/connections';
-import { engineErrorText } from '../../../engine/errorTexts';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { isDesktopShell } from '../../../shell/device/probe';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { ConnectorSpec } from '../../catalog/types';
 import { setCatalogFocus } from '../../setup/catalogFocus';
+import { connectFailureText } from '../../setup/connectFailureText';
 import { findMcpServerByName } from '../../setup/findConnector';
 import {
   connectGoogleApp,
@@ -97,7 +97,7 @@ export function useAppConnect(onClassic: () => void) {
         const work = () => (status === 'off' ? switchGoogleApp(id, true) : signInToGoogle(row));
         void connect(id, work, notBegun);
       } else if (spec && isOneClick(row)) {
-        void connect(id, () => signIn(spec, name), engineErrorText);
+        void connect(id, () => signIn(spec, name), connectFailureText);
       } else openInCatalog(spec?.id);
     },
 
