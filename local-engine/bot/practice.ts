@@ -85,7 +85,7 @@ const nothingLeft =
 export const practiceAnswer =
   (text: string): Script =>
   async (turn) => {
-    const atServer = serverScript(text);
+    const atServer = serverScript(turn, text);
     if (atServer) return inLanguage(turn.w, await atServer(turn));
     const browsing = browseScript(text);
     if (browsing) return browsing(turn);

@@ -22,6 +22,15 @@ it.each([
   expect(wish && [wish.tool, ...Object.values(wish.input)].join(' ')).toBe(wanted);
 });
 
+it.each([
+  ['What is in the file notes.txt?', 'notes.txt'],
+  ['Open example.org', undefined],
+  ['Show me the files of this chat', undefined],
+])('whoever works on a server looks there: %s', (text, place) => {
+  expect(readServerWish(text)).toBeNull();
+  expect(readServerWish(text, true)?.input.path).toBe(place);
+});
+
 describe('with a server', () => {
   let tolva: TestEngine;
   let host: SshHost;

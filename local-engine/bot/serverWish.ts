@@ -1,4 +1,4 @@
-import { listTrustedServers } from '../computers/workPlace';
+import { findServerOf, listTrustedServers } from '../computers/workPlace';
 import type { Workspace } from '../context';
 import { newId } from '../ids';
 import { withoutTags } from '../workspace/attachments';
@@ -28,13 +28,15 @@ const path =
 
 const unquote = (text: string): string => text.trim().replace(/^([`"'“«])(.*)[`"'”»]$/s, '$2');
 
-/** What a message wants done on a server: a look at files, or a command. */
-export function readServerWish(text: string): ServerWish | null {
+/** What a message wants done on a server: a look at files, or a command. Whoever works there knows
+ * where a file is meant to be. */
+export function readServerWish(text: string, worksThere = false): ServerWish | null {
   const [, typed] = command.exec(text) ?? commandBehind.exec(text) ?? [];
   if (typed) return { tool: 'bash', input: { command: unquote(typed) } };
-  const isAbout = new RegExp(`(?<!\\p{L})${asServer}`, 'iu').test(text) && looks.test(text);
+  const namesServer = new RegExp(`(?<!\\p{L})${asServer}`, 'iu').test(text);
   const [place] = path.exec(text) ?? [];
-  if (!isAbout || !(place || files.test(text))) return null;
+  const isAbout = namesServer ? place || files.test(text) : worksThere && place && files.test(text);
+  if (!isAbout || !looks.test(text)) return null;
   return { tool: 'read', input: { path: place?.replace(/[.,;:!?]+$/, '') || '~' } };
 }
 
@@ -85,7 +87,8 @@ async function workOnServer(turn: Turn, { tool: name, input }: ServerWish) {
   }
 }
 
-export function serverScript(message: string): Script | null {
-  const wish = readServerWish(withoutTags(message));
+export function serverScript({ w, threadId }: Turn, message: string): Script | null {
+  const worksThere = findServerOf(w, threadId) !== undefined;
+  const wish = readServerWish(withoutTags(message), worksThere);
   return wish && ((turn) => workOnServer(turn, wish));
 }

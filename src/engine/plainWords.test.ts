@@ -5,6 +5,7 @@ it.each([
   ['## Plan\n\n- **Water** the [plants](https://a.example/b)', 'Plan - Water the plants'],
   ['See ![a fern](/f.png) and [this', 'See a fern and this'],
   ['For **Todoist**. Use `x_y`', 'For Todoist. Use x y'],
+  ['It says:\n\n```text\nTwo rooms\n```', 'It says: Two rooms'],
   [' \n ', ''],
 ])('reads %j as words', (text, words) => {
   expect(plainWords(text)).toBe(words);

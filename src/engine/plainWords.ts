@@ -1,6 +1,8 @@
 /** A message in one line, without the marks that only its own place draws. */
 export const plainWords = (text: string): string =>
   text
+    // The line that opens a piece of code names only its language.
+    .replace(/^[ >]*(?:`{3,}|~{3,})[^\n`]*$/gm, '')
     .replace(/!?\[([^\]\n]{0,300})\]\([^)\s]{0,2048}\)/g, '$1')
     .replace(/[*`~]+/g, '')
     .replace(/[#_>[\]\s]+/g, ' ')
