@@ -167,6 +167,7 @@ test('a server of one’s own is added with the right key, changed, left and tak
   await adding.getByLabel('API key').fill('sesame-1');
   await adding.getByRole('button', { name: 'Add server' }).click();
   await expect(adding.getByRole('alert')).toHaveText('The server does not accept this key.');
+  await expect(adding.getByRole('button', { name: 'Add server' })).toBeFocused();
   await adding.getByLabel('API key').fill('sesame-4712');
   await adding.getByRole('button', { name: 'Add server' }).click();
   await expect(page.getByText('My server connected · bot switched to small')).toBeVisible();

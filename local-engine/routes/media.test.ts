@@ -142,6 +142,15 @@ test('pictures are listed and drawn with what is connected', async () => {
   });
 });
 
+test('a maker that refuses its key hides no pictures of another', async () => {
+  answer = ({ headers }) => (headers['x-goog-api-key'] ? 403 : { data: [{ id: 'gpt-image-2' }] });
+  await change({ imageGen: { geminiKey: 'wrong-123456' } });
+  expect((await tolva.call('GET', '/api/media/models')).status).toBe(400);
+  await change({ imageGen: { key: 'image-123456' } });
+  const { body } = await tolva.call('GET', '/api/media/models');
+  expect(body).toMatchObject({ images: [{ model: 'gpt-image-2' }], videos: [] });
+});
+
 test('the key of an image server stays with its address', async () => {
   const own = await TestServer.start(() => ({ data: [{ b64_json: png }] }));
   const move = (fields: object) => tolva.call('PUT', '/api/config', { imageGen: fields });

@@ -36,8 +36,13 @@ export const media = new Hono<ApiEnv>()
   })
   .get('/media/models', async (c) => {
     const w = c.var.workspace;
-    const [images, videos] = await Promise.all([listPictureModels(w), listFilmModels(w)]);
-    return c.json({ images, videos });
+    const [images, films] = await Promise.all([
+      listPictureModels(w),
+      listFilmModels(w).catch((error: unknown) => ({ error })),
+    ]);
+    // The maker of films is silent: others may draw all the same.
+    if ('error' in films && images.length === 0) throw films.error;
+    return c.json({ images, videos: 'error' in films ? [] : films });
   })
   .post('/images/test', async (c) => {
     const w = c.var.workspace;

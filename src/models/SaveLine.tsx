@@ -2,6 +2,7 @@ import type { ComponentProps } from 'react';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
 import { Spinner } from '../shell/kit/Spinner';
+import { CardActions } from './CardActions';
 import type { useConfigForm } from './useConfigForm';
 
 type SaveLineProps = Pick<ComponentProps<typeof Button>, 'variant' | 'disabled'> &
@@ -16,13 +17,13 @@ export function SaveLine({ isSaved, isSaving, error, mark, disabled, variant }: 
   return (
     <>
       {error && <p role="alert">{error}</p>}
-      <div className="settings-card__actions">
+      <CardActions isBusy={isSaving}>
         <Button {...{ [mark]: '' }} type="submit" variant={variant} disabled={isSaving || disabled}>
           {isSaving && <Spinner />}
           {t('Сохранить')}
         </Button>
         {isSaved && <span role="status">{t('Сохранено')}</span>}
-      </div>
+      </CardActions>
     </>
   );
 }

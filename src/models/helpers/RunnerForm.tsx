@@ -7,6 +7,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { CardActions } from '../CardActions';
 import { SecretField, SelectField } from '../fields';
 import { useToldForm } from '../useToldForm';
 import {
@@ -109,7 +110,7 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
         />
       )}
       {error && <p role="alert">{error}</p>}
-      <div className="settings-card__actions">
+      <CardActions isBusy={running !== null}>
         <Button
           variant="primary"
           type="submit"
@@ -118,7 +119,7 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
           {running && <Spinner />}
           {t('Сохранить помощника')}
         </Button>
-      </div>
+      </CardActions>
     </form>
   );
 }

@@ -7,6 +7,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { CardActions } from '../CardActions';
 import { SecretField } from '../fields';
 import { WORKERS_AI_ACCOUNT_RE } from './helperModes';
 
@@ -54,12 +55,12 @@ export function WorkersAiForm({ isConnected }: { isConnected: boolean }) {
           <SecretField label={t('Новый токен')} value={token} onChange={setToken} />
         </div>
         {error && <p role="alert">{error}</p>}
-        <div className="settings-card__actions">
+        <CardActions isBusy={running !== null}>
           <Button type="submit" disabled={running !== null || !isComplete}>
             {running && <Spinner />}
             {t('Подключить Cloudflare')}
           </Button>
-        </div>
+        </CardActions>
       </form>
     </section>
   );

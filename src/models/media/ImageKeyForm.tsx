@@ -2,6 +2,7 @@ import { type FormEvent, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
+import { CardActions } from '../CardActions';
 import { SecretField } from '../fields';
 
 interface ImageKeyFormProps {
@@ -44,7 +45,7 @@ export function ImageKeyForm({
         value={key}
         onChange={setKey}
       />
-      <div className="settings-card__actions">
+      <CardActions isBusy={running !== null}>
         <Button type="submit" size="sm" disabled={running !== null || !key.trim()}>
           {running === name && <Spinner />}
           {t('Сохранить ключ')}
@@ -55,7 +56,7 @@ export function ImageKeyForm({
             {t('Удалить')}
           </Button>
         )}
-      </div>
+      </CardActions>
     </form>
   );
 }

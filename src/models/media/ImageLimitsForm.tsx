@@ -5,6 +5,7 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { CardActions } from '../CardActions';
 import { NumberField, SelectField } from '../fields';
 import { useToldForm } from '../useToldForm';
 import {
@@ -56,7 +57,7 @@ export function ImageLimitsForm({ image, running, onSave, onTest }: ImageLimitsF
           onChange={(complexity) => edit({ complexity })}
         />
       </div>
-      <div className="settings-card__actions">
+      <CardActions isBusy={running !== null}>
         <Button variant="primary" type="submit" data-r19j-image-save="" disabled={running !== null}>
           {running === 'limits' && <Spinner />}
           {t('Сохранить')}
@@ -65,7 +66,7 @@ export function ImageLimitsForm({ image, running, onSave, onTest }: ImageLimitsF
           {running === 'test' && <Spinner />}
           {t('mig.check')}
         </Button>
-      </div>
+      </CardActions>
     </form>
   );
 }

@@ -11,6 +11,7 @@ import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
+import { CardActions } from '../CardActions';
 import { SelectField } from '../fields';
 import { useToldForm } from '../useToldForm';
 import { mediaModelKey, mediaModelOptions, readMediaModelKey } from './mediaModels';
@@ -69,12 +70,12 @@ export function ImageModelCard() {
             options={[['', t('Автоматически')], ...mediaModelOptions(models, form.selected)]}
             onChange={(selected) => edit({ selected })}
           />
-          <div className="settings-card__actions">
+          <CardActions isBusy={running !== null}>
             <Button variant="primary" type="submit" disabled={running !== null || !hasConfig}>
               {running && <Spinner />}
               {t('Сохранить выбор')}
             </Button>
-          </div>
+          </CardActions>
         </form>
       ) : (
         <EmptyState

@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
+import { CardActions } from '../CardActions';
 import { SecretField } from '../fields';
 import { useToldForm } from '../useToldForm';
 import { isServerAddress } from './mediaModels';
@@ -56,12 +57,12 @@ export function ImageServerForm({ image, running, onSave }: ImageServerFormProps
           value={key}
           onChange={setKey}
         />
-        <div className="settings-card__actions">
+        <CardActions isBusy={running !== null}>
           <Button type="submit" size="sm" disabled={running !== null || !isServerAddress(form.url)}>
             {running === 'custom' && <Spinner />}
             {t('Сохранить')}
           </Button>
-        </div>
+        </CardActions>
       </fieldset>
     </form>
   );

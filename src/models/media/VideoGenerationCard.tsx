@@ -9,6 +9,7 @@ import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
+import { CardActions } from '../CardActions';
 import { NumberField, SelectField } from '../fields';
 import { useToldForm } from '../useToldForm';
 import {
@@ -96,7 +97,7 @@ export function VideoGenerationCard() {
               onChange={(dailyUsd) => edit({ dailyUsd })}
             />
           </div>
-          <div className="settings-card__actions">
+          <CardActions isBusy={running !== null}>
             <Button
               variant="primary"
               type="submit"
@@ -114,7 +115,7 @@ export function VideoGenerationCard() {
               {running === 'test' && <Spinner />}
               {t('mig.check')}
             </Button>
-          </div>
+          </CardActions>
         </form>
       )}
       {notice && <p role="status">{notice}</p>}

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
@@ -19,7 +20,12 @@ type Props = Parameters<typeof AiModelsSettings>[0];
 function open(instances: ProviderInstance[], props: Partial<Props> = {}, values: object = {}) {
   const state = { instances, bots: [], selection: null, sectionErrors: {}, ...values };
   const refreshInstances = vi.fn(async () => instances);
-  const engine = { ...createStore(state), api: new EngineClient(), refreshInstances };
+  const addProviderAccount = async () => ({
+    instanceId: 'new',
+    instances: [makeInstance('new', 'Claude #2', off)],
+  });
+  const api = answerCalls(new EngineClient(), { addProviderAccount });
+  const engine = { ...createStore(state), api, refreshInstances, setNotice: vi.fn() };
   const load = vi.fn(async () => null);
   const settings = {
     ...createStore({
@@ -59,7 +65,8 @@ it('shows what answers first, then the well-known, and tells how many there are'
 
 it('leads somebody without any model to a provider, until they say later', async () => {
   const free = makeInstance('free', 'Free', { freeFallback: true });
-  open([free, makeInstance('a', 'Agent', off), makeInstance('codex', 'Codex', off)]);
+  const practice = makeInstance('practice', 'Practice', { driverKind: 'practice' });
+  open([free, practice, makeInstance('a', 'Agent', off), makeInstance('codex', 'Codex', off)]);
   const status = screen.getByText('Connect your own subscription (BYO)').closest('section');
   fireEvent.click(status?.querySelector('button') as Element);
   expect(screen.getByRole('dialog', { name: 'Codex' })).toBeTruthy();
@@ -73,6 +80,14 @@ it('promises no subscription where the engine has none, and no account to add', 
   expect(screen.queryByText(/\(BYO\)/)).toBeNull();
   expect(screen.queryByRole('button', { name: 'Add account' })).toBeNull();
   expect(screen.getByText('Connect AI to start a conversation')).toBeTruthy();
+});
+
+it('leads on to the sign-in of a new account, also when the list is not there yet', async () => {
+  const { refreshInstances } = open([makeInstance('claude', 'Claude', off)]);
+  refreshInstances.mockResolvedValue([]);
+  await press('Add account');
+  await press('Create and sign in');
+  expect(screen.getByRole('dialog', { name: 'Claude #2' })).toBeTruthy();
 });
 
 it('keeps agents of the desktop app out of the list, except there', () => {

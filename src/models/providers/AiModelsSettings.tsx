@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
+import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import type { SettingsPageProps } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { isOwnReadyInstance } from '../instances';
 import { type AiView, advancedCards } from './advancedCards';
 import { ByoSubscriptionBanner, OnboardingCard } from './ConnectFirst';
-import { pickProviderToConnect, sortProviders } from './chooseProviders';
+import { connectedProviders, pickProviderToConnect, sortProviders } from './chooseProviders';
 import { AddAccountDialog } from './dialogs/AddAccountDialog';
 import { AddServerDialog } from './dialogs/AddServerDialog';
 import { ProviderDialog } from './dialogs/ProviderDialog';
@@ -34,6 +34,7 @@ export function AiModelsSettings({
   const instances = useStore(engine, (state) => state.instances);
   const loadError = useStore(engine, (state) => state.sectionErrors.instances);
   const [openId, setOpenId] = useState(takeWantedProvider);
+  const [chosen, setChosen] = useState<ProviderInstance>();
   const [keySection, setKeySection] = useState<KeySection | null>(null);
   const [adding, setAdding] = useState<'server' | 'account' | null>(null);
   const [isChecking, setChecking] = useState(false);
@@ -48,9 +49,13 @@ export function AiModelsSettings({
     void settingsStore.loadMediaModels();
   }, [settingsStore, readsMedia]);
 
-  const opened = instances.find(({ instanceId }) => instanceId === openId);
-  const open = ({ instanceId }: { instanceId: string }) => setOpenId(instanceId);
-  const isWithoutAi = !loadError && !instances.some(isOwnReadyInstance);
+  // The list may not name it yet, or no longer.
+  const opened = [...instances, chosen].find((one) => one?.instanceId === openId);
+  const open = (instance: ProviderInstance) => {
+    setChosen(instance);
+    setOpenId(instance.instanceId);
+  };
+  const isWithoutAi = !loadError && connectedProviders(instances).length === 0;
   const connect = () => {
     const first = pickProviderToConnect(sortProviders(instances));
     if (first) return open(first);

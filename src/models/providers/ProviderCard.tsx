@@ -7,8 +7,8 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { isInstanceReady, isOwnReadyInstance } from '../instances';
-import { mainProviders, sortProviders } from './chooseProviders';
+import { isInstanceReady } from '../instances';
+import { connectedProviders, mainProviders, sortProviders } from './chooseProviders';
 import { DesktopOnlyList } from './DesktopOnlyList';
 import { ProviderList } from './ProviderList';
 import { isCloudSurface, isUnsupportedAgent } from './surface';
@@ -89,7 +89,7 @@ export function ProviderCard(props: ProviderCardProps) {
       {advanced && (
         <p>
           {t('Всего настоящих записей:')} {sorted.length} · {t('Подключено:')}{' '}
-          {sorted.filter(isOwnReadyInstance).length}
+          {connectedProviders(sorted).length}
         </p>
       )}
     </section>

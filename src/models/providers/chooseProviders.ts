@@ -1,9 +1,13 @@
 import type { ProviderInstance } from '../../engine/records/providerTypes';
-import { isInstanceReady } from '../instances';
+import { isInstanceReady, isOwnReadyInstance, isPractice } from '../instances';
 
 const wellKnown =
   /claude|codex|chatgpt|grok|gemini|openrouter|openai|anthropic|xai|kimi|qwen|deepseek|ollama|lm.studio/i;
 const nameOf = ({ instanceId, displayName }: ProviderInstance) => `${instanceId} ${displayName}`;
+
+/** The user's own AI: neither a free one nor the practice bot, which only shows what is possible. */
+export const connectedProviders = (instances: ProviderInstance[]): ProviderInstance[] =>
+  instances.filter((one) => isOwnReadyInstance(one) && !isPractice(one));
 
 /** What can answer comes first, then the names in their order. */
 export const sortProviders = (instances: ProviderInstance[]): ProviderInstance[] =>

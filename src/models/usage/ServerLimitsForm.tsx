@@ -6,6 +6,7 @@ import { EmptyState } from '../../shell/kit/EmptyState';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { Switch } from '../../shell/kit/Switch';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { type NumericLimit, parseLimitInteger, SERVER_LIMIT_FIELDS } from './serverLimits';
 import { useServerLimits } from './useServerLimits';
 import './usage.css';
@@ -61,6 +62,7 @@ export function ServerLimitsForm() {
   const server = useServerLimits();
   const { phase, limits, form, error, isTouched, canSave } = server;
   const isSaving = phase === 'saving';
+  const card = useKeepFocus(isSaving);
   const save = (event: FormEvent) => {
     event.preventDefault();
     void server.save();
@@ -68,7 +70,12 @@ export function ServerLimitsForm() {
   const archivedLabel = t('Не считать ботов в архиве');
 
   return (
-    <section className="settings-card limits-card" aria-busy={phase === 'loading'}>
+    <section
+      ref={card}
+      tabIndex={-1}
+      className="settings-card limits-card"
+      aria-busy={phase === 'loading'}
+    >
       <header className="settings-card__head">
         <h3>{t('Лимиты сервера Tolva')}</h3>
       </header>

@@ -3,6 +3,7 @@ import { patchBot } from '../../engine/endpoints/bots';
 import type { BotVoice } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useAction } from '../../shell/kit/useAction';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CheckField, SelectField } from '../fields';
@@ -21,19 +22,20 @@ export function BotVoiceCard() {
   const all = useStore(engine, (state) => state.bots);
   const [chosen, setChosen] = useState('');
   const { running, run, error } = useAction();
+  const fields = useKeepFocus<HTMLFieldSetElement>(running !== null);
   const bots = all.filter(({ hidden }) => !hidden);
   const bot = bots.find(({ id }) => id === chosen) ?? bots[0];
   if (!bot) return null;
   const { speakReplies, voiceNotes, voiceNoteEveryReply, voicePlaybackRate } = bot.voice656;
   const asInGeneral = t('Как в общих настройках');
-  const change = (fields: Partial<BotVoice>) =>
+  const change = (voice: Partial<BotVoice>) =>
     run('save', async () => {
-      await patchBot(engine.api, bot.id, fields);
+      await patchBot(engine.api, bot.id, voice);
       await engine.refreshBots();
     });
 
   return (
-    <fieldset data-r19j-bot-voice="" disabled={running !== null}>
+    <fieldset ref={fields} data-r19j-bot-voice="" disabled={running !== null}>
       <legend>{t('Голос бота')}</legend>
       <SelectField
         label={t('Бот')}

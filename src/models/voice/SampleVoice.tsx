@@ -8,6 +8,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { CardActions } from '../CardActions';
 import { useSound } from './useSound';
 
 const LONGEST = 500;
@@ -38,7 +39,7 @@ export function SampleVoice({ tts }: { tts: TtsSettings | undefined }) {
         value={phrase}
         onChange={({ target }) => setTyped(target.value)}
       />
-      <div className="settings-card__actions">
+      <CardActions isBusy={running !== null}>
         <Button
           data-r19j-sample-play=""
           disabled={running !== null || !phrase.trim() || !isReady}
@@ -59,7 +60,7 @@ export function SampleVoice({ tts }: { tts: TtsSettings | undefined }) {
             {t('Включить звук')}
           </Button>
         )}
-      </div>
+      </CardActions>
       {!isReady && <small>{t('Сначала сохраните голос и ключ выше.')}</small>}
       {error && <p role="alert">{error}</p>}
     </fieldset>

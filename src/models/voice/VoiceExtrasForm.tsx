@@ -21,9 +21,9 @@ export function VoiceExtrasForm({ config }: { config: EngineConfig }) {
   const { t } = useI18n();
   const { provider } = config.tts;
   const hasElevenLabsKey = config.savedKeys.ttsKey.configured;
-  const { form, change, save, ...saving } = useConfigForm(
-    readExtrasForm(config.parity656.tts),
-    (form) => extrasPatch(form, { provider, hasElevenLabsKey }),
+  const { tts } = config.parity656;
+  const { form, change, save, ...saving } = useConfigForm(readExtrasForm(tts), (form) =>
+    extrasPatch(form, { provider, hasElevenLabsKey, fishModel: tts.fishModel }),
   );
   const isLanguageRight =
     provider !== 'cartesia' || CARTESIA_LANGUAGE_RE.test(form.cartesiaLanguage.trim());

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { hear } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import type { EngineConfig } from '../../engine/records/providerTypes';
@@ -10,6 +10,7 @@ import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { CardActions } from '../CardActions';
 import { CheckField, SelectField } from '../fields';
 import { useToldForm } from '../useToldForm';
 import { hasWholeVoice } from './listening';
@@ -58,17 +59,17 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
       field?.focus({ preventScroll: true });
     }, SETTLES_AFTER);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what was asked for is taken once
+  const offerOpenAi = useEffectEvent((keepsWorking: boolean) => {
+    const isWorking = config.tts.ready && config.tts.provider !== 'system';
+    if (!keepsWorking || !isWorking) choose('openai');
+    comeIntoView();
+  });
   useEffect(() => {
-    if (takeVoicePrefill() === 'openai') {
-      if (!config.tts.ready || config.tts.provider === 'system') choose('openai');
-      comeIntoView();
-    }
+    if (takeVoicePrefill() === 'openai') offerOpenAi(true);
     return hear('tolva:voice-prefill', (detail) => {
       if (asRecord(detail).provider !== 'openai') return;
       takeVoicePrefill();
-      choose('openai');
-      comeIntoView();
+      offerOpenAi(false);
     });
   }, []);
 
@@ -170,7 +171,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
           {notice}
         </p>
       )}
-      <div className="settings-card__actions">
+      <CardActions isBusy={running !== null}>
         <Button variant="primary" type="submit" disabled={running !== null}>
           {running && <Spinner />}
           {t('Сохранить голос')}
@@ -179,7 +180,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
         <Pill tone={isReady ? 'success' : 'muted'}>
           {isReady ? t('Голос готов') : t('Нужна настройка')}
         </Pill>
-      </div>
+      </CardActions>
     </form>
   );
 }

@@ -177,6 +177,15 @@ it.each([
     { provider: 'fish' },
     { fishSynthesis: { temperature: 1, topP: 0, speed: 1, mp3Bitrate: 128 } },
   ],
+  [
+    'that Fish Audio speaks with its usual model again',
+    { fishModel: '' },
+    { provider: 'fish', fishModel: 'drama-3' },
+    {
+      fishModel: '',
+      fishSynthesis: { temperature: 0.7, topP: 0.7, speed: 1, mp3Bitrate: 128 },
+    },
+  ],
   ['no language of Cartesia', {}, { provider: 'cartesia' }, { cartesiaLanguage: '' }],
 ])('sends %s', (_case, form, known, expected) => {
   const patch = extrasPatch(formWith(form), { hasElevenLabsKey: false, ...known });

@@ -67,10 +67,15 @@ interface Known {
   /** The provider that speaks now. */
   provider: string;
   hasElevenLabsKey: boolean;
+  /** The model of Fish Audio that is set; empty for its usual one. */
+  fishModel?: string;
 }
 
 /** What a save changes: only what the saved provider and key can use. */
-export function extrasPatch(form: ExtrasForm, { provider, hasElevenLabsKey }: Known): object {
+export function extrasPatch(
+  form: ExtrasForm,
+  { provider, hasElevenLabsKey, fishModel }: Known,
+): object {
   const pause = clampNumber(Number(form.pause), 500, 5000, DEFAULT_CALL_PAUSE_MS);
   const tts: Record<string, unknown> = {
     hearLanguage: form.hearLanguage,
@@ -78,7 +83,7 @@ export function extrasPatch(form: ExtrasForm, { provider, hasElevenLabsKey }: Kn
   };
   if (hasElevenLabsKey) tts.hearWith = form.hearWith;
   if (provider === 'fish') {
-    if (form.fishModel) tts.fishModel = form.fishModel;
+    if (form.fishModel || fishModel) tts.fishModel = form.fishModel;
     tts.fishSynthesis = fishSynthesisSettings({
       temperature: Number(form.temperature),
       topP: Number(form.topP),

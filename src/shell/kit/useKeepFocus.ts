@@ -5,8 +5,10 @@ import { focusedIn } from './focusedIn';
  * A control that is disabled or taken away loses the keyboard's place. Once the part around it
  * rests again, this gives it back: to the same control, or to that part itself.
  */
-export function useKeepFocus(isBusy: boolean): RefObject<HTMLDivElement | null> {
-  const part = useRef<HTMLDivElement>(null);
+export function useKeepFocus<Part extends HTMLElement = HTMLDivElement>(
+  isBusy: boolean,
+): RefObject<Part | null> {
+  const part = useRef<Part>(null);
   const pressed = useRef<HTMLElement | null>(null);
 
   useLayoutEffect(() => {

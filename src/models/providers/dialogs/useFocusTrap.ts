@@ -1,4 +1,5 @@
-import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
+import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
 
 const controls =
   'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex="0"]';
@@ -23,7 +24,7 @@ function keepInside(dialog: HTMLElement, event: KeyboardEvent): void {
  * something runs; the window around it never hears of that key.
  */
 export function useFocusTrap(onClose: () => void, isBusy: boolean): RefObject<HTMLElement | null> {
-  const dialog = useRef<HTMLElement>(null);
+  const dialog = useKeepFocus<HTMLElement>(isBusy);
   const press = useEffectEvent((event: KeyboardEvent) => {
     if (event.isComposing || !dialog.current) return;
     if (event.key === 'Tab') keepInside(dialog.current, event);
@@ -44,6 +45,6 @@ export function useFocusTrap(onClose: () => void, isBusy: boolean): RefObject<HT
       if (opener instanceof HTMLElement && opener.isConnected)
         opener.focus({ preventScroll: true });
     };
-  }, []);
+  }, [dialog]);
   return dialog;
 }

@@ -24,7 +24,8 @@ export function useServerAction(instanceId: string) {
         await work();
       } catch (error) {
         const reason = t('Нельзя убрать модель по умолчанию. Сначала смените модель по умолчанию.');
-        return action.setError(isAboutDefault(error) ? reason : engineErrorText(error));
+        const isDefault = kind === 'models' && isAboutDefault(error);
+        return action.setError(isDefault ? reason : engineErrorText(error));
       }
       await engine.refreshInstances();
       setDone(success);
