@@ -81,6 +81,9 @@ it('shows settings and inbox as panes on a phone, afresh each time', () => {
   expect(navigation.get().pane).toBe('inbox');
   navigation.followSelection({ botId: 'b', threadId: 't' });
   expect(navigation.get().pane).toBe('chat');
+  navigation.openSettings();
+  navigation.openAutomations();
+  expect(navigation.get()).toMatchObject({ pane: 'chat', stageView: 'automations' });
 });
 
 it('moves open settings along when the layout changes', () => {

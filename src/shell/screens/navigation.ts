@@ -149,7 +149,8 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
 
     openAutomations() {
       if (!hasScreen('AutomationsScreen')) return;
-      store.set(({ overlay }) => ({ stageView: 'automations', cameFrom: overlay }));
+      // On a phone another pane may stand in their place.
+      store.set(({ overlay }) => ({ stageView: 'automations', pane: 'chat', cameFrom: overlay }));
       close();
     },
 

@@ -46,7 +46,10 @@ export function createDataStore<Values extends object>(initial: Values): DataSto
     if (topic !== undefined && call !== undefined) calls.set(topic, call);
     return (change) => {
       const isLatest = topic === undefined || calls.get(topic) === call;
-      if (begunAt === emptied && isLatest) store.set(change);
+      if (begunAt !== emptied || !isLatest) return;
+      // What is still being loaded may be from before this change.
+      if (topic === undefined) for (const field in change) begin(field);
+      store.set(change);
     };
   }
 

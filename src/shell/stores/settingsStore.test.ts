@@ -61,6 +61,19 @@ describe('saving', () => {
     await expect(store.saveCaps({ ...caps })).rejects.toThrow('no');
     expect(store.get()).toMatchObject({ caps, capsError: null });
   });
+
+  it('is not undone by what was being loaded meanwhile', async () => {
+    const { method, store } = setUp();
+    const old = pending();
+    method('getConfig').mockReturnValue(old.promise);
+    const saved = { features: { browser: false } };
+    method('patchConfig').mockResolvedValue(saved);
+    const load = store.loadConfig();
+    await store.saveConfig(saved);
+    old.resolve({ features: { browser: true } });
+    await load;
+    expect(store.get().config).toBe(saved);
+  });
 });
 
 describe('import', () => {

@@ -19,7 +19,7 @@ export function SkillsPage() {
   const { engine, workspaceStore, navigation } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const [isAddOpen, setIsAddOpen] = useState(false);
-  const { skills, isLoading, busy, error, hasStoreError, toggle, add } = useSkills(
+  const { skills, isLoading, busy, error, loadError, retry, toggle, add } = useSkills(
     engine,
     workspaceStore,
   );
@@ -65,10 +65,11 @@ export function SkillsPage() {
           {error && <FormError>{error}</FormError>}
         </>
       }
+      error={loadError}
+      onRetry={retry}
       loading={isLoading && skills.length === 0 && t('Загружаем…')}
       empty={
-        skills.length === 0 &&
-        !hasStoreError && (
+        skills.length === 0 && (
           <EmptyState
             icon={<Sparkles />}
             title={t('Навыков пока нет')}
@@ -79,13 +80,11 @@ export function SkillsPage() {
         )
       }
     >
-      {skills.length > 0 && (
-        <div ref={list} className="rows skills-list">
-          {skills.map((skill) => (
-            <SkillRow key={skill.name} skill={skill} isBusy={busy !== null} onToggle={toggle} />
-          ))}
-        </div>
-      )}
+      <div ref={list} className="rows skills-list">
+        {skills.map((skill) => (
+          <SkillRow key={skill.name} skill={skill} isBusy={busy !== null} onToggle={toggle} />
+        ))}
+      </div>
       {hasSettingsPage('skills') && (
         <Button size="sm" onClick={() => navigation.openSettings('skills')}>
           {t('Навыки и MCP')}

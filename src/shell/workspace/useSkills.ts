@@ -35,30 +35,31 @@ export function useSkills(engine: EngineState, workspaceStore: WorkspaceStore) {
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const storeError = useStore(workspaceStore, (state) => state.skillsError);
   const owner = `${botId} ${threadId}`;
-  const [loadedFor, setLoadedFor] = useState<string | null>(null);
+  const [attempt, setAttempt] = useState(0);
+  const wanted = `${owner} ${attempt}`;
+  const [loaded, setLoaded] = useState<string | null>(null);
   /** `busy` is the name of the skill that is being switched, or "adding". */
   const { running: busy, run, error } = useAction();
 
   useEffect(() => {
     if (!botId) return;
     let isCurrent = true;
-    workspaceStore
-      .loadSkills(botId, threadId)
-      .then(() => isCurrent && setLoadedFor(`${botId} ${threadId}`));
+    workspaceStore.loadSkills(botId, threadId).then(() => isCurrent && setLoaded(wanted));
     return () => {
       isCurrent = false;
     };
-  }, [botId, threadId, workspaceStore]);
+  }, [botId, threadId, wanted, workspaceStore]);
 
-  const isLoading = botId !== '' && loadedFor !== owner;
+  const isLoading = botId !== '' && loaded !== wanted;
   const skills = useSteadySkills(workspaceStore, owner, isLoading || busy !== null);
 
   return {
     skills,
     isLoading,
     busy,
-    error: error ?? storeError,
-    hasStoreError: storeError !== null,
+    error,
+    loadError: storeError,
+    retry: () => setAttempt(attempt + 1),
     toggle: ({ name, enabled }: Skill) =>
       run(name, () => workspaceStore.setSkillEnabled(botId, name, !enabled, threadId)),
     add: ({ source, name, text }: NewSkill) =>

@@ -48,7 +48,7 @@ function makeStore(skills: Skill[]) {
   const store = createStore({ skills, skillsError: null } as unknown as WorkspaceValues);
   let kept = skills;
   const loadSkills = vi.fn(async () => {
-    store.set({ skills: [] });
+    store.set({ skills: [], skillsError: null });
     await Promise.resolve();
     store.set({ skills: kept });
   });
@@ -156,4 +156,17 @@ it('adds by source, whatever else was typed, and keeps the form when the engine 
   expect(store.calls.addSkillSource).toHaveBeenLastCalledWith('a', 'team/trips');
   expect(store.calls.addSkillText).not.toHaveBeenCalled();
   expect(screen.queryByRole('button', { name: 'Add skill' })).toBeNull();
+});
+
+it('offers to load the skills again after a failure', async () => {
+  const store = makeStore([skill('letters')]);
+  store.loadSkills.mockImplementationOnce(async () => {
+    store.set({ skills: [], skillsError: 'Cannot reach Tolva' });
+  });
+  await open('skills', store);
+  expect(screen.getByText('Cannot reach Tolva')).toBeTruthy();
+  await act(async () => {
+    fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  });
+  expect(screen.getByRole('switch', { name: 'Disable letters' })).toBeTruthy();
 });

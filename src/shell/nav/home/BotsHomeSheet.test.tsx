@@ -69,6 +69,9 @@ it('shows nothing but results while searching, and starts afresh when opened aga
   fireEvent.keyDown(dock, { key: 'Enter' });
   expect(onOpenSearch).not.toHaveBeenCalled();
 
+  fireEvent.change(dock, { target: { value: ' ' } });
+  expect(marked('data-r18-pin')).toHaveLength(3);
+  fireEvent.change(dock, { target: { value: '' } });
   fireEvent.change(dock, { target: { value: 'B' } });
   expect(marked('data-r18-bot-row')).toEqual(['b']);
   expect(marked('data-r18-pin')).toEqual([]);

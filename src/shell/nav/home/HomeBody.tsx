@@ -110,7 +110,7 @@ export function HomeBody(props: HomeBodyProps) {
   const selectedId = useStore(engine, (state) => state.selection?.botId);
   const mainId = mainBotId(bots);
   const archived = useStore(engine, (state) => state.archivedBots);
-  const isBrowsing = query === '';
+  const isBrowsing = query.trim() === '';
   const foundInArchive = isBrowsing ? [] : findBots(archived, query);
   const entry = { as: 'background', props: { variant: 'home', onBeforeOpen: onClose } } as const;
   return (
