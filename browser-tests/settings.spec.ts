@@ -54,9 +54,12 @@ test('every row of the settings opens what it names, and Back leads back', async
   await expect(rowsOf(page)).toHaveCount(1);
   await page.getByRole('searchbox', { name: 'Search settings' }).fill('zzz');
   await expect(page.getByText('Section not found. Change the search.')).toBeVisible();
-  await openPage(page, 'vault');
-  await expect(page.locator('[data-settings-r18-detail="vault"]')).toBeVisible();
-  await page.locator('[data-r18-settings-back]').click();
+  // The same way leads there again.
+  for (const _ of ['first', 'second']) {
+    await openPage(page, 'vault');
+    await expect(page.locator('[data-settings-r18-detail="vault"]')).toBeVisible();
+    await page.locator('[data-r18-settings-back]').click();
+  }
   await openApps(page);
 });
 

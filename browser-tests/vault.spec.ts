@@ -34,13 +34,21 @@ test('a key is added, replaced and deleted, and its value is never shown', async
   await vault.getByLabel('New value').fill('sun-4712');
   await vault.getByRole('button', { name: 'Save replacement' }).click();
   await expect(vault.getByText('The old value was not displayed.')).toBeVisible();
+  await expect(row.getByRole('button', { name: 'Replace' })).toBeFocused();
   expect(await page.content()).not.toMatch(/rain-4711|sun-4712/);
 
-  await row.getByRole('button', { name: 'Delete key' }).click();
+  // The keyboard goes into the question, and back to where it was asked.
+  const remove = row.getByRole('button', { name: 'Delete key' });
+  await remove.press('Enter');
+  await expect(vault.getByRole('button', { name: 'Cancel' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(remove).toBeFocused();
+  await remove.press('Enter');
   await expect(vault.getByRole('alertdialog')).toContainText('These bots lose access: Mira.');
   await vault.getByRole('button', { name: 'Confirm deletion' }).click();
   await expect(vault.getByText('Deleted from the Vault.')).toBeVisible();
   await expect(row).toHaveCount(0);
+  await expect(vault.getByRole('button', { name: 'Add', exact: true })).toBeFocused();
 });
 
 test('a workspace is saved as one file and comes back from it', async ({ page, engine }) => {

@@ -1,7 +1,9 @@
 import { mkdtempSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
+import { accountOfEmail } from '../accounts/accounts';
 import { addPasskey, validPasskeys } from '../accounts/passkeys';
+import { collectPairing, startPairing } from '../computers/bridgePairing';
 import { workspaceOf } from '../context';
 import { Database } from '../db/database';
 import { type Answer, TestEngine } from '../testEngine';
@@ -13,7 +15,7 @@ import { changeNote } from '../workspace/memory';
 import { addSecret, listSecrets, openSecret } from '../workspace/secrets';
 import { listThreads } from '../workspace/threads';
 import { readArchive } from './archive';
-import { listTables, prepareSnapshot } from './snapshot';
+import { listTables, prepareSnapshot, takeSnapshot } from './snapshot';
 
 const password = 'a long enough password';
 const engines: TestEngine[] = [];
@@ -173,6 +175,38 @@ it('leaves the old state when a restore breaks off in the middle', async () => {
   expect(await textsIn(engine)).toEqual(before);
   expect((await restore(engine, id)).status).toBe(200);
   expect(await textsIn(engine)).not.toContain('Written later');
+});
+
+it('holds no word of another account', async () => {
+  const engine = await start();
+  const other = workspaceOf(engine.engine, accountOfEmail(engine.engine, 'ada@example.test'));
+  const text = 'A walrus sings. '.repeat(500);
+  changeNote(other, listBots(other)[0]?.id ?? '', { path: 'MEMORY.md', text, actor: 'user' });
+  const folder = mkdtempSync(join(engine.folder, 'snapshot-'));
+  takeSnapshot(workspaceIn(engine), folder);
+  const snapshot = readFileSync(join(folder, 'workspace.db'));
+  expect(snapshot.includes('A walrus sings')).toBe(false);
+});
+
+it('takes no computer into the account that waits for its code to be confirmed', async () => {
+  const engine = await start();
+  const { deviceCode } = startPairing(engine.engine, { label: 'Mac', appVersion: null });
+  const id = await upload(engine, await exportFrom(engine));
+  await preview(engine, id);
+  expect((await restore(engine, id)).status).toBe(200);
+  expect(collectPairing(engine.engine, deviceCode)).toBe('pending');
+});
+
+it('leaves no table in a backup whose rows may belong to nobody', async () => {
+  const { db } = (await start()).engine;
+  const isOwned = (table: string) =>
+    db.first(
+      `SELECT 1 FROM pragma_table_info(?) WHERE name = 'accountId' AND ("notnull" OR pk)
+        UNION SELECT 1 FROM pragma_foreign_key_list(?) WHERE "table" = 'bots'`,
+      table,
+      table,
+    );
+  expect(listTables(db).filter((table) => !isOwned(table))).toEqual([]);
 });
 
 it('gives the tables of a bot back as they were', async () => {

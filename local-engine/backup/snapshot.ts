@@ -5,7 +5,15 @@ import { migrate } from '../db/schema';
 import { openSafe, type Safe } from '../workspace/safe';
 
 /** Who may come in, and what is granted to him, is a matter of this engine and no part of the workspace. */
-const keptTables = ['meta', 'accounts', 'sessions', 'pairings', 'passkeys', 'starterAllowances'];
+const keptTables = [
+  'meta',
+  'accounts',
+  'sessions',
+  'pairings',
+  'bridgePairings',
+  'passkeys',
+  'starterAllowances',
+];
 
 interface Column {
   name: string;
@@ -45,7 +53,7 @@ export function takeSnapshot(w: Workspace, folder: string): void {
     copy.transaction(() => {
       copy.run('DELETE FROM accounts WHERE id <> ?', w.accountId);
       copy.exec('DELETE FROM sessions; DELETE FROM pairings; DELETE FROM meta;');
-      copy.exec('DELETE FROM passkeys; DELETE FROM starterAllowances;');
+      copy.exec('DELETE FROM bridgePairings; DELETE FROM passkeys; DELETE FROM starterAllowances;');
       copy.exec("UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'");
       // What comes back from a backup is never sent to a service again.
       copy.exec("UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'");
@@ -56,6 +64,8 @@ export function takeSnapshot(w: Workspace, folder: string): void {
       copy.exec('UPDATE appTriggers SET known = NULL');
       moveSecrets(copy, w.safe, openSafe(folder));
     });
+    // What was deleted would still lie in the file and in the index, which is made anew anyway.
+    copy.exec("INSERT INTO messageIndex (messageIndex) VALUES ('delete-all'); VACUUM;");
     // Only the one file goes into the archive, and closing does not always bring the log into it.
     copy.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   } finally {

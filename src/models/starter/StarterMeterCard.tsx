@@ -1,14 +1,13 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { useStarterLimits } from './limits';
-import type { StarterAllowance, StarterStatus } from './status';
+import { isCounted, type StarterAllowance, usedPercent } from './status';
 import { useStarterAccess } from './useStarterAccess';
 import './StarterMeterCard.css';
 
 function Meter({ status }: { status: StarterAllowance }) {
   const { t } = useI18n();
   const { used, limit, remaining, dailyLimit, dailyRemaining } = status;
-  const percent = limit > 0 ? Math.min(100, Math.round((used / limit) * 100)) : 100;
   const of = (value0: number, value1: number) => t('{value0} из {value1}', { value0, value1 });
   return (
     <>
@@ -21,7 +20,7 @@ function Meter({ status }: { status: StarterAllowance }) {
         aria-valuenow={used}
         aria-label={t('Использовано {value0} из {value1}', { value0: used, value1: limit })}
       >
-        <span style={{ width: `${percent}%` }} />
+        <span style={{ width: `${usedPercent(status) ?? 100}%` }} />
       </span>
       <dl className="starter-usage831__rows">
         <div>
@@ -40,9 +39,6 @@ function Meter({ status }: { status: StarterAllowance }) {
     </>
   );
 }
-
-const isCounted = (status: StarterStatus | null): status is StarterAllowance =>
-  status?.available === true && (status.tier === 'anon' || status.tier === 'free_account');
 
 /** How much of the free messages is used. An engine that grants none has no such card. */
 export function StarterMeterCard() {

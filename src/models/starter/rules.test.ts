@@ -17,6 +17,7 @@ import {
   loadStarterStatus,
   parseStarterStatus,
   starterPhase,
+  usedPercent,
 } from './status';
 import { pickStarterCard, type TipSituation } from './tips';
 
@@ -77,6 +78,16 @@ it.each([
   const status = parseStarterStatus({ quota });
   expect(starterPhase(status)).toBe(phase);
   expect(status).toMatchObject(expected);
+});
+
+it.each([
+  [{ tier: 'anon', used: 12, limit: 30 }, 40],
+  [{ tier: 'free_account', used: 130, limit: 100 }, 100],
+  [{ tier: 'anon', used: 0, limit: 0 }, null],
+  [{ tier: 'byo', used: 12, limit: 30 }, null],
+  [{}, null],
+])('tells of %j how much is used', (quota, percent) => {
+  expect(usedPercent(parseStarterStatus({ quota }))).toBe(percent);
 });
 
 it('holds up only a conversation on the free model', () => {

@@ -104,6 +104,16 @@ export async function loadStarter(
   return { catalog, status };
 }
 
+/** Whoever uses models of his own has an allowance that nobody counts. */
+export const isCounted = (status: StarterStatus | null): status is StarterAllowance =>
+  status?.available === true && (status.tier === 'anon' || status.tier === 'free_account');
+
+/** The used part of the allowance in percent; null where nothing is counted. */
+export const usedPercent = (status: StarterStatus | null): number | null =>
+  isCounted(status) && status.limit > 0
+    ? Math.min(100, Math.round((status.used / status.limit) * 100))
+    : null;
+
 const isCostUsed = ({ costUsedUsd, costCapUsd }: StarterAllowance) => costUsedUsd >= costCapUsd;
 
 /** Days and money count only for those who are signed in. */

@@ -3,6 +3,7 @@ import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
@@ -28,26 +29,28 @@ function Part({ part, onLegal }: { part: SettingsTarget; onLegal: () => void }) 
   if (part.kind === 'tab') return <SettingsBody tab={part.tab} />;
   if (part.kind === 'event') {
     return (
-      <div className="r18-group__card">
+      <SettingsGroup>
         <SettingsRow
           marks={{ 'data-mobile-settings-open-apps': '' }}
           label={t('Приложения и MCP')}
           sub={t('Подключение сервисов и приложений')}
+          opensDialog
           onClick={() => tell(part.event)}
         />
-      </div>
+      </SettingsGroup>
     );
   }
   if (part.panel !== 'legal') return <SettingsPanel panel={part.panel} />;
   return (
-    <div className="r18-group__card">
+    <SettingsGroup>
       <Screen name="ReportBugButton" />
       <SettingsRow
         marks={{ 'data-mobile-settings-legal': '' }}
         label={t('Правовые документы')}
+        opensDialog
         onClick={onLegal}
       />
-    </div>
+    </SettingsGroup>
   );
 }
 
@@ -110,7 +113,7 @@ export function CompactPhoneSettings() {
   };
   return (
     <>
-      <div className="r18-group__card">
+      <SettingsGroup>
         {MOBILE_SETTINGS_SCREENS.filter(({ parts }) => parts.some(isOffered)).map((screen) => (
           <SettingsRow
             key={screen.id}
@@ -120,7 +123,7 @@ export function CompactPhoneSettings() {
             onClick={() => show(screen)}
           />
         ))}
-      </div>
+      </SettingsGroup>
       {capabilities.showDesktopOverrideToggle && (
         <div className="settings-notice" data-mobile-desktop-override-card="">
           <p>{t('Нужны все настройки — модели, хранилище, компьютеры, импорт?')}</p>

@@ -3,9 +3,16 @@ import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { cloudPlan, ownerLetter, ownerName } from '../tabs/accountFacts';
+import { HomeUsage } from './HomeUsage';
+
+interface HomeProfileProps {
+  onOpen: () => void;
+  /** Missing while there is no page about the plan. */
+  onManagePlan: (() => void) | undefined;
+}
 
 /** Who is signed in, with the way to the account. */
-export function HomeProfile({ onOpen }: { onOpen: () => void }) {
+export function HomeProfile({ onOpen, onManagePlan }: HomeProfileProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { cloudSession, session } = useStore(engine, (state) => state);
@@ -27,6 +34,7 @@ export function HomeProfile({ onOpen }: { onOpen: () => void }) {
         </span>
         {plan && <Pill tone="brass">{plan}</Pill>}
       </button>
+      <HomeUsage onManagePlan={onManagePlan} />
     </div>
   );
 }

@@ -2,6 +2,9 @@ import { useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
+import { usedPercent } from '../../models/starter/status';
+import { useStarterAccess } from '../../models/starter/useStarterAccess';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
@@ -13,11 +16,16 @@ import { SettingsPanel } from './SettingsPanel';
 
 const themeLabels = { light: 'Светлая', dark: 'Тёмная', system: 'Как в системе' };
 
+const isLegal = ({ target }: SettingsMenuRow) =>
+  target.kind === 'panel' && target.panel === 'legal';
+const opensWindow = (row: SettingsMenuRow) => row.target.kind === 'event' || isLegal(row);
+
 /** The second line and the value of a row, where they tell of the workspace itself. */
 function useRowFacts(): (row: SettingsMenuRow) => { sub?: string; value?: string } {
   const { t, language } = useI18n();
   const { engine, theme } = useWorkspace();
   const { cloudSession, session, devices, instances } = useStore(engine, (state) => state);
+  const used = usedPercent(useStarterAccess().status);
   const sub = (text: string | undefined) => (text ? { sub: t(text) } : {});
   return (row) => {
     switch (row.id) {
@@ -28,6 +36,8 @@ function useRowFacts(): (row: SettingsMenuRow) => { sub?: string; value?: string
             : t('Подключённая cookie-сессия Tolva.');
         return { sub: cloudSession?.emailMasked || owner };
       }
+      case 'usage':
+        return { value: used === null ? '—' : `${used}%` };
       case 'plan':
         return sub(onCloudHost() ? 'Tolva Cloud (бета)' : row.subtitle);
       case 'devices':
@@ -49,12 +59,13 @@ export function PhoneSettingsMenu() {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
   const tab = useStore(navigation, (state) => state.settingsTab);
+  const asked = useStore(navigation, (state) => state.settingsPaneKey);
   const factsOf = useRowFacts();
   const [open, setOpen] = useState(() => menuRowForTab(tab) ?? null);
   const [isLegalOpen, setLegalOpen] = useState(false);
-  const [lastTab, setLastTab] = useState(tab);
-  if (tab !== lastTab) {
-    setLastTab(tab);
+  const [lastAsked, setLastAsked] = useState(asked);
+  if (asked !== lastAsked) {
+    setLastAsked(asked);
     setOpen(menuRowForTab(tab) ?? open);
   }
 
@@ -80,11 +91,8 @@ export function PhoneSettingsMenu() {
   const press = (row: SettingsMenuRow) => {
     const { target } = row;
     if (target.kind === 'event') return void tell(target.event);
-    if (target.kind === 'panel' && target.panel === 'legal') return setLegalOpen(true);
-    if (target.kind === 'tab') {
-      navigation.setSettingsTab(target.tab);
-      setLastTab(target.tab);
-    }
+    if (isLegal(row)) return setLegalOpen(true);
+    if (target.kind === 'tab') navigation.setSettingsTab(target.tab);
     setOpen(row);
   };
   return (
@@ -93,20 +101,25 @@ export function PhoneSettingsMenu() {
         const rows = group.rows.filter((row) => isOffered(row.target));
         if (rows.length === 0) return null;
         return (
-          <section key={group.id} className="r18-group" data-settings-r13-group={group.id}>
-            <h3 className="r18-group__title">{t(group.title)}</h3>
-            <div className="r18-group__card">
-              {rows.map((row) => (
-                <SettingsRow
-                  key={row.id}
-                  marks={{ 'data-settings-r13-row': row.id }}
-                  label={t(row.title)}
-                  {...factsOf(row)}
-                  onClick={() => press(row)}
-                />
-              ))}
-            </div>
-          </section>
+          <div key={group.id} data-settings-r13-group={group.id}>
+            <SettingsGroup title={t(group.title)}>
+              {rows.map((row) => {
+                const { sub, value } = factsOf(row);
+                return (
+                  <SettingsRow
+                    key={row.id}
+                    marks={{ 'data-settings-r13-row': row.id }}
+                    icon={row.id === 'profile' && <span className="phone-settings__face">T</span>}
+                    label={t(row.title)}
+                    sub={sub && <span data-settings-r13-sub="">{sub}</span>}
+                    value={value && <span data-settings-r13-value="">{value}</span>}
+                    opensDialog={opensWindow(row)}
+                    onClick={() => press(row)}
+                  />
+                );
+              })}
+            </SettingsGroup>
+          </div>
         );
       })}
       <Screen name="VersionCard" />

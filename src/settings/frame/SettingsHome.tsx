@@ -80,6 +80,7 @@ function ViewChoice() {
   return (
     <Segmented
       label={t('mv4.view')}
+      marks={{ 'data-mv4-view': '' }}
       value={mode}
       onChange={ways.onModeChange}
       options={[
@@ -126,7 +127,14 @@ function HomePage({ onClose, onDetail }: HomePageProps) {
         left={<span />}
         right={onClose && <CloseButton onClose={onClose} />}
       />
-      <HomeProfile onOpen={() => onDetail({ kind: 'tab', id: 'account', title: 'Аккаунт' })} />
+      <HomeProfile
+        onOpen={() => onDetail({ kind: 'tab', id: 'account', title: 'Аккаунт' })}
+        onManagePlan={
+          hasSettingsPage('plan')
+            ? () => onDetail({ kind: 'tab', id: 'plan', title: 'Тариф и облако' })
+            : undefined
+        }
+      />
       <SearchField label={t('Найти настройку')} value={query} onChange={setQuery} />
       {groups.map(({ id, title, rows }) => (
         <SettingsGroup key={id} testId={id} title={title && t(title)}>
@@ -188,13 +196,14 @@ function usePageFocus(detail: Detail | null) {
 /** The settings: a short page that finds everything by name, and each thing one press away. */
 export function SettingsHome({ onClose }: { onClose?: () => void }) {
   const { navigation, ways } = useWorkspace();
-  const asked = useStore(navigation, (state) => state.settingsTab);
+  const tab = useStore(navigation, (state) => state.settingsTab);
+  const asked = useStore(navigation, (state) => state.settingsPaneKey);
   const isAdvanced = useStore(navigation, (state) => state.navigationMode === 'advanced');
-  const [detail, setDetail] = useState(() => detailOfTab(asked));
+  const [detail, setDetail] = useState(() => detailOfTab(tab));
   const [lastAsked, setLastAsked] = useState(asked);
   if (asked !== lastAsked) {
     setLastAsked(asked);
-    setDetail(detailOfTab(asked));
+    setDetail(detailOfTab(tab));
   }
   const goBack = () => setDetail(detail?.from ?? null);
   useBack(detail && goBack);

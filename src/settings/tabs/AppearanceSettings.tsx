@@ -3,6 +3,7 @@ import { ToolActivityModeSetting } from '../../chat/activity/ToolActivityModeSet
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
 import type { SettingsPageProps } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { PrivacyCard } from './PrivacyCard';
@@ -22,6 +23,7 @@ export function AppearanceSettings({ advanced }: SettingsPageProps) {
       <ThemeChoice />
       <ToolActivityModeSetting />
       <TelegramSettingsCard />
+      <Screen name="TelegramBridgePanel" />
       <section className="settings-card">
         <header className="settings-card__head">
           <h3>{t('Текущая сессия')}</h3>

@@ -7,6 +7,7 @@ import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Switch } from '../../shell/kit/Switch';
 import { useStore } from '../../shell/kit/useStore';
 import { SIDEBAR_TOP_COLORS, type SidebarColor } from '../../shell/screens/preferences';
+import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { Choices } from './Choices';
 import { SettingsTab } from './SettingsTab';
@@ -60,6 +61,8 @@ export function NodeSettings() {
   const showMainBot = useStore(navigation, (state) => state.showMainBot);
   return (
     <SettingsTab label={t('Tolva Node')}>
+      <Screen name="ComputerSetupEntry" as="background" />
+      <Screen name="WebToAppHandoffCard" as="background" />
       <NodeStatus />
       <section className="settings-card">
         <header className="settings-card__head">

@@ -37,6 +37,13 @@ export function VaultDeleteConfirm({
   const { all, names } = vaultBotsSummary(record.bots, bots);
   const title = t('Удалить «{value0}» из хранилища?', { value0: label });
 
+  const place = `${kind}:${record.id}`;
+  // The button that was pressed gives way to this card, and comes back when the card goes.
+  useEffect(() => {
+    card.current?.querySelector('button')?.focus({ preventScroll: true });
+    return () => document.querySelector<HTMLElement>(`[data-vault-delete-r13="${place}"]`)?.focus();
+  }, [place]);
+
   useEffect(() => {
     card.current?.scrollIntoView({ block: 'nearest' });
     const onKeyDown = (event: KeyboardEvent) => {
@@ -61,7 +68,7 @@ export function VaultDeleteConfirm({
     <div
       ref={card}
       className="vault-confirm-r13"
-      data-vault-confirm-r13={`${kind}:${record.id}`}
+      data-vault-confirm-r13={place}
       role="alertdialog"
       aria-live="assertive"
       aria-label={title}

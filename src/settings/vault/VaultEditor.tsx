@@ -61,6 +61,15 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
     };
   }, []);
 
+  const isReplacing = record !== undefined;
+  // The record that was pressed may stand far below this form.
+  useEffect(() => {
+    if (!isReplacing) return;
+    const opener = document.activeElement as HTMLElement | null;
+    value.current?.focus();
+    return () => opener?.focus();
+  }, [isReplacing]);
+
   const isNamed =
     kind === 'secret' ? name.trim() !== '' : site.trim() !== '' && username.trim() !== '';
   const hasChange =
@@ -96,7 +105,9 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
   return (
     <form className="settings-card vault-editor-r13" onSubmit={save}>
       <header className="settings-card__head">
-        <span className="eyebrow">{record ? t('Замена без показа') : t('Новая запись')}</span>
+        <span className="eyebrow">
+          {record ? t('Замена без показа') : t('Новая запись в хранилище')}
+        </span>
         <h3>{known ?? label}</h3>
       </header>
       {kind === 'secret' ? (

@@ -1,5 +1,5 @@
 import { ChevronDown, Plus } from 'lucide-react';
-import { useEffect, useReducer, useState } from 'react';
+import { useEffect, useReducer, useRef, useState } from 'react';
 import { engineErrorText } from '../../engine/errorTexts';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -34,6 +34,9 @@ export function VaultSettings() {
   const [deletion, dispatch] = useReducer(vaultDeleteReducer, VAULT_DELETE_IDLE);
   const [deleted, setDeleted] = useState<string | null>(null);
   const saving = useBusyAction();
+  const adder = useRef<HTMLButtonElement>(null);
+  // What had the focus is gone then.
+  const focusAdder = () => adder.current?.focus({ preventScroll: true });
 
   useEffect(() => void workspaceStore.loadVault(), [workspaceStore]);
 
@@ -50,6 +53,7 @@ export function VaultSettings() {
       const remove = kind === 'secret' ? 'deleteVaultSecret' : 'deleteVaultLogin';
       const { keysOff } = await workspaceStore[remove](id);
       dispatch({ type: 'done' });
+      focusAdder();
       if (target?.record?.id === id) edit(null);
       setDeleted(
         keysOff.length > 0
@@ -71,6 +75,10 @@ export function VaultSettings() {
   const isAdding = target !== null && !target.record;
   return (
     <div className="vault-r13">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Защищённое хранение')}</span>
+        <h3>{t('Хранилище')}</h3>
+      </header>
       <div className="settings-card__actions">
         <Segmented label={t('Хранилище')} options={filters} value={filter} onChange={setFilter} />
         <SearchField
@@ -80,6 +88,7 @@ export function VaultSettings() {
           onChange={setSearch}
         />
         <Button
+          ref={adder}
           variant="primary"
           aria-expanded={isAdding}
           onClick={() => edit(isAdding ? null : { kind: 'secret' })}
@@ -91,7 +100,7 @@ export function VaultSettings() {
       </div>
       {isAdding && (
         <Segmented
-          label={t('Новая запись')}
+          label={t('Новая запись в хранилище')}
           options={[
             { value: 'secret', label: t('Ключ или секрет') },
             { value: 'login', label: t('Вход') },
@@ -105,7 +114,10 @@ export function VaultSettings() {
           key={`${target.kind}:${target.record?.id ?? ''}`}
           target={target}
           saving={saving}
-          onClose={() => setTarget(null)}
+          onClose={() => {
+            setTarget(null);
+            focusAdder();
+          }}
         />
       )}
       <section className="settings-card">

@@ -1,13 +1,16 @@
 import { type ReactNode, useId } from 'react';
 import './Segmented.css';
 
+type Marks = Record<`data-${string}`, string>;
+
 interface SegmentedProps<T extends string> {
   /** Its name for screen readers. */
   label: string;
-  options: readonly { value: T; label: ReactNode; marks?: Record<`data-${string}`, string> }[];
+  options: readonly { value: T; label: ReactNode; marks?: Marks }[];
   value: T;
   onChange: (value: T) => void;
   disabled?: boolean;
+  marks?: Marks;
 }
 
 /** One of a few short choices, all in view. */
@@ -17,10 +20,11 @@ export function Segmented<T extends string>({
   value,
   onChange,
   disabled,
+  marks,
 }: SegmentedProps<T>) {
   const name = useId();
   return (
-    <div className="segmented" role="radiogroup" aria-label={label}>
+    <div className="segmented" role="radiogroup" aria-label={label} {...marks}>
       {options.map((option) => (
         <label
           key={option.value}

@@ -15,6 +15,8 @@ interface SettingsRowProps {
   chevron?: boolean;
   /** Whether what it opens below itself is open now. */
   isExpanded?: boolean;
+  /** It opens a window over the page. */
+  opensDialog?: boolean;
   className?: string;
   /** Data attributes. */
   marks?: Record<`data-${string}`, string>;
@@ -32,6 +34,7 @@ export function SettingsRow({
   trailing,
   chevron = true,
   isExpanded,
+  opensDialog,
   className,
   marks,
 }: SettingsRowProps) {
@@ -41,7 +44,13 @@ export function SettingsRow({
       className={['r18-row', tone && `r18-row--${tone}`, className].filter(Boolean).join(' ')}
       data-r18-row={testId}
       {...marks}
-      press={onClick && { onClick: () => onClick(), 'aria-expanded': isExpanded }}
+      press={
+        onClick && {
+          onClick: () => onClick(),
+          'aria-expanded': isExpanded,
+          'aria-haspopup': opensDialog ? 'dialog' : undefined,
+        }
+      }
       mark={
         icon && (
           <span className="r18-row__icon" aria-hidden="true">

@@ -39,7 +39,7 @@ export interface NavigationState extends ShellPreferences {
   /** The window from which the automations were opened. */
   cameFrom: AppOverlay | null;
   pane: MobilePane;
-  /** Counts up when the phone's settings are to start afresh. */
+  /** Counts up with each way into the settings, also when it leads to the same page again. */
   settingsPaneKey: number;
   /** Newest last. */
   recentSelections: Selection[];
@@ -114,13 +114,10 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
   };
 
   const openSettings = (tab = 'general') => {
-    if (!hasPanes()) return open('settings', { settingsTab: tab });
+    const asked = { settingsTab: tab, settingsPaneKey: store.get().settingsPaneKey + 1 };
+    if (!hasPanes()) return open('settings', asked);
     close();
-    store.set(({ settingsPaneKey }) => ({
-      settingsTab: tab,
-      settingsPaneKey: settingsPaneKey + 1,
-      pane: 'settings',
-    }));
+    store.set({ ...asked, pane: 'settings' });
   };
 
   const openSearch = (searchText = '') => open('search', { searchText });

@@ -42,9 +42,6 @@ const missingScreens = {
   UpdateSource: null,
   RoomsSource: null,
 
-  // Pages of the window with the tools.
-  TelegramSettingsLink: null,
-
   // Small parts that stand among bots and threads.
   ShowcaseEntry: null,
   TeamSwitcher: null,

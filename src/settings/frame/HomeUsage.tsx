@@ -1,0 +1,35 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { knownStarterCatalog } from '../../models/starter/catalog';
+import { usedPercent } from '../../models/starter/status';
+import { useStarterAccess } from '../../models/starter/useStarterAccess';
+import { Button } from '../../shell/kit/Button';
+
+/** How much of the free messages is used. Nothing where the engine grants none. */
+export function HomeUsage({ onManagePlan }: { onManagePlan: (() => void) | undefined }) {
+  const { t } = useI18n();
+  const { catalog, status, loading } = useStarterAccess();
+  if (catalog.isRefused || (loading && !knownStarterCatalog())) return null;
+  const percent = usedPercent(status);
+  return (
+    <div className="settings-usage" data-r18-usage={percent ?? 'n/a'}>
+      <span>{t('Использовано')}</span>
+      <strong>{percent === null ? '—' : `${percent}%`}</strong>
+      {/* biome-ignore lint/a11y/useSemanticElements: browsers paint a real meter in colours of their own */}
+      <span
+        className="settings-usage__meter"
+        role="meter"
+        aria-valuemin={0}
+        aria-valuemax={100}
+        aria-valuenow={percent ?? 0}
+        aria-label={t('Использовано')}
+      >
+        <span style={{ width: `${percent ?? 0}%` }} />
+      </span>
+      {onManagePlan && (
+        <Button size="sm" data-r18-manage="" onClick={onManagePlan}>
+          {t('Управлять подпиской')}
+        </Button>
+      )}
+    </div>
+  );
+}
