@@ -2,6 +2,7 @@ import { listTrustedServers } from '../computers/workPlace';
 import type { Workspace } from '../context';
 import { attachmentsIn, withoutTags } from '../workspace/attachments';
 import { inOneLine } from '../workspace/oneLine';
+import { findThread } from '../workspace/threads';
 import { browseScript } from './browse';
 import { moveScript, offerRoutine } from './cards';
 import { folderScript } from './folderFiles';
@@ -75,6 +76,16 @@ export function joinAnswers(first: Answer, second: Answer): Answer | null {
   return { ...first, ...second, text: `${first.text}\n\n${second.text}` };
 }
 
+const reminder =
+  /^\s*(?:please\s+)?(?:remind me (?:to|of|about|that)|напомни(?:те)?(?: мне)?(?:,? что| о| про)?)\s+(.+)/isu;
+
+/** What a routine was set up to say, when its time has come. */
+function remind({ w, threadId }: Turn, text: string): Answer | null {
+  const [, task] = reminder.exec(text) ?? [];
+  if (!task || !findThread(w, threadId).settings.automation) return null;
+  return { text: phrase(w, 'Your reminder: **{task}**', { task: inOneLine(task, 200) }) };
+}
+
 const usesQuickModel = (turn: Turn): boolean => selectionOf(turn).model === 'practice-quick';
 
 const wantsTheRest = /^\s*(please )?(continue|go on)\b|^\s*продолж(и|ай)/i;
@@ -85,6 +96,8 @@ const nothingLeft =
 export const practiceAnswer =
   (text: string): Script =>
   async (turn) => {
+    const due = remind(turn, withoutTags(text));
+    if (due) return due;
     const atServer = serverScript(turn, text);
     if (atServer) return inLanguage(turn.w, await atServer(turn));
     const browsing = browseScript(text);

@@ -39,6 +39,15 @@ test('a run works in a thread of its own, and every page follows it', async () =
   stream.close();
 });
 
+test('a reminder says what it is about', async () => {
+  const { routine } = await create('Remind me to plan a page', nightly);
+  const stream = await tolva.stream();
+  await tolva.call('POST', `/api/routines/${routine.id}/run`, {});
+  const ended = (await stream.next(({ run }) => run?.status === 'completed')).run;
+  expect(ended?.output).toBe('Your reminder: **plan a page**');
+  stream.close();
+});
+
 test('a slot runs once when its time comes, and waits for a yes where one is needed', async () => {
   const { routine } = await create('ask', nightly);
   const untilThen = routine.nextRunAt - tolva.engine.clock.now();

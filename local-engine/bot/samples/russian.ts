@@ -406,6 +406,7 @@ flowchart LR
     'Скажите, что мне запомнить, например: **запомни, что я люблю чай**. А **запомни для всех: Анна — наш бухгалтер** предназначено для всех ботов.',
   'I have noted that. **Turn changes** below shows it, and from there you open my memory to change it.':
     'Записал. Это видно ниже, в **Изменениях за ход**; оттуда открывается моя память, где всё можно поправить.',
+  'Your reminder: **{task}**': 'Напоминание: **{task}**',
   'My notes are still empty.': 'В моих заметках пока пусто.',
   'This stands in my notes:\n\n{notes}': 'Вот что записано в моих заметках:\n\n{notes}',
   'I know that already: it stands in my notes.': 'Это я уже знаю: так записано в моих заметках.',

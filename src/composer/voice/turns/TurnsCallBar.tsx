@@ -62,7 +62,7 @@ export function TurnsCallBar({ target, onSettings, onEnd }: TurnsCallBarProps) {
     >
       <Mic aria-hidden="true" />
       <span className="r19k-turns-bar__mode">{t('По очереди')}</span>
-      <ElapsedTime since={startedAt} />
+      <ElapsedTime since={startedAt} isStopped={isFailed} />
       {!isFailed && status}
       <IconButton label={t('Настройки голоса')} onClick={onSettings}>
         <Settings2 aria-hidden="true" />
