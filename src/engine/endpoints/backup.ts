@@ -34,16 +34,26 @@ export const uploadBackup = (client: RequestCore, archive: Blob): Promise<{ id: 
     120_000,
   );
 
+/** The engine unpacks the whole archive before it answers, and a workspace may be large. */
+const RESTORE_TIMEOUT = 600_000;
+
 export const previewBackup = (
   client: RequestCore,
   uploadId: string,
   password: string,
 ): Promise<unknown> =>
-  client.request('/api/workspace-backup/preview', jsonInit('POST', { id: uploadId, password }));
+  client.request(
+    '/api/workspace-backup/preview',
+    jsonInit('POST', { id: uploadId, password }),
+    undefined,
+    RESTORE_TIMEOUT,
+  );
 
 /** Replaces the whole workspace. */
 export const restoreBackup = (client: RequestCore, uploadId: string): Promise<unknown> =>
   client.request(
     '/api/workspace-backup/restore',
     jsonInit('POST', { id: uploadId, confirmation: restoreConfirmation }),
+    undefined,
+    RESTORE_TIMEOUT,
   );

@@ -84,8 +84,16 @@ export const patchMcpServerEnabled = (
     return { ok: ok !== false, enabled: typeof enabled === 'boolean' ? enabled : isEnabled };
   });
 
+/** A server's program may have to be fetched from the internet first. */
+const TEST_TIMEOUT = 60_000;
+
 export const testMcpServer = (client: RequestCore, serverId: string): Promise<McpServerTest> =>
-  client.request(`${serverPath(serverId)}/test`, jsonInit('POST', {}), normalizeMcpTest);
+  client.request(
+    `${serverPath(serverId)}/test`,
+    jsonInit('POST', {}),
+    normalizeMcpTest,
+    TEST_TIMEOUT,
+  );
 
 export const startMcpSignIn = (client: RequestCore, serverId: string): Promise<McpSignIn> =>
   client.request(`${serverPath(serverId)}/sign-in`, jsonInit('POST', {}), normalizeMcpSignIn);

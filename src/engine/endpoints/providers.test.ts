@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../client/EngineClient';
 import { stubFetch, stubSilence } from '../client/testing/stubFetch';
-import { uploadBackup } from './backup';
+import { previewBackup, restoreBackup, uploadBackup } from './backup';
 import {
   createBot,
   deleteArchivedBotPermanently,
@@ -15,7 +15,7 @@ import {
   setThreadSurface,
 } from './bots';
 import { patchLiveSettings, saveCredential } from './config';
-import { getMintDesktopCapabilities675 } from './connections';
+import { getMintDesktopCapabilities675, testMcpServer } from './connections';
 import {
   endLiveCall,
   getLiveCall,
@@ -185,6 +185,9 @@ describe('what goes to the engine', () => {
       [() => addEmailAccount(api, {}), 120_000],
       [() => testEmail(api, 'a@b.c'), 120_000],
       [() => uploadBackup(api, new Blob(['x'])), 120_000],
+      [() => previewBackup(api, 'u', 'p'), 600_000],
+      [() => restoreBackup(api, 'u'), 600_000],
+      [() => testMcpServer(api, 's'), 60_000],
     ];
     for (const [call, limit] of limits) {
       const ended = vi.fn();

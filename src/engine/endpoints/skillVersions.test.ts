@@ -14,13 +14,14 @@ it.each([
   ['plan', ['plan', 'plan-v2'], 'plan-v3'],
   ['plan-v3', ['plan-v3'], 'plan-v2'],
   [long, [long], `${long}-`],
+  [`${long}a`, [`${long}a`], `${long.slice(0, 50)}-v1000`],
 ])('the version after %s, with %j taken, is %s', (name, taken, next) => {
   expect(nextSkillVersionName(name, taken)).toBe(next);
 });
 
 it('finds a name also when a thousand versions are taken', () => {
   const taken = Array.from({ length: 999 }, (_, version) => `plan-v${version + 1}`);
-  expect(taken).not.toContain(nextSkillVersionName('plan', taken));
+  expect(nextSkillVersionName('plan', taken)).toBe('plan-v1000');
 });
 
 it.each([

@@ -20,11 +20,12 @@ const mostBytes = 256 * 1024;
 export function nextSkillVersionName(name: string, takenNames: readonly string[]): string {
   const base = name.replace(/-v\d+$/, '');
   const taken = new Set(takenNames);
-  for (let version = 2; version <= 999; version += 1) {
-    const candidate = cutText(`${base}-v${version}`, longestName);
+  for (let version = 2; ; version += 1) {
+    // Cut off, the numbers of a long name would all give the same.
+    const start = version > 999 ? cutText(base, 50) : base;
+    const candidate = cutText(`${start}-v${version}`, longestName);
     if (!taken.has(candidate)) return candidate;
   }
-  return `${cutText(base, 50)}-v${Date.now() % 100_000}`;
 }
 
 /** The lines between the two "---" at the very start of a SKILL.md, and where they stand. */
