@@ -299,10 +299,12 @@ test.describe('with an account', () => {
 
     const code = page.getByLabel('Pairing code');
     await code.fill((await pair()).code);
+    const reason = page.getByText('Your session ended. What you wrote is kept.');
+    await expect(reason).toBeVisible();
     await code.press('Enter');
-    await expect(page.getByText('Your session ended. What you wrote is kept.')).toBeVisible();
     await expect(rowsOf(page).last()).toContainText('notes.txt arrived');
     await expect(page.locator('.message--user', { hasText: 'On its way' })).toHaveCount(1);
     await expect(field(page)).toHaveValue('');
+    await expect(reason).toHaveCount(0);
   });
 });

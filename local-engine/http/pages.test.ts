@@ -16,6 +16,8 @@ afterAll(() => engine.remove());
 it.each([
   ['/', 200],
   ['/bots/any', 200],
+  ['/BOTS/Any', 200],
+  ['/g/room.code', 200],
   ['/app.js', 200],
   ['/missing.js', 404],
   ['/%zz', 404],

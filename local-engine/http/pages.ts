@@ -4,7 +4,7 @@ import type { ApiEnv } from '../context';
 import { sendBuiltFile } from './builtFile';
 
 /** Addresses that the client itself reads; all others must be files. */
-const PAGE = /^\/($|i\/|invite\/bot\/|bots|g\/|pair)/;
+const PAGE = /^\/(?:$|i\/|invite\/bot\/|g\/|pair(?:-mac)?(?:$|\/)|bots(?:$|\/))/i;
 
 function readPath(path: string): string | null {
   try {
@@ -15,9 +15,10 @@ function readPath(path: string): string | null {
 }
 
 function findFile(path: string): string | null {
+  // First, since the code of an invite may hold a full stop like the name of a file.
+  if (PAGE.test(path)) return '/index.html';
   const isHidden = path.split('/').some((part) => part.startsWith('.'));
-  if (extname(path) !== '' && !isHidden) return path;
-  return PAGE.test(path) ? '/index.html' : null;
+  return extname(path) !== '' && !isHidden ? path : null;
 }
 
 /** The built client. Files with a hash in their name never change; all others are asked for anew. */

@@ -110,6 +110,15 @@ it.each([
   expect(window.history.length).toBe(entries);
 });
 
+it('takes the pairing code also where the address cannot be changed', () => {
+  window.history.replaceState(null, '', '/pair#code=abc');
+  const replace = vi.spyOn(window.history, 'replaceState').mockImplementationOnce(() => {
+    throw new DOMException('Too many calls', 'SecurityError');
+  });
+  expect(takePairingCodeFromAddress()).toBe('abc');
+  replace.mockRestore();
+});
+
 describe('the name of this device', () => {
   let agent = '';
   beforeEach(() => {

@@ -108,7 +108,11 @@ export function takePairingCodeFromAddress(): string | null {
   const code = /[#&]code=([^&]+)/.exec(hash)?.[1];
   const isPairingPage = pathname === '/pair' || pathname.startsWith('/pair/');
   if (!code && !isPairingPage) return null;
-  window.history.replaceState(null, '', isPairingPage ? '/' : pathname + search);
+  try {
+    window.history.replaceState(null, '', isPairingPage ? '/' : pathname + search);
+  } catch {
+    // The page must start all the same.
+  }
   try {
     return code ? decodeURIComponent(code) : null;
   } catch {

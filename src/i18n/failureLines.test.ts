@@ -39,6 +39,7 @@ it.each([
   ['Quota resets in 2 hours, 5 minutes, and then continues', '2 hours, 5 minutes'],
   ['Quota resets in 5 months', null],
   ['limit reached, resets at 10:00 today', '10:00'],
+  ['limit reached, resets at 3:00 PM', '3:00 PM'],
   ['Usage limit, available again on 2026-03-01T10:00:00Z', '2026-03-01T10:00:00Z'],
   ['429 {"retry-after": 45}', '45 s'],
   ['429 retry-after: 90', '2 m'],

@@ -67,7 +67,7 @@ const duration = new RegExp(
   'i',
 );
 const moment =
-  /(?:resets?|available again)\s+(?:at|on)\s+((?:[\d:\-+. ]|T(?=\d)){4,25}(?:\s*(?:UTC|GMT|Z)\b)?)/i;
+  /(?:resets?|available again)\s+(?:at|on)\s+((?:[\d:\-+. ]|T(?=\d)){4,25}(?:[ap]m\b)?(?:\s*(?:UTC|GMT|Z)\b)?)/i;
 const retryHeader = /retry[-_ ]?after["':= ]+(\d+)/i;
 
 function formatSeconds(seconds: number): string {

@@ -19,6 +19,8 @@ export function BotControls() {
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
+  // Without the engine nobody knows what the bot may do or which model it has.
+  const isKnown = useStore(engine, (state) => state.authPhase !== 'offline');
   if (!botId) return null;
   const { onConnectAI, onOpenSettings } = ways;
   return (
@@ -32,14 +34,16 @@ export function BotControls() {
       >
         <Cpu aria-hidden="true" />
       </IconButton>
-      <Screen
-        name="SurfacePicker"
-        as="background"
-        props={{
-          onOpenLiveScreen: ways.onOpenLive && (() => tell('tolva:open-live-screen-full-577')),
-          onOpenSettings,
-        }}
-      />
+      {isKnown && (
+        <Screen
+          name="SurfacePicker"
+          as="background"
+          props={{
+            onOpenLiveScreen: ways.onOpenLive && (() => tell('tolva:open-live-screen-full-577')),
+            onOpenSettings,
+          }}
+        />
+      )}
       {hasNoModel ? (
         <Button
           variant="ghost"
@@ -52,13 +56,15 @@ export function BotControls() {
           {t('Модель не подключена')}
         </Button>
       ) : (
-        <span className="chat-model">
-          <Screen
-            name="ModelPill"
-            as="background"
-            props={{ botId, threadId, onConnect: onConnectAI }}
-          />
-        </span>
+        isKnown && (
+          <span className="chat-model">
+            <Screen
+              name="ModelPill"
+              as="background"
+              props={{ botId, threadId, onConnect: onConnectAI }}
+            />
+          </span>
+        )
       )}
       <IconButton
         className="model-failover-open"

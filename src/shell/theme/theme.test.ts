@@ -51,8 +51,12 @@ it.each([
   ["Couldn't stop the answer. Try again.", 'error'],
   ['Не удалось остановить ответ. Попробуйте ещё раз.', 'error'],
   ['Исправьте ошибки', 'error'],
+  ['Could not complete the request. Check the connection and try again.', 'error'],
+  ['Your session ended. What you wrote is kept.', 'error'],
+  ['Этих данных больше нет. Обновите раздел.', 'error'],
   ['No errors found', 'success'],
   ['Automation enabled', 'success'],
+  ['Added to Vault. The value is no longer displayed.', 'success'],
 ])('"%s" is a notice of %s', (notice, tone) => {
   expect(toastTone(notice)).toBe(tone);
 });

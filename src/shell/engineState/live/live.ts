@@ -146,7 +146,11 @@ export function createLiveFeed(context: InnerContext) {
 
   const handlers: EventStreamHandlers = {
     onPhase: (livePhase) => core.set({ livePhase }),
-    onRetry: (liveRetry) => core.set({ liveRetry }),
+    onRetry(liveRetry) {
+      core.set({ liveRetry });
+      // A stream that is refused does not say why: the session may have ended.
+      if (liveRetry > 1) context.actions.authLost577();
+    },
     onFrame: applyLiveFrame,
     async onSnapshotRequired() {
       if (!(await refreshCore(context))) return false;

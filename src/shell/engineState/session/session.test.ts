@@ -117,6 +117,18 @@ it('opens offline what it saw last, and connects by itself', async () => {
   expect(calls.getSession).toHaveBeenCalledTimes(checks);
 });
 
+it('leaves a session that only the event stream was refused', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  page.now += 60_000;
+  // Any connection breaks now and then.
+  page.stream?.onRetry?.(1);
+  expect(calls.getSession).toHaveBeenCalledTimes(1);
+  calls.getSession.mockRejectedValue(new EngineError('', 401));
+  page.stream?.onRetry?.(2);
+  await settle();
+  expect(engine.get().authPhase).toBe('pairing');
+});
+
 it('checks once after a burst of refused calls', async () => {
   const { engine, calls, page } = await connectedEngine();
   page.now += 1200;
@@ -204,7 +216,7 @@ describe('nothing of one person reaches the next', () => {
     await engine.checkSession();
     expect(engine.get().bots).toHaveLength(2);
     await engine.checkSession();
-    expect(engine.get()).toMatchObject({ authPhase: 'connected' });
+    expect(engine.get()).toMatchObject({ authPhase: 'connected', notice: null });
     expect(reasons).toEqual([]);
   });
 });

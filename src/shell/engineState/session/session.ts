@@ -27,6 +27,8 @@ type SessionActions = Pick<EngineActions, 'checkSession' | 'authLost577'>;
  * person's and stay until it is known. */
 export type SignedOutReason = 'signed-out' | 'other-session';
 
+const endedNotice = 'Сессия закончилась. Всё, что вы написали, сохранено.';
+
 export function createSession(context: InnerContext) {
   const { api, core, outside } = context;
   let check: Promise<boolean> | null = null;
@@ -39,9 +41,7 @@ export function createSession(context: InnerContext) {
     if (!keepsHint) clearSessionHint(outside.device);
     const hasEnded = core.get().authPhase === 'connected';
     core.set({
-      ...(hasEnded && {
-        notice: translate('Сессия закончилась. Всё, что вы написали, сохранено.'),
-      }),
+      ...(hasEnded && { notice: translate(endedNotice) }),
       session: null,
       cloudSession: null,
       unreachable: false,
@@ -53,7 +53,12 @@ export function createSession(context: InnerContext) {
 
   function enter(phase: AuthPhase, sessions: object): true {
     setSessionHint(outside.device);
-    core.set({ ...sessions, unreachable: false, authPhase: phase });
+    core.set(({ notice }) => ({
+      ...sessions,
+      unreachable: false,
+      authPhase: phase,
+      notice: notice === translate(endedNotice) ? null : notice,
+    }));
     return true;
   }
 

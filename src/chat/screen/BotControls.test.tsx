@@ -1,0 +1,16 @@
+import { act, cleanup, screen } from '@testing-library/react';
+import { afterEach, expect, it } from 'vitest';
+import { createStore } from '../../engine/store';
+import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
+import { BotControls } from './BotControls';
+
+afterEach(cleanup);
+
+it('says what a bot may do only while the engine can be asked', async () => {
+  const { engine } = await engineWith([]);
+  const { get, set, subscribe } = createStore(engine.get());
+  renderInChat(<BotControls />, chatPartsFor({ engine: { ...engine, get, subscribe } }));
+  await screen.findByRole('button', { name: /Access level/ }, { timeout: 10_000 });
+  act(() => set({ authPhase: 'offline' }));
+  expect(screen.queryByRole('button', { name: /Access level/ })).toBeNull();
+});
