@@ -62,12 +62,14 @@ it('finds the computer of a place that is chosen before the list has come', asyn
 });
 
 it('lets a bot work without asking once its user has confirmed that with a passkey', async () => {
-  const refusal = { status: 403, body: { code: 'step_up_needed' } };
-  const sent = stubFetch({ body: { computers: [] } }, refusal, { body: { computers: [] } });
+  vi.stubGlobal('fetch', async (path: string) =>
+    path.includes('/binding')
+      ? Response.json({ code: 'step_up_needed' }, { status: 403 })
+      : Response.json({ computers: [] }),
+  );
   const ignore = () => {};
   const ways = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
   render(inWorkspace(<WhereBotWorksPanel botId="b" threadId="t" {...ways} />));
-  await waitFor(() => expect(sent).toHaveLength(1));
   fireEvent.click(screen.getByRole('radio', { name: /^Full access/ }));
   expect(await screen.findByRole('dialog', { name: 'Confirm with Passkey' })).toBeTruthy();
 });
