@@ -49,9 +49,13 @@ test('what is written without an engine outlives the page', async ({ page, engin
   await expect(waiting).toHaveCount(3);
   await page.reload();
   await expect(waiting).toHaveText([/First/, /Second.*notes\.txt/s, /Third/]);
+  // The device remembers who the bots are, not what they may do.
+  const access = page.getByRole('button', { name: /Access level/ });
+  await expect(access).toHaveCount(0);
 
   await engine.start();
   await page.getByRole('button', { name: 'Reconnect' }).click();
+  await expect(access).toHaveAccessibleName(/Access level: Ask/);
   await expect(waiting).toHaveCount(0);
   await expect(page.locator('.message--user .message-text')).toHaveText([
     'What can you show me?',
@@ -64,6 +68,17 @@ test('what is written without an engine outlives the page', async ({ page, engin
   await page.getByRole('button', { name: 'Download notes.txt' }).click();
   const file = await (await saving).createReadStream();
   expect((await file.toArray()).join('')).toBe('kept on the device');
+});
+
+test('the name of the bot is whole in a window of any width', async ({ page, engine }) => {
+  await open(page, engine);
+  const name = page.locator('.chat-bot-pill h1');
+  await expect(page.getByRole('button', { name: /Access level/ })).toBeVisible();
+  for (const width of [601, 680, 720, 760, 900, 1100]) {
+    await page.setViewportSize({ width, height: 800 });
+    const missing = () => name.evaluate((text) => text.scrollWidth - text.clientWidth);
+    await expect.poll(missing, `${width} px`).toBe(0);
+  }
 });
 
 test('a reply that waits is taken back with its picture and its link', async ({ page, engine }) => {

@@ -19,9 +19,9 @@ export function BotControls() {
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
-  // Without the engine nobody knows what the bot may do or which model it has.
-  const isKnown = useStore(engine, (state) => state.authPhase !== 'offline');
-  if (!botId) return null;
+  // Without the engine neither is known.
+  const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
+  if (!botId || isOffline) return null;
   const { onConnectAI, onOpenSettings } = ways;
   return (
     <>
@@ -34,16 +34,14 @@ export function BotControls() {
       >
         <Cpu aria-hidden="true" />
       </IconButton>
-      {isKnown && (
-        <Screen
-          name="SurfacePicker"
-          as="background"
-          props={{
-            onOpenLiveScreen: ways.onOpenLive && (() => tell('tolva:open-live-screen-full-577')),
-            onOpenSettings,
-          }}
-        />
-      )}
+      <Screen
+        name="SurfacePicker"
+        as="background"
+        props={{
+          onOpenLiveScreen: ways.onOpenLive && (() => tell('tolva:open-live-screen-full-577')),
+          onOpenSettings,
+        }}
+      />
       {hasNoModel ? (
         <Button
           variant="ghost"
@@ -56,15 +54,13 @@ export function BotControls() {
           {t('Модель не подключена')}
         </Button>
       ) : (
-        isKnown && (
-          <span className="chat-model">
-            <Screen
-              name="ModelPill"
-              as="background"
-              props={{ botId, threadId, onConnect: onConnectAI }}
-            />
-          </span>
-        )
+        <span className="chat-model">
+          <Screen
+            name="ModelPill"
+            as="background"
+            props={{ botId, threadId, onConnect: onConnectAI }}
+          />
+        </span>
       )}
       <IconButton
         className="model-failover-open"

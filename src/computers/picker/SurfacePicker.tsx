@@ -32,8 +32,10 @@ export function SurfacePicker({ bot: wanted, threadId, ...ways }: SurfacePickerP
   const { engine } = useWorkspace();
   const selected = useStore(engine, (state) => state.selectedBot);
   const selection = useStore(engine, (state) => state.selection);
+  // Without the engine only the names of bots are known, not their places and rights.
+  const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   const bot = wanted ?? selected;
-  if (!bot) return null;
+  if (!bot || isOffline) return null;
   const open = bot.id === selected?.id ? selection?.threadId : undefined;
   const thread = threadId ?? open ?? mainThreadOf(bot);
   if (!thread) return null;

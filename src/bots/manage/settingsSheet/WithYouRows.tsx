@@ -7,8 +7,10 @@ import { approvalModeLabel } from '../../../shell/engineState/session/approvalRu
 import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { Switch } from '../../../shell/kit/Switch';
+import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { hasScreen } from '../../../shell/screens/table';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useNotifySwitch } from './useNotifySwitch';
 
 /** What the bot asks before it acts, and whether it says when it is done. */
@@ -17,17 +19,21 @@ export function WithYouRows({ bot }: { bot: Bot }) {
   const [isAccessOpen, setAccessOpen] = useState(false);
   const notify = useNotifySwitch(bot.id);
   const hasAccess = hasScreen('BotAccessPanel');
+  // Without the engine nobody knows what the bot may do.
+  const isKnown = useStore(useWorkspace().engine, (state) => state.authPhase !== 'offline');
   return (
     <SettingsGroup title={t('Как он работает с вами')} testId="with-you">
-      <SettingsRow
-        testId="before-acts"
-        icon={<ShieldCheck />}
-        label={t('Перед тем как {value0} действует', { value0: bot.name })}
-        value={approvalModeLabel(effectiveApprovalMode(bot))}
-        isExpanded={hasAccess ? isAccessOpen : undefined}
-        onClick={hasAccess ? () => setAccessOpen(!isAccessOpen) : undefined}
-      />
-      {isAccessOpen && (
+      {isKnown && (
+        <SettingsRow
+          testId="before-acts"
+          icon={<ShieldCheck />}
+          label={t('Перед тем как {value0} действует', { value0: bot.name })}
+          value={approvalModeLabel(effectiveApprovalMode(bot))}
+          isExpanded={hasAccess ? isAccessOpen : undefined}
+          onClick={hasAccess ? () => setAccessOpen(!isAccessOpen) : undefined}
+        />
+      )}
+      {isKnown && isAccessOpen && (
         <div className="r18-inline-panel" data-r18-access-panel="">
           <Screen name="BotAccessLevel" props={{ bot }} />
           <Screen name="BotAccessPanel" props={{ bot }} />

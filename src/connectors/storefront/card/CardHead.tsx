@@ -10,7 +10,7 @@ import {
 } from '../../catalog/texts';
 import type { ConnectorSpec } from '../../catalog/types';
 import { useAggregatorHealth } from '../../catalog/useAggregators';
-import { authModeLabel } from '../../setup/authModes';
+import { authModeLabel, cardStatusLabel, isVerifiedStatus } from '../../setup/authModes';
 import type { CardFacts } from '../cardFacts';
 import type { ConnectorCardState } from '../cardState';
 
@@ -34,9 +34,11 @@ export function CardHead({ spec, status, facts, server, summary }: CardHeadProps
       ? ([status, 'warning', t('connectors.error')] as const)
       : isConnected
         ? (['connected', 'success', t('Подключено')] as const)
-        : status === 'verified'
-          ? ([status, 'success', t('Проверен')] as const)
-          : ([status, 'muted', t('Не подключено')] as const);
+        : ([
+            status,
+            isVerifiedStatus(status) ? 'success' : 'muted',
+            t(cardStatusLabel(status)),
+          ] as const);
   return (
     <header className="wave1-card__head">
       <span className="connection-mini-icon" aria-hidden="true">

@@ -48,6 +48,8 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
   const canShowMore = isSimple && capabilities.showSimpleAdvancedSwitch;
   const model = useStore(engine, (state) => modelName(bot, state.instances));
   const place = useStore(engine, (state) => placeOfBot(bot, state.surfaceStatus));
+  // Without the engine nobody knows what the bot may do.
+  const isAccessKnown = useStore(engine, (state) => state.authPhase !== 'offline');
   const commonVoice = useStore(engine, (state) => state.surfaceStatus?.config?.live.voice);
   const { onOpenSkills, onOpenApps, onOpenMemory, onOpenTools, onOpenSettings } = ways;
   const toSettings = (tab: string) =>
@@ -110,7 +112,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
           Icon: ShieldCheck,
           label: t('Доступ'),
           value: approvalModeLabel(effectiveApprovalMode(bot)),
-          press: onToggleAccess,
+          press: isAccessKnown ? onToggleAccess : undefined,
           isAccess: true,
         },
         {
