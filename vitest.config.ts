@@ -5,11 +5,13 @@ import { defineConfig, type UserWorkspaceConfig } from 'vitest/config';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
 
 /** Loading the same modules anew for each file takes longer than the tests, so most files share
- * them. Those that put something else in the place of a module need modules of their own. */
+ * them. Those that replace or forget modules need modules of their own. */
 const apart = readdirSync(join(import.meta.dirname, 'src'), { recursive: true, encoding: 'utf8' })
-  .filter((file) => file.endsWith('.test.tsx'))
+  .filter((file) => /\.test\.tsx?$/.test(file))
   .map((file) => join('src', file))
-  .filter((file) => readFileSync(join(import.meta.dirname, file), 'utf8').includes('vi.mock('));
+  .filter((file) =>
+    /vi\.(mock|resetModules)\(/.test(readFileSync(join(import.meta.dirname, file), 'utf8')),
+  );
 
 const client: UserWorkspaceConfig['test'] = {
   environment: 'jsdom',
@@ -47,6 +49,7 @@ export default defineConfig({
           pool: 'threads',
           isolate: false,
           include: ['src/**/*.test.ts'],
+          exclude: apart,
           setupFiles: ['src/i18n/testTexts.ts'],
           testTimeout: 60_000,
           restoreMocks: true,

@@ -12,6 +12,7 @@ const root = document.documentElement;
 
 beforeEach(() => {
   vi.useFakeTimers();
+  root.removeAttribute('style');
   area = new Area();
   vi.stubGlobal('visualViewport', area);
   vi.stubGlobal('innerHeight', 800);
