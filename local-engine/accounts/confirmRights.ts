@@ -3,7 +3,7 @@ import type { ApiEnv } from '../context';
 import { needStepUp } from './passkeyTokens';
 
 /** Whether a bot in this mode works without asking. */
-const isFree = (mode: string | undefined): boolean => mode === 'auto' || mode === 'full';
+export const isFree = (mode: string | undefined): boolean => mode === 'auto' || mode === 'full';
 
 /** A bot that shall no longer ask is confirmed in the same way as one that gets all rights. */
 export function needConfirmedRights(

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../context';
 import { TestModel } from '../models/testModel';
 import { TestEngine } from '../testEngine';
+import { deleteBot } from '../workspace/deleteBot';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -69,6 +71,24 @@ test('a bot gives a task to another, whose question to the user comes first', as
   });
   expect((await sent())?.handoff?.state).toBe('done');
   expect(await statuses()).toEqual(['completed', 'completed']);
+});
+
+test('nobody borrows the rights of another bot, or waits for one that is deleted', async () => {
+  const { bots } = (await tolva.call<{ bots: { id: string; name: string }[] }>('GET', '/api/bots'))
+    .body;
+  const nora = bots.find(({ name }) => name === 'Nora')?.id;
+  await tolva.call('PATCH', `/api/bots/${nora}`, { approvalMode: 'full' });
+  model.replies = [
+    askNora(),
+    call('show_widget', { question: 'Which?' }),
+    { text: 'Nora is gone.' },
+  ];
+  await tolva.send('Ask Nora');
+  await expect.poll(async () => (await sent())?.handoff?.state).toBe('waiting');
+  const theirs = `/api/bots/${nora}/threads/${(await sent())?.threadRef?.threadId}`;
+  expect(JSON.stringify((await tolva.call('GET', theirs)).body)).toContain('"approvalMode":"ask"');
+  await deleteBot(workspaceOf(tolva.engine, 'local'), nora ?? '');
+  expect((await tolva.idle()).at(-1)?.text).toBe('Nora is gone.');
 });
 
 test('nobody waits any more for work that ended with the engine', async () => {

@@ -1,3 +1,4 @@
+import { isFree } from '../accounts/confirmRights';
 import type { Workspace } from '../context';
 import { newId } from '../ids';
 import type { HandoffRecord } from '../wire';
@@ -24,9 +25,14 @@ export async function delegate(turn: Turn, task: Task): Promise<Outcome> {
   const { helper, title, request } = task;
   const { name } = helper.settings;
   const from = { name: findBot(w, botId).settings.name };
-  // Where nobody is there, the other bot must know it too.
-  const { automation } = findThread(w, threadId).settings;
-  const thread = createThread(w, { botId: helper.id, title, settings: { automation } });
+  const own = findThread(w, threadId).settings;
+  const mayAct = isFree(own.approvalMode ?? findBot(w, botId).settings.approvalMode);
+  // Where nobody is there, the other bot must know it too; and nobody borrows rights from another.
+  const settings = {
+    automation: own.automation,
+    ...(!mayAct && { approvalMode: 'ask' as const }),
+  };
+  const thread = createThread(w, { botId: helper.id, title, settings });
   const threadRef = { botId: helper.id, threadId: thread.id, title };
   let handoff: HandoffRecord = { id: newId(), state: 'working', at: w.clock.now() };
   const sent = turn.post({ text: '', threadRef, handoff });
@@ -59,7 +65,12 @@ export async function delegate(turn: Turn, task: Task): Promise<Outcome> {
     // What the other bot asks of the user comes first: the decision begins its next turn.
     while (outcome.state === 'done' && openRequests(w, thread.id).length > 0) {
       tell({ state: 'waiting', waitingOn: { kind: 'person' } }, { status: 'needs_input' });
-      work = w.turns.of(thread.id) ?? (await turn.until(w.turns.next(thread.id)));
+      const next = w.turns.of(thread.id) ?? (await turn.until(w.turns.next(thread.id)));
+      if (!next) {
+        outcome = { state: 'broken', text: 'Nobody answered what it had asked.' };
+        break;
+      }
+      work = next;
       tell({ state: 'working', waitingOn: undefined }, { status: 'running' });
       outcome = await turn.until(work.done);
     }

@@ -1,3 +1,4 @@
+import { isFree } from '../accounts/confirmRights';
 import { addMutation, type MutationRequest, newMutationId } from '../connectors/mutations';
 import { newId } from '../ids';
 import type { CardRecord, ToolCall } from '../wire';
@@ -76,5 +77,5 @@ export function whoAllows(turn: Turn, allowKey: string): Exclude<Source, 'rule'>
   if (isAllowed(w, botId, allowKey, threadId)) return 'allowlist';
   const { settings } = findBot(w, botId);
   const mode = findThread(w, threadId).settings.approvalMode ?? settings.approvalMode;
-  return mode === 'auto' || mode === 'full' ? 'mode' : null;
+  return isFree(mode) ? 'mode' : null;
 }

@@ -33,7 +33,7 @@ export class Turns {
   /** What the last stopped turn of a thread still had to write. */
   private readonly leftOver = new Map<string, Answer>();
   /** Who waits for a thread's next turn. */
-  private readonly awaited = new Map<string, (turn: Turn) => void>();
+  private readonly awaited = new Map<string, (turn?: Turn) => void>();
   /** Turns that ended with an earlier process. A page that saw them run must hear of their end. */
   private broken: BrokenRow[] = [];
 
@@ -86,9 +86,15 @@ export class Turns {
     return this.begin(w, botId, threadId, answerTo(text));
   }
 
-  /** The turn that begins next in a thread. */
-  next(threadId: string): Promise<Turn> {
+  /** The turn that begins next in a thread, if one does. */
+  next(threadId: string): Promise<Turn | undefined> {
     return new Promise((resolve) => this.awaited.set(threadId, resolve));
+  }
+
+  /** No turn will follow there: whoever waits for one goes on without. */
+  giveUp(threadId: string): void {
+    this.awaited.get(threadId)?.();
+    this.awaited.delete(threadId);
   }
 
   /** Gives once what a stopped turn has left to write. */

@@ -17,7 +17,8 @@ export class Browsers {
   of(w: Workspace, botId: string): BotBrowser {
     const known = this.all.get(botId);
     if (known) return known;
-    const browser = new BotBrowser(w, botId, join(this.folder, botId));
+    // It outlives the request: its language is the one in which the account read last.
+    const browser = new BotBrowser({ ...w, language: undefined }, botId, join(this.folder, botId));
     this.all.set(botId, browser);
     return browser;
   }

@@ -61,7 +61,7 @@ export async function openPage(browser: OpenBrowser, tab: Tab, wish: Wish): Prom
   if (reason) throw refuse(reason);
   if (!failure) return;
   const url = new URL(wish.url);
-  if (/ERR_SSL_PROTOCOL_ERROR/.test(failure) && isNear(url.hostname)) {
+  if (url.protocol === 'https:' && /ERR_SSL_PROTOCOL_ERROR/.test(failure) && isNear(url.hostname)) {
     url.protocol = 'http:';
     return openPage(browser, tab, { ...wish, url: url.href });
   }

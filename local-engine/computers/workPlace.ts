@@ -1,3 +1,4 @@
+import { isFree } from '../accounts/confirmRights';
 import type { Workspace } from '../context';
 import { changeBot, findBot } from '../workspace/bots';
 import { findThread } from '../workspace/threads';
@@ -39,7 +40,7 @@ export function readWorkPlace(w: Workspace, botId: string): WorkPlace | null {
   const row = w.db.first<{ record: string }>('SELECT record FROM workPlaces WHERE botId = ?', id);
   const kept: WorkPlace | null = row ? JSON.parse(row.record) : null;
   const mode = workModes.find((one) => surfaces[one] === (settings.computer ?? null)) ?? 'auto';
-  const accessLevel = settings.approvalMode === 'full' ? 'full_access' : 'ask';
+  const accessLevel = isFree(settings.approvalMode) ? 'full_access' : 'ask';
   if (!kept && mode === 'auto' && accessLevel === 'ask') return null;
   const named = kept?.mode === mode ? kept.computerId : null;
   const usual = mode === 'cloud_computer' ? listTrustedServers(w)[0]?.id : null;
@@ -48,13 +49,12 @@ export function readWorkPlace(w: Workspace, botId: string): WorkPlace | null {
 
 export function setWorkPlace(w: Workspace, botId: string, place: WorkPlace): void {
   const { settings } = findBot(w, botId);
-  const isFree = settings.approvalMode === 'full';
+  const wasFree = isFree(settings.approvalMode);
   const isToBeFree = place.accessLevel === 'full_access';
   w.db.transaction(() => {
     changeBot(w, botId, {
       computer: surfaces[place.mode],
-      // The ways in between also ask, each in its own manner, and stay.
-      ...(isFree !== isToBeFree && { approvalMode: isToBeFree ? 'full' : 'ask' }),
+      ...(wasFree !== isToBeFree && { approvalMode: isToBeFree ? 'full' : 'ask' }),
     });
     w.db.run(
       `INSERT INTO workPlaces (botId, record) VALUES (?, ?)

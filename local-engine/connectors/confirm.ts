@@ -121,6 +121,7 @@ function endLate(engine: Engine): void {
       closeRequest(w, request);
       finishRun(w, threadId, { state: 'broken', text: outcome });
       publishBot(w, request.botId, threadId);
+      w.db.afterCommit(() => w.turns.giveUp(threadId));
     });
   }
 }

@@ -70,6 +70,9 @@ export async function deleteBot(w: Workspace, id: string): Promise<void> {
     w.db.run("DELETE FROM runs WHERE accountId = ? AND record ->> '$.botId' = ?", w.accountId, id);
     withdrawSecrets(w, id);
     forgetCap(w, id);
+    for (const one of w.db.all<{ id: string }>('SELECT id FROM threads WHERE botId = ?', id)) {
+      w.db.afterCommit(() => w.turns.giveUp(one.id));
+    }
     // Threads, messages, memory, skills, allowed actions and the like go with it.
     w.db.run('DELETE FROM bots WHERE id = ? AND accountId = ?', id, w.accountId);
     // Pages know no word for a bot that is gone. One that has moved away is in none of their lists.

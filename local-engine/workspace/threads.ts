@@ -1,4 +1,4 @@
-import { foldText } from '../../src/settings/search/markMatches';
+import { foldText } from '../../src/i18n/holdsText';
 import type { Workspace } from '../context';
 import { notFound } from '../http/refusal';
 import { newId } from '../ids';

@@ -65,7 +65,7 @@ export function MemoryOverview() {
         </div>
       }
       loading={botId !== '' && isLoading && t('Читаем записи Tolva…')}
-      error={isLoading ? null : error}
+      error={error}
       onRetry={reload}
       empty={
         !memory && (

@@ -51,8 +51,11 @@ export async function startLive(
     const isSent = message.lastSent() !== lastSent;
     const rest = isSent && dictation.unheard();
     // Words that did not stand in the message yet begin the next one.
-    if (rest) void transcribeRecording(desk, attempt, rest);
-    else desk.rest(isSent ? undefined : 'Диктовка остановлена: текст изменён вручную.');
+    if (rest) {
+      // They stand in no message yet: there is nothing to take back.
+      desk.run = null;
+      void transcribeRecording(desk, attempt, rest);
+    } else desk.rest(isSent ? undefined : 'Диктовка остановлена: текст изменён вручную.');
   });
   attempt.addEventListener('abort', close);
 

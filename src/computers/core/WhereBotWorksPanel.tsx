@@ -17,6 +17,7 @@ import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Row } from '../../shell/kit/Row';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { ConfirmAccess } from '../../shell/screens/ConfirmAccess';
 import { Screen } from '../../shell/screens/Screen';
 import { ComputerRows } from './ComputerRows';
 import { HelpCard } from './HelpCard';
@@ -126,8 +127,14 @@ export function WhereBotWorksPanel({
           const { title, hint, Icon } = describe(one);
           const isCurrent = mode === current.mode;
           const own = computersOf(mode, computers);
-          // Servers stand for themselves where no cloud computer could be meant.
-          const isPlace = own.length === 0 || !(mode === 'cloud_computer' && hasOnlyServers);
+          const isNamed =
+            isCurrent && own.some(({ computerId }) => computerId === current.computerId);
+          // Servers stand for themselves where no cloud computer could be meant, unless the chosen
+          // one is gone.
+          const isPlace =
+            own.length === 0 ||
+            !(mode === 'cloud_computer' && hasOnlyServers) ||
+            (isCurrent && !isNamed);
           return (
             <div
               key={mode}
@@ -138,8 +145,8 @@ export function WhereBotWorksPanel({
                 <Row
                   press={{
                     role: 'radio',
-                    'aria-checked': isCurrent,
-                    tabIndex: isCurrent ? 0 : -1,
+                    'aria-checked': isCurrent && !isNamed,
+                    tabIndex: isCurrent && !isNamed ? 0 : -1,
                     disabled: isBusy,
                     onClick: () => save({ ...current, mode }, mode),
                   }}
@@ -202,19 +209,11 @@ export function WhereBotWorksPanel({
         {result ?? error}
       </p>
       <Screen name="DesktopCard" props={{ onWatch: onClose }} />
-      {place.digest && (
-        <Screen
-          name="PasskeyStepUpModal"
-          as="window"
-          onClose={place.forgetGuarded}
-          props={{
-            action: 'access_all',
-            actionDigest: place.digest,
-            onVerified: place.saveConfirmed,
-            onClose: place.forgetGuarded,
-          }}
-        />
-      )}
+      <ConfirmAccess
+        digest={place.digest}
+        onVerified={place.saveConfirmed}
+        onClose={place.forgetGuarded}
+      />
     </div>
   );
 }

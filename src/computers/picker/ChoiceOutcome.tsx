@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import { FormError } from '../../shell/kit/FormError';
-import { Screen } from '../../shell/screens/Screen';
+import { ConfirmAccess } from '../../shell/screens/ConfirmAccess';
 import type { SurfaceChoice } from './useSurfaceChoice';
 
 /** What came of the last choice, and the passkey that the next step may need. */
@@ -15,19 +15,7 @@ export function ChoiceOutcome({ choice }: { choice: SurfaceChoice }) {
           {saved}
         </p>
       )}
-      {digest && (
-        <Screen
-          name="PasskeyStepUpModal"
-          as="window"
-          onClose={forgetDigest}
-          props={{
-            action: 'access_all',
-            actionDigest: digest,
-            onVerified: onConfirmed,
-            onClose: forgetDigest,
-          }}
-        />
-      )}
+      <ConfirmAccess digest={digest} onVerified={onConfirmed} onClose={forgetDigest} />
     </>
   );
 }

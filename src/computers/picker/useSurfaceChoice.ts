@@ -68,6 +68,15 @@ export function useSurfaceChoice(
     });
   const savedAt = (id: PlaceId) => translate('Сохранено: {value0}', { value0: surfaceLabel(id) });
 
+  const saveSurface = async (where: SettingScope, id: PlaceId) => {
+    if (await engine.saveSurface(bot.id, threadId, where, id)) return;
+    throw new NotSaved(
+      translate(
+        'Сервер не сохранил этот выбор. Подробности — в уведомлении; прежние права намеренно не менялись.',
+      ),
+    );
+  };
+
   const choice = {
     running,
     error,
@@ -89,13 +98,7 @@ export function useSurfaceChoice(
       if (id === current && !switchesBrowserOn) return;
       if (id === 'local' && macs.target) return choice.chooseMac(macs.target.deviceId);
       await act(`surface:${id}`, async () => {
-        if (!(await engine.saveSurface(bot.id, threadId, scope, id))) {
-          throw new NotSaved(
-            translate(
-              'Сервер не сохранил этот выбор. Подробности — в уведомлении; прежние права намеренно не менялись.',
-            ),
-          );
-        }
+        await saveSurface(scope, id);
         setSaved(savedAt(id));
         // The place of one thread is not that of its bot, and neither are its rights.
         if (scope === 'bot') {
@@ -110,7 +113,7 @@ export function useSurfaceChoice(
     async chooseServer({ id, title }: Pick<ServerLine, 'id' | 'title'>): Promise<void> {
       await act(`surface:${id}`, async () => {
         await chooseServer(id, bot.id, bot.approvalMode);
-        await engine.saveSurface(bot.id, threadId, 'bot', 'cloud');
+        await saveSurface('bot', 'cloud');
         await engine.refreshSurfaceStatus();
         setSaved(translate('Сохранено: {value0}', { value0: title }));
       });

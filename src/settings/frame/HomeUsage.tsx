@@ -1,5 +1,4 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { knownStarterCatalog } from '../../models/starter/catalog';
 import { usedPercent } from '../../models/starter/status';
 import { useStarterAccess } from '../../models/starter/useStarterAccess';
 import { Button } from '../../shell/kit/Button';
@@ -7,8 +6,8 @@ import { Button } from '../../shell/kit/Button';
 /** How much of the free messages is used. Nothing where the engine grants none. */
 export function HomeUsage({ onManagePlan }: { onManagePlan: (() => void) | undefined }) {
   const { t } = useI18n();
-  const { catalog, status, loading } = useStarterAccess();
-  if (catalog.isRefused || (loading && !knownStarterCatalog())) return null;
+  const { status, isOffered } = useStarterAccess();
+  if (!isOffered) return null;
   const percent = usedPercent(status);
   return (
     <div className="settings-usage" data-r18-usage={percent ?? 'n/a'}>

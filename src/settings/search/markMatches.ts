@@ -1,16 +1,8 @@
+import { foldText } from '../../i18n/holdsText';
 import { toCyrillic, toLatin } from './alphabets';
 
 const before = 40;
 const after = 160;
-
-/** Capitals, accents and ё do not matter. The result has the length of the text, so that places agree. */
-export function foldText(text: string): string {
-  const folded = text
-    .toLowerCase()
-    .replaceAll('ё', 'е')
-    .replace(/[\u00e0-\u024f\u1e00-\u1eff]/g, (letter) => letter.normalize('NFD').charAt(0));
-  return folded.length === text.length ? folded : text;
-}
 
 const wordsOf = (folded: string): string[] => [
   ...new Set(folded.match(/[\p{L}\p{N}]+(?:[.@_/-][\p{L}\p{N}]+)*/gu)),

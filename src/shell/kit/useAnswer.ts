@@ -33,10 +33,11 @@ export function useAnswer<Value>(question: string, ask: () => Promise<Value>) {
     };
   }, [question, round]);
 
+  const isLoading = known?.round !== round;
   return {
     answer: last,
-    error: known?.error ?? null,
-    isLoading: known?.round !== round,
+    error: isLoading ? null : (known?.error ?? null),
+    isLoading,
     reload: useCallback(() => setRound((before) => before + 1), []),
   };
 }

@@ -20,9 +20,11 @@ export async function openLiveScreen(
   const botId = engine.get().selectedBot?.id;
   const answer = liveScreen ? await liveScreen.openLiveScreenForBot(botId) : 'legacy';
   if (answer !== 'legacy') return;
-  const { hasDesktop } = await import('../../engine/endpoints/liveScreen');
-  if (otherwise && !(await hasDesktop())) otherwise();
-  else navigation.open('live');
+  if (otherwise) {
+    const { hasDesktop } = await import('../../engine/endpoints/liveScreen');
+    if (!(await hasDesktop())) return otherwise();
+  }
+  navigation.open('live');
 }
 
 /** Answers the `tolva:` events by which other screens ask the root for work. */

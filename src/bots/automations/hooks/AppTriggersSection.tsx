@@ -56,7 +56,7 @@ export function AppTriggersSection({ botId }: { botId: string }) {
       newLabel={t('mig.state_new')}
       list={list}
       form={form}
-      onNew={() => setForm('open')}
+      onNew={botId ? () => setForm('open') : undefined}
       showEntry={(trigger) => (
         <HookRow
           key={trigger.id}

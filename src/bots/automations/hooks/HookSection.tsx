@@ -28,7 +28,8 @@ interface HookSectionProps<Entry> {
   newLabel: string;
   list: HookList<Entry>;
   form: FormState;
-  onNew: () => void;
+  /** Missing while there is no bot to wake. */
+  onNew: (() => void) | undefined;
   showEntry: (entry: Entry) => ReactNode;
   /** Stands below the list: the form, and what came of it. */
   children: ReactNode;
@@ -50,7 +51,13 @@ export function HookSection<Entry>(props: HookSectionProps<Entry>) {
           <span>{` · ${list.entries.length}`}</span>
         </h3>
         {form !== 'open' && (
-          <Button size="sm" autoFocus={form === 'closed'} onClick={onNew} {...markOf(kind, '-new')}>
+          <Button
+            size="sm"
+            autoFocus={form === 'closed'}
+            disabled={!onNew}
+            onClick={onNew}
+            {...markOf(kind, '-new')}
+          >
             <Plus size={14} aria-hidden="true" />
             {newLabel}
           </Button>

@@ -65,7 +65,7 @@ export function WebhooksSection({ botId }: { botId: string }) {
       newLabel={t('vault87.badge_new')}
       list={list}
       form={form}
-      onNew={() => setForm('open')}
+      onNew={botId ? () => setForm('open') : undefined}
       showEntry={(webhook) => (
         <HookRow
           key={webhook.id}

@@ -25,7 +25,8 @@ interface Answer {
 /** What can wake a bot: asked for when somebody wants to choose, and again once there is more. */
 export function useCatalogue(botId: string, isWanted: boolean): AppEventCatalogue | null {
   const { api } = useWorkspace().engine;
-  const connected = useConnectedApps();
+  const apps = useConnectedApps();
+  const connected = `${botId} ${apps}`;
   const [answer, setAnswer] = useState<Answer | null>(null);
   const isDue = isWanted && botId !== '' && answer?.connected !== connected;
   useEffect(() => {

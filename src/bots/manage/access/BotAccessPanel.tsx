@@ -10,7 +10,7 @@ import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { Switch } from '../../../shell/kit/Switch';
 import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
-import { Screen } from '../../../shell/screens/Screen';
+import { ConfirmAccess } from '../../../shell/screens/ConfirmAccess';
 import { AllowedActions } from './AllowedActions';
 import { type BotAccess, useBotAccess } from './useBotAccess';
 import { VaultAccess } from './VaultAccess';
@@ -27,19 +27,11 @@ function PanelOfBot({ botId }: { botId: string }) {
       <AdminAccess access={access} />
       <AllowedActions botId={botId} />
       <VaultAccess botId={botId} access={access} />
-      {access.digest && (
-        <Screen
-          name="PasskeyStepUpModal"
-          as="window"
-          onClose={access.forgetDigest}
-          props={{
-            action: 'access_all',
-            actionDigest: access.digest,
-            onVerified: access.onConfirmed,
-            onClose: access.forgetDigest,
-          }}
-        />
-      )}
+      <ConfirmAccess
+        digest={access.digest}
+        onVerified={access.onConfirmed}
+        onClose={access.forgetDigest}
+      />
     </div>
   );
 }

@@ -30,6 +30,7 @@ export function hearWithBrowser({
       },
       onEnd({ problem, isSilent }) {
         clearTimeout(pause);
+        signal.removeEventListener('abort', cancel);
         if (text) resolve(text);
         else if (problem) reject(problemOf(problem));
         else if (isSilent) reject(nothingSaid('silence'));
@@ -38,9 +39,10 @@ export function hearWithBrowser({
     });
     if (!ear) return reject(nobodyListens());
     enough.addEventListener('abort', ear.stop);
-    signal.addEventListener('abort', () => {
+    signal.addEventListener('abort', cancel);
+    function cancel() {
       clearTimeout(pause);
       reject(signal.reason);
-    });
+    }
   });
 }

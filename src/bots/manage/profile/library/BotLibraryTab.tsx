@@ -82,7 +82,7 @@ export function BotLibraryTab() {
           </label>
         </div>
       }
-      error={isLoading ? null : error}
+      error={error}
       onRetry={reload}
       loading={isLoading && t('Загружаем файлы')}
       empty={
