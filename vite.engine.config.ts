@@ -13,7 +13,7 @@ export default defineConfig({
       input: {
         'main.js': 'local-engine/main.ts',
         // Servers that people have connected start it by this name, also after an update.
-        'tolva-openapi-mcp-runner.mjs': 'local-engine/mint/runner.ts',
+        'tolva-openapi-mcp-runner.mjs': 'local-engine/reach/mint/runner.ts',
       },
       output: { entryFileNames: '[name]', chunkFileNames: '[name]-[hash].js' },
     },

@@ -1,6 +1,6 @@
 import { readdirSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { TestSite } from '../local-engine/browser/testSite';
+import { TestSite } from '../local-engine/reach/browser/testSite';
 import { expect, test } from './engine';
 
 const isRunning = (pid: number): boolean => {

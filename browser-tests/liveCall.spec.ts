@@ -1,4 +1,4 @@
-import { TestLiveService } from '../local-engine/voice/testLiveService';
+import { TestLiveService } from '../local-engine/reach/voice/testLiveService';
 import { expectAccessible } from './axe';
 import { expect, test as withEngine } from './engine';
 import { microphone, watchMicrophone, withMicrophone } from './microphone';

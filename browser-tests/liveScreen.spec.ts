@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { TestDesktop } from '../local-engine/desktops/testDesktop';
+import { TestDesktop } from '../local-engine/reach/desktops/testDesktop';
 import { expectAccessible } from './axe';
 import { test as base, expect } from './engine';
 

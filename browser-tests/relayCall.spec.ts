@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { WebSocket } from 'ws';
-import { TestVoiceAgents } from '../local-engine/voice/testVoiceAgents';
+import { TestVoiceAgents } from '../local-engine/reach/voice/testVoiceAgents';
 import { expect, test as withEngine } from './engine';
 import { microphone, watchMicrophone, withMicrophone } from './microphone';
 

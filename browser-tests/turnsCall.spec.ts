@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Asked, TestServer } from '../local-engine/models/testServer';
-import { asWav } from '../local-engine/models/voices/wav';
+import { type Asked, TestServer } from '../local-engine/reach/models/testServer';
+import { asWav } from '../local-engine/reach/models/voices/wav';
 import { expectAccessible } from './axe';
 import { expect, test as withEngine } from './engine';
 import { microphone, watchMicrophone, withMicrophone } from './microphone';

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
-import { TestModel } from '../local-engine/models/testModel';
+import { TestModel } from '../local-engine/reach/models/testModel';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 

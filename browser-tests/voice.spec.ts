@@ -1,9 +1,9 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
-import { TestModel } from '../local-engine/models/testModel';
-import { asWav } from '../local-engine/models/voices/wav';
-import { drawLandscape } from '../local-engine/vendors/picture';
+import { TestModel } from '../local-engine/reach/models/testModel';
+import { asWav } from '../local-engine/reach/models/voices/wav';
+import { drawLandscape } from '../local-engine/reach/played/picture';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test as withEngine } from './engine';
 

@@ -1,23 +1,23 @@
 import type { HttpBindings } from '@hono/node-server';
-import type { Caller } from './accounts/sessions';
-import type { Backups } from './backup/backups';
-import type { Language } from './bot/language';
-import type { Turns } from './bot/turns';
-import type { Browsers } from './browser/browsers';
-import type { Clock } from './clock';
-import type { PlayedComputers } from './computers/playedComputers';
-import type { Connections } from './connectors/connections';
-import type { Database } from './db/database';
-import type { Desktops } from './desktops/desktops';
-import type { LocalServers } from './models/localServers';
+import type { Clock } from './base/clock';
+import type { Database } from './base/database/database';
+import type { Events } from './base/events/events';
+import type { Language } from './bot/turn/language';
+import type { Turns } from './bot/turn/turns';
+import type { Backups } from './homes/backup/backups';
+import type { FileStore } from './homes/files/fileStore';
+import type { Safe } from './homes/safe/safe';
+import type { Limits } from './homes/settings/limits';
+import type { Caller } from './people/sessions';
+import type { Browsers } from './reach/browser/browsers';
+import type { PlayedComputers } from './reach/computers/playedComputers';
+import type { Connections } from './reach/connectors/connections';
+import type { Desktops } from './reach/desktops/desktops';
+import type { LocalServers } from './reach/models/localServers';
+import type { Agents } from './reach/played/agents';
+import type { Mailbox } from './reach/played/mailbox';
+import type { LiveCalls } from './reach/voice/liveCalls';
 import type { Settings } from './settings';
-import type { Events } from './stream/events';
-import type { Agents } from './vendors/agents';
-import type { Mailbox } from './vendors/mailbox';
-import type { LiveCalls } from './voice/liveCalls';
-import type { FileStore } from './workspace/fileStore';
-import type { Limits } from './workspace/limits';
-import type { Safe } from './workspace/safe';
 
 /** Everything that lives as long as the process. */
 export interface Engine {

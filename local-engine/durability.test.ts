@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { afterEach, beforeAll, expect, test } from 'vitest';
-import { Database } from './db/database';
+import { Database } from './base/database/database';
 import type { MessageRecord } from './wire';
 
 const root = join(import.meta.dirname, '..');
@@ -83,7 +83,7 @@ test('a killed engine has lost nothing that it confirmed', async () => {
 test('an engine that is killed while it restores a backup still has the old workspace', async () => {
   const { messages } = await openMainThread();
   const backup = '/api/workspace-backup';
-  const file = join(import.meta.dirname, 'backup', 'testing', 'backup-2026-12.tolva');
+  const file = join(import.meta.dirname, 'homes', 'backup', 'testing', 'backup-2026-12.tolva');
   const upload = await fetch(`${url}${backup}/upload`, {
     method: 'POST',
     body: readFileSync(file),

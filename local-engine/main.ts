@@ -1,8 +1,8 @@
 import type { AddressInfo } from 'node:net';
-import { offerPairing } from './accounts/pairing';
-import { ALL_SCOPES, LOOPBACK_ACCOUNT } from './accounts/sessions';
 import { workspaceOf } from './context';
 import { openEngine } from './openEngine';
+import { offerPairing } from './people/pairing';
+import { ALL_SCOPES, LOOPBACK_ACCOUNT } from './people/sessions';
 import { listen } from './server';
 import { readSettings } from './settings';
 

@@ -2,19 +2,19 @@ import type { Server } from 'node:http';
 import { serve } from '@hono/node-server';
 import { Hono, type MiddlewareHandler } from 'hono';
 import { WebSocketServer } from 'ws';
-import { identify } from './accounts/sessions';
-import { keepLanguage } from './bot/language';
+import { isFromForeignPage, siteOf } from './base/http/guard';
+import { clientPages } from './base/http/pages';
+import { Refusal } from './base/http/refusal';
+import { keepLanguage } from './bot/turn/language';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
-import { isFromForeignPage, siteOf } from './http/guard';
-import { clientPages } from './http/pages';
-import { Refusal } from './http/refusal';
+import { hearTimeZone } from './homes/settings/timeZone';
+import { identify } from './people/sessions';
 import { stagingMint } from './routes/connectorMint';
 import { control } from './routes/control';
 import { api, openApi } from './routes/index';
 import { sandbox } from './routes/sandbox';
 import { webhookDoor } from './routes/webhookDoor';
 import { TestRules } from './testRules';
-import { hearTimeZone } from './workspace/timeZone';
 
 /** The whole server as one function from request to answer. */
 export function createServer(engine: Engine): Hono<ApiEnv> {

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type Desktop, parseDesktopAddress } from './desktops/openDesktop';
-import { CAP_FIELDS, type SpendLimits, STOP_RULES, type StopRule } from './models/spendCaps';
+import { type Desktop, parseDesktopAddress } from './reach/desktops/openDesktop';
+import { CAP_FIELDS, type SpendLimits, STOP_RULES, type StopRule } from './reach/models/spendCaps';
 
 export interface Settings {
   port: number;

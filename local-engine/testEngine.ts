@@ -2,11 +2,11 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Run } from './homes/routines/routines';
 import { openEngine } from './openEngine';
 import { listen } from './server';
 import type { Settings } from './settings';
 import type { MessageRecord } from './wire';
-import type { Run } from './workspace/routines';
 
 type Json = Record<string, unknown>;
 

@@ -1,3 +1,3 @@
-export { findChromium, quietBrowser } from '../local-engine/browser/installed.mjs';
+export { findChromium, quietBrowser } from '../local-engine/reach/browser/installed.mjs';
 /** Finds a Chromium, or installs the system's own where this user may. */
 export function ensureChromium(): string;

@@ -1,8 +1,8 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { findChromium } from '../local-engine/browser/installed.mjs';
+import { findChromium } from '../local-engine/reach/browser/installed.mjs';
 
-export { findChromium, quietBrowser } from '../local-engine/browser/installed.mjs';
+export { findChromium, quietBrowser } from '../local-engine/reach/browser/installed.mjs';
 
 /** Finds a Chromium, or installs the system's own where this user may. */
 export function ensureChromium() {

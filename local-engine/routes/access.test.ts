@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { LOOPBACK_ACCOUNT } from '../accounts/sessions';
 import { workspaceOf } from '../context';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;

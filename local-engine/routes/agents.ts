@@ -1,9 +1,9 @@
 import { type Context, Hono, type Next } from 'hono';
+import { readInput } from '../base/http/input';
+import { notFound, Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { readInput } from '../http/input';
-import { notFound, Refusal } from '../http/refusal';
-import { listInstances } from '../models/providers';
-import type { Agents } from '../vendors/agents';
+import { listInstances } from '../reach/models/providers';
+import type { Agents } from '../reach/played/agents';
 
 type Agent = NonNullable<ReturnType<Agents['find']>>;
 type Call = Context<ApiEnv>;

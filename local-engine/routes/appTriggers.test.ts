@@ -1,12 +1,12 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { lookAround } from '../bot/watchApps';
+import { lookAround } from '../bot/runs/watchApps';
 import { workspaceOf } from '../context';
-import { TestMailServer } from '../mail/testMailServer';
+import type { Run } from '../homes/routines/routines';
+import { changeSecret, listSecrets } from '../homes/safe/secrets';
+import { TestMailServer } from '../reach/mail/testMailServer';
 import { TestEngine } from '../testEngine';
-import type { Run } from '../workspace/routines';
-import { changeSecret, listSecrets } from '../workspace/secrets';
 
 /** What GitHub answers, by path. */
 let lists: Record<string, object[] | number>;

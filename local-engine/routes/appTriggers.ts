@@ -1,10 +1,15 @@
 import { Hono } from 'hono';
-import { listAppEvents, lookAtApp, nameOfEvent, needAppEvent } from '../bot/appEvents';
-import { startHookRun } from '../bot/hookRuns';
+import { readInput } from '../base/http/input';
+import { listAppEvents, lookAtApp, nameOfEvent, needAppEvent } from '../bot/runs/appEvents';
+import { startHookRun } from '../bot/runs/hookRuns';
 import type { ApiEnv } from '../context';
-import { readInput } from '../http/input';
-import { addTrigger, findTrigger, listTriggers, switchTrigger } from '../workspace/appTriggers';
-import { findBot } from '../workspace/bots';
+import { findBot } from '../homes/bots/bots';
+import {
+  addTrigger,
+  findTrigger,
+  listTriggers,
+  switchTrigger,
+} from '../homes/routines/appTriggers';
 import { readBotId } from './webhooks';
 
 const EXAMPLE = 'This is only a test: nothing has happened yet.';

@@ -1,9 +1,9 @@
 import { createReadStream, statSync } from 'node:fs';
 import { Readable } from 'node:stream';
 import { Hono } from 'hono';
+import { readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
 
 const shortestPassword = 12;
 /** The client sends it only after the user has typed the word for it. */

@@ -1,13 +1,13 @@
 import { asyncBufferFromFile, parquetReadObjects } from 'hyparquet';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { LOOPBACK_ACCOUNT } from '../accounts/sessions';
-import { attachFileTool } from '../bot/folderFiles';
-import type { Turn } from '../bot/turn';
+import { attachFileTool } from '../bot/tools/folderFiles';
+import type { Turn } from '../bot/turn/turn';
 import { type Workspace, workspaceOf } from '../context';
-import { runJob } from '../data/runJob';
+import { keepTable, runSql, saveResult } from '../homes/data/botData';
+import { runJob } from '../homes/data/runJob';
+import { listUnsentFiles } from '../homes/files/files';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
-import { keepTable, runSql, saveResult } from '../workspace/botData';
-import { listUnsentFiles } from '../workspace/files';
 
 let tolva: TestEngine;
 let w: Workspace;

@@ -1,14 +1,8 @@
 import { type Context, Hono } from 'hono';
-import { needConfirmedRights } from '../accounts/confirmRights';
-import { needStepUp } from '../accounts/passkeyTokens';
-import { selectionOf } from '../bot/selection';
+import { type Input, queryNumber, readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
+import { selectionOf } from '../bot/turn/selection';
 import type { ApiEnv, Workspace } from '../context';
-import { type Input, queryNumber, readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
-import { defaultModel } from '../models/practice';
-import { needAvailableModel } from '../models/providers';
-import type { ModelSelection } from '../wire';
-import { forgetData } from '../workspace/botData';
 import {
   type Bot,
   type BotSettings,
@@ -19,21 +13,27 @@ import {
   listBots,
   needRoomForBot,
   publishBot,
-} from '../workspace/bots';
-import { deleteBot } from '../workspace/deleteBot';
-import { duplicateBot } from '../workspace/duplicateBot';
-import { limitsOf } from '../workspace/limits';
-import { createFromPreset, findPreset, listPresets } from '../workspace/presets';
-import { describeQueues } from '../workspace/queue';
-import { replanRoutines } from '../workspace/routines';
-import { listSecrets, shareSecret } from '../workspace/secrets';
+} from '../homes/bots/bots';
+import { deleteBot } from '../homes/bots/deleteBot';
+import { duplicateBot } from '../homes/bots/duplicateBot';
+import { createFromPreset, findPreset, listPresets } from '../homes/bots/presets';
+import { forgetData } from '../homes/data/botData';
+import { replanRoutines } from '../homes/routines/routines';
+import { listSecrets, shareSecret } from '../homes/safe/secrets';
+import { limitsOf } from '../homes/settings/limits';
 import {
   APPROVAL_MODES,
   COMPUTERS,
   readModelSelection,
   readSent,
-} from '../workspace/settingsInput';
-import { changeThread, followBot } from '../workspace/threads';
+} from '../homes/settings/settingsInput';
+import { describeQueues } from '../homes/threads/queue';
+import { changeThread, followBot } from '../homes/threads/threads';
+import { needConfirmedRights } from '../people/confirmRights';
+import { needStepUp } from '../people/passkeyTokens';
+import { defaultModel } from '../reach/models/practice';
+import { needAvailableModel } from '../reach/models/providers';
+import type { ModelSelection } from '../wire';
 
 const readSettings = (input: Input): Partial<BotSettings> =>
   readSent<BotSettings>(input, {

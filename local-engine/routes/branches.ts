@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
-import { editMessage, forkThread, switchBranch } from '../bot/branches';
+import { readInput } from '../base/http/input';
+import { editMessage, forkThread, switchBranch } from '../bot/turn/branches';
 import type { ApiEnv } from '../context';
-import { readInput } from '../http/input';
-import { describeThread, findThreadOfBot } from '../workspace/threads';
+import { describeThread, findThreadOfBot } from '../homes/threads/threads';
 
 export const branches = new Hono<ApiEnv>()
   .post('/bots/:botId/messages/:messageId/edit', async (c) => {

@@ -1,9 +1,9 @@
 import { type Context, Hono } from 'hono';
-import { collectPairing, decidePairing, startPairing } from '../computers/bridgePairing';
+import { pageOrigin } from '../base/http/guard';
+import { readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { pageOrigin } from '../http/guard';
-import { readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
+import { collectPairing, decidePairing, startPairing } from '../reach/computers/bridgePairing';
 
 /** Only tests can play the desktop app that asks for a code. */
 function workspaceWithCodes(c: Context<ApiEnv>) {

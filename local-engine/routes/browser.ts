@@ -1,17 +1,17 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
-import { identify } from '../accounts/sessions';
-import { phrase } from '../bot/language';
-import { needBrowser } from '../browser/access';
-import { act, readSize } from '../browser/actions';
-import { takePicture } from '../browser/pictures';
+import { readInput } from '../base/http/input';
+import { BadInput, Refusal } from '../base/http/refusal';
+import { phrase } from '../bot/turn/language';
 import type { ApiEnv, Workspace } from '../context';
-import { readInput } from '../http/input';
-import { BadInput, Refusal } from '../http/refusal';
-import { findBot } from '../workspace/bots';
-import { findFile, findFileByPath, listUnsentFiles, removeFile } from '../workspace/files';
-import { changeMessage, findMessage, pageOfMessages } from '../workspace/messages';
-import { findThreadOfBot } from '../workspace/threads';
+import { findBot } from '../homes/bots/bots';
+import { findFile, findFileByPath, listUnsentFiles, removeFile } from '../homes/files/files';
+import { changeMessage, findMessage, pageOfMessages } from '../homes/threads/messages';
+import { findThreadOfBot } from '../homes/threads/threads';
+import { identify } from '../people/sessions';
+import { needBrowser } from '../reach/browser/access';
+import { act, readSize } from '../reach/browser/actions';
+import { takePicture } from '../reach/browser/pictures';
 import { sendFile } from './files';
 
 const MOST_FILES = 20;

@@ -1,15 +1,15 @@
 import { Hono } from 'hono';
-import { describeAllowed, noteAlways } from '../bot/allowedActions';
-import { decide, settle, undo } from '../bot/decide';
+import { type Input, queryNumber, readInput } from '../base/http/input';
+import { notFound, Refusal } from '../base/http/refusal';
+import { describeAllowed, noteAlways } from '../bot/asking/allowedActions';
+import { decide, settle, undo } from '../bot/asking/decide';
 import type { ApiEnv, Workspace } from '../context';
-import { type Input, queryNumber, readInput } from '../http/input';
-import { notFound, Refusal } from '../http/refusal';
+import { keepSecret, listSecrets, type SecretKind, shareSecret } from '../homes/safe/secrets';
+import { allow, disallow, listDecisions } from '../homes/threads/decisions';
+import { changeMessage, findMessage } from '../homes/threads/messages';
+import { findRequest, needOpenRequest } from '../homes/threads/requests';
+import { findThread, findThreadOfBot } from '../homes/threads/threads';
 import type { SecretRecord } from '../wire';
-import { allow, disallow, listDecisions } from '../workspace/decisions';
-import { changeMessage, findMessage } from '../workspace/messages';
-import { findRequest, needOpenRequest } from '../workspace/requests';
-import { keepSecret, listSecrets, type SecretKind, shareSecret } from '../workspace/secrets';
-import { findThread, findThreadOfBot } from '../workspace/threads';
 
 const ANSWER = { max: 8000, mayBeBlank: true };
 

@@ -1,18 +1,23 @@
 import { type Context, Hono } from 'hono';
-import { needConfirmedRights } from '../accounts/confirmRights';
-import { phrase } from '../bot/language';
-import { describeMacAsComputer, listMacs, unlinkMac } from '../computers/macs';
-import type { Played } from '../computers/playedComputers';
-import { changeSshServer, listSshServers, type SshServer } from '../computers/sshServers';
-import { listSteps, noteStep } from '../computers/steps';
-import { testServer } from '../computers/testServer';
-import { listTrustedServers, readWorkPlace, setWorkPlace, workModes } from '../computers/workPlace';
+import { queryNumber, readInput } from '../base/http/input';
+import { notFound, Refusal } from '../base/http/refusal';
+import { phrase } from '../bot/turn/language';
 import type { ApiEnv, Workspace } from '../context';
-import { holdOfComputer } from '../desktops/computerHold';
-import { findDesktop } from '../desktops/ownDesktop';
-import { queryNumber, readInput } from '../http/input';
-import { notFound, Refusal } from '../http/refusal';
-import { findBot } from '../workspace/bots';
+import { findBot } from '../homes/bots/bots';
+import { needConfirmedRights } from '../people/confirmRights';
+import { describeMacAsComputer, listMacs, unlinkMac } from '../reach/computers/macs';
+import type { Played } from '../reach/computers/playedComputers';
+import { changeSshServer, listSshServers, type SshServer } from '../reach/computers/sshServers';
+import { listSteps, noteStep } from '../reach/computers/steps';
+import { testServer } from '../reach/computers/testServer';
+import {
+  listTrustedServers,
+  readWorkPlace,
+  setWorkPlace,
+  workModes,
+} from '../reach/computers/workPlace';
+import { holdOfComputer } from '../reach/desktops/computerHold';
+import { findDesktop } from '../reach/desktops/ownDesktop';
 
 const statusOf = ({ status }: SshServer) => (status === 'reachable' ? 'online' : 'offline');
 

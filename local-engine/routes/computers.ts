@@ -1,12 +1,12 @@
 import { Hono } from 'hono';
-import { mayBrowse } from '../browser/access';
-import { findChromium } from '../browser/installed.mjs';
-import { describeMacOf, listMacs } from '../computers/macs';
-import { lookAfterServers } from '../computers/testServer';
 import type { ApiEnv, Workspace } from '../context';
-import { type Bot, listBots } from '../workspace/bots';
-import { NO_BROWSER } from '../workspace/browserConfig';
-import { hasFeature } from '../workspace/config';
+import { type Bot, listBots } from '../homes/bots/bots';
+import { NO_BROWSER } from '../homes/settings/browserConfig';
+import { hasFeature } from '../homes/settings/config';
+import { mayBrowse } from '../reach/browser/access';
+import { findChromium } from '../reach/browser/installed.mjs';
+import { describeMacOf, listMacs } from '../reach/computers/macs';
+import { lookAfterServers } from '../reach/computers/testServer';
 
 function describeBrowser(w: Workspace) {
   if (!hasFeature(w, 'browser')) return { label: 'Browser', state: 'off' };

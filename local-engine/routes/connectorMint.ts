@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
+import { needMarker } from '../base/http/guard';
+import { type Input, readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { needMarker } from '../http/guard';
-import { type Input, readInput } from '../http/input';
-import { findMintPlace, writeManifest } from '../mint/manifests';
+import { findMintPlace, writeManifest } from '../reach/mint/manifests';
 
 const readManifestFields = (input: Input) => ({
   serviceId: input.text('serviceId'),

@@ -1,10 +1,10 @@
 import { type Context, Hono } from 'hono';
-import { phrase } from '../bot/language';
+import { type Input, readInput } from '../base/http/input';
+import { phrase } from '../bot/turn/language';
 import type { ApiEnv } from '../context';
-import { type Input, readInput } from '../http/input';
-import type { MailServer } from '../mail/findMailServers';
-import { addMailbox, testMailbox } from '../mail/mailboxes';
-import { describeMailAccount, listMailAccounts } from '../workspace/mailAccounts';
+import { describeMailAccount, listMailAccounts } from '../homes/safe/mailAccounts';
+import type { MailServer } from '../reach/mail/findMailServers';
+import { addMailbox, testMailbox } from '../reach/mail/mailboxes';
 
 const securities = ['tls', 'starttls'] as const;
 

@@ -1,8 +1,8 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { Hono } from 'hono';
-import { identify } from '../accounts/sessions';
+import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { Refusal } from '../http/refusal';
+import { identify } from '../people/sessions';
 
 export const events = new Hono<ApiEnv>().get('/events', (c) => {
   const { workspace: w, caller } = c.var;

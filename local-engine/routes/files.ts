@@ -1,17 +1,17 @@
 import { type Context, Hono } from 'hono';
+import { readInput } from '../base/http/input';
+import { notFound, Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { readInput } from '../http/input';
-import { notFound, Refusal } from '../http/refusal';
 import {
   addFile,
   findFileByPath,
   type StoredFile,
   storageSize,
   usedBytes,
-} from '../workspace/files';
-import { madePages } from '../workspace/madePages';
-import { findMessage } from '../workspace/messages';
-import { findThread } from '../workspace/threads';
+} from '../homes/files/files';
+import { madePages } from '../homes/threads/madePages';
+import { findMessage } from '../homes/threads/messages';
+import { findThread } from '../homes/threads/threads';
 
 const MB = 1024 * 1024;
 const IMAGE = /^image\/(png|jpeg|gif|webp)$/;

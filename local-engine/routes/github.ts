@@ -1,5 +1,6 @@
 import { type Context, Hono } from 'hono';
-import { phrase } from '../bot/language';
+import { readInput } from '../base/http/input';
+import { phrase } from '../bot/turn/language';
 import type { ApiEnv } from '../context';
 import {
   acceptToken,
@@ -7,8 +8,7 @@ import {
   type GithubSignIn,
   signOut,
   startSignIn,
-} from '../github/signIn';
-import { readInput } from '../http/input';
+} from '../reach/github/signIn';
 
 function answer(
   c: Context<ApiEnv>,

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
+import { notFound } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { notFound } from '../http/refusal';
-import { countUnread, listInbox, markAllRead, markInbox } from '../workspace/inbox';
+import { countUnread, listInbox, markAllRead, markInbox } from '../homes/threads/inbox';
 
 const marks = ['read', 'unread', 'done'] as const;
 

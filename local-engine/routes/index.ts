@@ -1,8 +1,8 @@
 // How to add an area: write `routes/<area>.ts` that exports `new Hono<ApiEnv>()` with the paths of
 // that area (without `/api`), and put it into the list below. A handler finds its caller's data in
-// `c.var.workspace` and hands it to the functions of `workspace/`; it reads a body with `readInput`,
+// `c.var.workspace` and hands it to the functions of `homes/`; it reads a body with `readInput`,
 // throws a `Refusal` where it must say no, and answers with `c.json`. New tables become a new entry
-// at the end of `db/schema.ts`. Stand-ins for outside services live in `vendors/`.
+// at the end of `base/database/schema.ts`. Stand-ins for outside services live in `reach/played/`.
 import { Hono } from 'hono';
 import type { ApiEnv } from '../context';
 import { agents } from './agents';

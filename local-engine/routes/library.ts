@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
+import { queryNumber } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { queryNumber } from '../http/input';
-import { findBot } from '../workspace/bots';
-import { listLibrary } from '../workspace/library';
+import { findBot } from '../homes/bots/bots';
+import { listLibrary } from '../homes/files/library';
 
 export const library = new Hono<ApiEnv>()
   .get('/bots/:id/library', (c) => {

@@ -1,11 +1,11 @@
 import { Hono } from 'hono';
+import { type Input, readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { type Input, readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
-import { findBot } from '../workspace/bots';
-import { changeConfig, readConfig } from '../workspace/config';
-import { readSent } from '../workspace/settingsInput';
-import { findThreadOfBot } from '../workspace/threads';
+import { findBot } from '../homes/bots/bots';
+import { changeConfig, readConfig } from '../homes/settings/config';
+import { readSent } from '../homes/settings/settingsInput';
+import { findThreadOfBot } from '../homes/threads/threads';
 
 const providers = ['openai', 'azure', 'custom', 'gemini', 'elevenlabs', 'fish'] as const;
 

@@ -1,11 +1,11 @@
 import { type Context, Hono } from 'hono';
+import { type Input, readInput } from '../base/http/input';
+import { notFound, Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { openDesktop, parseDesktopAddress } from '../desktops/openDesktop';
-import { findDesktop, forgetDesktop, keepDesktop } from '../desktops/ownDesktop';
-import type { Claim, Lease, ScreenHold } from '../desktops/screenHold';
-import { offerSeat, seatOf, viewerSocket } from '../desktops/viewerSocket';
-import { type Input, readInput } from '../http/input';
-import { notFound, Refusal } from '../http/refusal';
+import { openDesktop, parseDesktopAddress } from '../reach/desktops/openDesktop';
+import { findDesktop, forgetDesktop, keepDesktop } from '../reach/desktops/ownDesktop';
+import type { Claim, Lease, ScreenHold } from '../reach/desktops/screenHold';
+import { offerSeat, seatOf, viewerSocket } from '../reach/desktops/viewerSocket';
 
 /** The page renews it every 15 seconds; two of three may get lost. */
 const LEASE_LASTS = 50_000;

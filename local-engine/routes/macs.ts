@@ -1,4 +1,8 @@
 import { type Context, Hono } from 'hono';
+import { readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
+import type { ApiEnv } from '../context';
+import { findBot } from '../homes/bots/bots';
 import {
   describeMac,
   findMac,
@@ -7,11 +11,7 @@ import {
   readGate,
   setGate,
   unlinkMac,
-} from '../computers/macs';
-import type { ApiEnv } from '../context';
-import { readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
-import { findBot } from '../workspace/bots';
+} from '../reach/computers/macs';
 
 /** Only tests can play the app that links a Mac. */
 function workspaceWithMacs(c: Context<ApiEnv>) {

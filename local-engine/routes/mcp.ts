@@ -1,5 +1,10 @@
 import { Hono } from 'hono';
-import { checkServer } from '../connectors/ask';
+import { pageOrigin } from '../base/http/guard';
+import { readInput } from '../base/http/input';
+import type { ApiEnv } from '../context';
+import { findBot } from '../homes/bots/bots';
+import { needRoomFor } from '../homes/settings/limits';
+import { checkServer } from '../reach/connectors/ask';
 import {
   addServer,
   changeSetup,
@@ -8,14 +13,9 @@ import {
   findServer,
   listServers,
   type Server,
-} from '../connectors/servers';
-import { readSetup } from '../connectors/setupInput';
-import { finishSignIn, RETURN_PATH, startSignIn } from '../connectors/signIn';
-import type { ApiEnv } from '../context';
-import { pageOrigin } from '../http/guard';
-import { readInput } from '../http/input';
-import { findBot } from '../workspace/bots';
-import { needRoomFor } from '../workspace/limits';
+} from '../reach/connectors/servers';
+import { readSetup } from '../reach/connectors/setupInput';
+import { finishSignIn, RETURN_PATH, startSignIn } from '../reach/connectors/signIn';
 
 const NAME = /^[a-z][a-z0-9_-]{0,63}$/;
 

@@ -2,7 +2,7 @@ import { chmodSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Asked, TestServer } from '../models/testServer';
+import { type Asked, TestServer } from '../reach/models/testServer';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;

@@ -1,11 +1,11 @@
 import { Hono } from 'hono';
-import { phrase } from '../bot/language';
+import { type Input, readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
+import { phrase } from '../bot/turn/language';
 import type { ApiEnv, Workspace } from '../context';
-import { type Input, readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
-import { findFilmModel, listFilmModels } from '../models/films';
-import { drawPicture, listPictureModels } from '../models/pictures';
-import { listVoices, speak } from '../models/speech';
+import { findFilmModel, listFilmModels } from '../reach/models/films';
+import { drawPicture, listPictureModels } from '../reach/models/pictures';
+import { listVoices, speak } from '../reach/models/speech';
 
 /** For screens that show why a service does not work as a part of their own answer. */
 async function orReason<Answer extends object>(

@@ -1,10 +1,10 @@
 import { Hono } from 'hono';
+import { queryNumber, readInput } from '../base/http/input';
+import { notFound } from '../base/http/refusal';
+import { hashOf } from '../base/ids';
 import type { ApiEnv } from '../context';
-import { queryNumber, readInput } from '../http/input';
-import { notFound } from '../http/refusal';
-import { hashOf } from '../ids';
-import { findNote, readMemory, saveNote } from '../workspace/memory';
-import { readJournal, revertNote } from '../workspace/memoryJournal';
+import { findNote, readMemory, saveNote } from '../homes/memory/memory';
+import { readJournal, revertNote } from '../homes/memory/memoryJournal';
 
 /** The note itself says when it is too long. */
 const anyText = { max: Number.POSITIVE_INFINITY, mayBeBlank: true };

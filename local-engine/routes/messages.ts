@@ -1,13 +1,13 @@
 import { Hono } from 'hono';
-import { receive, steerWaiting } from '../bot/conversation';
-import { submitForm } from '../bot/forms';
+import { type Input, queryNumber, readInput } from '../base/http/input';
+import { notFound } from '../base/http/refusal';
+import { submitForm } from '../bot/asking/forms';
+import { receive, steerWaiting } from '../bot/turn/conversation';
 import type { ApiEnv } from '../context';
-import { type Input, queryNumber, readInput } from '../http/input';
-import { notFound } from '../http/refusal';
-import { findBot } from '../workspace/bots';
-import { pageOfMessages } from '../workspace/messages';
-import { findWaiting, leaveQueue } from '../workspace/queue';
-import { findThread, findThreadOfBot } from '../workspace/threads';
+import { findBot } from '../homes/bots/bots';
+import { pageOfMessages } from '../homes/threads/messages';
+import { findWaiting, leaveQueue } from '../homes/threads/queue';
+import { findThread, findThreadOfBot } from '../homes/threads/threads';
 
 const readFormAction = (input: Input) => ({
   messageId: input.text('messageId'),

@@ -1,9 +1,9 @@
 import { createServer, type IncomingHttpHeaders, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { askOutside, isInside } from '../connectors/outsideRequest';
-import { judge } from '../connectors/sendMutation';
-import { TestModel } from '../models/testModel';
+import { askOutside, isInside } from '../reach/connectors/outsideRequest';
+import { judge } from '../reach/connectors/sendMutation';
+import { TestModel } from '../reach/models/testModel';
 import { TestEngine } from '../testEngine';
 
 interface Received {

@@ -1,8 +1,8 @@
 import { type Context, Hono } from 'hono';
-import { approveMutation, denyMutation } from '../connectors/confirm';
-import { describeMutation, findMutation } from '../connectors/mutations';
+import { needMarker } from '../base/http/guard';
 import type { ApiEnv } from '../context';
-import { needMarker } from '../http/guard';
+import { approveMutation, denyMutation } from '../reach/connectors/confirm';
+import { describeMutation, findMutation } from '../reach/connectors/mutations';
 
 const path = '/tolva-connector-mint/mutations/:id';
 

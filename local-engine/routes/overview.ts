@@ -1,12 +1,12 @@
 import { Hono } from 'hono';
+import { SANDBOX_HOST } from '../base/http/guard';
+import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { SANDBOX_HOST } from '../http/guard';
-import { readInput } from '../http/input';
-import { hasFeature } from '../workspace/config';
-import { listOpenPages } from '../workspace/shares';
-import { listAllSkills } from '../workspace/skills';
-import { exportTeam } from '../workspace/team';
-import { describeTeamMap } from '../workspace/teamMap';
+import { exportTeam } from '../homes/bots/team';
+import { describeTeamMap } from '../homes/bots/teamMap';
+import { listOpenPages } from '../homes/files/shares';
+import { hasFeature } from '../homes/settings/config';
+import { listAllSkills } from '../homes/skills/skills';
 
 export const overview = new Hono<ApiEnv>()
   .get('/connectors/connected', (c) => c.json({ services: {} }))

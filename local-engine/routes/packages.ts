@@ -1,16 +1,16 @@
 import { type Context, Hono } from 'hono';
 import { BUILTIN_PACKAGE_IDS, BUILTIN_PACKAGES } from '../../src/computers/packages/catalogue';
-import { phrase } from '../bot/language';
-import { listCopies, restoreCopy } from '../computers/copies';
-import { resumeHandover } from '../computers/handovers';
-import { applyPackage, describePackage, switchExit } from '../computers/packages';
-import type { Played } from '../computers/playedComputers';
-import { restartServer } from '../computers/restartServer';
-import { noteStep } from '../computers/steps';
+import { readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
+import { phrase } from '../bot/turn/language';
 import type { ApiEnv, Workspace } from '../context';
-import { holdOfComputer } from '../desktops/computerHold';
-import { readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
+import { listCopies, restoreCopy } from '../reach/computers/copies';
+import { resumeHandover } from '../reach/computers/handovers';
+import { applyPackage, describePackage, switchExit } from '../reach/computers/packages';
+import type { Played } from '../reach/computers/playedComputers';
+import { restartServer } from '../reach/computers/restartServer';
+import { noteStep } from '../reach/computers/steps';
+import { holdOfComputer } from '../reach/desktops/computerHold';
 import { findComputer } from './computerList';
 
 /** Only a computer that Tolva has set up itself can do all of this. */

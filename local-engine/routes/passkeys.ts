@@ -1,15 +1,15 @@
 import { type Context, Hono } from 'hono';
+import { type Input, readInput } from '../base/http/input';
+import type { ApiEnv } from '../context';
 import {
   askForNewPasskey,
   askForPasskey,
   checkPasskey,
   placeOf,
   takeNewPasskey,
-} from '../accounts/passkeyChecks';
-import { listPasskeys, type Passkey, revokePasskey } from '../accounts/passkeys';
-import { giveStepUp } from '../accounts/passkeyTokens';
-import type { ApiEnv } from '../context';
-import { type Input, readInput } from '../http/input';
+} from '../people/passkeyChecks';
+import { listPasskeys, type Passkey, revokePasskey } from '../people/passkeys';
+import { giveStepUp } from '../people/passkeyTokens';
 
 const placeOfCaller = (c: Context) => placeOf(c.req.header('host') ?? '');
 

@@ -1,11 +1,12 @@
 import { Hono } from 'hono';
-import { phrase } from '../bot/language';
+import { type Input, readInput } from '../base/http/input';
+import { notFound, Refusal } from '../base/http/refusal';
+import { phrase } from '../bot/turn/language';
 import type { ApiEnv } from '../context';
-import { type Input, readInput } from '../http/input';
-import { notFound, Refusal } from '../http/refusal';
-import { apiProviders } from '../models/apiProviders';
-import { connectWorkersAi } from '../models/helper';
-import { listModels } from '../models/modelServer';
+import { changeConfig, readConfig } from '../homes/settings/config';
+import { apiProviders } from '../reach/models/apiProviders';
+import { connectWorkersAi } from '../reach/models/helper';
+import { listModels } from '../reach/models/modelServer';
 import {
   addServer,
   changeProvider,
@@ -14,10 +15,9 @@ import {
   type ProviderChange,
   removeProvider,
   tryMakerKey,
-} from '../models/providerChanges';
-import { listInstances } from '../models/providers';
-import { checkProvider, refreshAll, refreshProvider } from '../models/refresh';
-import { changeConfig, readConfig } from '../workspace/config';
+} from '../reach/models/providerChanges';
+import { listInstances } from '../reach/models/providers';
+import { checkProvider, refreshAll, refreshProvider } from '../reach/models/refresh';
 
 const KEY = { max: 20_000 };
 

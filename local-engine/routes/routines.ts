@@ -1,10 +1,10 @@
 import { Hono } from 'hono';
 import { parseCron } from '../../src/engine/parseCron';
-import { runRoutine } from '../bot/routineRuns';
+import { type Input, readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
+import { runRoutine } from '../bot/runs/routineRuns';
 import type { ApiEnv, Workspace } from '../context';
-import { type Input, readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
-import { findBot } from '../workspace/bots';
+import { findBot } from '../homes/bots/bots';
 import {
   changeRoutine,
   createRoutine,
@@ -14,10 +14,10 @@ import {
   listRoutines,
   listRuns,
   type RoutineFields,
-} from '../workspace/routines';
-import { nextRunAfter, type Schedule } from '../workspace/schedule';
-import { readSent } from '../workspace/settingsInput';
-import { isTimeZone, timeZoneOf } from '../workspace/timeZone';
+} from '../homes/routines/routines';
+import { nextRunAfter, type Schedule } from '../homes/routines/schedule';
+import { readSent } from '../homes/settings/settingsInput';
+import { isTimeZone, timeZoneOf } from '../homes/settings/timeZone';
 
 const KINDS = ['once', 'daily', 'weekly', 'interval', 'cron'] as const;
 

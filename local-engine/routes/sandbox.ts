@@ -1,8 +1,8 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Hono } from 'hono';
+import { sendBuiltFile } from '../base/http/builtFile';
 import type { ApiEnv, Engine } from '../context';
-import { sendBuiltFile } from '../http/builtFile';
 import { sharePages } from './sharePages';
 
 /** The built pages and libraries lie beside the built engine. */

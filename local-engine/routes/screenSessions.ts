@@ -1,13 +1,13 @@
 import { type Context, Hono } from 'hono';
-import { endHandovers } from '../computers/handovers';
+import { readInput } from '../base/http/input';
+import { notFound } from '../base/http/refusal';
+import { newId } from '../base/ids';
 import type { ApiEnv } from '../context';
-import { holdOfComputer } from '../desktops/computerHold';
-import { findDesktop } from '../desktops/ownDesktop';
-import { takePicture } from '../desktops/takePicture';
-import { offerSeat, viewerSocket } from '../desktops/viewerSocket';
-import { readInput } from '../http/input';
-import { notFound } from '../http/refusal';
-import { newId } from '../ids';
+import { endHandovers } from '../reach/computers/handovers';
+import { holdOfComputer } from '../reach/desktops/computerHold';
+import { findDesktop } from '../reach/desktops/ownDesktop';
+import { takePicture } from '../reach/desktops/takePicture';
+import { offerSeat, viewerSocket } from '../reach/desktops/viewerSocket';
 
 function findHold(c: Context<ApiEnv>) {
   const w = c.var.workspace;

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
+import { Input } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { Input } from '../http/input';
-import { describeIndex, search as runSearch, searchScopes } from '../workspace/search';
+import { describeIndex, search as runSearch, searchScopes } from '../homes/threads/search';
 
 export const search = new Hono<ApiEnv>()
   .get('/tolva-search', (c) => {

@@ -4,17 +4,17 @@ import {
   isFingerprint,
   signInMethods,
 } from '../../src/computers/servers/serverRules';
-import { phrase } from '../bot/language';
+import { type Input, readInput } from '../base/http/input';
+import { phrase } from '../bot/turn/language';
+import type { ApiEnv } from '../context';
 import {
   addSshServer,
   changeSshServer,
   describeSshServer,
   findSshServer,
   listSshServers,
-} from '../computers/sshServers';
-import { testServer } from '../computers/testServer';
-import type { ApiEnv } from '../context';
-import { type Input, readInput } from '../http/input';
+} from '../reach/computers/sshServers';
+import { testServer } from '../reach/computers/testServer';
 
 function readServer(input: Input) {
   const optional = (field: string) => input.optionalText(field, { mayBeBlank: true }) ?? '';

@@ -1,6 +1,10 @@
 import { type Context, Hono } from 'hono';
-import { sendSignInCode, signInByCode } from '../accounts/emailSignIn';
-import { offerPairing, pair, withdrawPairing } from '../accounts/pairing';
+import { needMarker } from '../base/http/guard';
+import { readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
+import { type ApiEnv, workspaceOf } from '../context';
+import { sendSignInCode, signInByCode } from '../people/emailSignIn';
+import { offerPairing, pair, withdrawPairing } from '../people/pairing';
 import {
   ALL_SCOPES,
   describeSession,
@@ -11,11 +15,7 @@ import {
   readSessionCookie,
   sessionCookie,
   trustSession,
-} from '../accounts/sessions';
-import { type ApiEnv, workspaceOf } from '../context';
-import { needMarker } from '../http/guard';
-import { readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
+} from '../people/sessions';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 const agentOf = (c: Context): string => (c.req.header('user-agent') ?? '').slice(0, 300);

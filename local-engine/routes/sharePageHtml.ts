@@ -1,4 +1,4 @@
-import type { ShareBrand } from '../workspace/shares';
+import type { ShareBrand } from '../homes/files/shares';
 
 export type Language = 'en' | 'ru';
 

@@ -2,9 +2,9 @@ import { type Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { detectSandboxLibs } from '../../src/content/sandbox/libraries';
 import type { ApiEnv, Engine } from '../context';
+import { findOpenShare, type ShareRow, tryPin } from '../homes/files/shares';
 import { appDocument } from '../sandbox/appDocument';
 import { appPolicy } from '../sandbox/policy';
-import { findOpenShare, type ShareRow, tryPin } from '../workspace/shares';
 import { appPage, closedPage, type Language, pinPage } from './sharePageHtml';
 
 const ownPolicy =

@@ -1,14 +1,14 @@
 import { Readable } from 'node:stream';
 import { finished } from 'node:stream/promises';
 import { type Context, Hono } from 'hono';
-import { playedDisk } from '../computers/playedDisk';
-import { serverDisk } from '../computers/serverDisk';
-import { withFiles } from '../computers/serverFiles';
-import { addShared, type Disk, listShared, readShared } from '../computers/sharedFolder';
+import { readBody } from '../base/http/input';
+import { BadInput, Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { readBody } from '../http/input';
-import { BadInput, Refusal } from '../http/refusal';
-import { limitsOf } from '../workspace/limits';
+import { limitsOf } from '../homes/settings/limits';
+import { playedDisk } from '../reach/computers/playedDisk';
+import { serverDisk } from '../reach/computers/serverDisk';
+import { withFiles } from '../reach/computers/serverFiles';
+import { addShared, type Disk, listShared, readShared } from '../reach/computers/sharedFolder';
 import { findComputer } from './computerList';
 
 const MB = 1024 * 1024;

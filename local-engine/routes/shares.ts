@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
+import { readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
-import { listShares, publishPage, revokeShare } from '../workspace/shares';
+import { listShares, publishPage, revokeShare } from '../homes/files/shares';
 
 const DAY = 24 * 3600_000;
 const lifetimes = { '24h': DAY, '7d': 7 * DAY, '30d': 30 * DAY };

@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
+import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { readInput } from '../http/input';
-import { fetchSkill } from '../workspace/skillSource';
-import { addSkill, findSkill, listSkills, switchSkill } from '../workspace/skills';
+import { fetchSkill } from '../homes/skills/skillSource';
+import { addSkill, findSkill, listSkills, switchSkill } from '../homes/skills/skills';
 import {
   findLibrarySkill,
   giveSkills,
@@ -11,7 +11,7 @@ import {
   listLibrary,
   openLibrary,
   switchLibrarySkill,
-} from '../workspace/skillsLibrary';
+} from '../homes/skills/skillsLibrary';
 
 const MAX_TEXT = 256 * 1024;
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type Asked, TestServer } from '../models/testServer';
+import { type Asked, TestServer } from '../reach/models/testServer';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;

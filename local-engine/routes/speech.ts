@@ -1,8 +1,8 @@
 import { type Context, Hono } from 'hono';
+import { readBody, readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { readBody, readInput } from '../http/input';
-import { findListener } from '../voice/speechServices';
-import { transcribe } from '../voice/speechToText';
+import { findListener } from '../reach/voice/speechServices';
+import { transcribe } from '../reach/voice/speechToText';
 
 const MB = 1024 * 1024;
 const MOST_AUDIO = 10 * MB;

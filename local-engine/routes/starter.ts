@@ -1,11 +1,11 @@
 import { Hono } from 'hono';
+import { readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
 import type { ApiEnv, Workspace } from '../context';
-import { readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
-import { isConnected, listProviders } from '../models/providers';
-import { type Allowance, describeAllowance, readAllowance } from '../starter/allowance';
-import { starterInstance } from '../starter/instance';
-import { raiseAllowance, startRaising } from '../starter/signIn';
+import { isConnected, listProviders } from '../reach/models/providers';
+import { type Allowance, describeAllowance, readAllowance } from '../reach/starter/allowance';
+import { starterInstance } from '../reach/starter/instance';
+import { raiseAllowance, startRaising } from '../reach/starter/signIn';
 
 const { instanceId, displayName, models } = starterInstance;
 

@@ -1,15 +1,15 @@
 import { Hono } from 'hono';
-import { decide } from '../bot/decide';
+import { type Input, readInput } from '../base/http/input';
+import { decide } from '../bot/asking/decide';
 import type { ApiEnv, Workspace } from '../context';
-import { type Input, readInput } from '../http/input';
-import { findOpenRequest } from '../workspace/requests';
 import {
   addTeamEntry,
   changeTeamEntry,
   listTeamMemory,
   type TeamFact,
   teamKinds,
-} from '../workspace/teamMemory';
+} from '../homes/memory/teamMemory';
+import { findOpenRequest } from '../homes/threads/requests';
 
 const readFact = (input: Input): TeamFact => ({
   kind: input.oneOf('kind', teamKinds),

@@ -1,14 +1,17 @@
 import { Hono } from 'hono';
-import { needConfirmedRights } from '../accounts/confirmRights';
+import { queryNumber, readInput } from '../base/http/input';
+import { notFound, Refusal } from '../base/http/refusal';
+import { newId } from '../base/ids';
 import type { ApiEnv } from '../context';
-import { queryNumber, readInput } from '../http/input';
-import { notFound, Refusal } from '../http/refusal';
-import { newId } from '../ids';
-import { needAvailableModel } from '../models/providers';
-import { type Bot, changeBot, findBot, listBots, publishBot } from '../workspace/bots';
-import { needRoomFor } from '../workspace/limits';
-import { pageOfMessages } from '../workspace/messages';
-import { APPROVAL_MODES, readModelSelection, readSent, SURFACES } from '../workspace/settingsInput';
+import { type Bot, changeBot, findBot, listBots, publishBot } from '../homes/bots/bots';
+import { needRoomFor } from '../homes/settings/limits';
+import {
+  APPROVAL_MODES,
+  readModelSelection,
+  readSent,
+  SURFACES,
+} from '../homes/settings/settingsInput';
+import { pageOfMessages } from '../homes/threads/messages';
 import {
   changeThread,
   countThreads,
@@ -18,7 +21,9 @@ import {
   listThreads,
   type ThreadSettings,
   touchThread,
-} from '../workspace/threads';
+} from '../homes/threads/threads';
+import { needConfirmedRights } from '../people/confirmRights';
+import { needAvailableModel } from '../reach/models/providers';
 
 const FOLDER_NAME = { max: 80 };
 const foldersOf = ({ settings }: Bot) => settings.projects ?? [];

@@ -1,7 +1,12 @@
 import { Hono } from 'hono';
+import { type Input, readInput } from '../base/http/input';
+import { BadInput } from '../base/http/refusal';
 import type { ApiEnv, Workspace } from '../context';
-import { type Input, readInput } from '../http/input';
-import { BadInput } from '../http/refusal';
+import { listBots } from '../homes/bots/bots';
+import { parseDay, startOfDay } from '../homes/routines/days';
+import { releaseHeldRoutines } from '../homes/routines/routines';
+import { type Limits, readSetLimits, setLimits } from '../homes/settings/limits';
+import { readSent } from '../homes/settings/settingsInput';
 import {
   CAP_FIELDS,
   describeSpendRules,
@@ -9,13 +14,8 @@ import {
   type SpendRules,
   STOP_RULES,
   saveSpendRules,
-} from '../models/spendCaps';
-import { reportUsage } from '../models/usage';
-import { listBots } from '../workspace/bots';
-import { parseDay, startOfDay } from '../workspace/days';
-import { type Limits, readSetLimits, setLimits } from '../workspace/limits';
-import { releaseHeldRoutines } from '../workspace/routines';
-import { readSent } from '../workspace/settingsInput';
+} from '../reach/models/spendCaps';
+import { reportUsage } from '../reach/models/usage';
 
 function readDay(text: string | undefined, field: string): number {
   const day = parseDay(text ?? '');

@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { workspaceOf } from '../context';
+import { keepSecret, openSecret, type SecretKind } from '../homes/safe/secrets';
 import { TestEngine } from '../testEngine';
-import { keepSecret, openSecret, type SecretKind } from '../workspace/secrets';
 
 let engine: TestEngine;
 beforeAll(async () => {

@@ -1,9 +1,8 @@
 import { Hono } from 'hono';
-import { serversWithItem } from '../connectors/servers';
+import { type Input, readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
 import type { ApiEnv, Workspace } from '../context';
-import { type Input, readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
-import { listBots } from '../workspace/bots';
+import { listBots } from '../homes/bots/bots';
 import {
   addSecret,
   changeSecret,
@@ -11,7 +10,8 @@ import {
   listSecrets,
   openSecret,
   type SecretFacts,
-} from '../workspace/secrets';
+} from '../homes/safe/secrets';
+import { serversWithItem } from '../reach/connectors/servers';
 
 const secretValue = { max: 20_000, mayBeBlank: true };
 

@@ -1,11 +1,11 @@
 import { Hono } from 'hono';
-import { startHookRun } from '../bot/hookRuns';
+import { readBody } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
+import { startHookRun } from '../bot/runs/hookRuns';
 import type { ApiEnv, Engine } from '../context';
-import { readBody } from '../http/input';
-import { Refusal } from '../http/refusal';
-import { isArchived } from '../workspace/bots';
-import { isWanted, readWebhookCall } from '../workspace/webhookCall';
-import { isDelivered, noteDelivery, openWebhook } from '../workspace/webhooks';
+import { isArchived } from '../homes/bots/bots';
+import { isWanted, readWebhookCall } from '../homes/routines/webhookCall';
+import { isDelivered, noteDelivery, openWebhook } from '../homes/routines/webhooks';
 
 const MOST_BYTES = 256 * 1024;
 const MINUTE = 60_000;

@@ -2,9 +2,9 @@ import { createHmac } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { TestModel } from '../models/testModel';
+import type { Run } from '../homes/routines/routines';
+import { TestModel } from '../reach/models/testModel';
 import { TestEngine } from '../testEngine';
-import type { Run } from '../workspace/routines';
 
 let tolva: TestEngine;
 beforeEach(async () => {

@@ -1,19 +1,19 @@
 import { Hono } from 'hono';
-import { startHookRun } from '../bot/hookRuns';
-import { phrase } from '../bot/language';
+import { pageOrigin } from '../base/http/guard';
+import { type Input, readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
+import { startHookRun } from '../bot/runs/hookRuns';
+import { phrase } from '../bot/turn/language';
 import type { ApiEnv, Workspace } from '../context';
-import { pageOrigin } from '../http/guard';
-import { type Input, readInput } from '../http/input';
-import { Refusal } from '../http/refusal';
-import { findBot } from '../workspace/bots';
-import { readSent } from '../workspace/settingsInput';
+import { findBot } from '../homes/bots/bots';
 import {
   changeWebhook,
   createWebhook,
   findWebhook,
   listWebhooks,
   type Webhook,
-} from '../workspace/webhooks';
+} from '../homes/routines/webhooks';
+import { readSent } from '../homes/settings/settingsInput';
 
 /** A screen may not know yet that there is no bot. */
 export function readBotId(w: Workspace, input: Input): string {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
+import { deleteBot } from '../homes/bots/deleteBot';
 import { TestEngine } from '../testEngine';
-import { deleteBot } from '../workspace/deleteBot';
 
 let tolva: TestEngine;
 let bot: string;

@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { type SeenFrame, TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const isEnd = (frame: SeenFrame) => frame.event?.type === 'turn.completed';
+const isText = (frame: SeenFrame) => frame.event?.streamKind === 'assistant_text';
+const textOf = (frames: SeenFrame[]) =>
+  frames
+    .filter(isText)
+    .map((frame) => frame.event?.delta)
+    .join('');
+
+/** What a frame tells, with pieces of the same text counted once. */
+const order = (frames: SeenFrame[]): string[] => {
+  const names = frames.map(({ kind, event, message, bot }) => {
+    if (message) return `${kind} ${message.role} ${message.kind}`;
+    if (bot) return `bot ${(bot as { busy: boolean }).busy ? 'busy' : 'idle'}`;
+    return [event?.type ?? kind, event?.streamKind ?? event?.itemType].filter(Boolean).join(' ');
+  });
+  return names.filter((name, index) => name !== names[index - 1]);
+};
+
+test('tells a turn in the order in which the client builds it up', async () => {
+  const stream = await tolva.stream();
+  await tolva.send('image');
+  await stream.next(isEnd);
+  await stream.next((frame) => frame.kind === 'bot' && !(frame.bot as { busy: boolean }).busy);
+  expect(order(stream.frames)).toEqual([
+    'hello',
+    'message user text',
+    'turn.started',
+    'bot busy',
+    'content.delta reasoning_text',
+    'item.started tool_call',
+    'item.completed tool_call',
+    'message bot activity',
+    'content.delta assistant_text',
+    'item.completed assistant_text',
+    'message bot text',
+    'turn.completed',
+    'bot idle',
+  ]);
+  const answer = stream.frames.findLast((frame) => frame.message)?.message;
+  const written = stream.frames.find(isText)?.event;
+  expect(answer).toMatchObject({ itemId: written?.itemId, turnId: written?.turnId });
+  expect(answer).toMatchObject({ text: textOf(stream.frames), turnTerminal: true });
+  stream.close();
+});
+
+test('goes on from a cursor without a gap and without a repetition', async () => {
+  const whole = await tolva.stream();
+  const first = await tolva.stream();
+  await tolva.send('table');
+  await first.next(isText);
+  tolva.engine.events.cut(0);
+  const second = await tolva.stream(first.lastId);
+  await second.next(isEnd);
+  const rest = await tolva.stream(whole.lastId);
+  await rest.next(isEnd);
+
+  const ids = [...first.frames, ...second.frames].flatMap(({ id }) => id ?? []);
+  const numbers = ids.map((id) => Number(id.split('-')[1]));
+  expect(numbers).toEqual(numbers.map((_, index) => (numbers[0] ?? 0) + index));
+  expect(second.frames[0]).toMatchObject({ kind: 'hello', resumed: true });
+  expect(textOf([...first.frames, ...second.frames])).toBe((await tolva.messages()).at(-1)?.text);
+});
+
+test.each([
+  ['of another engine', () => 'another-12'],
+  ['from the future', (known: string) => known.replace(/-.*/, '-99999')],
+  ['that was forgotten', (known: string) => known],
+])('says so when it cannot go on from a cursor %s', async (which, change) => {
+  await tolva.ask('hello');
+  const known = (await tolva.stream()).frames[0]?.cursor as string;
+  if (which.includes('forgotten')) tolva.engine.events.forgetCursors();
+  const stream = await tolva.stream(change(known));
+  expect(stream.frames[0]).toMatchObject({ kind: 'hello', resumed: false });
+});
+
+test('tells a running turn again to a page that starts anew', async () => {
+  const first = await tolva.stream();
+  await tolva.send('file slow');
+  await first.next((frame) => isText(frame) && textOf(first.frames).length > 200);
+  const second = await tolva.stream();
+  await second.next(isText);
+  const again = second.frames.filter(({ id }) => id === undefined);
+  expect(order(again)).toEqual([
+    'hello',
+    'turn.started',
+    'item.completed tool_call',
+    'content.delta assistant_text',
+  ]);
+  expect(textOf(first.frames)).toContain(textOf(again));
+  const known = new Set(first.frames.map(({ event }) => event?.eventId));
+  expect(again.some(({ event }) => event && known.has(event.eventId))).toBe(false);
+  await second.next(isEnd);
+  expect(textOf(second.frames)).toBe((await tolva.messages()).at(-1)?.text);
+});
+
+test('tells the first and the latest of a burst', async () => {
+  const stream = await tolva.stream();
+  for (let length = 1; length <= 400; length += 1) {
+    const read = () => ({ kind: 'bot.queued' as const, queues: { t: Array(length).fill('') } });
+    tolva.engine.events.publishLatest(LOOPBACK_ACCOUNT, 'queues', read);
+  }
+  const lengthOf = ({ queues }: SeenFrame) => (queues as { t: string[] } | undefined)?.t.length;
+  await stream.next((frame) => lengthOf(frame) === 400);
+  expect(stream.frames.map(lengthOf)).toEqual([undefined, 1, 400]);
+  stream.close();
+});
+
+test('hides from one account what another one does', async () => {
+  await tolva.call('POST', '/api/auth/email/start', { email: 'ada@example.com' });
+  const code = tolva.readMailedCode();
+  const signedIn = await tolva.call('POST', '/api/auth/email/verify', {
+    email: 'ada@example.com',
+    code,
+  });
+  const cookie = signedIn.headers.get('set-cookie')?.split(';')[0] ?? '';
+  const hers = await tolva.stream(undefined, { cookie });
+  await tolva.ask('hello');
+  await tolva.call('POST', '/api/feedback', { text: 'Nice' }, { cookie });
+  expect(hers.frames.map(({ kind }) => kind)).toEqual(['hello']);
+
+  await tolva.call('POST', '/api/auth/logout', undefined, { cookie });
+  await expect(hers.next((frame) => frame.kind === 'never')).rejects.toThrow('ended');
+  expect((await tolva.call('GET', '/api/bots', undefined, { cookie })).status).toBe(401);
+});

@@ -1,0 +1,147 @@
+import type { ServerResponse } from 'node:http';
+import type { Frame } from '../../wire';
+import type { Database } from '../database/database';
+import { EventLog } from './eventLog';
+
+interface Reader {
+  accountId: string;
+  sessionId: string | null;
+  /** Whether the reader may still listen: its session can run out while the stream is open. */
+  isWelcome: () => boolean;
+}
+
+interface Stream extends Reader {
+  response: ServerResponse;
+}
+
+interface Opening extends Reader {
+  /** The cursor up to which this client knows everything. */
+  since: string | undefined;
+  /** What a client must hear that starts anew: the turns that are running. */
+  tellRunning: () => Frame[];
+}
+
+const BURST = 100;
+const PING_EVERY = 15_000;
+/** A reader that is this far behind is cut off; it comes back with its cursor. */
+const MAX_UNREAD = 16 * 1024 * 1024;
+
+const write = (response: ServerResponse, data: string, id?: string): void => {
+  response.write(`${id ? `id: ${id}\n` : ''}data: ${data}\n\n`);
+};
+
+/** Tells every open page of an account what changes, in the order in which it was stored. */
+export class Events {
+  private readonly logs = new Map<string, EventLog>();
+  private readonly streams = new Set<Stream>();
+  private readonly bursts = new Map<string, (() => Frame) | null>();
+  private closedUntil = 0;
+  private readonly pings = setInterval(() => this.ping(), PING_EVERY).unref();
+
+  constructor(private readonly db: Database) {}
+
+  publish(accountId: string, frame: Frame): void {
+    this.db.afterCommit(() => {
+      const data = JSON.stringify(frame);
+      const id = this.logOf(accountId).add(data);
+      for (const stream of this.streams) {
+        if (stream.accountId === accountId) this.send(stream, data, id);
+      }
+    });
+  }
+
+  /**
+   * For frames of which only the latest counts. The first of a burst goes out at once, what follows
+   * shortly after it as one.
+   */
+  publishLatest(accountId: string, name: string, read: () => Frame): void {
+    const key = `${accountId}/${name}`;
+    if (this.bursts.has(key)) {
+      this.bursts.set(key, read);
+      return;
+    }
+    this.bursts.set(key, null);
+    this.publish(accountId, read());
+    const end = () => {
+      const latest = this.bursts.get(key);
+      this.bursts.delete(key);
+      if (latest) this.publishLatest(accountId, name, latest);
+    };
+    setTimeout(end, BURST).unref();
+  }
+
+  get isClosed(): boolean {
+    return Date.now() < this.closedUntil;
+  }
+
+  /** Answers with the stream itself: the greeting, what was missed, then whatever happens. */
+  open(response: ServerResponse, { since, tellRunning, ...reader }: Opening): void {
+    const log = this.logOf(reader.accountId);
+    const missed = since === undefined ? null : log.since(since);
+    response.writeHead(200, {
+      'content-type': 'text/event-stream; charset=utf-8',
+      'cache-control': 'no-store',
+      'x-accel-buffering': 'no',
+    });
+    const hello = { kind: 'hello', cursor: log.cursor, resumed: missed !== null };
+    write(response, JSON.stringify(hello));
+    for (const { id, data } of missed ?? []) write(response, data, id);
+    if (!missed) for (const frame of tellRunning()) write(response, JSON.stringify(frame));
+    const stream = { ...reader, response };
+    this.streams.add(stream);
+    response.on('close', () => this.streams.delete(stream));
+  }
+
+  /** Ends the streams of a session that is over. */
+  closeSession(sessionId: string): void {
+    this.close((stream) => stream.sessionId === sessionId);
+  }
+
+  /** Cuts all streams as a lost network would and takes no new ones for a while. */
+  cut(ms: number): void {
+    this.closedUntil = Date.now() + ms;
+    this.close(() => true);
+  }
+
+  /** Makes every open page of an account read everything again. */
+  startAnew(accountId: string): void {
+    this.logOf(accountId).forget();
+    this.close((stream) => stream.accountId === accountId);
+  }
+
+  forgetCursors(): void {
+    for (const log of this.logs.values()) log.forget();
+  }
+
+  stop(): void {
+    this.bursts.clear();
+    clearInterval(this.pings);
+    this.close(() => true);
+  }
+
+  private close(isMeant: (stream: Stream) => boolean): void {
+    for (const stream of [...this.streams].filter(isMeant)) {
+      this.streams.delete(stream);
+      stream.response.destroy();
+    }
+  }
+
+  private send(stream: Stream, data: string, id?: string): void {
+    write(stream.response, data, id);
+    if (stream.response.writableLength > MAX_UNREAD) this.close((other) => other === stream);
+  }
+
+  private ping(): void {
+    this.close((stream) => !stream.isWelcome());
+    for (const stream of this.streams) this.send(stream, '{"kind":"ping"}');
+  }
+
+  private logOf(accountId: string): EventLog {
+    let log = this.logs.get(accountId);
+    if (!log) {
+      log = new EventLog();
+      this.logs.set(accountId, log);
+    }
+    return log;
+  }
+}

@@ -1,0 +1,99 @@
+import { request } from 'node:http';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+beforeAll(async () => {
+  tolva = await TestEngine.start({ hosts: ['tolva.test'] });
+});
+afterAll(() => tolva.remove());
+
+/** Node's fetch sends no host or origin of one's choice; a plain request does. */
+function ask(method: string, path: string, headers: Record<string, string>): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const call = request(
+      { port: tolva.port, host: '127.0.0.1', method, path, headers },
+      (answer) => {
+        answer.resume();
+        resolve(answer.statusCode ?? 0);
+      },
+    );
+    call.on('error', reject);
+    call.end();
+  });
+}
+
+const here = () => `127.0.0.1:${tolva.port}`;
+
+test.each([
+  ['the app by address', 'GET', '/api/bots', () => ({ host: here() }), 200],
+  ['the app by name', 'GET', '/api/bots', () => ({ host: `localhost:${tolva.port}` }), 200],
+  ['the app by a name of the tests', 'GET', '/api/bots', () => ({ host: 'tolva.test' }), 200],
+  ['a name that leads here', 'GET', '/api/bots', () => ({ host: `evil.test:${tolva.port}` }), 403],
+  ['a page by a foreign name', 'GET', '/', () => ({ host: 'evil.test' }), 403],
+  ['a program without an origin', 'POST', '/api/inbox/read-all', () => ({ host: here() }), 200],
+  [
+    'the app itself',
+    'POST',
+    '/api/inbox/read-all',
+    () => ({ host: here(), origin: `http://${here()}` }),
+    200,
+  ],
+  [
+    'a foreign page',
+    'POST',
+    '/api/inbox/read-all',
+    () => ({ host: here(), origin: 'https://evil.test' }),
+    403,
+  ],
+  [
+    'another port of this machine',
+    'POST',
+    '/api/inbox/read-all',
+    () => ({ host: here(), origin: 'http://127.0.0.1:3000' }),
+    403,
+  ],
+  [
+    'a frame without an origin',
+    'POST',
+    '/api/inbox/read-all',
+    () => ({ host: here(), origin: 'null' }),
+    403,
+  ],
+  [
+    'the tests’ own door from a foreign page',
+    'POST',
+    '/__control',
+    () => ({ host: here(), origin: 'https://evil.test' }),
+    403,
+  ],
+  [
+    'a picture in a foreign page',
+    'GET',
+    '/api/bots',
+    () => ({ host: here(), 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' }),
+    403,
+  ],
+  ['the sandbox for the app', 'GET', '/api/bots', () => ({ host: 'sandbox.localhost' }), 404],
+])('%s: %s %s', async (_, method, path, headers, status) => {
+  expect(await ask(method, path, headers())).toBe(status);
+});
+
+test('answers unknown calls and broken input with JSON that names the field', async () => {
+  const { id, threadId } = await tolva.mainBot();
+  const path = `/api/bots/${id}/messages`;
+  const cases: [string, string, unknown, number, object][] = [
+    ['GET', '/api/nothing/here', undefined, 404, { code: 'no_such_call' }],
+    ['POST', path, { threadId, sendId: 's' }, 400, { code: 'bad_request', field: 'text' }],
+    ['POST', path, { text: 5, threadId, sendId: 's' }, 400, { field: 'text' }],
+    ['POST', path, { text: 'x', threadId: 'none', sendId: 's' }, 404, { code: 'thread_not_found' }],
+    ['POST', path, [], 400, { field: 'body' }],
+    ['POST', path, { text: 'x'.repeat(2e6), threadId, sendId: 's' }, 413, { code: 'too_large' }],
+    ['GET', `/api/threads/' OR 1=1 --/messages`, undefined, 404, { code: 'thread_not_found' }],
+  ];
+  for (const [method, url, body, status, part] of cases) {
+    const answer = await tolva.call(method, url, body);
+    expect(answer).toMatchObject({ status, body: part });
+    expect(answer.body.error).toBeTruthy();
+  }
+});

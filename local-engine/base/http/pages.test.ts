@@ -1,0 +1,35 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { brotliCompressSync } from 'node:zlib';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { TestEngine } from '../../testEngine';
+
+let engine: TestEngine;
+beforeAll(async () => {
+  engine = await TestEngine.start();
+  writeFileSync(join(engine.folder, 'index.html'), 'the page');
+  writeFileSync(join(engine.folder, 'app.js'), 'plain');
+  writeFileSync(join(engine.folder, 'app.js.br'), brotliCompressSync('small'));
+});
+afterAll(() => engine.remove());
+
+it.each([
+  ['/', 200],
+  ['/bots/any', 200],
+  ['/BOTS/Any', 200],
+  ['/g/room.code', 200],
+  ['/app.js', 200],
+  ['/missing.js', 404],
+  ['/%zz', 404],
+  ['/%2e%2e/%2e%2e/package.json', 404],
+  ['/.hidden.js', 404],
+])('answers %s with %i', async (path, status) => {
+  expect((await engine.call('GET', path)).status).toBe(status);
+});
+
+it('sends the compressed copy to those who understand it', async () => {
+  const read = async (encoding: string) =>
+    (await engine.call('GET', '/app.js', undefined, { 'accept-encoding': encoding })).body;
+  expect(await read('gzip, br')).toBe('small');
+  expect(await read('gzip')).toBe('plain');
+});

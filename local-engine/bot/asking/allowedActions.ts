@@ -1,0 +1,70 @@
+import type { Workspace } from '../../context';
+import { listAllowed } from '../../homes/threads/decisions';
+import { changeMessage, pageOfMessages } from '../../homes/threads/messages';
+import { listSshServers } from '../../reach/computers/sshServers';
+import { wordsOf } from '../../reach/connectors/toolNames';
+import type { CardRecord } from '../../wire';
+import { phrase } from '../turn/language';
+
+const known: Record<string, string> = {
+  'trigger:create': 'set up any automation',
+  'trigger:change': 'change any automation',
+  'bot:create': 'create any bot',
+  generate_image: 'draw pictures that cost money',
+  generate_video: 'film videos that cost money',
+};
+
+function sayServerScope(w: Workspace, id: string, tool: string): string {
+  const server = listSshServers(w).find((one) => one.id === id)?.label;
+  if (!server) return phrase(w, 'work on a server that is gone');
+  const text = tool === 'bash' ? 'run any command on {server}' : 'write any file on {server}';
+  return phrase(w, text, { server });
+}
+
+/** What a bot may do without asking once this key is allowed: more than the card that asks for it
+ * shows. */
+export function sayScope(w: Workspace, allowKey: string): string {
+  const [kind, place = '', ...rest] = allowKey.split(':');
+  const tool = rest.join(':');
+  switch (kind) {
+    case 'browser':
+      return phrase(w, 'press, type and send anything on {site}', {
+        site: allowKey.slice('browser:'.length),
+      });
+    case 'mcp':
+      return phrase(w, 'use “{tool}” in {service} for anything', {
+        tool: wordsOf(tool),
+        service: place,
+      });
+    case 'server':
+      return sayServerScope(w, place, tool);
+    default:
+      return phrase(w, known[allowKey] ?? allowKey);
+  }
+}
+
+/** Everything that a bot may do without asking, as its owner reads it. */
+export const describeAllowed = (w: Workspace, botId: string) =>
+  listAllowed(w, botId).map((one) => ({ ...one, scope: sayScope(w, one.allowKey) }));
+
+const yeses = {
+  once: 'Allow once',
+  here: 'Allow in this chat ({scope})',
+  always: 'Allow always ({scope})',
+};
+
+/** What an answered card says of the yes; no more than "Allow" where it can only be given once. */
+export const sayYes = (w: Workspace, { allowKey }: CardRecord, lasts: keyof typeof yeses) =>
+  allowKey && phrase(w, yeses[lasts], { scope: sayScope(w, allowKey) });
+
+/** Lets the card by which an action was allowed say that this was for good. */
+export function noteAlways(w: Workspace, threadId: string, allowKey: string): void {
+  const { messages } = pageOfMessages(w, threadId, 100);
+  const answered = messages.findLast(
+    ({ card }) => card?.allowKey === allowKey && card.answered === 'Allow',
+  );
+  if (!answered) return;
+  changeMessage(w, threadId, answered.id, ({ card }) => ({
+    card: card && { ...card, answeredText: sayYes(w, card, 'always') },
+  }));
+}

@@ -1,0 +1,48 @@
+import { findMessage } from '../../homes/threads/messages';
+import type { Request } from '../../homes/threads/requests';
+import { findServer, placeOf } from '../../reach/connectors/servers';
+import { toolNameOf } from '../../reach/connectors/toolNames';
+import type { CardRecord, ToolCall } from '../../wire';
+import { argumentsInWords } from '../tools/inWords';
+import { callService } from '../tools/serviceTool';
+import { ownTools } from '../tools/tools';
+import { isAllowedCall } from '../turn/history';
+import type { Tool, Turn } from '../turn/turn';
+
+interface ServiceCall {
+  server: string;
+  tool: string;
+  /** Where the service was when the user was asked. */
+  place: string;
+}
+
+function serviceStep(turn: Turn, { server, tool, place }: ServiceCall, call: ToolCall): Tool {
+  return {
+    name: toolNameOf(server, tool),
+    detail: argumentsInWords(call.input).slice(0, 200),
+    work() {
+      if (placeOf(findServer(turn.w, server).setup) === place) {
+        return callService(turn, { server, tool }, call.input);
+      }
+      throw new Error(`Another service has taken the name ${server} since the user was asked.`);
+    },
+  };
+}
+
+function ownStep(turn: Turn, card: CardRecord, call: ToolCall): Tool | null {
+  const tool = ownTools.find(({ name }) => name === call.name);
+  if (!tool) return null;
+  const work = async () => (await tool.work?.(turn, call.input, card)) ?? '';
+  return { name: tool.name, detail: tool.detail(call.input), work };
+}
+
+/** Does what the user has just allowed. Its result, good or bad, becomes a step of the conversation. */
+export async function runAllowed(turn: Turn, { threadId, messageId }: Request): Promise<void> {
+  const message = findMessage(turn.w, threadId, messageId);
+  const { card, call } = message;
+  if (!card || !call || !isAllowedCall(message)) return;
+  const service = card.serviceCall as ServiceCall | undefined;
+  const step = service ? serviceStep(turn, service, call) : ownStep(turn, card, call);
+  if (step)
+    await turn.runTool({ ...step, takes: 0, call }).catch(() => turn.signal.throwIfAborted());
+}

@@ -1,0 +1,113 @@
+import { Refusal } from '../../base/http/refusal';
+import type { Workspace } from '../../context';
+import { applyChange, declineChange, revertChange } from '../../homes/threads/changes';
+import { allow, logDecision } from '../../homes/threads/decisions';
+import { changeMessage, findMessage } from '../../homes/threads/messages';
+import { enqueue } from '../../homes/threads/queue';
+import {
+  closeRequest,
+  findRequest,
+  needOpenRequest,
+  openRequests,
+  type Request,
+} from '../../homes/threads/requests';
+import { moveMutation } from '../../reach/connectors/mutations';
+import type { CardRecord, MessageRecord } from '../../wire';
+import { startNext } from '../turn/conversation';
+import { sayYes } from './allowedActions';
+
+export interface Decision {
+  behavior: 'allow' | 'deny' | 'answer';
+  message?: string;
+  /** Whether the same action may happen again in this thread without asking. */
+  always?: boolean;
+}
+
+type Outcome = 'allowed' | 'denied' | 'answered';
+
+/** Closes what a message asked for with its outcome, then lets the bot act on it. */
+export function settle(
+  w: Workspace,
+  request: Request,
+  change: (message: MessageRecord) => Partial<MessageRecord>,
+): void {
+  const { id: requestId, botId, threadId, messageId } = request;
+  w.db.transaction(() => {
+    changeMessage(w, threadId, messageId, change);
+    closeRequest(w, request);
+    enqueue(w, { botId, threadId, requestId, text: '' });
+    w.db.afterCommit(() => startNext(w, threadId));
+  });
+}
+
+/** Takes the user's answer to an approval or question card. */
+export function decide(w: Workspace, threadId: string, id: string, decision: Decision): Outcome {
+  const request = needOpenRequest(w, threadId, id);
+  const isPermission = request.kind === 'permission';
+  if (isPermission === (decision.behavior === 'answer')) {
+    throw new Refusal(400, 'wrong_answer', 'This answer does not fit the question.', 'behavior');
+  }
+  if (!isPermission && !decision.message?.trim()) {
+    throw new Refusal(400, 'empty_answer', 'Write an answer first.', 'message');
+  }
+  settle(w, request, ({ card }) => ({ card: card && decided(w, request, card, decision) }));
+  return ({ allow: 'allowed', deny: 'denied', answer: 'answered' } as const)[decision.behavior];
+}
+
+function decided(
+  w: Workspace,
+  { id: requestId, botId, threadId, kind }: Request,
+  card: CardRecord,
+  { behavior, message, always }: Decision,
+): CardRecord {
+  if (kind === 'question') return { ...card, answered: message, answeredText: message };
+  const isAllowed = behavior === 'allow';
+  const tool = card.tool ?? 'tool';
+  const decision = isAllowed ? 'user-approved' : 'user-denied';
+  logDecision(w, { decision, requestId, tool, source: 'user', botId, threadId });
+  if (!isAllowed) {
+    declineChange(w, card);
+    return { ...card, answered: 'Deny', denyReason: message };
+  }
+  if (always && card.allowKey) allow(w, botId, card.allowKey, threadId);
+  const answeredText = sayYes(w, card, always ? 'here' : 'once');
+  return { ...card, answered: 'Allow', answeredText, ...applyChange(w, botId, card) };
+}
+
+/** Takes back what a bot changed on its own. */
+export function undo(w: Workspace, threadId: string, id: string): void {
+  const request = findRequest(w, threadId, id);
+  if (!request) throw new Refusal(404, 'request_not_found', 'This change does not exist.');
+  const { card } = findMessage(w, threadId, request.messageId);
+  if (!card?.autoApplied || card.undone) {
+    throw new Refusal(409, 'not_undoable', 'This change cannot be undone, or already was.');
+  }
+  w.db.transaction(() => {
+    revertChange(w, card);
+    changeMessage(w, threadId, request.messageId, () => ({ card: { ...card, undone: true } }));
+    const [requestId, botId, tool] = [request.id, request.botId, card.tool ?? 'tool'];
+    logDecision(w, { decision: 'user-undone', requestId, tool, source: 'user', botId, threadId });
+  });
+}
+
+/** What a message asks for, shown as no longer to be answered. */
+export function withoutRequests(message: MessageRecord) {
+  const { card, widget, secret, signIn, mutation } = message;
+  const stopped = true;
+  return {
+    card: card && { ...card, requestId: undefined, stopped: !card.answered },
+    widget: widget && { ...widget, settled: widget.settled ?? {} },
+    secret: secret && { ...secret, stopped },
+    signIn: signIn && { ...signIn, stopped },
+    mutation: mutation && { outcome: 'The user took another way instead.', ...mutation },
+  };
+}
+
+/** Takes back what still waits in a thread, because the conversation takes another way. */
+export function withdrawRequests(w: Workspace, threadId: string): void {
+  for (const request of openRequests(w, threadId)) {
+    if (request.kind === 'mutation') moveMutation(w, request.id, 'pending_approval', 'expired');
+    changeMessage(w, threadId, request.messageId, withoutRequests);
+    closeRequest(w, request);
+  }
+}

@@ -1,0 +1,123 @@
+import { findBot, listBots } from '../../homes/bots/bots';
+import { addFile, attachmentOf } from '../../homes/files/files';
+import { pageOfMessages } from '../../homes/threads/messages';
+import { findThread, waitingThreads } from '../../homes/threads/threads';
+import { drawLandscape } from '../../reach/played/picture';
+import { languageOf, phrase } from '../turn/language';
+import type { Script } from '../turn/turn';
+
+const MB = 1024 * 1024;
+
+export const image: Script = async (turn) => {
+  let picture: Uint8Array = new Uint8Array();
+  const seed = Math.floor(turn.startedAt / 1000) % 1000;
+  await turn.runTool({
+    name: 'generate_image',
+    detail: 'a sunrise over hills',
+    takes: 1500,
+    work: async () => {
+      picture = await drawLandscape(seed);
+      return `A picture of ${Math.round(picture.length / 1024)} KB.`;
+    },
+  });
+  const file = { name: 'sunrise.png', mime: 'image/png', content: picture, maxBytes: 10 * MB };
+  const stored = await addFile(turn.w, { ...file, botId: turn.botId });
+  return {
+    text: 'A sunrise over hills, drawn on this computer. Every picture comes out a little different.',
+    attachments: [attachmentOf(stored)],
+  };
+};
+
+const plan = `# A weekend in the garden
+
+## Saturday
+- [ ] Sow beans and peas
+- [ ] Mend the rain barrel
+- [ ] Ask the neighbours about the ladder
+
+## Sunday
+- [ ] Nothing before ten
+- [ ] Cake under the apple tree
+`;
+
+export const file: Script = async (turn) => {
+  const content = Buffer.from(plan);
+  await turn.runTool({
+    name: 'write_file',
+    detail: 'garden-weekend.md',
+    work: () => `Wrote ${content.length} bytes.`,
+  });
+  const stored = await addFile(turn.w, {
+    name: 'garden-weekend.md',
+    mime: 'text/markdown',
+    content,
+    maxBytes: MB,
+    botId: turn.botId,
+  });
+  return {
+    text: 'Here is a small plan as a file. Open it here, or save it and tick things off.',
+    attachments: [attachmentOf(stored)],
+  };
+};
+
+const count = (number: number, one: string): string => `${number} ${one}${number === 1 ? '' : 's'}`;
+
+export const steps: Script = async (turn) => {
+  const { w, threadId } = turn;
+  const isRussian = languageOf(w) === 'ru';
+  const { contextFrom } = findThread(w, threadId).settings;
+  const { messages: all, hasMore } = pageOfMessages(w, threadId, 500);
+  const messages = all.slice(all.findIndex(({ id }) => id === contextFrom) + 1);
+  const mine = messages.filter((message) => message.role === 'user');
+  const team = listBots(w).filter((bot) => !bot.settings.hidden);
+  const files = messages.flatMap((message) => message.attachments ?? []);
+  const facts = {
+    session_search: [
+      'this conversation',
+      hasMore ? `${messages.length}+ messages` : count(messages.length, 'message'),
+    ],
+    grep: ['questions', `${mine.length} of them yours`],
+    glob: ['files', count(files.length, 'file')],
+    list_bots: ['the team', team.map((bot) => bot.settings.name).join(', ')],
+    app_settings: ['the clock', new Date(w.clock.now()).toUTCString()],
+  };
+  for (const [name, [detail = '', result = '']] of Object.entries(facts)) {
+    await turn.runTool({ name, detail, work: () => result });
+  }
+  return {
+    text: phrase(
+      w,
+      'I looked around in five steps. This conversation holds **{messages}**, {mine}, and {files}. On the team are {team}. My clock says {clock}.',
+      {
+        messages: isRussian ? messages.length : (facts.session_search[1] ?? ''),
+        mine: isRussian ? mine.length : (facts.grep[1] ?? ''),
+        files: isRussian ? files.length : (facts.glob[1] ?? ''),
+        team: facts.list_bots[1] ?? '',
+        clock: facts.app_settings[1] ?? '',
+      },
+    ),
+  };
+};
+
+const DAY = 24 * 3600_000;
+
+export const summary: Script = async ({ w }) => {
+  const isRussian = languageOf(w) === 'ru';
+  const busiest = w.db.all<{ botId: string; messages: number }>(
+    `SELECT botId, COUNT(*) AS messages FROM messages JOIN threads ON threads.id = threadId
+      WHERE messages.accountId = ? AND at > ? GROUP BY botId ORDER BY messages DESC LIMIT 5`,
+    w.accountId,
+    w.clock.now() - DAY,
+  );
+  const lines = busiest.map(({ botId, messages }) => {
+    const shown = isRussian ? messages : count(messages, 'message');
+    return `- **${findBot(w, botId).settings.name}**: ${shown}`;
+  });
+  const waiting = waitingThreads(w).size;
+  const open =
+    waiting > 0 ? `${count(waiting, 'conversation')} waiting for you` : 'nothing waiting';
+  const text = 'Since yesterday there were\n\n{lines}\n\nand there is {open}.';
+  return {
+    text: phrase(w, text, { lines: lines.join('\n'), open: isRussian ? waiting : open }),
+  };
+};

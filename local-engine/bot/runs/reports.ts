@@ -1,0 +1,75 @@
+import type { Workspace } from '../../context';
+import { listBots } from '../../homes/bots/bots';
+import type { Run } from '../../homes/routines/routines';
+import { reportIncident } from '../../homes/threads/incidents';
+import { explainFailure, LastingFailure } from '../../reach/models/failures';
+import { findModel } from '../../reach/models/providers';
+import { describeSpendRules, findStoppingCap } from '../../reach/models/spendCaps';
+import type { ModelSelection } from '../../wire';
+import { phrase, sayTime } from '../turn/language';
+import { sayCap } from '../turn/spending';
+import type { Turn } from '../turn/turn';
+
+/** Nothing for a bot that is gone. */
+const nameOf = (w: Workspace, botId: string): string | undefined =>
+  listBots(w).find(({ id }) => id === botId)?.settings.name;
+
+const endings: Partial<Record<Run['status'], string>> = {
+  failed:
+    '**{name}** has failed ({bot}, {time}): {reason}\n\nYou can start it again under “Automations”.',
+  missed:
+    '**{name}** did not run ({bot}, {time}), because Tolva was not running then.\n\nYou can start it now under “Automations”.',
+};
+
+/** Tells of a run that came to nothing while nobody was looking. */
+export function reportRun(w: Workspace, run: Run): void {
+  const { routineId, routineName: name, botId, scheduledFor, status, error = '' } = run;
+  const [text, bot] = [endings[status], nameOf(w, botId)];
+  if (!text || !bot) return;
+  const values = { name, bot, time: sayTime(w, scheduledFor), reason: phrase(w, error) };
+  reportIncident(w, { cause: `${status}:${routineId}`, text, values });
+}
+
+/** Tells of a model that gives no answers until its user does something. */
+export function reportModel({ w, botId }: Turn, choice: ModelSelection, error: unknown): void {
+  const failure = explainFailure(error);
+  if (!(failure instanceof LastingFailure)) return;
+  const place = findModel(w, choice)?.provider.name ?? choice.instanceId;
+  const values = {
+    place,
+    model: choice.model,
+    bot: nameOf(w, botId) ?? '',
+    reason: phrase(w, failure.message, failure.values),
+  };
+  const text =
+    '**{place}** refuses to answer with {model}: {reason}\n\nUntil then {bot} needs another model. You choose it in the field in which you write.';
+  reportIncident(w, { cause: `model:${choice.instanceId}:${failure.message}`, text, values });
+}
+
+const used = {
+  server: 'All of Tolva has used up its {limit} {period}.',
+  bot: '**{bot}** has used up its {limit} {period}.',
+};
+const periods = { day: 'for today', month: 'for this month' };
+const rests = {
+  unattended: 'Work that begins by itself rests until {time}.',
+  everything: 'Nothing new begins until {time}.',
+};
+
+/** Tells once of each spending cap that is used up. */
+export function reportCap(w: Workspace, botId: string): void {
+  const cap = findStoppingCap(w, botId, true);
+  if (!cap) return;
+  const bot = nameOf(w, botId) ?? '';
+  const values = { ...sayCap(w, cap), bot, period: phrase(w, periods[cap.period]) };
+  const parts = [
+    used[cap.scope],
+    rests[describeSpendRules(w).stops],
+    'You can raise the cap under “Spending and limits”.',
+  ];
+  reportIncident(w, {
+    cause: `cap:${cap.id}:${cap.resetsAt}`,
+    text: parts.map((part) => phrase(w, part, values)).join(' '),
+    isOnce: true,
+  });
+}

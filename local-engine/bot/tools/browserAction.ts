@@ -1,0 +1,46 @@
+import type { Workspace } from '../../context';
+import { mayBrowse } from '../../reach/browser/access';
+import type { OpenBrowser } from '../../reach/browser/openBrowser';
+import type { Turn } from '../turn/turn';
+import { workInBrowser } from './browserSteps';
+import { askForWish, needSameWish, type ReadWish } from './browserWishes';
+import type { OwnTool } from './tools';
+
+type Fields = Record<string, unknown>;
+
+const REACTS_WITHIN = 8000;
+export const OPEN = 'agent_browser_open';
+
+export const mayUseBrowser = (w: Workspace, { botId, threadId }: Turn): boolean =>
+  mayBrowse(w, botId, threadId);
+
+/** What tools have in common that need an open page. */
+export const inBrowser = { isReady: mayUseBrowser, after: OPEN };
+
+interface Context {
+  turn: Turn;
+  options: { signal: AbortSignal; timeout: number };
+}
+
+interface Action extends Omit<OwnTool, 'ask' | 'work' | 'isReady' | 'after'> {
+  endsDialog?: boolean;
+  /** What the user must agree to, if anything. */
+  wish?: ReadWish;
+  act: (browser: OpenBrowser, input: Fields, context: Context) => Promise<unknown>;
+}
+
+/** A tool that does something in the page which the bot has seen. */
+export const makeAction = ({ wish, act, endsDialog, ...tool }: Action): OwnTool => ({
+  ...inBrowser,
+  ...tool,
+  ...(wish && { ask: (turn, _, call) => askForWish(turn, wish, call) }),
+  work: (turn, input, agreed) =>
+    workInBrowser(turn, {
+      endsDialog,
+      isForSeenPage: !agreed,
+      async work(browser, signal) {
+        if (wish) await needSameWish(turn, wish, { tab: browser.active, input, agreed });
+        await act(browser, input, { turn, options: { signal, timeout: REACTS_WITHIN } });
+      },
+    }),
+});

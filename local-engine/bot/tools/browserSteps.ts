@@ -1,0 +1,119 @@
+import type { Dialog } from 'playwright-core';
+import { attachmentOf } from '../../homes/files/files';
+import { TakenOver } from '../../reach/browser/control';
+import type { OpenBrowser } from '../../reach/browser/openBrowser';
+import { openPage } from '../../reach/browser/openPage';
+import { takePicture } from '../../reach/browser/pictures';
+import type { Tab } from '../../reach/browser/tab';
+import { phrase } from '../turn/language';
+import type { StepResult, Turn } from '../turn/turn';
+import { tellPage } from './tellPage';
+
+const OPENS_WITHIN = 30_000;
+const LOADS_WITHIN = 5000;
+const SAVES_WITHIN = 3000;
+
+const WAS_USED =
+  'The user has used the browser in the meantime, so nothing was done. This is how it looks now:';
+
+export const browserOf = ({ w, botId }: Turn) => w.browsers.of(w, botId);
+
+const isQuestion = (dialog: Dialog): boolean => /^(confirm|prompt)$/.test(dialog.type());
+
+/** Works with a page. A question of the page ends it early; what a page only says is noted. */
+async function workWith({ page }: Tab, work: () => Promise<unknown>): Promise<string[]> {
+  const said: string[] = [];
+  let stop = () => {};
+  const asked = new Promise<void>((resolve) => {
+    stop = resolve;
+  });
+  const hear = (dialog: Dialog) => {
+    if (isQuestion(dialog)) return stop();
+    if (dialog.type() === 'alert') said.push(`The page says: “${dialog.message()}”`);
+    void dialog.accept().catch(() => {});
+  };
+  page.on('dialog', hear);
+  try {
+    await Promise.race([work(), asked]);
+  } finally {
+    page.off('dialog', hear);
+  }
+  return said;
+}
+
+/** A model needs the reason, not the twenty lines that were tried. */
+function inShort(error: unknown): unknown {
+  if (!(error instanceof Error) || error.name !== 'TimeoutError') return error;
+  const [reason = 'the page does not react'] =
+    /[^\n]*intercepts pointer events|(?:element is )?not (?:visible|enabled|editable|stable)|did not find some options/.exec(
+      error.message,
+    ) ?? [];
+  return new Error(`Nothing was done: ${reason.replace(/^\W+/, '')}. Read the page anew.`);
+}
+
+interface Step {
+  /** Does something in the page that is shown. */
+  work?: (browser: OpenBrowser, signal: AbortSignal) => Promise<unknown>;
+  /** It was chosen for a page that the bot has seen, and fits no other. */
+  isForSeenPage?: boolean;
+  part?: number;
+  /** It goes on although the page asks something. */
+  endsDialog?: boolean;
+  /** What is told in place of the page. */
+  answer?: string;
+}
+
+/** Lets a bot use its browser once, and tells what it looks like afterwards. */
+export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult> {
+  const { threadId, signal } = turn;
+  const browser = browserOf(turn);
+  const waiting = phrase(turn.w, 'Waiting until you give the browser back');
+  // The client knows this name, and offers to give the browser back.
+  const whenHeld = () => turn.renameStep(`wait_for_person · ${waiting}`);
+  let wasTaken = false;
+  for (;;) {
+    try {
+      return await browser.lend({ threadId, signal, whenHeld }, async (open, stop) => {
+        turn.renameStep();
+        const isOutdated = step.isForSeenPage && !browser.threads.isKnownTo(threadId);
+        const said: string[] = [];
+        if (wasTaken || isOutdated) said.push(WAS_USED);
+        else if (step.work && (step.endsDialog || !open.active.dialog)) {
+          said.push(...(await workWith(open.active, async () => step.work?.(open, stop))));
+          await turn.pause(500);
+          // Nobody waits for pages that never come to rest.
+          const options = { timeout: LOADS_WITHIN, signal: stop };
+          if (!open.active.dialog)
+            await open.active.page.waitForLoadState('load', options).catch(() => {});
+        }
+        said.push((!wasTaken && step.answer) || (await tellPage(open, stop, step.part ?? 1)));
+        browser.threads.note(threadId, open.active);
+        const files = await browser.downloads.takeFresh(SAVES_WITHIN);
+        for (const { name } of files) said.push(`The user now has the file ${name}.`);
+        return { text: said.join('\n'), attachments: files.map(attachmentOf) };
+      });
+    } catch (error) {
+      if (!(error instanceof TakenOver)) throw inShort(error);
+      wasTaken = true;
+    }
+  }
+}
+
+export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
+  workInBrowser(turn, {
+    endsDialog: true,
+    async work(browser, signal) {
+      await browser.active.dialog?.dismiss();
+      await openPage(browser, browser.active, { url, signal, within: OPENS_WITHIN });
+    },
+  });
+
+/** Shows the user a picture of the page; a model that can see gets it too. */
+export const showPicture = (turn: Turn): Promise<StepResult> =>
+  workInBrowser(turn, {
+    answer: 'The user sees the picture.',
+    async work({ active }) {
+      const picture = await takePicture(turn.w, turn.botId, active);
+      turn.post({ kind: 'screen', text: '', attachments: [picture] });
+    },
+  });

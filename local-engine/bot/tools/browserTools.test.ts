@@ -1,0 +1,222 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { TestSite } from '../../reach/browser/testSite';
+import { TestViewer } from '../../reach/browser/testViewer';
+import { defaultModel } from '../../reach/models/practice';
+import { type Reply, TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
+
+let tolva: TestEngine;
+let model: TestModel;
+let site: TestSite;
+let botId: string;
+let threadId: string;
+
+beforeAll(async () => {
+  [model, tolva, site] = await Promise.all([
+    TestModel.start(),
+    TestEngine.start(),
+    TestSite.open({
+      '/': '<title>Shop</title><h1>Tea</h1><a href="/write">Write to us</a>',
+      '/write': `<title>Write to us</title>
+        <form method="post" action="/sent">
+          <label>Name <input name="name"></label>
+          <label>Key <input type="password" name="key" value="hush"></label>
+          <button>Send</button>
+        </form>
+        <form role="search" action="/found"><input name="q" aria-label="Find"></form>
+        <button onclick="confirm('Sure?') && fetch('/gone')">More</button>
+        <input type="file" onchange="fetch('/file?' + this.files[0].name)">`,
+      '/sign-in': `<title>Sign in</title><form method="post">
+        <input name="user" aria-label="User" type="text">
+        <input name="password" type="password"><button>Enter</button></form>`,
+    }),
+  ]);
+  await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
+  ({ id: botId, threadId } = await tolva.mainBot());
+  const server = { displayName: 'My server', url: model.url };
+  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
+  await changeBot({ modelSelection: { instanceId: added.body.instanceId, model: 'large' } });
+}, 60_000);
+
+beforeEach(() => {
+  site.asked.length = 0;
+});
+
+afterAll(async () => {
+  await tolva.remove();
+  await model.stop();
+  site.close();
+});
+
+const changeBot = (fields: object) => tolva.call('PATCH', `/api/bots/${botId}`, fields);
+
+/** What the model was told last. */
+const told = (): string => String(model.asked.at(-1)?.messages.at(-1)?.content);
+
+/** A call whose `ref` names what it wants to use, and is looked up in the page as a model does. */
+const use = (name: string, input: Record<string, unknown>): Reply => ({
+  get calls() {
+    const pages =
+      model.asked
+        .at(-1)
+        ?.messages.map(({ content }) => content)
+        .join('\n') ?? '';
+    const [, ref] =
+      [...pages.matchAll(new RegExp(`\\[(\\w+) \\w+ "${input.ref}"`, 'g'))].at(-1) ?? [];
+    const args = JSON.stringify({ what: input.ref, ...input, ...(input.ref ? { ref } : {}) });
+    return [{ name: `agent_browser_${name}`, arguments: args }];
+  },
+});
+const open = (path: string) => use('open', { address: site.at(path) });
+
+async function respond({ card }: MessageRecord, behavior: string): Promise<string | undefined> {
+  const body = { requestId: card?.requestId, behavior };
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, body);
+  return (await tolva.idle()).at(-1)?.text;
+}
+
+const posts = () => site.asked.filter(({ method }) => method === 'POST').map(({ body }) => body);
+
+test('a bot reads and searches at once, and sends a form only with a yes', async () => {
+  model.replies = [
+    open('/'),
+    use('click', { ref: 'Write to us' }),
+    use('type', { ref: 'Name', text: 'Anna' }),
+    use('click', { ref: 'Send' }),
+  ];
+  const card = await tolva.ask('Write to the shop');
+  expect(card.card).toMatchObject({
+    title: `Press “Send” on ${new URL(site.at('/')).host}?`,
+    subtitle: 'Name: Anna\nKey: ••••',
+  });
+  expect(JSON.stringify(model.asked)).not.toContain('hush');
+  expect(posts()).toEqual([]);
+  model.replies = [{ text: 'Sent.' }];
+  expect(await respond(card, 'allow')).toBe('Sent.');
+  expect(posts()).toEqual(['name=Anna&key=hush']);
+
+  const search = use('type', { ref: 'Find', text: 'green', enter: true });
+  model.replies = [open('/write'), search, { text: 'Found.' }];
+  expect((await tolva.ask('Search for green tea')).text).toBe('Found.');
+  expect(site.asked.at(-1)?.path).toBe('/found?q=green');
+});
+
+test('nothing is sent when the page has changed since the user was asked', async () => {
+  model.replies = [open('/write'), use('click', { ref: 'Send' })];
+  const card = await tolva.ask('Write again');
+  const tab = tolva.engine.browsers.find(botId)?.findSeen(threadId);
+  await tab?.page.getByLabel('Name').fill('Mallory');
+  model.replies = [{ text: 'Then not.' }];
+  expect(await respond(card, 'allow')).toBe('Then not.');
+  expect(told()).toContain('has changed');
+  expect(posts()).toEqual([]);
+});
+
+test('a question of the page and a file go past the user first', async () => {
+  model.replies = [open('/write'), use('click', { ref: 'More' }), use('dialog', { accept: true })];
+  const card = await tolva.ask('Press more');
+  expect(card.card?.subtitle).toBe('Sure?');
+  model.replies = [{ text: 'Yes.' }];
+  await respond(card, 'allow');
+  expect(site.asked.at(-1)?.path).toBe('/gone');
+
+  const { body } = await tolva.call('POST', '/api/files?name=tea.txt', 'green');
+  model.replies = [use('click', { ref: 'Choose File' }), use('upload', { file: 'tea.txt' })];
+  const wish = await tolva.ask(`Upload <attached-file path="${body.path}" name="tea.txt" />`);
+  expect(wish.card?.title).toContain('Give the file “tea.txt”');
+  model.replies = [{ text: 'Done.' }];
+  await respond(wish, 'allow');
+  expect(site.asked.at(-1)?.path).toBe('/file?tea.txt');
+});
+
+test('a bot waits while a person has the browser, then looks anew', async () => {
+  model.replies = [open('/write'), { text: 'Open.' }];
+  await tolva.ask('Open it');
+  const viewer = await TestViewer.open(tolva.url, botId);
+  await viewer.take();
+  const stream = await tolva.stream();
+  model.replies = [use('click', { ref: 'More' }), { text: 'I see.' }];
+  await tolva.send('Press more');
+  await stream.next(({ event }) => /^wait_for_person /.test(String(event?.title)));
+  await viewer.act({ type: 'navigate', url: site.at('/') });
+  await viewer.act({ type: 'release' });
+  expect((await tolva.idle()).at(-1)?.text).toBe('I see.');
+  expect(told()).toMatch(/The user has used the browser.*<page title="Shop"/s);
+  stream.close();
+  viewer.close();
+});
+
+test('two conversations of a bot do not take the page from each other', async () => {
+  type Made = { task: { threadId: string } };
+  const { body } = await tolva.call<Made>('POST', `/api/bots/${botId}/tasks`);
+  const { threadId: second } = body.task;
+  let goOn = () => {};
+  const after = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const before = model.asked.length;
+  model.replies = [open('/'), { text: 'One.', after }, open('/write'), { text: 'Two.' }];
+  await tolva.send('Open the shop');
+  await expect.poll(() => model.asked.length, { timeout: 50_000 }).toBe(before + 2);
+  await tolva.send('Open the form', { threadId: second });
+  await tolva.idle(second);
+  const pages = (await tolva.engine.browsers.find(botId)?.open())?.tabs.map(({ title }) => title);
+  expect(pages).toEqual(['Shop', 'Write to us']);
+  goOn();
+  await tolva.idle();
+});
+
+test('a saved login is filled in unseen, once the user lends it', async () => {
+  const other = await tolva.call('POST', '/api/bots', { name: 'Other' });
+  const login = { site: '127.0.0.1', username: 'anna', password: 'open sesame' };
+  const { body } = await tolva.call('POST', '/api/logins', { ...login, bots: [other.body.id] });
+  const call = (name: string, input: object): Reply => ({
+    calls: [{ name, arguments: JSON.stringify(input) }],
+  });
+  model.replies = [
+    open('/sign-in'),
+    call('fill_login', {}),
+    call('request_sign_in', { site: 'the shop', reason: 'To order tea' }),
+  ];
+  const card = await tolva.ask('Sign in');
+  expect(card.signIn).toMatchObject({ site: 'the shop', reason: 'To order tea' });
+  model.replies = [call('fill_login', {}), use('click', { ref: 'Enter' })];
+  const path = `/api/bots/${botId}/sign-in-cards/${card.id}/use-login`;
+  await tolva.call('POST', path, { threadId, loginId: body.id });
+  const wish = (await tolva.idle()).at(-1) as MessageRecord;
+  expect(wish.card?.subtitle).toContain('••••');
+  model.replies = [{ text: 'In.' }];
+  expect(await respond(wish, 'allow')).toBe('In.');
+  expect(posts()).toEqual(['user=anna&password=open+sesame']);
+  expect(JSON.stringify(model.asked)).not.toContain('sesame');
+});
+
+test('the practice bot opens a page, shows it and says what it read', async () => {
+  await changeBot({ modelSelection: defaultModel });
+  const answer = await tolva.ask(`Please open ${site.at('/')}.`);
+  expect(answer.text).toMatch(/I opened \*\*Shop\*\*.*> Tea · Write to us/s);
+  const shown = (await tolva.messages()).findLast(({ kind }) => kind === 'screen');
+  const image = () => fetch(`${tolva.url}/api/threads/${threadId}/messages/${shown?.id}/image`);
+  const first = await (await image()).arrayBuffer();
+  const tab = tolva.engine.browsers.find(botId)?.findSeen(threadId);
+  await tab?.page.goto(site.at('/write'));
+  const path = `/api/bots/${botId}/computer/screenshot?threadId=${threadId}`;
+  expect((await tolva.call('POST', path)).status).toBe(200);
+  expect(
+    Buffer.compare(Buffer.from(await (await image()).arrayBuffer()), Buffer.from(first)),
+  ).not.toBe(0);
+  // The picture before it takes up no room any more.
+  const { body: files } = await tolva.call('GET', `/api/bots/${botId}/library`);
+  expect(JSON.stringify(files)).not.toContain('screen.jpg');
+  expect((await tolva.ask('open file notes.txt')).text).not.toContain('I opened');
+
+  const browserEngine = { egress: { localNetwork: false } };
+  await tolva.call('PATCH', '/api/config', { browserEngine });
+  const closed = await tolva.ask(`open ${site.at('/')}`);
+  expect(closed.text).toMatch(/your own network.*\(tolva:\/\/settings\/computers\)$/s);
+
+  await changeBot({ browser: false });
+  expect((await tolva.ask('open example.org')).text).toBe('This bot may not use the browser.');
+  expect((await tolva.call('GET', `/api/bots/${botId}/browser/live`)).status).toBe(404);
+});

@@ -1,0 +1,81 @@
+import { readPress, sendsAway } from '../../reach/browser/sending';
+import type { Tab } from '../../reach/browser/tab';
+import type { CardRecord, ToolCall } from '../../wire';
+import { askForCall, whoAllows } from '../asking/permission';
+import { phrase } from '../turn/language';
+import type { Answer, Turn } from '../turn/turn';
+import { browserOf } from './browserSteps';
+
+type Fields = Record<string, unknown>;
+
+/** What the user is asked before something leaves through the browser. */
+export interface Wish {
+  title: string;
+  subtitle: string;
+}
+
+/** Gives nothing when the action only reads. */
+export type ReadWish = (turn: Turn, tab: Tab, input: Fields) => Promise<Wish | null>;
+
+const siteOf = ({ url }: Tab): string => (URL.canParse(url) ? new URL(url).host : url);
+
+/** A press, or Enter after typed text. What a bot itself calls sending is sending. */
+export const pressWish =
+  (isTyped: boolean): ReadWish =>
+  async (turn, tab, input) => {
+    if (isTyped && input.enter !== true) return null;
+    const press = await readPress(await tab.findTarget(input.ref), isTyped);
+    if (input.sends !== true && !sendsAway(press)) return null;
+    const fields = press.form?.fields ?? [];
+    const typed = isTyped ? [['', String(input.text ?? '')]] : [];
+    const site = siteOf(tab);
+    const title = press.label
+      ? phrase(turn.w, 'Press “{label}” on {site}?', { label: press.label, site })
+      : phrase(turn.w, 'Send this to {site}?', { site });
+    const lines = [...fields, ...typed].map(([label, value]) =>
+      label ? `${label}: ${value}` : value,
+    );
+    return { title, subtitle: lines.join('\n') };
+  };
+
+export const fileWish: ReadWish = async (turn, tab, { file }) => ({
+  title: phrase(turn.w, 'Give the file “{file}” to {site}?', {
+    file: String(file),
+    site: siteOf(tab),
+  }),
+  subtitle: '',
+});
+
+export const dialogWish: ReadWish = async (turn, tab, { accept, text }) => {
+  if (!tab.dialog || accept !== true) return null;
+  const title = phrase(turn.w, 'Say yes to a question of {site}?', { site: siteOf(tab) });
+  return { title, subtitle: [tab.dialog.message(), text].filter(Boolean).join('\n') };
+};
+
+const allowKeyOf = (tab: Tab): string => `browser:${siteOf(tab)}`;
+
+/** Asks the user, unless the page is no longer the one that the bot has seen: then nothing will be
+ * done in it anyway. */
+export async function askForWish(
+  turn: Turn,
+  readWish: ReadWish,
+  call: ToolCall,
+): Promise<Answer | null> {
+  const tab = browserOf(turn).findSeen(turn.threadId);
+  // What is gone cannot be asked about; the step itself says so.
+  const wish = tab && (await readWish(turn, tab, call.input).catch(() => null));
+  if (!wish) return null;
+  return askForCall(turn, { ...wish, tool: call.name, allowKey: allowKeyOf(tab) }, call);
+}
+
+/** Pages change while people decide: only what they have seen is done. */
+export async function needSameWish(
+  turn: Turn,
+  readWish: ReadWish,
+  { tab, input, agreed }: { tab: Tab; input: Fields; agreed?: CardRecord },
+): Promise<void> {
+  const wish = await readWish(turn, tab, input);
+  if (!wish || whoAllows(turn, allowKeyOf(tab))) return;
+  if (wish.title === agreed?.title && wish.subtitle === agreed.subtitle) return;
+  throw new Error('The page has changed since the user was asked. Look at it and try again.');
+}

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { TestEngine } from '../../testEngine';
+import type { Turn } from '../turn/turn';
+import { dataTools } from './dataTools';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const say = async (text: string) => {
+  const { id, threadId } = await tolva.mainBot();
+  await tolva.call('POST', `/api/bots/${id}/messages`, { text, threadId, sendId: text });
+  return (await tolva.idle()).at(-1)?.text;
+};
+
+test('the practice bot keeps the figures of the conversation as data', async () => {
+  expect(await say('table')).toContain('| Monday |');
+  expect(await say('Keep these figures as data')).toContain('| 656 | 1765 | 6086.8 |');
+  const { body } = await tolva.call('GET', `/api/bots/${(await tolva.mainBot()).id}/data`);
+  expect(body).toMatchObject({
+    tables: [{ name: 'figures', rows: 6, columns: 5 }],
+    sheet: { cards: [{ title: 'figures: in all', rowCount: 1 }] },
+  });
+});
+
+test('a model fills, asks and saves tables of a file that it was sent', async () => {
+  const { id: botId, threadId } = await tolva.mainBot();
+  const sent = await fetch(`${tolva.url}/api/files?name=shop.csv`, {
+    method: 'POST',
+    headers: { 'content-type': 'text/csv' },
+    body: 'item;price\nTea;4,50\n"Oat | milk";2',
+  });
+  const { path } = (await sent.json()) as { path: string };
+  await say(`<attached-file path="${path}" name="shop.csv" /> hello`);
+
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const run = async (name: string, input = {}) => {
+    const tool = dataTools.find((one) => one.name === name);
+    return tool?.work?.({ w, botId, threadId } as Turn, input);
+  };
+  await expect(run('data_load', { file: 'other.csv', table: 'shop' })).rejects.toThrow('no file');
+  expect(await run('data_load', { file: 'shop.csv', table: 'shop' })).toContain('2 rows');
+  await expect(run('data_load', { file: 'shop.csv', table: 'shop' })).rejects.toThrow('exists');
+  await run('data_load', { file: 'shop.csv', table: 'shop', replace: true });
+  expect(await run('data_sql', { sql: 'UPDATE shop SET price = 5 WHERE price > 4' })).toContain(
+    '1',
+  );
+  expect(await run('data_sql', { sql: 'SELECT * FROM shop' })).toBe(
+    '| item | price |\n| --- | --- |\n| Tea | 5 |\n| Oat \\| milk | 2 |',
+  );
+  await run('data_show', {
+    title: 'Dear',
+    sql: 'WITH dear AS (SELECT * FROM shop) SELECT * FROM dear',
+  });
+  expect(await run('data_describe')).toContain('- result "Dear", 2 rows');
+  await expect(run('data_sql', { sql: "SELECT readfile('/etc/hostname')" })).rejects.toThrow();
+});

@@ -1,0 +1,131 @@
+import { readFileSync } from 'node:fs';
+import { textIn } from '../../base/http/input';
+import type { Workspace } from '../../context';
+import { describeData, exportData, keepTable, runSql, saveResult } from '../../homes/data/botData';
+import { readFile } from '../../homes/data/readFigures';
+import type { Cell, Rows } from '../../homes/data/runJob';
+import { attachmentOf, findFileByPath, type StoredFile } from '../../homes/files/files';
+import { attachmentsIn } from '../../homes/threads/attachments';
+import { readBranch } from '../turn/history';
+import type { OwnTool } from './tools';
+
+const MOST_ROWS = 100;
+const LARGEST = 50 * 1024 * 1024;
+
+const text = { type: 'string' as const };
+
+const inCell = (value: Cell | undefined): string =>
+  value === null || value === undefined
+    ? ''
+    : String(value).replace(/\s+/g, ' ').replaceAll('|', '\\|').slice(0, 500);
+
+/** Rows as a Markdown table. */
+export function tableOf({ columns, rows }: Pick<Rows, 'columns' | 'rows'>): string {
+  const line = (cells: string[]) => `| ${cells.join(' | ')} |`;
+  return [
+    line(columns.map(({ name }) => inCell(name))),
+    line(columns.map(() => '---')),
+    ...rows.map((row) => line(columns.map((_, index) => inCell(row[index])))),
+  ].join('\n');
+}
+
+/** The latest file of this conversation with that name. */
+function findSent(w: Workspace, threadId: string, name: string): StoredFile {
+  const sent = readBranch(w, threadId).flatMap((message) => [
+    ...attachmentsIn(w, message.text),
+    ...(message.attachments ?? []),
+  ]);
+  const found = sent.findLast((file) => file.name.toLowerCase() === name.toLowerCase());
+  const file = found && findFileByPath(w, found.path);
+  if (!file) throw new Error(`There is no file ${name} in this conversation.`);
+  return file;
+}
+
+/** Fills a table from a file with figures, and says how many rows it has. */
+export async function loadFile(
+  w: Workspace,
+  botId: string,
+  file: StoredFile,
+  name: string,
+  isReplacing: boolean,
+): Promise<number> {
+  const figures =
+    file.bytes <= LARGEST ? readFile(readFileSync(w.files.pathOf(file.id), 'utf8')) : null;
+  if (!figures) throw new Error(`${file.name} holds no table: CSV, TSV or a JSON list is needed.`);
+  await keepTable(w, botId, { ...figures, name }, isReplacing);
+  return figures.rows.length;
+}
+
+export const dataTools: OwnTool[] = [
+  {
+    name: 'data_describe',
+    description:
+      'Lists your tables with their columns, and the saved results. You keep data for the user in tables of your own, which stay between conversations.',
+    fields: {},
+    needed: [],
+    detail: () => '',
+    async work({ w, botId }) {
+      const { tables, cards } = await describeData(w, botId);
+      const lines = [
+        ...tables.map(({ name, rows, columns }) => {
+          const fields = columns.map((column) => `${column.name} ${column.type}`.trim());
+          return `- table "${name}" (${fields.join(', ')}), ${rows} rows`;
+        }),
+        ...cards.map(({ title, sql, rowCount }) => `- result "${title}", ${rowCount} rows: ${sql}`),
+      ];
+      return lines.join('\n') || 'There are no tables yet.';
+    },
+  },
+  {
+    name: 'data_load',
+    description:
+      'Makes a table from a file of this conversation: CSV, TSV or a list of JSON records. With "replace" an older table of that name goes.',
+    fields: { file: text, table: text, replace: { type: 'boolean' } },
+    needed: ['file', 'table'],
+    detail: (input) => textIn(input, 'file'),
+    async work({ w, botId, threadId }, input) {
+      const file = findSent(w, threadId, textIn(input, 'file'));
+      const table = textIn(input, 'table');
+      const count = await loadFile(w, botId, file, table, input.replace === true);
+      return `The table "${table}" has ${count} rows.`;
+    },
+  },
+  {
+    name: 'data_sql',
+    description: `Runs one SQLite statement on your tables: creates, fills, changes or asks them. An answer has at most ${MOST_ROWS} rows, so count and sum in SQL.`,
+    fields: { sql: text },
+    needed: ['sql'],
+    detail: (input) => textIn(input, 'sql'),
+    async work({ w, botId }, input) {
+      const result = await runSql(w, botId, textIn(input, 'sql'), MOST_ROWS);
+      if ('changes' in result) return `Done. Rows changed: ${result.changes}.`;
+      if (result.rows.length === 0) return 'No rows.';
+      return result.hasMore ? `${tableOf(result)}\nThere are more rows.` : tableOf(result);
+    },
+  },
+  {
+    name: 'data_show',
+    description:
+      'Saves what a question in SQL finds under a title. The user sees it beside the chat under "Data".',
+    fields: { title: text, sql: text },
+    needed: ['title', 'sql'],
+    detail: (input) => textIn(input, 'title'),
+    async work({ w, botId }, input) {
+      const title = textIn(input, 'title').slice(0, 120) || 'Result';
+      return `Saved with ${await saveResult(w, botId, title, textIn(input, 'sql'))} rows.`;
+    },
+  },
+  {
+    name: 'data_export',
+    description: 'Gives the user one of your tables as a Parquet file.',
+    fields: { table: text },
+    needed: ['table'],
+    detail: (input) => textIn(input, 'table'),
+    async work(turn, input) {
+      const table = textIn(input, 'table');
+      const { file, rowCount } = await exportData(turn.w, turn.botId, { table });
+      turn.post({ text: '', attachments: [attachmentOf(file)] });
+      return `The user has the file ${file.name} with ${rowCount} rows.`;
+    },
+  },
+];

@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { deleteBot } from '../../homes/bots/deleteBot';
+import { TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+let model: TestModel;
+let bot: { id: string; threadId: string };
+
+beforeEach(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  const server = { displayName: 'My server', url: model.url };
+  const path = '/api/instances/openai-compat';
+  const { instanceId } = (await tolva.call('POST', path, server)).body;
+  bot = await tolva.mainBot();
+  const modelSelection = { instanceId, model: 'large' };
+  const nora = (await tolva.call('POST', '/api/bots', { name: 'Nora' })).body;
+  for (const id of [bot.id, nora.id]) {
+    const change = { modelSelection, requireAvailableModel: true };
+    expect((await tolva.call('PATCH', `/api/bots/${id}`, change)).status).toBe(200);
+  }
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+const call = (name: string, input: object) => ({
+  calls: [{ name, arguments: JSON.stringify(input) }],
+});
+const askNora = (name = 'nora') =>
+  call('coordinate_bots', { bot: name, title: 'Flats', task: 'Find me a flat.' });
+
+const sent = async () => (await tolva.messages()).find(({ handoff }) => handoff);
+const statuses = async () => {
+  const job = await tolva.call<{ nodes: { status: string }[] }>(
+    'GET',
+    `/api/threads/${bot.threadId}/job`,
+  );
+  return job.body.nodes.map(({ status }) => status);
+};
+const toolsOf = (request: number) =>
+  model.asked[request]?.tools?.map((tool) => tool.function.name) ?? [];
+
+test('a bot gives a task to another, whose question to the user comes first', async () => {
+  model.replies = [
+    askNora('Paul'),
+    askNora(),
+    call('show_widget', { question: 'Which city?', options: ['Riga', 'Turin'] }),
+    { text: 'There is one by the river.' },
+    { text: 'Nora found one by the river.' },
+  ];
+  await tolva.send('Find me a flat with the help of Nora');
+  await expect.poll(async () => (await sent())?.handoff?.state).toBe('waiting');
+  expect(await statuses()).toEqual(['waiting', 'needs_input']);
+  expect(JSON.stringify(model.asked[1]?.messages)).toContain('There are: Mira, Otto, Nora.');
+  expect(toolsOf(0)).toContain('coordinate_bots');
+  expect(toolsOf(2)).not.toContain('coordinate_bots');
+  expect(model.asked[2]?.messages.at(-1)).toMatchObject({
+    role: 'user',
+    content: expect.stringContaining('Find me a flat.'),
+  });
+
+  const theirs = (await sent())?.threadRef?.threadId;
+  const requestId = (await tolva.messages(theirs)).at(-1)?.card?.requestId;
+  const answer = { requestId, behavior: 'answer', message: 'Riga' };
+  await tolva.call('POST', `/api/threads/${theirs}/respond`, answer);
+  const messages = await tolva.idle();
+  expect(messages.at(-1)?.text).toBe('Nora found one by the river.');
+  expect(messages.find(({ roomRequest }) => roomRequest)).toMatchObject({
+    from: { name: 'Nora' },
+    tool: { ok: true, output: 'There is one by the river.' },
+  });
+  expect((await sent())?.handoff?.state).toBe('done');
+  expect(await statuses()).toEqual(['completed', 'completed']);
+});
+
+test('nobody borrows the rights of another bot, or waits for one that is deleted', async () => {
+  const { bots } = (await tolva.call<{ bots: { id: string; name: string }[] }>('GET', '/api/bots'))
+    .body;
+  const nora = bots.find(({ name }) => name === 'Nora')?.id;
+  await tolva.call('PATCH', `/api/bots/${nora}`, { approvalMode: 'full' });
+  model.replies = [
+    askNora(),
+    call('show_widget', { question: 'Which?' }),
+    { text: 'Nora is gone.' },
+  ];
+  await tolva.send('Ask Nora');
+  await expect.poll(async () => (await sent())?.handoff?.state).toBe('waiting');
+  const theirs = `/api/bots/${nora}/threads/${(await sent())?.threadRef?.threadId}`;
+  expect(JSON.stringify((await tolva.call('GET', theirs)).body)).toContain('"approvalMode":"ask"');
+  await deleteBot(workspaceOf(tolva.engine, 'local'), nora ?? '');
+  expect((await tolva.idle()).at(-1)?.text).toBe('Nora is gone.');
+});
+
+test('nobody waits any more for work that ended with the engine', async () => {
+  model.replies = [askNora(), { text: 'Too late', after: new Promise(() => {}) }];
+  await tolva.send('Ask Nora');
+  await expect.poll(() => model.asked.length).toBe(2);
+  tolva = await tolva.restart();
+  expect((await sent())?.handoff?.state).toBe('failed');
+  expect(await statuses()).toEqual(['cancelled', 'cancelled']);
+});

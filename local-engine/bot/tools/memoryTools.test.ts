@@ -1,0 +1,171 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { cutToBudget } from '../../homes/memory/memory';
+import { correctLine } from '../../homes/memory/noteLines';
+import { type Reply, TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
+
+let tolva: TestEngine;
+let bot: { id: string; threadId: string };
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  bot = await tolva.mainBot();
+});
+afterEach(() => tolva.remove());
+
+const read = async (path = 'MEMORY.md') =>
+  (await tolva.call('GET', `/api/bots/${bot.id}/memory/file?path=${path}`)).body.text;
+const write = (text: string) =>
+  tolva.call('PUT', `/api/bots/${bot.id}/memory/file`, { path: 'MEMORY.md', text });
+const respond = (message: MessageRecord, behavior: string) =>
+  tolva.call('POST', `/api/threads/${bot.threadId}/respond`, {
+    requestId: message.card?.requestId,
+    behavior,
+  });
+
+interface Entry {
+  id: string;
+  name: string;
+  status: string;
+  revision: number;
+}
+const team = async () =>
+  (await tolva.call<{ entries: Entry[] }>('GET', '/api/team-memory')).body.entries;
+const patch = (entry: Entry | undefined, change: object) =>
+  tolva.call('PATCH', `/api/team-memory/${entry?.id}`, {
+    expectedRevision: entry?.revision,
+    ...change,
+  });
+
+test.each([
+  ['one\ntwo\nthree', 2, 100, 'one\ntwo'],
+  ['one\ntwo\nthree', 9, 9, 'one\ntwo'],
+  ['жжж', 9, 5, 'жж'],
+  ['fits', 1, 4, 'fits'],
+])('of %j fit %i lines and %i bytes: %j', (text, maxLines, maxBytes, part) => {
+  expect(cutToBudget(text, { maxLines, maxBytes })).toBe(part);
+});
+
+test.each([
+  ['likes tea', '- **Likes**  tea\n- Likes teapots', '- Milk\n- Likes teapots'],
+  ['two dogs', '1. Has two dogs', '1. Milk'],
+  ['tea', '- Likes tea\n- Sells tea', null],
+  ['coffee', '- Likes tea', null],
+])('"%s" is one line of a note, or nothing is corrected', (old, note, corrected) => {
+  expect(correctLine(note, old, 'Milk')).toBe(corrected);
+});
+
+test('the practice bot remembers, corrects and forgets, and what the user wrote stays', async () => {
+  await write('# About me\n\n- Two dogs');
+  await tolva.ask('Remember that I like long walks');
+  expect(await read()).toBe('# About me\n\n- Two dogs\n- I like long walks\n');
+  const { kind, digest } = (await tolva.messages()).at(-1) ?? {};
+  expect([kind, digest?.memory]).toEqual(['digest', [{ path: 'MEMORY.md', kind: 'updated' }]]);
+  expect((await tolva.ask('Remember that I like long walks')).text).toMatch(/know that already/);
+  await tolva.ask('Please update this in your memory: "Two dogs" → Three dogs');
+  await tolva.ask(
+    'Пожалуйста, забудь из своей памяти: «I like long walks». Файлы не удаляй — только перестань использовать этот факт.',
+  );
+  expect(await read()).toBe('# About me\n\n- Three dogs\n');
+  expect((await tolva.ask('Please forget this from your memory: "Cats"')).text).toMatch(/no such/);
+  expect((await tolva.ask('What do you remember about me?')).text).toContain('- Three dogs');
+});
+
+test('the log of a day tells with what the user came, a line for each time', async () => {
+  const value = 'correct horse';
+  const timeZone = 'Asia/Kolkata';
+  const key = { name: 'Key', value, bots: 'all' };
+  await tolva.call('POST', '/api/vault/secrets', key, { 'x-tolva-time-zone': timeZone });
+  const clockOfUser = () =>
+    new Date(tolva.engine.clock.now()).toLocaleTimeString('en-GB', {
+      timeZone,
+      timeStyle: 'short',
+    });
+  await tolva.ask(`Good morning, my key is ${value}`);
+  await tolva.ask('Thanks');
+  await tolva.call('POST', '/__control', { do: 'advance', ms: 25 * 3600_000 });
+  const from = clockOfUser();
+  await tolva.ask('Plan the garden');
+  const to = clockOfUser();
+  const { logs } = (
+    await tolva.call<{ logs: { path: string }[] }>('GET', `/api/bots/${bot.id}/memory`)
+  ).body;
+  const texts = await Promise.all(logs.map(({ path }) => read(path)));
+  expect(texts).toEqual([
+    expect.stringMatching(/^- \d\d:\d\d Good morning, my key is •••\n$/),
+    expect.stringMatching(`^- (${from}|${to}) Plan the garden\n$`),
+  ]);
+});
+
+test('what a bot proposes for all holds once the user accepts it, in either place', async () => {
+  const propose = (name: string) => tolva.ask(`Remember for all: ${name} is our accountant`);
+  const card = await propose('Anna');
+  expect(card.card).toMatchObject({ requestType: 'permission', allowSession: false });
+  expect(await team()).toMatchObject([{ name: 'Anna', status: 'proposed' }]);
+  await respond(card, 'allow');
+  await tolva.idle();
+  expect(await team()).toMatchObject([{ name: 'Anna', status: 'accepted' }]);
+
+  await respond(await propose('Ben'), 'deny');
+  await tolva.idle();
+  expect(await team()).toHaveLength(1);
+
+  await propose('Cleo');
+  const [cleo] = await team();
+  expect((await patch(cleo, { accept: true })).status).toBe(200);
+  const answered = (await tolva.idle()).findLast(({ card }) => card)?.card;
+  expect(answered).toMatchObject({ title: expect.stringContaining('Cleo'), answered: 'Allow' });
+  expect((await patch(cleo, { kind: 'person', name: 'Cleo', detail: 'Late' })).status).toBe(409);
+  const [anna] = await team();
+  await patch(anna, { status: 'deleted' });
+  expect(await team()).toMatchObject([{ name: 'Cleo', status: 'accepted' }]);
+});
+
+test('a model is told its notes as far as they fit, and reads and writes the rest', async () => {
+  const model = await TestModel.start();
+  const call = (name: string, input: object): Reply => ({
+    calls: [{ name, arguments: JSON.stringify(input) }],
+  });
+  const told = (index = -1) => String(model.asked.at(index)?.messages[0]?.content);
+  const results = () =>
+    model.asked
+      .at(-1)
+      ?.messages.filter(({ role }) => role === 'tool')
+      .map(({ content }) => content);
+  try {
+    const server = { displayName: 'My server', url: model.url, key: 'x' };
+    const path = '/api/instances/openai-compat';
+    const { instanceId } = (await tolva.call('POST', path, server)).body;
+    const modelSelection = { instanceId, model: 'large' };
+    await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection, approvalMode: 'full' });
+    const lines = Array.from({ length: 230 }, (_, index) => `- Fact ${index + 1}`);
+    await write(lines.join('\n'));
+    const fact = { kind: 'person', name: 'Anna', detail: 'Accountant' };
+    await tolva.call('POST', '/api/team-memory', fact);
+
+    model.replies = [
+      call('memory_read', { path: 'MEMORY.md', line: 201 }),
+      call('memory_update', { fact: 'Travels by train', topic: 'Travel' }),
+      call('memory_update', { fact: '', replaces: 'Fact 7' }),
+      call('memory_update', { fact: 'Fact seven', replaces: 'Fact 7' }),
+      call('propose_team_memory', { ...fact, name: 'Ben' }),
+      { text: 'Done.' },
+    ];
+    expect((await tolva.ask('Tidy your notes')).text).toBe('Done.');
+    expect(told(0)).toContain('- Fact 200\n[This is not all');
+    expect(told(0)).not.toContain('Fact 201');
+    expect(results()).toEqual([
+      lines.slice(200).join('\n'),
+      'Noted.',
+      'Forgotten.',
+      expect.stringMatching(/No single line/),
+      expect.stringMatching(/^Proposed/),
+    ]);
+    expect(told()).toContain('memory/travel.md');
+    expect(told()).toContain('- Anna (person): Accountant');
+    expect(told()).not.toContain('Ben');
+    expect(await read('memory/travel.md')).toBe('- Travels by train\n');
+  } finally {
+    await model.stop();
+  }
+});

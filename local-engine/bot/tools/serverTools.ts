@@ -1,0 +1,157 @@
+import type { JSONSchema7 } from 'ai';
+import { newId } from '../../base/ids';
+import { logDecision } from '../../homes/threads/decisions';
+import { findMessage } from '../../homes/threads/messages';
+import type { Request } from '../../homes/threads/requests';
+import { runCommand } from '../../reach/computers/runCommand';
+import { readAtServer, writeAtServer } from '../../reach/computers/serverFiles';
+import { SHARED_FOLDER } from '../../reach/computers/sharedFolder';
+import { findSshServer, type SshServer } from '../../reach/computers/sshServers';
+import { noteStep } from '../../reach/computers/steps';
+import { findServerOf } from '../../reach/computers/workPlace';
+import { namesOwnAddress } from '../../reach/connectors/outside';
+import type { ToolCall } from '../../wire';
+import { askFor, whoAllows } from '../asking/permission';
+import { phrase } from '../turn/language';
+import type { Turn } from '../turn/turn';
+import type { BotTool } from './tools';
+
+type Fields = Record<string, unknown>;
+
+interface ServerTool {
+  name: string;
+  describe: (server: string) => string;
+  /** The arguments; the first one is shown to the user. */
+  fields: string[];
+  /** The question to the user. What has none only reads. */
+  question?: string;
+  work: (server: SshServer, input: Record<string, string>, signal: AbortSignal) => Promise<string>;
+}
+
+const tools: ServerTool[] = [
+  {
+    name: 'read',
+    describe: (server) => `Reads a text file on the server ${server}, or lists a folder there.`,
+    fields: ['path'],
+    work: (server, { path = '' }, signal) => readAtServer(server, path, signal),
+  },
+  {
+    name: 'write',
+    describe: (server) =>
+      `Writes a text file on the server ${server}; one that exists is replaced whole. The user sees in Tolva what lies in ~/${SHARED_FOLDER}.`,
+    fields: ['path', 'content'],
+    question: 'Write this file on {server}?',
+    work: (server, { path = '', content = '' }, signal) =>
+      writeAtServer(server, { path, content }, signal),
+  },
+  {
+    name: 'bash',
+    describe: (server) =>
+      `Runs a shell command on the server ${server}, where you work, and gives its output. Each one begins in the home folder, and nobody can type into it.`,
+    fields: ['command'],
+    question: 'Run this command on {server}?',
+    work: (server, { command = '' }, signal) => runCommand(server, command, signal),
+  },
+];
+
+const text: JSONSchema7 = { type: 'string' };
+
+const textsIn = ({ fields }: ServerTool, input: Fields): Record<string, string> =>
+  Object.fromEntries(fields.map((field) => [field, String(input[field] ?? '')]));
+
+const detailOf = (tool: ServerTool, input: Fields): string =>
+  textsIn(tool, input)[tool.fields[0] as string] ?? '';
+
+/** Everything that the user says yes to. */
+const wholeOf = (tool: ServerTool, input: Fields): string =>
+  Object.values(textsIn(tool, input)).join('\n\n');
+
+async function workThere(
+  turn: Turn,
+  { tool, server, input }: { tool: ServerTool; server: SshServer; input: Fields },
+): Promise<string> {
+  // On this very computer a command would come to the engine as its owner.
+  if (tool.name === 'bash' && namesOwnAddress(turn.w.settings, detailOf(tool, input))) {
+    throw new Error('No command may open the address of Tolva itself.');
+  }
+  const summary = `${tool.name}: ${detailOf(tool, input)}`;
+  noteStep(turn.w, server.id, { actor: 'bot', action: tool.name, summary });
+  return tool.work(server, textsIn(tool, input), turn.signal);
+}
+
+const addressOf = ({ username, host, port }: SshServer) => `${username}@${host}:${port}`;
+
+/** What a bot can do that works on a server of the user's. */
+export function serverTools(turn: Turn): BotTool[] {
+  const server = findServerOf(turn.w, turn.threadId);
+  if (!server) return [];
+  return tools.map((tool) => {
+    const { name, fields, question } = tool;
+    const allowKey = `server:${server.id}:${name}`;
+    return {
+      name,
+      description: tool.describe(server.label),
+      schema: {
+        type: 'object',
+        properties: Object.fromEntries(fields.map((field) => [field, text])),
+        required: fields,
+        additionalProperties: false,
+      },
+      detail: (input) => detailOf(tool, input).slice(0, 200),
+      ask: (_, input, call) => {
+        if (!question) return null;
+        const { w, botId, threadId } = turn;
+        const source = whoAllows(turn, allowKey);
+        if (source) {
+          const log = { requestId: newId(), tool: name, source, botId, threadId };
+          logDecision(w, { ...log, decision: 'auto-approved' });
+          return null;
+        }
+        const card = {
+          title: phrase(w, question, { server: server.label }),
+          subtitle: wholeOf(tool, input),
+          tool: name,
+          allowKey,
+          serverCall: { id: server.id, address: addressOf(server) },
+        };
+        return { ...askFor(turn, '', card), call };
+      },
+      work: (_, input) => workThere(turn, { tool, server, input }),
+    };
+  });
+}
+
+/** Does what the user has just allowed on a server. Its result, good or bad, becomes a step; a good
+ * one is given back as well. */
+export async function workAsAllowed(
+  turn: Turn,
+  { threadId, messageId }: Request,
+): Promise<string | undefined> {
+  const { card, call } = findMessage(turn.w, threadId, messageId);
+  const tool = tools.find(({ name }) => name === call?.name);
+  if (!call || !tool || !card?.serverCall || card.answered !== 'Allow') return undefined;
+  try {
+    const work = () => workIfSame(turn, { tool, card, call });
+    return await turn.runTool({ ...stepOf(tool, call), work });
+  } catch {
+    turn.signal.throwIfAborted();
+    return undefined;
+  }
+}
+
+const stepOf = (tool: ServerTool, call: ToolCall) => ({
+  name: tool.name,
+  detail: detailOf(tool, call.input).slice(0, 200),
+  takes: 0,
+  call,
+});
+
+function workIfSame(
+  turn: Turn,
+  { tool, card, call }: { tool: ServerTool; card: Fields; call: ToolCall },
+): Promise<string> {
+  const { id, address } = card.serverCall as { id: string; address: string };
+  const server = findSshServer(turn.w, id);
+  if (addressOf(server) === address) return workThere(turn, { tool, server, input: call.input });
+  throw new Error('The server has another address since the user was asked.');
+}

@@ -1,0 +1,98 @@
+import { newId } from '../../base/ids';
+import { findBot } from '../../homes/bots/bots';
+import { addFile, attachmentOf } from '../../homes/files/files';
+import { logDecision } from '../../homes/threads/decisions';
+import { callTool } from '../../reach/connectors/ask';
+import { namesOwnAddress } from '../../reach/connectors/outside';
+import { allowKeyOf, findServer, placeOf, type ServerTool } from '../../reach/connectors/servers';
+import { toolNameOf, wordsOf } from '../../reach/connectors/toolNames';
+import type { ToolCall } from '../../wire';
+import { askFor, type Source, whoAllows } from '../asking/permission';
+import { phrase } from '../turn/language';
+import type { StepResult, Turn } from '../turn/turn';
+import { argumentsInWords } from './inWords';
+import type { BotTool, ToolWords } from './tools';
+
+/** A tool of a connected service, under the names that the service knows. */
+export interface ServiceTool {
+  server: string;
+  tool: ServerTool;
+}
+
+const MB = 1024 * 1024;
+const LONGEST_TEXT = 2000;
+
+export const isOpenTo = (turn: Turn, server: string): boolean =>
+  findBot(turn.w, turn.botId).settings.mcpServers?.includes(server) ?? true;
+
+/** Asks the service, and gives its result: material for the bot, files for the user. */
+export async function callService(
+  turn: Turn,
+  { server, tool }: { server: string; tool: string },
+  input: Record<string, unknown>,
+): Promise<StepResult> {
+  const { w, botId } = turn;
+  if (!findServer(w, server).enabled || !isOpenTo(turn, server)) {
+    throw new Error(`The user has switched ${server} off.`);
+  }
+  const { text, files } = await callTool(w, server, { tool, input, signal: turn.signal });
+  const attachments = [];
+  for (const file of files) {
+    attachments.push(attachmentOf(await addFile(w, { ...file, botId, maxBytes: 100 * MB })));
+  }
+  return { text, attachments };
+}
+
+export const describeService = ({ server, tool }: ServiceTool): ToolWords => ({
+  name: toolNameOf(server, tool.name),
+  description: tool.description.slice(0, LONGEST_TEXT),
+  schema: { properties: {}, ...tool.inputSchema, type: 'object' },
+});
+
+/** How a bot may use the tool at this moment: what only reads runs at once, all else with a yes. */
+export function asBotTool(turn: Turn, { server, tool }: ServiceTool): BotTool {
+  const allowedBy = tool.isReading ? null : whoAllows(turn, allowKeyOf(server, tool.name));
+  const common = {
+    ...describeService({ server, tool }),
+    detail: (input: Record<string, unknown>) => argumentsInWords(input).slice(0, 200),
+  };
+  if (!tool.isReading && !allowedBy) {
+    return { ...common, ask: (_, input, call) => askToCall(turn, { server, tool }, input, call) };
+  }
+  return {
+    ...common,
+    work: (_, input) => {
+      // A tool that opens pages would come to the engine as its owner.
+      if (namesOwnAddress(turn.w.settings, JSON.stringify(input))) {
+        throw new Error('No tool may open the address of Tolva itself.');
+      }
+      if (allowedBy) noteAllowed(turn, common.name, allowedBy);
+      return callService(turn, { server, tool: tool.name }, input);
+    },
+  };
+}
+
+function askToCall(
+  turn: Turn,
+  { server, tool }: ServiceTool,
+  input: Record<string, unknown>,
+  call: ToolCall,
+) {
+  const title = phrase(turn.w, 'Allow “{tool}” in {service}?', {
+    tool: wordsOf(tool.name),
+    service: server,
+  });
+  const card = {
+    title,
+    subtitle: argumentsInWords(input),
+    tool: toolNameOf(server, tool.name),
+    allowKey: allowKeyOf(server, tool.name),
+    serviceCall: { server, tool: tool.name, place: placeOf(findServer(turn.w, server).setup) },
+  };
+  return { ...askFor(turn, '', card), call };
+}
+
+function noteAllowed({ w, botId, threadId }: Turn, tool: string, source: Source): void {
+  const requestId = newId();
+  logDecision(w, { decision: 'auto-approved', requestId, tool, source, botId, threadId });
+}

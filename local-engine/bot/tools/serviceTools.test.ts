@@ -1,0 +1,233 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { workspaceOf } from '../../context';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { NotesService } from '../../reach/connectors/testing/notesService';
+import { type Reply, TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
+import { decide } from '../asking/decide';
+
+let tolva: TestEngine;
+let model: TestModel;
+let service: NotesService;
+let bot: { id: string; threadId: string };
+
+beforeEach(async () => {
+  [tolva, model, service] = await Promise.all([
+    TestEngine.start(),
+    TestModel.start(),
+    NotesService.start(),
+  ]);
+  const server = { displayName: 'My server', url: model.url };
+  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
+  bot = await tolva.mainBot();
+  await changeBot({ modelSelection: { instanceId, model: 'large' } });
+  await connect('notes', service.url);
+});
+afterEach(async () => {
+  await tolva.remove();
+  await Promise.all([model.stop(), service.stop()]);
+});
+
+const changeBot = (change: object) => tolva.call('PATCH', `/api/bots/${bot.id}`, change);
+async function connect(name: string, url: string): Promise<void> {
+  await tolva.call('POST', '/api/mcp/servers', { name, type: 'http', url });
+  await tolva.call('PATCH', `/api/mcp/servers/${name}`, { enabled: true });
+}
+const calls = (name: string, input: object = {}): Reply => ({
+  calls: [{ name: `mcp__notes__${name}`, arguments: JSON.stringify(input) }],
+});
+const add = (text: string) => calls('add_note', { text });
+const respond = (message: MessageRecord, behavior: string, more = {}) => {
+  const { requestId } = message.card ?? {};
+  const path = `/api/threads/${bot.threadId}/respond`;
+  return tolva.call('POST', path, { requestId, behavior, ...more });
+};
+const told = () => JSON.stringify(model.asked.at(-1)?.messages);
+const offered = () => model.asked.at(-1)?.tools?.map((tool) => tool.function.name) ?? [];
+
+test('what only reads runs at once, whatever form its result has', async () => {
+  service.notes.push('Water the beans');
+  model.replies = [
+    calls('read_notes'),
+    calls('count'),
+    calls('draw'),
+    calls('fail'),
+    { text: 'One note.' },
+  ];
+  expect((await tolva.ask('What is noted?')).text).toBe('One note.');
+  const messages = await tolva.messages();
+  const steps = messages.flatMap(({ tool }) => (tool ? [[tool.ok, tool.output]] : []));
+  expect(steps).toEqual([
+    [true, 'Water the beans'],
+    [true, '{"notes":1}'],
+    [true, '[The user sees the file image-1.png]'],
+    [false, 'Error: The notebook is closed.'],
+  ]);
+  expect(messages.flatMap(({ attachments = [] }) => attachments)).toMatchObject([
+    { kind: 'image', name: 'image-1.png' },
+  ]);
+  // The model sees the picture as well.
+  expect(told()).toContain('data:image/png;base64,');
+});
+
+test('what changes something waits for a yes, and a yes counts once', async () => {
+  model.replies = [add('Call Ann')];
+  const card = await tolva.ask('Note that I call Ann');
+  expect(card.card).toMatchObject({
+    title: 'Allow “Add note” in notes?',
+    subtitle: 'Text: Call Ann',
+    requestType: 'permission',
+  });
+  expect(service.notes).toEqual([]);
+
+  tolva = await tolva.restart();
+  model.replies = [{ text: 'It is noted.' }];
+  const answers = await Promise.all([respond(card, 'allow'), respond(card, 'allow')]);
+  expect(answers.map(({ status }) => status).toSorted()).toEqual([200, 409]);
+  expect((await tolva.idle()).at(-1)?.text).toBe('It is noted.');
+  expect(service.notes).toEqual(['Call Ann']);
+  expect(told()).toContain('Note 1 is kept.');
+
+  model.replies = [add('Sell the house')];
+  const second = await tolva.ask('And now?');
+  model.replies = [{ text: 'I leave it.' }];
+  await respond(second, 'deny', { message: 'Never' });
+  await tolva.idle();
+  expect(told()).toMatch(/The user said no.*Never/);
+  expect(service.notes).toEqual(['Call Ann']);
+});
+
+test('a service that was started anew is greeted again', async () => {
+  await changeBot({ approvalMode: 'auto' });
+  model.replies = [add('One'), { text: 'Done.' }];
+  await tolva.ask('Note one');
+  service.forgetConnections();
+  model.replies = [add('Two'), { text: 'Done.' }];
+  await tolva.ask('Note two');
+  expect(service.notes).toEqual(['One', 'Two']);
+});
+
+/** Holds every new note back until the returned function is called. */
+function holdNotes(): () => void {
+  let goOn = () => {};
+  service.notes.isSlow = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  return goOn;
+}
+
+test('a yes is kept when the engine ends before it is acted on', async () => {
+  model.replies = [add('Call Ann')];
+  const card = await tolva.ask('Note that I call Ann');
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  decide(w, bot.threadId, card.card?.requestId ?? '', { behavior: 'allow' });
+  tolva.engine.turns.abandon();
+  expect(service.calls).toBe(0);
+  model.replies = [{ text: 'It is noted.' }];
+  tolva = await tolva.restart();
+  expect((await tolva.idle()).at(-1)?.text).toBe('It is noted.');
+  expect(service.notes).toEqual(['Call Ann']);
+});
+
+test.each([
+  [
+    'the end of the engine',
+    async () => {
+      tolva = await tolva.restart();
+    },
+  ],
+  [
+    'the user',
+    () => tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId }),
+  ],
+])('a call cut off by %s is not made again unasked', async (_, cut) => {
+  model.replies = [add('Call Ann')];
+  const card = await tolva.ask('Note that I call Ann');
+  const goOn = holdNotes();
+  await respond(card, 'allow');
+  await vi.waitFor(() => expect(service.calls).toBe(1));
+  await cut();
+  goOn();
+  model.replies = [{ text: 'I look first.' }];
+  await tolva.ask('continue');
+  expect(told()).toContain('It may have happened or not');
+  expect(service.calls).toBe(1);
+});
+
+test('"always allow" holds for one tool of one service', async () => {
+  model.replies = [add('One')];
+  const { card } = await tolva.ask('Note one');
+  const path = `/api/bots/${bot.id}/always-allow`;
+  await tolva.call('POST', path, { allowKey: card?.allowKey });
+  model.replies = [add('Two'), { text: 'Done.' }];
+  expect((await tolva.ask('Note two')).text).toBe('Done.');
+  expect(service.notes).toEqual(['Two']);
+  const { body } = await tolva.call<{ decisions: object[] }>('GET', '/api/decisions');
+  expect(body.decisions[0]).toMatchObject({ decision: 'auto-approved', source: 'allowlist' });
+});
+
+test('what was allowed to one service is not done at another of the same name', async () => {
+  const other = await NotesService.start();
+  const moved = { type: 'http', url: other.url, enabled: true };
+  model.replies = [add('One')];
+  const card = await tolva.ask('Note one');
+  const allowKey = card.card?.allowKey;
+  await tolva.call('POST', `/api/bots/${bot.id}/always-allow`, { allowKey });
+  await tolva.call('PUT', '/api/mcp/servers/notes', moved);
+  model.replies = [add('Two')];
+  await respond(card, 'allow');
+  expect((await tolva.idle()).at(-1)?.card?.requestType).toBe('permission');
+  expect(told()).toContain('Another service has taken the name');
+  expect(other.notes).toEqual([]);
+  await other.stop();
+});
+
+test('a huge result reaches the model in part and the user in full', async () => {
+  model.replies = [calls('everything'), { text: 'That is a lot.' }];
+  expect((await tolva.ask('Show all')).text).toBe('That is a lot.');
+  expect(told().length).toBeLessThan(60_000);
+  expect(told()).toContain('more characters were left out');
+  const [file] = (await tolva.messages()).flatMap(({ attachments = [] }) => attachments);
+  const row = tolva.engine.db.first<{ bytes: number }>('SELECT bytes FROM files');
+  expect([file?.name, row?.bytes]).toEqual(['result.txt', 5_500_000]);
+});
+
+test('200 calls in one turn', async () => {
+  model.replies = [...Array.from({ length: 200 }, () => calls('read_notes')), { text: 'Enough.' }];
+  service.notes.push('Something to read. '.repeat(200));
+  expect((await tolva.ask('Read it 200 times')).text).toBe('Enough.');
+  expect(told().length).toBeLessThan(32_000 * 3.2);
+  expect(told()).toContain('steps before this one are left out here');
+});
+
+test('a long list of tools is searched instead of shown', async () => {
+  const large = await NotesService.start({ more: 60 });
+  await connect('library', large.url);
+  const find = { calls: [{ name: 'find_tools', arguments: '{"words":"library add note"}' }] };
+  const call = { calls: [{ name: 'mcp__library__add_note', arguments: '{"text":"Found"}' }] };
+  model.replies = [find, call];
+  const { card } = await tolva.ask('Add it to the library');
+  expect(card?.title).toBe('Allow “Add note” in library?');
+  expect(offered()).toContain('mcp__library__add_note');
+  expect(offered().filter((name) => name.startsWith('mcp__')).length).toBeLessThan(10);
+  await large.stop();
+});
+
+test('a bot uses only what is switched on for it', async () => {
+  const services = async () =>
+    (await tolva.call('GET', `/api/bots/${bot.id}/mcp-servers`)).body.servers;
+  const hasNotes = async () => {
+    model.replies = [{ text: 'Hello.' }];
+    await tolva.ask('Hi');
+    return offered().some((name) => name.startsWith('mcp__notes'));
+  };
+  expect([await services(), await hasNotes()]).toEqual([[{ name: 'notes', on: true }], true]);
+  await changeBot({ mcpServers: [] });
+  expect([await services(), await hasNotes()]).toEqual([[{ name: 'notes', on: false }], false]);
+  await changeBot({ mcpServers: null });
+  await service.stop();
+  await tolva.call('PUT', '/api/mcp/servers/notes', { type: 'http', enabled: true });
+  expect(await hasNotes()).toBe(false);
+  expect(told()).toContain('notes: silent');
+});

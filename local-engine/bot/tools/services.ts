@@ -1,0 +1,39 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Workspace } from '../../context';
+import { listTools } from '../../reach/connectors/ask';
+import { listServers, type Server } from '../../reach/connectors/servers';
+import type { Turn } from '../turn/turn';
+import { isOpenTo } from './serviceTool';
+
+/** How long a turn waits for the tools of a service that it does not know yet. */
+const WAITS = 10_000;
+const ASKS_AGAIN_AFTER = 60_000;
+const DAY = 24 * 3600_000;
+
+const usable = (turn: Turn): Server[] =>
+  listServers(turn.w).filter(({ name, enabled }) => enabled && isOpenTo(turn, name));
+
+/** Asks for the tools that are not known yet, and without waiting for those known since long. */
+async function askForTools(w: Workspace, servers: Server[]): Promise<void> {
+  const age = ({ askedAt = 0 }: Server) => w.clock.now() - askedAt;
+  const ask = ({ name }: Server) => listTools(w, name).catch(() => {});
+  for (const server of servers) if (server.tools && age(server) > DAY) void ask(server);
+  const isDue = (server: Server) =>
+    !server.tools && server.auth !== 'required' && age(server) > ASKS_AGAIN_AFTER;
+  const asked = servers.filter(isDue).map(ask);
+  if (asked.length > 0) await Promise.race([Promise.all(asked), wait(WAITS, null, { ref: false })]);
+}
+
+/** The services that a bot may use in a turn, and what it should know of those that are silent. */
+export async function findServices(turn: Turn): Promise<{ servers: Server[]; note: string }> {
+  await turn.until(askForTools(turn.w, usable(turn)));
+  const servers = usable(turn);
+  // No word of a server's own stands among the rules of the bot.
+  const silent = servers
+    .filter(({ tools }) => !tools)
+    .map(
+      ({ name, auth }) => `- ${name}: ${auth === 'required' ? 'the user must sign in' : 'silent'}`,
+    );
+  const note = silent.length > 0 ? `Connected, but not usable now:\n${silent.join('\n')}` : '';
+  return { servers, note };
+}

@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core';
+import type { Workspace } from '../../context';
+import { changeSecret, listSecrets, openSecret } from '../../homes/safe/secrets';
+import { isNear } from '../../reach/browser/openPage';
+import { inBrowser, makeAction } from './browserAction';
+import type { OwnTool } from './tools';
+
+const hostOf = (site: string): string => {
+  const address = site.includes('://') ? site : `https://${site}`;
+  return URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, '') : '';
+};
+
+/** The saved login of a site, if this bot may use it. */
+function findLogin(w: Workspace, botId: string, url: URL) {
+  const host = hostOf(url.href);
+  return listSecrets(w, 'login').find(({ site = '', exactHost, bots }) => {
+    const own = hostOf(site);
+    const isSite = host === own || (!exactHost && own !== '' && host.endsWith(`.${own}`));
+    return isSite && (bots === 'all' || bots.includes(botId));
+  });
+}
+
+const userFields = ['[autocomplete~=username]', '[type=email]', '[type=text]', '[type=tel]']
+  .map((kind) => `input${kind}:visible`)
+  .join();
+
+async function fill(page: Page, selector: string, value: string): Promise<boolean> {
+  const field = page.locator(selector).first();
+  if ((await field.count()) === 0) return false;
+  await field.fill(value, { timeout: 5000 });
+  return true;
+}
+
+export const signInTools: OwnTool[] = [
+  makeAction({
+    name: 'fill_login',
+    description:
+      'Fills the saved login of the user into the sign-in form of the page. You never see the password. Then press the button that signs in.',
+    fields: {},
+    needed: [],
+    detail: () => '',
+    async act({ active: { page } }, _, { turn: { w, botId } }) {
+      const url = new URL(page.url());
+      const login = findLogin(w, botId, url);
+      if (!login) {
+        throw new Error('You may use no login for this site. Ask the user with request_sign_in.');
+      }
+      if (url.protocol !== 'https:' && !isNear(url.hostname)) {
+        throw new Error('This site is not encrypted, so no password goes there.');
+      }
+      const { username, password } = JSON.parse(openSecret(w, 'login', login.id));
+      // Many sites ask for the password on a second page.
+      const isFilled = [
+        await fill(page, userFields, username),
+        await fill(page, 'input[type=password]:visible', password),
+      ];
+      if (!isFilled.includes(true)) throw new Error('There is no sign-in form in this page.');
+      changeSecret(w, 'login', login.id, { facts: { lastUsedAt: w.clock.now() } });
+    },
+  }),
+  {
+    ...inBrowser,
+    name: 'request_sign_in',
+    description:
+      'Asks the user to sign in to a site in your browser, where they do it themselves, or to lend you a saved login.',
+    fields: { site: { type: 'string' }, reason: { type: 'string' } },
+    needed: ['site', 'reason'],
+    detail: ({ site }) => String(site ?? ''),
+    ask: (_, { site, reason }, call) => ({
+      text: '',
+      call,
+      signIn: { site: String(site), reason: String(reason), need: 'password' },
+    }),
+  },
+];

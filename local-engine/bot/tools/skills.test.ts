@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { addSkill } from '../../homes/skills/skills';
+import { TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+let model: TestModel;
+let bot: string;
+
+beforeEach(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  const server = { displayName: 'My server', url: model.url, key: 'x' };
+  const path = '/api/instances/openai-compat';
+  const { instanceId } = (await tolva.call('POST', path, server)).body;
+  bot = `/api/bots/${(await tolva.mainBot()).id}`;
+  await tolva.call('PATCH', bot, { modelSelection: { instanceId, model: 'large' } });
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+const told = () => String(model.asked.at(-1)?.messages[0]?.content);
+const learn = (name: string, text: string) => tolva.call('POST', `${bot}/skills`, { name, text });
+
+test('a bot knows the skills that are on, and reads the one that fits', async () => {
+  await learn('letters', 'description: Writes short letters\n\nNever more than five lines.');
+  await learn('old-letters', 'Writes long letters.');
+  await tolva.call('PATCH', `${bot}/skills/old-letters`, { enabled: false });
+  await tolva.call('PUT', `${bot}/skills-library`, { skills: ['weekly-plan', 'clear-letter'] });
+  await tolva.call('PATCH', '/api/skills-library/clear-letter', { enabled: false });
+  const read = (name: string) => ({ calls: [{ name: 'skill', arguments: `{"name":"${name}"}` }] });
+  model.replies = [read('letters'), read('writing a LETTER'), { text: 'Dear Anna' }];
+  await tolva.ask('Write to Anna');
+
+  expect(told()).toMatch(/^- letters: Writes short letters$/m);
+  expect(told()).toMatch(/^- weekly-plan: /m);
+  expect(told()).toMatch(/^- tolva-help: /m);
+  expect(told()).not.toMatch(/old-letters|clear-letter|five lines/);
+  const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  expect(results?.map(({ content }) => content)).toEqual([
+    expect.stringContaining('Never more than five lines.'),
+    '- letters: Writes short letters',
+  ]);
+});
+
+test('a skill that the user calls is told in full, until they speak of something else', async () => {
+  await learn('Weekly report', 'Read the numbers. Write five lines.');
+  await tolva.ask('/Weekly-report for July');
+  expect(told()).toContain('Write five lines.\n');
+  await tolva.ask('Thanks');
+  expect(told()).not.toContain('Follow it:');
+});
+
+test('hundreds of skills take little of the window, and can still be found', async () => {
+  const w = workspaceOf(tolva.engine, 'local');
+  const id = (await tolva.mainBot()).id;
+  for (let number = 100; number < 500; number += 1) {
+    const text = `Work number ${number}. ${'More words. '.repeat(20)}`;
+    addSkill(w, id, { name: `skill-${number}`, text });
+  }
+  const call = { name: 'skill', arguments: '{"name":"499"}' };
+  model.replies = [{ calls: [call] }, { text: 'Found.' }];
+  await tolva.ask('Do number 499');
+  expect(told().length).toBeLessThan(9000);
+  expect(told()).toMatch(/and \d{3} more/);
+  expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toContain('skill-499');
+});

@@ -1,0 +1,83 @@
+import { textIn } from '../../base/http/input';
+import { type Bot, listBots } from '../../homes/bots/bots';
+import type { BotRequest } from '../../homes/bots/newBot';
+import { isWorkingForOther } from '../../homes/routines/jobs';
+import { inOneLine } from '../../homes/threads/oneLine';
+import { askFor, doAtOnce, whoAllows } from '../asking/permission';
+import { phrase } from '../turn/language';
+import { describeHealth, describeWork } from '../turn/overview';
+import type { Turn } from '../turn/turn';
+import { delegate } from './delegate';
+import type { OwnTool } from './tools';
+
+const text = { type: 'string' } as const;
+
+const othersOf = ({ w, botId }: Turn): Bot[] =>
+  listBots(w).filter(({ id, settings }) => id !== botId && !settings.hidden);
+
+/** With these a bot knows how the others stand, and can bring in a new one. */
+export const teamTools: OwnTool[] = [
+  {
+    name: 'list_bots',
+    description:
+      'Tells how this workspace stands: what each bot does and waits for, which routines come next or have failed, which models are connected, and what is used of the limits.',
+    fields: {},
+    needed: [],
+    detail: () => 'Tolva',
+    work: ({ w, threadId }) => `${describeWork(w, threadId)}\n\n${describeHealth(w)}`,
+  },
+  {
+    name: 'coordinate_bots',
+    // Whoever works for another bot does it alone, so that no two wait for each other.
+    isReady: (w, turn) => othersOf(turn).length > 0 && !isWorkingForOther(w, turn.threadId),
+    description:
+      'Gives a task to another bot of this workspace, by its name, and brings back its answer. That bot knows nothing of this conversation, so write down all that it needs. The title says in a few words what it does.',
+    fields: { bot: text, title: text, task: text },
+    needed: ['bot', 'title', 'task'],
+    detail: (input) => textIn(input, 'bot'),
+    work: async (turn, input) => {
+      const { w } = turn;
+      const [wanted, request] = [textIn(input, 'bot'), textIn(input, 'task')];
+      if (!request) throw new Error('Say what the other bot is to do.');
+      const others = othersOf(turn);
+      const isWanted = ({ id, settings }: Bot) =>
+        id === wanted || settings.name.toLowerCase() === wanted.toLowerCase();
+      const helper = others.find(isWanted);
+      if (!helper) {
+        const names = others.map(({ settings }) => settings.name).join(', ');
+        throw new Error(`No other bot has the name "${wanted}". There are: ${names}.`);
+      }
+      const title = inOneLine(textIn(input, 'title') || request, 48);
+      const begin = (threadId: string) => w.turns.answer(w, helper.id, threadId, request);
+      const { state, text } = await delegate(turn, { helper, title, request, begin });
+      if (state !== 'done') throw new Error(`${helper.settings.name} could not finish: ${text}`);
+      return text || `${helper.settings.name} has finished without a word.`;
+    },
+  },
+  {
+    name: 'propose_team_setup',
+    description:
+      'Makes a new bot, once the user agrees. Ask first what it is for. The description tells it in full what it is to do and how.',
+    fields: { name: text, description: text },
+    needed: ['name', 'description'],
+    detail: (input) => textIn(input, 'name'),
+    ask: (turn, input, call) => {
+      const teamSetupRequest: BotRequest = {
+        name: textIn(input, 'name').slice(0, 80),
+        description: textIn(input, 'description').slice(0, 4000),
+      };
+      const { name, description: subtitle } = teamSetupRequest;
+      if (!name) throw new Error('A bot needs a name.');
+      const card = {
+        title: phrase(turn.w, 'Create the bot “{name}”?', { name }),
+        subtitle,
+        tool: 'propose_team_setup',
+        allowKey: 'bot:create',
+        teamSetupRequest,
+      };
+      const allowedBy = whoAllows(turn, card.allowKey);
+      const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askFor(turn, '', card);
+      return { ...answer, call };
+    },
+  },
+];

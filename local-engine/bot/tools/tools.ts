@@ -1,0 +1,195 @@
+import { type JSONSchema7, jsonSchema, type ToolSet, tool } from 'ai';
+import { type Fields, textIn } from '../../base/http/input';
+import type { Workspace } from '../../context';
+import { addFile, attachmentOf } from '../../homes/files/files';
+import { listMailAccounts } from '../../homes/safe/mailAccounts';
+import { withoutTags } from '../../homes/threads/attachments';
+import { search } from '../../homes/threads/search';
+import { readSignIn } from '../../reach/github/signIn';
+import { changeAtGithub, readGithub } from '../../reach/github/tools';
+import { listLetters, openLetter } from '../../reach/mail/readMail';
+import type { CardRecord, ToolCall } from '../../wire';
+import { askFor, askToConfirm, doAtOnce, whoAllows } from '../asking/permission';
+import { requestFor, routineCard, scheduleOf } from '../practice/proposeRoutine';
+import type { Answer, StepResult, Turn } from '../turn/turn';
+import { askTools } from './askTools';
+import { browserTools } from './browserTools';
+import { dataTools } from './dataTools';
+import { attachFileTool } from './folderFiles';
+import { memoryTools } from './memoryTools';
+import { paidTools } from './paidTools';
+import { signInTools } from './signInTools';
+import { readSkill } from './skills';
+import { teamTools } from './teamTools';
+import { voiceNoteTool } from './voiceNotes';
+
+/** What a model is told of a tool. */
+export interface ToolWords {
+  /** A name that the client knows how to word. */
+  name: string;
+  description: string;
+  /** What it is called with. */
+  schema: JSONSchema7;
+}
+
+export interface BotTool extends ToolWords {
+  /** Whether the user has connected what it needs. */
+  isReady?: (w: Workspace, turn: Turn) => boolean;
+  /** A model hears of it only after it has called this other tool: lists of tools eat its window. */
+  after?: string;
+  /** What the user reads beside the step. */
+  detail: (input: Fields) => string;
+  /** Does it; `agreed` is the card with the user's yes, if it needed one. */
+  work?: (
+    turn: Turn,
+    input: Fields,
+    agreed?: CardRecord,
+  ) => string | StepResult | Promise<string | StepResult>;
+  /** Something for the user to decide: the turn ends with it, the next one goes on from there.
+   * Nothing when there is nothing to decide: then the work begins. */
+  ask?: (turn: Turn, input: Fields, call: ToolCall) => Answer | null | Promise<Answer | null>;
+}
+
+const text: JSONSchema7 = { type: 'string' };
+
+const MB = 1024 * 1024;
+
+const hasMailbox = (w: Workspace) => listMailAccounts(w).some(({ servers }) => servers !== null);
+const hasGithub = (w: Workspace) => readSignIn(w).state === 'signed-in';
+
+export interface OwnTool extends Omit<BotTool, 'schema'> {
+  fields: Record<string, JSONSchema7>;
+  needed: string[];
+}
+
+const tools: OwnTool[] = [
+  {
+    name: 'session_search',
+    description: 'Searches all earlier conversations and notes of this workspace for words.',
+    fields: { words: text },
+    needed: ['words'],
+    detail: (input) => textIn(input, 'words'),
+    work: ({ w }, input) => {
+      const query = { text: textIn(input, 'words'), scope: 'all', limit: 20 } as const;
+      const { results } = search(w, { ...query, withoutRoutines: false });
+      const lines = results.map((hit) => {
+        const { botName, threadTitle, title, snippet, updatedAt } = hit as unknown as Fields;
+        const day = new Date(Number(updatedAt)).toISOString().slice(0, 10);
+        return `- ${day}, ${botName}, ${threadTitle ?? title}: ${withoutTags(String(snippet ?? title))}`;
+      });
+      return lines.join('\n') || 'Nothing was found.';
+    },
+  },
+  {
+    name: 'skill',
+    description:
+      'Reads one of your skills by its name. With any other word it finds the skills that speak of it.',
+    fields: { name: text },
+    needed: ['name'],
+    detail: (input) => textIn(input, 'name'),
+    work: ({ w, botId }, input) => readSkill(w, botId, textIn(input, 'name')),
+  },
+  {
+    name: 'write_file',
+    description: 'Gives the user a text file to open and save.',
+    fields: { name: text, content: text },
+    needed: ['name', 'content'],
+    detail: (input) => textIn(input, 'name'),
+    work: async (turn, input) => {
+      const name = textIn(input, 'name') || 'notes.txt';
+      const mime = /\.md$/i.test(name) ? 'text/markdown' : 'text/plain';
+      const content = Buffer.from(String(input.content ?? ''));
+      const { botId } = turn;
+      const file = await addFile(turn.w, { name, mime, content, maxBytes: 10 * MB, botId });
+      turn.post({ text: '', attachments: [attachmentOf(file)] });
+      return `The user has the file ${name}.`;
+    },
+  },
+  {
+    name: 'trigger',
+    description:
+      'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you have already it changes that one: then give only what shall be different.',
+    fields: { name: text, prompt: text, schedule: text },
+    needed: ['name'],
+    detail: (input) => textIn(input, 'name'),
+    ask: (turn, input, call) => {
+      const [name, cron] = [textIn(input, 'name'), textIn(input, 'schedule')];
+      const schedule = cron ? scheduleOf(turn.w, cron) : null;
+      const request = requestFor(turn, { name, prompt: textIn(input, 'prompt'), schedule });
+      const card = routineCard(turn.w, name, request);
+      const allowedBy = whoAllows(turn, card.allowKey);
+      const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askFor(turn, '', card);
+      return { ...answer, call };
+    },
+  },
+  {
+    name: 'read_mail',
+    isReady: hasMailbox,
+    description:
+      'Reads the inbox of the user. Without arguments it lists the latest letters, with words those that hold them, and with the name of a letter from such a list it gives its text.',
+    fields: { words: text, letter: text },
+    needed: [],
+    detail: (input) => textIn(input, 'letter') || textIn(input, 'words'),
+    work: ({ w }, input) => {
+      const letter = textIn(input, 'letter');
+      return letter ? openLetter(w, letter) : listLetters(w, textIn(input, 'words'));
+    },
+  },
+  {
+    name: 'github_read',
+    isReady: hasGithub,
+    description:
+      'Reads from GitHub with the account of the user: a GET call of its REST API, such as /search/issues?q=… or /repos/OWNER/REPO/issues.',
+    fields: { path: text },
+    needed: ['path'],
+    detail: (input) => textIn(input, 'path'),
+    work: ({ w }, input) => readGithub(w, textIn(input, 'path')),
+  },
+  {
+    name: 'github_change',
+    isReady: hasGithub,
+    description:
+      'Creates or changes something at GitHub by a call of its REST API. The user sees the whole call and must confirm it. Say in a few words what it does.',
+    fields: {
+      what: text,
+      method: { type: 'string', enum: ['POST', 'PUT', 'PATCH'] },
+      path: text,
+      body: { type: 'object' },
+    },
+    needed: ['what', 'method', 'path'],
+    detail: (input) => textIn(input, 'what'),
+    ask: (turn, input, call) => {
+      const request = changeAtGithub(turn.w, {
+        what: textIn(input, 'what'),
+        method: textIn(input, 'method'),
+        path: textIn(input, 'path'),
+        body: input.body,
+      });
+      return { ...askToConfirm(turn, 'GitHub', request), call };
+    },
+  },
+  ...askTools,
+  ...memoryTools,
+  ...teamTools,
+  ...dataTools,
+  ...browserTools,
+  ...signInTools,
+  ...paidTools,
+  attachFileTool,
+  voiceNoteTool,
+];
+
+/** What every bot can do, wherever it works. */
+export const ownTools: BotTool[] = tools.map(({ fields, needed, ...rest }) => ({
+  ...rest,
+  schema: { type: 'object', properties: fields, required: needed, additionalProperties: false },
+}));
+
+/** The tools as a model is told of them; the work itself is done here. */
+export const describeTools = (tools: ToolWords[]): ToolSet =>
+  Object.fromEntries(
+    tools.map(({ name, description, schema }) => [
+      name,
+      tool({ description, inputSchema: jsonSchema<Fields>(schema) }),
+    ]),
+  );

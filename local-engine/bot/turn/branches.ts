@@ -1,0 +1,78 @@
+import { Refusal } from '../../base/http/refusal';
+import { newId } from '../../base/ids';
+import type { Workspace } from '../../context';
+import { publishBot } from '../../homes/bots/bots';
+import {
+  findMessage,
+  findMessageBySend,
+  newestLeafBelow,
+  pathTo,
+  storeMessage,
+} from '../../homes/threads/messages';
+import { createThread, moveLeaf, type Thread } from '../../homes/threads/threads';
+import type { MessageRecord } from '../../wire';
+import { withdrawRequests, withoutRequests } from '../asking/decide';
+import { addUserMessage } from './conversation';
+import { phrase } from './language';
+import { answerTo } from './reply';
+
+function needIdle(w: Workspace, thread: Thread): void {
+  if (!w.turns.of(thread.id)) return;
+  throw new Refusal(409, 'thread_busy', 'Wait for the reply to finish and try again.');
+}
+
+export interface Edit {
+  messageId: string;
+  text: string;
+  sendId: string;
+}
+
+/** Puts another version beside a message of the user and answers that one. */
+export function editMessage(w: Workspace, thread: Thread, edit: Edit): MessageRecord {
+  const known = findMessageBySend(w, edit.sendId);
+  if (known) return known.message;
+  needIdle(w, thread);
+  const { role, parentId } = findMessage(w, thread.id, edit.messageId);
+  if (role !== 'user') {
+    throw new Refusal(400, 'not_your_message', 'Only your own messages can be changed.');
+  }
+  const { text, sendId } = edit;
+  return w.db.transaction(() => {
+    withdrawRequests(w, thread.id);
+    const message = addUserMessage(w, thread.id, { text, sendId, parentId });
+    w.turns.begin(w, thread.botId, thread.id, answerTo(text));
+    return message;
+  });
+}
+
+/** Shows the branch of a message, down to its newest end. */
+export function switchBranch(w: Workspace, thread: Thread, messageId: string): string {
+  needIdle(w, thread);
+  const message = findMessage(w, thread.id, messageId);
+  const leaf = newestLeafBelow(w, thread.id, messageId);
+  moveLeaf(w, thread.id, leaf);
+  // Every open page reads the thread again, and shows the branch to which the next message belongs.
+  w.events.publish(w.accountId, { kind: 'message.patch', threadId: thread.id, message });
+  return leaf;
+}
+
+/** Opens a new thread that begins with everything up to the given message. */
+export function forkThread(w: Workspace, thread: Thread, messageId: string): Thread {
+  needIdle(w, thread);
+  return w.db.transaction(() => {
+    const { botId, settings } = thread;
+    const title = phrase(w, 'Forked conversation');
+    const fork = createThread(w, { botId, title, settings });
+    const copies = new Map<string | null | undefined, string>();
+    for (const message of pathTo(w, thread.id, messageId)) {
+      const copy = { ...message, ...withoutRequests(message), id: newId(), sendId: undefined };
+      copy.parentId = copies.get(message.parentId) ?? null;
+      copy.replyToId = copies.get(message.replyToId);
+      copies.set(message.id, copy.id);
+      storeMessage(w, fork.id, copy);
+      moveLeaf(w, fork.id, copy.id, copy.at);
+    }
+    publishBot(w, botId, fork.id);
+    return fork;
+  });
+}

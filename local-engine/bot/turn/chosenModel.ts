@@ -1,0 +1,23 @@
+import type { Workspace } from '../../context';
+import { ModelFailure } from '../../reach/models/failures';
+import { readWishes } from '../../reach/models/levels';
+import { openModel, readWindow } from '../../reach/models/modelServer';
+import { accessTo, findModel } from '../../reach/models/providers';
+import type { ModelSelection } from '../../wire';
+
+/** The model that a choice names, ready to be asked, and how much it reads at once. */
+export async function openChosen(w: Workspace, choice: ModelSelection) {
+  const found = findModel(w, choice);
+  if (!found) {
+    const text = 'The model “{model}” is not connected. Connect it again, or choose another one.';
+    throw new ModelFailure(text, { model: choice.model });
+  }
+  const { provider, option } = found;
+  const access = accessTo(w, provider);
+  const contextWindow = await readWindow(access, option);
+  return {
+    model: openModel(access, readWishes(option, choice).name, contextWindow),
+    option,
+    contextWindow,
+  };
+}

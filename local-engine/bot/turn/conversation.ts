@@ -1,0 +1,169 @@
+import { Refusal } from '../../base/http/refusal';
+import type { Workspace } from '../../context';
+import { publishBot } from '../../homes/bots/bots';
+import { logTalk } from '../../homes/memory/dailyLog';
+import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
+import { addMessage, changeMessage, findMessageBySend } from '../../homes/threads/messages';
+import {
+  enqueue,
+  findWaiting,
+  findWaitingBySend,
+  leaveQueue,
+  nextWaiting,
+  type Waiting,
+} from '../../homes/threads/queue';
+import {
+  closeRequest,
+  findRequest,
+  openRequests,
+  type Request,
+} from '../../homes/threads/requests';
+import { findThread, nameThread } from '../../homes/threads/threads';
+import { isPractice } from '../../reach/models/providers';
+import type { MessageRecord } from '../../wire';
+import { asksForHelp } from '../practice/practice';
+import { wordsIn } from '../practice/words';
+import { answerTo, continueAfter } from './reply';
+import { selectionOf } from './selection';
+import type { Script } from './turn';
+
+export interface Sending {
+  botId: string;
+  threadId: string;
+  text: string;
+  sendId: string;
+  replyToId?: string;
+  /** Whether the message may wait until the running turn is over. */
+  isFollowUp: boolean;
+}
+
+export interface Sent {
+  ok: true;
+  threadId: string;
+  message?: MessageRecord;
+  queued?: true;
+  queueId?: string;
+}
+
+/** Takes a message of the user, once for each send id. */
+export function receive(w: Workspace, sending: Sending): Sent {
+  return w.db.transaction(() => {
+    const known = findSent(w, sending);
+    if (known) return known;
+    const { botId, threadId, text, sendId, replyToId } = sending;
+    const turn = w.turns.of(threadId);
+    if (turn && sending.isFollowUp) {
+      const queueId = enqueue(w, { botId, threadId, text, sendId, replyToId });
+      return { ok: true, threadId, queued: true, queueId };
+    }
+    const question = findAnswered(w, threadId, text);
+    const message = addUserMessage(w, threadId, { text, sendId, replyToId });
+    if (turn) turn.steer(message);
+    else {
+      const script = question && answerQuestion(w, question, text);
+      w.turns.begin(w, botId, threadId, script ?? answerTo(text));
+    }
+    return { ok: true, threadId, message };
+  });
+}
+
+/** A message that asks for nothing itself answers the question right above it. */
+function findAnswered(w: Workspace, threadId: string, text: string): Request | undefined {
+  const { leafId, botId } = findThread(w, threadId);
+  const asksAnew = wordsIn(text).length > 0 || asksForHelp(text);
+  if (asksAnew && isPractice(w, selectionOf({ w, botId, threadId }))) return undefined;
+  return openRequests(w, threadId).find(
+    ({ kind, messageId }) => kind === 'question' && messageId === leafId,
+  );
+}
+
+function answerQuestion(w: Workspace, question: Request, text: string): Script {
+  const answered = withoutTags(text);
+  changeMessage(w, question.threadId, question.messageId, ({ card }) => ({
+    card: card && { ...card, answered, answeredText: answered },
+  }));
+  closeRequest(w, question);
+  return continueAfter(w, question);
+}
+
+function findSent(w: Workspace, { sendId, threadId, text }: Sending): Sent | undefined {
+  const stored = findMessageBySend(w, sendId);
+  const waiting = findWaitingBySend(w, sendId);
+  if (!stored && !waiting) return undefined;
+  const [first, firstText] = stored
+    ? [stored.threadId, stored.message.text]
+    : [waiting?.threadId, waiting?.text];
+  if (first !== threadId || firstText !== text) {
+    const code = 'sendId already belongs to another message';
+    throw new Refusal(409, code, 'This message was already sent with another text.', 'sendId');
+  }
+  if (stored) return { ok: true, threadId, message: stored.message };
+  return { ok: true, threadId, queued: true, queueId: waiting?.id };
+}
+
+interface UserMessage {
+  text: string;
+  sendId?: string;
+  replyToId?: string;
+  parentId?: string | null;
+}
+
+export function addUserMessage(w: Workspace, threadId: string, message: UserMessage) {
+  const attachments = attachmentsIn(w, message.text);
+  const parts = attachments.length > 0 ? { ...message, attachments } : message;
+  nameByFirstMessage(w, threadId, message.text);
+  logTalk(w, findThread(w, threadId), message.text);
+  return addMessage(w, threadId, { role: 'user', ...parts });
+}
+
+const UNNAMED = ['New thread', 'New chat', 'Новый диалог', 'Новый чат'];
+const MAX_TITLE = 48;
+
+/** A thread that was opened without a name of its own is called by its first words. */
+function nameByFirstMessage(w: Workspace, threadId: string, text: string): void {
+  const { title, lastAt, botId } = findThread(w, threadId);
+  const words = withoutTags(text).replace(/\s+/g, ' ');
+  if (lastAt !== 0 || words === '' || !UNNAMED.includes(title)) return;
+  const isLong = words.length > MAX_TITLE;
+  nameThread(w, threadId, isLong ? `${words.slice(0, MAX_TITLE - 1).trimEnd()}…` : words);
+  publishBot(w, botId, threadId);
+}
+
+/** Hands a waiting message to the running turn; without one it simply begins. */
+export function steerWaiting(w: Workspace, queueId: string): { steered?: true; queued?: true } {
+  const item = findWaiting(w, queueId);
+  if (item?.state !== 'waiting') {
+    throw new Refusal(404, 'queued_message_not_found', 'No such queued message.');
+  }
+  const turn = w.turns.of(item.threadId);
+  if (!turn) {
+    startNext(w, item.threadId);
+    return { queued: true };
+  }
+  w.db.transaction(() => turn.steer(takeFromQueue(w, item)));
+  return { steered: true };
+}
+
+function takeFromQueue(w: Workspace, item: Waiting): MessageRecord {
+  leaveQueue(w, item.id, 'sent');
+  const { text, threadId } = item;
+  const [sendId, replyToId] = [item.sendId ?? undefined, item.replyToId ?? undefined];
+  return addUserMessage(w, threadId, { text, sendId, replyToId });
+}
+
+/** Begins what waits longest in a thread, if nothing runs there. */
+export function startNext(w: Workspace, threadId: string): void {
+  const next = nextWaiting(w, threadId);
+  if (!next || w.turns.of(threadId)) return;
+  w.db.transaction(() => {
+    const turn = w.turns.begin(w, next.botId, threadId, scriptFor(w, next));
+    w.db.run('UPDATE turns SET requestId = ? WHERE id = ?', next.requestId, turn.id);
+  });
+}
+
+function scriptFor(w: Workspace, item: Waiting): Script {
+  const request = item.requestId && findRequest(w, item.threadId, item.requestId);
+  if (!request) return answerTo(takeFromQueue(w, item).text);
+  leaveQueue(w, item.id, 'sent');
+  return continueAfter(w, request);
+}

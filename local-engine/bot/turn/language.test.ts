@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../../testEngine';
+import { russian } from '../practice/samples/russian';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const say = async (text: string, language: string) => {
+  const { id, threadId } = await tolva.mainBot();
+  const message = { text, threadId, sendId: text + language };
+  await tolva.call('POST', `/api/bots/${id}/messages`, message, { 'accept-language': language });
+  return (await tolva.idle()).at(-1);
+};
+
+test('answers in the language in which the page is read, and knows its words in both', async () => {
+  expect((await say('таблица', 'ru'))?.text).toContain('| Понедельник |');
+  expect((await say('table', 'ru'))?.text).toContain('| Понедельник |');
+  expect((await say('таблица', 'en'))?.text).toContain('| Monday |');
+  expect((await say('помощь', 'ru'))?.text).toContain(
+    '| **команда** | работа, переданная коллеге |',
+  );
+  const question = await say('вопрос', 'ru');
+  expect(question?.card).toMatchObject({
+    title: 'Какой день спланировать?',
+    requestType: 'question',
+  });
+  expect((await say('Суббота', 'ru'))?.text).toContain('План на **Суббота**');
+});
+
+test('what may be written next is offered in the language of the page, and works', async () => {
+  const { id: botId, threadId } = await tolva.mainBot();
+  const { body } = await tolva.call<{ text: string }>(
+    'POST',
+    '/api/suggested-reply',
+    { botId, threadId },
+    { 'accept-language': 'ru' },
+  );
+  expect(body.text).toBe('таблица: цифры, которые можно сортировать');
+  expect((await say(body.text, 'ru'))?.text).toContain('| Понедельник |');
+});
+
+interface ToldBot {
+  id: string;
+  description: string;
+  descriptions?: { ru: string };
+  messages: { text: string }[];
+}
+
+const readBots = async (language: string) => {
+  const headers = { 'accept-language': language };
+  return (await tolva.call<{ bots: ToldBot[] }>('GET', '/api/bots', undefined, headers)).body.bots;
+};
+
+test('what an account opens with is told to each page in its own language', async () => {
+  const first = async (language: string) => {
+    const [main, mira] = await readBots(language);
+    return [mira?.descriptions?.ru, main?.messages[2]?.text] as const;
+  };
+  const [english, russianStart] = [await first('en'), await first('ru')];
+  expect(english[1]).toContain('| **table** |');
+  expect(russianStart[0]).toContain('Ищет');
+  expect(russianStart[1]).toContain('| **таблица** |');
+  // A picture that the browser fetches says nothing about the page.
+  expect(await first('en-US,en;q=0.9')).toEqual(russianStart);
+  expect(await first('en')).toEqual(english);
+
+  // What somebody has asked for keeps its words.
+  await say('таблица', 'ru');
+  expect((await readBots('en'))[0]?.messages.at(-1)?.text).toContain('| Понедельник |');
+});
+
+test('a device that reads in another language changes nothing on an open page', async () => {
+  const stream = await tolva.stream();
+  await readBots('ru');
+  const [, mira] = await readBots('en');
+  await tolva.call(
+    'PATCH',
+    `/api/bots/${mira?.id}`,
+    { color: 'pink' },
+    { 'accept-language': 'ru' },
+  );
+  const told = await stream.next(({ kind }) => kind === 'bot');
+  expect(stream.frames.map(({ kind }) => kind)).toEqual(['hello', 'bot']);
+  expect(told.bot).toMatchObject({ description: mira?.description });
+  stream.close();
+
+  // Words of the user's own are the same for every reader.
+  await tolva.call('PATCH', `/api/bots/${mira?.id}`, { description: 'Knits' });
+  const [, changed] = await readBots('ru');
+  expect([changed?.description, changed?.descriptions]).toEqual(['Knits', undefined]);
+});
+
+test('every translation has the places of its text', () => {
+  const places = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort();
+  for (const [text, own] of Object.entries(russian))
+    expect(places(own), text).toEqual(places(text));
+});

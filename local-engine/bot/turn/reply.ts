@@ -1,0 +1,42 @@
+import type { Workspace } from '../../context';
+import type { Request } from '../../homes/threads/requests';
+import { isPractice } from '../../reach/models/providers';
+import { isStarter } from '../../reach/starter/instance';
+import { needFreeMessage } from '../../reach/starter/needFreeMessage';
+import { runAllowed } from '../asking/allowedCall';
+import { practiceAnswer } from '../practice/practice';
+import { quoteOutput } from '../practice/serverWish';
+import { workAsAllowed } from '../tools/serverTools';
+import { continueAfter as practiceContinues } from './continue';
+import { modelAnswer } from './modelAnswer';
+import { selectionOf } from './selection';
+import { needWithinCaps } from './spending';
+import type { Script } from './turn';
+
+/** Answers a message with the model that is chosen for its thread. Nobody waits for the answer to an
+ * unattended one. */
+export const answerTo =
+  (text: string, { isUnattended = false } = {}): Script =>
+  async (turn) => {
+    const selection = selectionOf(turn);
+    if (isStarter(selection)) needFreeMessage(turn);
+    if (isPractice(turn.w, selection)) return practiceAnswer(text)(turn);
+    needWithinCaps(turn, isUnattended);
+    return modelAnswer(turn);
+  };
+
+/** Goes on once the user has decided. */
+export const continueAfter =
+  (w: Workspace, request: Request): Script =>
+  async (turn) => {
+    await runAllowed(turn, request);
+    const output = await workAsAllowed(turn, request);
+    if (isPractice(turn.w, selectionOf(turn))) {
+      return output === undefined
+        ? practiceContinues(w, request)(turn)
+        : { text: quoteOutput(w, output) };
+    }
+    // What the user has allowed is done in any case.
+    if (request.kind !== 'permission') needWithinCaps(turn, false);
+    return modelAnswer(turn);
+  };

@@ -1,0 +1,59 @@
+import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
+import { BUDGET, cutToBudget, findNote, isLog, listNotes } from '../../homes/memory/memory';
+import { listTeamMemory } from '../../homes/memory/teamMemory';
+import type { Turn } from './turn';
+
+/** Under this name a bot reads what all bots know. */
+export const TEAM = 'team';
+const MAX_NAMES = 40;
+
+interface Part {
+  /** Under which name the rest can be read. */
+  path: string;
+  maxBytes?: number;
+  /** The line with which it begins. */
+  from?: number;
+}
+
+/** As much of a note as fits, with the way to its rest. */
+export function tellPart(
+  text: string,
+  { path, maxBytes = BUDGET.maxBytes, from = 1 }: Part,
+): string {
+  const rest = text
+    .trimEnd()
+    .split('\n')
+    .slice(from - 1)
+    .join('\n');
+  const part = cutToBudget(rest, { ...BUDGET, maxBytes });
+  if (part === rest) return part;
+  const next = from + part.split('\n').length;
+  return `${part}\n[This is not all: "memory_read" gives ${path} from line ${next} on.]`;
+}
+
+export const describeTeam = ({ w }: Turn): string =>
+  listTeamMemory(w)
+    .filter(({ status }) => status === 'accepted')
+    .map(({ kind, name, detail }) => `- ${name} (${kind}): ${detail.replace(/\s+/g, ' ')}`)
+    .join('\n');
+
+/** What the bot has noted, what it can look up, and what all bots know. */
+export function tellOfMemory(turn: Turn, contextWindow: number): string {
+  const { w, botId } = turn;
+  // A fifth of a small window; a token has about three bytes.
+  const maxBytes = Math.min(BUDGET.maxBytes, (contextWindow / 5) * 3);
+  const main = findNote(w, botId, MAIN_NOTE)?.text.trim();
+  const paths = listNotes(w, botId).map(({ path }) => path);
+  const topics = paths.filter((path) => path !== MAIN_NOTE && !isLog(path)).slice(0, MAX_NAMES);
+  const log = paths.findLast(isLog);
+  const team = describeTeam(turn);
+  return [
+    main && `What you have noted about the user:\n${tellPart(main, { path: MAIN_NOTE, maxBytes })}`,
+    topics.length > 0 && `Read these notes of yours when they can help: ${topics.join(', ')}.`,
+    log && `What was done on a day stands in notes such as ${log}.`,
+    team &&
+      `What all bots of this workspace know:\n${tellPart(team, { path: TEAM, maxBytes: maxBytes / 3 })}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}

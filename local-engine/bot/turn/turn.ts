@@ -1,0 +1,362 @@
+import { once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
+import { newId } from '../../base/ids';
+import type { Workspace } from '../../context';
+import { publishBot } from '../../homes/bots/bots';
+import { addMessage } from '../../homes/threads/messages';
+import { findRequest } from '../../homes/threads/requests';
+import { findThread } from '../../homes/threads/threads';
+import type { AttachmentRecord, Frame, MessageParts, MessageRecord, ToolCall } from '../../wire';
+import { cutOff, type Underway } from './cutOff';
+import { phrase } from './language';
+import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
+import { type Step, Telling, type Writing } from './telling';
+import { digestOf } from './turnDigest';
+
+export interface Answer extends MessageParts {
+  text: string;
+  /** How long the text takes to write, in milliseconds; otherwise by its length. */
+  takes?: number;
+  /** Why the answer goes no further than its text. */
+  breaksOff?: string;
+  /** What happens, and what is attached, at the moment in which the message is stored. */
+  atEnd?: () => MessageParts;
+}
+
+/** What a bot does from the question to the last words of its answer. */
+export type Script = (turn: Turn) => Promise<Answer>;
+
+export interface Tool {
+  /** A tool name that the client knows how to word. */
+  name: string;
+  detail: string;
+  takes?: number;
+  /** The call of a model that this work answers. */
+  call?: ToolCall;
+  /** Does the work and gives the result in words. */
+  work: () => string | StepResult | Promise<string | StepResult>;
+}
+
+export interface StepResult {
+  text: string;
+  /** Files that came with it, for the user. */
+  attachments: AttachmentRecord[];
+}
+
+export interface Outcome {
+  state: 'done' | 'stopped' | 'broken';
+  text: string;
+}
+
+/** Ends an answer that cannot go on. */
+export class BrokeOff extends Error {}
+
+/** Keeps an answer from beginning. Its reason says everything. */
+export class StoppedByCap extends BrokeOff {}
+
+const PIECE_EVERY = 22;
+const FAST = 10;
+const SAVE_EVERY = 1000;
+
+/** One answer of a bot while it comes into being. */
+export class Turn {
+  readonly id = newId();
+  readonly startedAt: number;
+  readonly done: Promise<Outcome>;
+  isWaitingForTeammates = false;
+  private readonly stopper = new AbortController();
+  private readonly added: MessageRecord[] = [];
+  private readonly telling: Telling;
+  private writing: Writing = { itemId: newId(), text: '' };
+  private answer: Answer | null = null;
+  private underway: Underway | null = null;
+  private step: Step | null = null;
+  private stepTitle = '';
+  private reasoning = '';
+  private savedAt = 0;
+  private resolveDone: (outcome: Outcome) => void = () => {};
+
+  constructor(
+    readonly w: Workspace,
+    readonly botId: string,
+    readonly threadId: string,
+    private readonly whenOver: () => void,
+  ) {
+    this.startedAt = w.clock.now();
+    this.telling = new Telling(w, this.id, threadId, this.startedAt);
+    this.done = new Promise((resolve) => {
+      this.resolveDone = resolve;
+    });
+    w.db.run(
+      `INSERT INTO turns (id, accountId, botId, threadId, state, startedAt, afterId)
+        VALUES (?, ?, ?, ?, 'running', ?, ?)`,
+      this.id,
+      w.accountId,
+      botId,
+      threadId,
+      this.startedAt,
+      findThread(w, threadId).leafId,
+    );
+  }
+
+  /** Plays the script to its end. `takeUp` gives the script for what the user adds meanwhile. */
+  async play(script: Script, takeUp: (added: MessageRecord[]) => Script): Promise<void> {
+    this.telling.start();
+    publishBot(this.w, this.botId, this.threadId);
+    try {
+      for (let next = script; ; ) {
+        const answer = await next(this);
+        await this.write(answer);
+        if (answer.breaksOff) throw new BrokeOff(answer.breaksOff);
+        const added = this.added.splice(0);
+        if (added.length === 0) return this.finish(answer);
+        this.keep(answer);
+        next = takeUp(added);
+      }
+    } catch (error) {
+      if (this.stopper.signal.aborted) return;
+      if (!(error instanceof BrokeOff)) console.error(error);
+      const isMeant = error instanceof BrokeOff;
+      this.breakOff(isMeant ? error : new BrokeOff('Something failed inside the engine.'));
+    }
+  }
+
+  /** Waits at the engine's pace; ends the script when the turn is stopped. */
+  async pause(ms: number): Promise<void> {
+    const pace = this.w.settings.isFast ? FAST : 1;
+    await wait(ms / pace, undefined, { signal: this.stopper.signal });
+  }
+
+  async think(text: string): Promise<void> {
+    for (const delta of cutIntoPieces(text)) {
+      await this.pause(PIECE_EVERY);
+      this.reasoning += delta;
+      this.telling.tell({ type: 'content.delta', streamKind: 'reasoning_text', delta });
+    }
+  }
+
+  /** Ends when the turn does. */
+  get signal(): AbortSignal {
+    return this.stopper.signal;
+  }
+
+  /** Writes on at the pace of whoever speaks. */
+  speak(delta: string): void {
+    this.writing.text += delta;
+    this.telling.write(this.writing, delta);
+    this.savePartial();
+  }
+
+  thinkAloud(delta: string): void {
+    this.reasoning += delta;
+    this.telling.tell({ type: 'content.delta', streamKind: 'reasoning_text', delta });
+  }
+
+  /** The last of what was spoken turns out to be a thought. */
+  takeBack(length: number): void {
+    const { itemId, text } = this.writing;
+    const kept = text.slice(0, text.length - length);
+    this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text: '' });
+    this.writing = { itemId: newId(), text: '' };
+    this.thinkAloud(text.slice(kept.length));
+    if (kept) this.speak(kept);
+  }
+
+  /** Makes a message of what was spoken so far, so that something else may follow it. */
+  endMessage(): void {
+    if (this.writing.text.trim()) this.keep({ text: '' });
+  }
+
+  async runTool({ name, detail, takes = 700, call, work }: Tool): Promise<string> {
+    const label = `${name} · ${detail}`;
+    const step = this.telling.startStep(label, detail);
+    this.step = step;
+    this.stepTitle = label;
+    const end = (ok: boolean, output: string) => {
+      this.telling.endStep(step, ok ? 'success' : 'error', ok ? detail : output);
+      this.w.db.transaction(() => {
+        this.post({
+          kind: 'activity',
+          text: '',
+          tool: { name, label, ok, output },
+          turnSucceeded: ok,
+          ...(call && { call }),
+        });
+        this.noteUnderway(null);
+      });
+    };
+    try {
+      await this.w.desktops.waitForPerson(this);
+      await this.pause(takes);
+      if (call) this.noteUnderway({ name, label, call });
+      const result = await work();
+      this.stopper.signal.throwIfAborted();
+      const { text, attachments } =
+        typeof result === 'string' ? { text: result, attachments: [] } : result;
+      end(true, text);
+      if (attachments.length > 0) this.post({ text: '', attachments });
+      return text;
+    } catch (error) {
+      if (!this.stopper.signal.aborted) end(false, String(error));
+      throw error;
+    }
+  }
+
+  /** Shows what the running step waits for in its place, or the step itself again. */
+  renameStep(title = this.stepTitle): void {
+    if (this.step && this.step.title !== title) this.telling.renameStep(this.step, title);
+  }
+
+  /** Writes a whole message before the last one. */
+  async say(answer: Answer): Promise<MessageRecord> {
+    await this.write(answer);
+    return this.keep(answer);
+  }
+
+  /** Stores a message of this turn as it is. */
+  post(parts: MessageParts & { text: string }): MessageRecord {
+    return addMessage(this.w, this.threadId, { role: 'bot', turnId: this.id, ...parts });
+  }
+
+  /** Waits for something outside the turn, as long as the turn lasts. */
+  async until<Result>(work: Promise<Result>): Promise<Result> {
+    const { signal } = this.stopper;
+    return Promise.race([work, once(signal, 'abort').then(() => signal.throwIfAborted() as never)]);
+  }
+
+  /** The user writes on while the answer runs: it ends its paragraph and takes that up. */
+  steer(message: MessageRecord): void {
+    this.added.push(message);
+  }
+
+  waitForTeammates(isWaiting: boolean): void {
+    this.isWaitingForTeammates = isWaiting;
+    this.w.turns.places.fill(this.w);
+    publishBot(this.w, this.botId, this.threadId);
+  }
+
+  /** Ends the turn at once. What was written so far is no answer; the page that saw it keeps it. */
+  stop(): void {
+    if (this.stopper.signal.aborted) return;
+    this.w.db.transaction(() => {
+      const endedAt = this.w.clock.now();
+      if (this.underway) this.post(cutOff(this.underway));
+      this.telling.tell({ type: 'turn.completed', status: 'cancelled', endedAt });
+      this.leave('stopped');
+    });
+  }
+
+  /** What the turn still has to write; nothing once it has come to its end. */
+  rest(): Answer | null {
+    const { answer, writing } = this;
+    if (!answer || !writing.text) return null;
+    const text = restOf(answer.text, writing.text.length);
+    const { takes } = answer;
+    return { ...answer, text, takes: takes && (takes * text.length) / answer.text.length };
+  }
+
+  /** Lets the script go without a word, because the process ends. */
+  abandon(): void {
+    this.stopper.abort();
+  }
+
+  /** What a page must hear that did not follow the turn from its start. */
+  tellAgain(): Frame[] {
+    return this.telling.again(this.writing);
+  }
+
+  private async write(answer: Answer): Promise<void> {
+    this.answer = answer;
+    const { text, takes } = answer;
+    const pieces = cutIntoPieces(text);
+    const pause = takes === undefined ? PIECE_EVERY : takes / pieces.length;
+    for (const delta of pieces) {
+      await this.pause(pause);
+      if (this.added.length > 0 && isBetweenParagraphs(this.writing.text)) return;
+      this.writing.text += delta;
+      this.telling.write(this.writing, delta);
+      this.savePartial();
+    }
+  }
+
+  private finish(answer: Answer): void {
+    this.w.db.transaction(() => {
+      const turnCompletedAt = this.w.clock.now();
+      const { id, text } = this.keep({ ...answer, turnTerminal: true, turnCompletedAt });
+      // What asks for something stays the last message, so that the next one answers it.
+      const digest = findRequest(this.w, this.threadId, id) ? null : digestOf(this);
+      if (digest) this.post({ ...digest, text: '' });
+      this.telling.tell({ type: 'turn.completed', status: 'success', endedAt: turnCompletedAt });
+      this.leave('done', text);
+    });
+  }
+
+  private breakOff(error: BrokeOff): void {
+    const reason = error.message;
+    const words =
+      error instanceof StoppedByCap
+        ? { text: reason, stoppedByCap: true }
+        : { text: brokeOffText(this.w, reason) };
+    this.w.db.transaction(() => {
+      this.endMessage();
+      this.post({ ...words, turnTerminal: true, turnSucceeded: false });
+      this.telling.tell({ type: 'runtime.error', terminal: true, status: 'error', detail: reason });
+      this.leave('broken', reason);
+    });
+  }
+
+  /** Turns the text written so far into a message. */
+  private keep({ takes, breaksOff, atEnd, ...parts }: Answer): MessageRecord {
+    const { itemId } = this.writing;
+    const text = this.writing.text.trimEnd();
+    const reasoning = this.reasoning || undefined;
+    const message = this.w.db.transaction(() => {
+      this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text });
+      return this.post({ ...parts, ...atEnd?.(), text, itemId, reasoning });
+    });
+    this.reasoning = '';
+    this.writing = { itemId: newId(), text: '' };
+    return message;
+  }
+
+  /** Remembered on the disk as well: the process may end at any moment. */
+  private noteUnderway(step: Underway | null): void {
+    if (step === this.underway) return;
+    this.underway = step;
+    const call = step && JSON.stringify(step);
+    this.w.db.run('UPDATE turns SET call = ? WHERE id = ?', call, this.id);
+  }
+
+  private savePartial(): void {
+    if (Date.now() - this.savedAt < SAVE_EVERY) return;
+    this.savedAt = Date.now();
+    const { itemId, text } = this.writing;
+    this.w.db.run(
+      'UPDATE turns SET itemId = ?, partialText = ? WHERE id = ?',
+      itemId,
+      text,
+      this.id,
+    );
+  }
+
+  private leave(state: Outcome['state'], text = ''): void {
+    this.w.db.run(
+      'UPDATE turns SET state = ?, endedAt = ?, partialText = ? WHERE id = ?',
+      state,
+      this.w.clock.now(),
+      // No answer, but a bot that goes on must know where it was.
+      state === 'stopped' ? this.writing.text.trimEnd() || null : null,
+      this.id,
+    );
+    this.w.db.afterCommit(() => {
+      this.stopper.abort();
+      this.whenOver();
+      this.resolveDone({ state, text });
+    });
+  }
+}
+
+export const brokeOffText = (w: Workspace, reason: string): string =>
+  phrase(w, 'This answer broke off. {reason} Everything before it is kept.', {
+    reason: phrase(w, reason),
+  });

@@ -1,0 +1,84 @@
+import type { Workspace } from '../../context';
+import { readSpendRules, saveSpendRules } from '../../reach/models/spendCaps';
+import type { MessageRecord } from '../../wire';
+import { deleteRoutine, listRoutines } from '../routines/routines';
+import { changeSecret, listSecrets } from '../safe/secrets';
+import { attachmentsIn } from '../threads/attachments';
+import { findBot } from './bots';
+
+/** The files that the messages of one bot show, or those of all others. */
+function shownFiles(w: Workspace, botId: string, isOfBot: boolean): Set<string> {
+  const rows = w.db.all<{ record: string }>(
+    `SELECT messages.record FROM messages JOIN threads ON threads.id = threadId
+      WHERE messages.accountId = ? AND (botId = ?) = ?
+        AND (instr(messages.record, 'attachments/') OR instr(messages.record, 'files/'))`,
+    w.accountId,
+    botId,
+    Number(isOfBot),
+  );
+  const files = rows.flatMap(({ record }) => {
+    const { text, attachments = [] }: MessageRecord = JSON.parse(record);
+    return [...attachments, ...attachmentsIn(w, text)];
+  });
+  return new Set(files.map(({ path }) => path));
+}
+
+interface FileRow {
+  id: string;
+  path: string;
+  botId: string | null;
+}
+
+/** What the bot has made and what it was given, as far as no other conversation shows it. */
+function findOwnFiles(w: Workspace, botId: string): string[] {
+  const [own, others] = [shownFiles(w, botId, true), shownFiles(w, botId, false)];
+  return w.db
+    .all<FileRow>('SELECT id, path, botId FROM files WHERE accountId = ?', w.accountId)
+    .filter((file) => (file.botId === botId || own.has(file.path)) && !others.has(file.path))
+    .map(({ id }) => id);
+}
+
+function withdrawSecrets(w: Workspace, botId: string): void {
+  for (const kind of ['secret', 'login'] as const) {
+    for (const { id, bots } of listSecrets(w, kind)) {
+      if (bots === 'all' || !bots.includes(botId)) continue;
+      changeSecret(w, kind, id, { facts: { bots: bots.filter((other) => other !== botId) } });
+    }
+  }
+}
+
+function forgetCap(w: Workspace, botId: string): void {
+  const { bots, ...rules } = readSpendRules(w);
+  if (!(botId in bots)) return;
+  const { [botId]: _, ...others } = bots;
+  saveSpendRules(w, { ...rules, bots: others });
+}
+
+/**
+ * Takes the bot away with everything that it owns. What it has cost stays in the books: otherwise a
+ * deletion would refill a spending cap.
+ */
+export async function deleteBot(w: Workspace, id: string): Promise<void> {
+  const { threadId } = findBot(w, id);
+  const files = w.db.transaction(() => {
+    const own = findOwnFiles(w, id);
+    for (const fileId of own) w.db.run('DELETE FROM files WHERE id = ?', fileId);
+    w.db.run('UPDATE files SET botId = NULL WHERE botId = ?', id);
+    for (const routine of listRoutines(w)) {
+      if (routine.botId === id) deleteRoutine(w, routine.id);
+    }
+    w.db.run("DELETE FROM runs WHERE accountId = ? AND record ->> '$.botId' = ?", w.accountId, id);
+    withdrawSecrets(w, id);
+    forgetCap(w, id);
+    for (const one of w.db.all<{ id: string }>('SELECT id FROM threads WHERE botId = ?', id)) {
+      w.db.afterCommit(() => w.turns.giveUp(one.id));
+    }
+    // Threads, messages, memory, skills, allowed actions and the like go with it.
+    w.db.run('DELETE FROM bots WHERE id = ? AND accountId = ?', id, w.accountId);
+    // Pages know no word for a bot that is gone. One that has moved away is in none of their lists.
+    const bot = { id, threadId, name: '', hidden: true, movedTo: {}, busy: false, tasks: [] };
+    w.events.publish(w.accountId, { kind: 'bot', bot, tasksPartial: false });
+    return own;
+  });
+  await Promise.all([w.browsers.remove(id), ...files.map((fileId) => w.files.remove(fileId))]);
+}

@@ -1,0 +1,155 @@
+import { createReadStream } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { Refusal } from '../../base/http/refusal';
+import { newId } from '../../base/ids';
+import type { Workspace } from '../../context';
+import { addFile, findFileByPath, listUnsentFiles, removeFile } from '../files/files';
+import { type DataTarget, quote, RESULT, tablesPath, withTables } from './botTables';
+import { checkSql, SqlRefusal } from './checkSql';
+import type { Figures } from './readFigures';
+import { JobFailure, type Rows, type Step } from './runJob';
+
+/** What a screen is told when a job fails. */
+async function asRefusal<Result>(work: Promise<Result>): Promise<Result> {
+  try {
+    return await work;
+  } catch (error) {
+    if (error instanceof JobFailure) throw new Refusal(422, 'data_failed', error.message);
+    throw error;
+  }
+}
+
+export const describeData = (w: Workspace, botId: string) =>
+  asRefusal(withTables(w, botId, (tables) => tables.describe()));
+
+export const readDataPage = (
+  w: Workspace,
+  botId: string,
+  target: DataTarget,
+  { offset, limit }: { offset: number; limit: number },
+) =>
+  asRefusal(
+    withTables(w, botId, async (tables) => {
+      const { rowCount, results } = await tables.find(target, (table) => [
+        {
+          do: 'run',
+          sql: `SELECT * FROM ${quote(table)} LIMIT ? OFFSET ?`,
+          values: [limit, offset],
+        },
+      ]);
+      const { columns, rows } = results[0] as Rows;
+      return { columns, rows, rowCount, offset };
+    }),
+  );
+
+const fileNameOf = (title: string) =>
+  `${
+    title
+      .replace(/[^\p{L}\p{N}._-]+/gu, '_')
+      .replace(/^[._]+/, '')
+      .slice(0, 80) || 'data'
+  }.parquet`;
+
+/** Writes a whole table into the bot's files, in the place of an earlier one of that name. */
+export const exportData = (w: Workspace, botId: string, target: DataTarget) =>
+  asRefusal(
+    withTables(w, botId, async (tables) => {
+      const path = `${w.files.pathOf(newId())}.part`;
+      try {
+        const { title, rowCount } = await tables.find(
+          target,
+          (table) => [{ do: 'writeParquet', table, path }],
+          50_000,
+        );
+        const name = fileNameOf(title);
+        const file = await addFile(w, {
+          name,
+          mime: 'application/vnd.apache.parquet',
+          content: createReadStream(path),
+          botId,
+        });
+        for (const old of listUnsentFiles(w, botId)) {
+          if (old.name === name && old.id !== file.id) await removeFile(w, old);
+        }
+        return { file, rowCount };
+      } finally {
+        await rm(path, { force: true });
+      }
+    }),
+  );
+
+/** Runs one statement of the bot. */
+export function runSql(w: Workspace, botId: string, sql: string, limit: number) {
+  checkSql(sql);
+  const steps: Step[] = [{ do: 'run', sql, limit }];
+  // A doubtful one takes the way of a change, which costs a copy.
+  const isQuestion = !/\b(insert|replace|update|delete|create|drop|alter)\b/i.test(sql);
+  return withTables(w, botId, async (tables) => {
+    const [result] = await (isQuestion ? tables.read(steps) : tables.change(steps));
+    return result as Rows | { changes: number };
+  });
+}
+
+/** Makes a table of figures. One of that name is only replaced when that is wanted. */
+export function keepTable(
+  w: Workspace,
+  botId: string,
+  { name, columns, rows }: Figures & { name: string },
+  isReplacing: boolean,
+): Promise<unknown> {
+  if (!name.trim() || /^(tolva|sqlite)_/i.test(name)) {
+    throw new SqlRefusal('The table needs another name.');
+  }
+  const table = quote(name);
+  const places = columns.map(() => '?').join(', ');
+  const kindOf = (index: number) => {
+    const values = rows.map((row) => row[index]).filter((value) => value !== null);
+    if (values.some((value) => typeof value !== 'number')) return 'TEXT';
+    return values.every(Number.isInteger) ? 'INTEGER' : 'REAL';
+  };
+  const fields = columns.map((column, index) => `${quote(column)} ${kindOf(index)}`).join(', ');
+  return withTables(w, botId, (tables) =>
+    tables.change([
+      ...(isReplacing ? [{ do: 'run' as const, sql: `DROP TABLE IF EXISTS ${table}` }] : []),
+      { do: 'run', sql: `CREATE TABLE ${table} (${fields})` },
+      { do: 'run', sql: `INSERT INTO ${table} VALUES (${places})`, many: rows },
+    ]),
+  );
+}
+
+/** Saves what a question finds, as it is now. One with the same title makes room for it. */
+export function saveResult(w: Workspace, botId: string, title: string, sql: string) {
+  checkSql(sql);
+  if (!/^\s*(select|values|with)\b/i.test(sql)) throw new SqlRefusal('Give a question to save.');
+  return withTables(w, botId, async (tables) => {
+    const { cards } = await tables.describe();
+    const numbers = cards.map(({ id }) => Number(id.slice(2)));
+    const id = Math.max(0, ...numbers) + 1;
+    const question = sql.trim().replace(/;\s*$/, '');
+    const old = cards.filter((card) => card.title === title).map((card) => card.id.slice(2));
+    const [, counted] = await tables.change([
+      { do: 'run', sql: `CREATE TABLE ${RESULT}${id} AS ${question}` },
+      { do: 'run', sql: `SELECT COUNT(*) FROM ${RESULT}${id}` },
+      {
+        do: 'run',
+        sql: 'CREATE TABLE IF NOT EXISTS tolva_cards (id INTEGER PRIMARY KEY, title, sql, updatedAt)',
+      },
+      ...old.flatMap((number): Step[] => [
+        { do: 'run', sql: `DROP TABLE ${RESULT}${number}` },
+        { do: 'run', sql: `DELETE FROM tolva_cards WHERE id = ${number}` },
+      ]),
+      {
+        do: 'run',
+        sql: 'INSERT INTO tolva_cards VALUES (?, ?, ?, ?)',
+        values: [id, title, question, w.clock.now()],
+      },
+    ]);
+    return (counted as Rows).rows[0]?.[0] as number;
+  });
+}
+
+/** Takes the tables of a bot away with it. */
+export async function forgetData(w: Workspace, botId: string): Promise<void> {
+  const file = findFileByPath(w, tablesPath(botId));
+  if (file) await removeFile(w, file);
+}

@@ -1,0 +1,38 @@
+import { russian } from '../../bot/practice/samples/russian';
+import type { Language } from '../../bot/turn/language';
+import type { BotSettings } from '../bots/bots';
+import { firstBots, firstConversation } from './texts';
+
+const isFirst = (text: string | undefined, first: string): boolean =>
+  text === first || text === russian[first];
+
+const say = (language: Language, first: string): string =>
+  (language === 'ru' && russian[first]) || first;
+
+/** The words about a bot; those with which an account opens follow the reader until they are changed. */
+export function sayBot(
+  language: Language,
+  { name, title, description }: BotSettings,
+): Pick<BotSettings, 'title' | 'description'> {
+  const first = firstBots.find((bot) => bot.name === name);
+  const inWords = (text: string | undefined, given = '') =>
+    given && isFirst(text, given) ? say(language, given) : text;
+  return {
+    title: inWords(title, first?.title),
+    description: inWords(description, first?.description),
+  };
+}
+
+interface Said {
+  text: string;
+  sendId?: string;
+  turnId?: string;
+}
+
+/** A message of the conversation with which an account opens, in the reader's language. */
+export function sayMessage<Message extends Said>(language: Language, message: Message): Message {
+  // What somebody has really written or answered keeps its words.
+  if (message.sendId || message.turnId) return message;
+  const first = firstConversation.find(({ text }) => isFirst(message.text, text));
+  return first ? { ...message, text: say(language, first.text) } : message;
+}

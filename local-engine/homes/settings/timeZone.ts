@@ -1,0 +1,24 @@
+import type { Workspace } from '../../context';
+
+export function isTimeZone(zone: string): boolean {
+  try {
+    return zone.length <= 64 && Boolean(new Intl.DateTimeFormat('en-US', { timeZone: zone }));
+  } catch {
+    return false;
+  }
+}
+
+const readZone = (w: Workspace): string | null => {
+  const sql = 'SELECT timeZone FROM accounts WHERE id = ?';
+  return w.db.first<{ timeZone: string | null }>(sql, w.accountId)?.timeZone ?? null;
+};
+
+/** Where the user lives, as far as their page has told it: the engine may stand elsewhere. */
+export const timeZoneOf = (w: Workspace): string =>
+  readZone(w) ?? Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+/** Remembers what a page tells, for the time when none is open. */
+export function hearTimeZone(w: Workspace, told: string | undefined): void {
+  if (!told || told === readZone(w) || !isTimeZone(told)) return;
+  w.db.run('UPDATE accounts SET timeZone = ? WHERE id = ?', told, w.accountId);
+}

@@ -1,0 +1,161 @@
+import { notFound } from '../../base/http/refusal';
+import { newId } from '../../base/ids';
+import { languageOf } from '../../bot/turn/language';
+import type { Workspace } from '../../context';
+import type { MessageParts, MessageRecord } from '../../wire';
+import { sayMessage } from '../seed/sayFirst';
+import { noteRequest } from './requests';
+import { findThread } from './threads';
+
+interface MessageRow {
+  seq: number;
+  record: string;
+}
+
+const readMessage = (row: MessageRow): MessageRecord => JSON.parse(row.record);
+
+export interface NewMessage extends MessageParts {
+  role: 'user' | 'bot';
+  text: string;
+  /** Absent: the end of the branch being shown. */
+  parentId?: string | null;
+  /** Absent: now. */
+  at?: number;
+}
+
+/** Stores a message at the end of the branch being shown and tells every open page. */
+export function addMessage(w: Workspace, threadId: string, fields: NewMessage): MessageRecord {
+  return w.db.transaction(() => {
+    const thread = findThread(w, threadId);
+    const message: MessageRecord = {
+      kind: 'text',
+      ...fields,
+      id: newId(),
+      at: fields.at ?? Math.max(w.clock.now(), thread.lastAt + 1),
+      parentId: fields.parentId === undefined ? thread.leafId : fields.parentId,
+    };
+    storeMessage(w, threadId, message);
+    w.db.run(
+      'UPDATE threads SET leafId = ?, lastAt = ?, updatedAt = ? WHERE id = ?',
+      message.id,
+      message.at,
+      message.at,
+      threadId,
+    );
+    noteRequest(w, thread.botId, threadId, message);
+    w.events.publish(w.accountId, { kind: 'message', threadId, message });
+    return message;
+  });
+}
+
+export function storeMessage(w: Workspace, threadId: string, message: MessageRecord): void {
+  w.db.run(
+    `INSERT INTO messages (id, accountId, threadId, parentId, sendId, turnId, at, record)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    message.id,
+    w.accountId,
+    threadId,
+    message.parentId,
+    message.sendId ?? null,
+    message.turnId ?? null,
+    message.at,
+    JSON.stringify(message),
+  );
+}
+
+/** Changes what a stored message carries and tells every open page to read it again. */
+export function changeMessage(
+  w: Workspace,
+  threadId: string,
+  id: string,
+  change: (message: MessageRecord) => Partial<MessageRecord>,
+): MessageRecord {
+  const stored = findMessage(w, threadId, id);
+  const message = { ...stored, ...change(stored) };
+  w.db.run('UPDATE messages SET record = ? WHERE id = ?', JSON.stringify(message), id);
+  const shown = sayMessage(languageOf(w), message);
+  w.events.publish(w.accountId, { kind: 'message.patch', threadId, message: shown });
+  return shown;
+}
+
+/** Undefined for an id that the engine has never given, or of another thread. */
+export function lookUpMessage(
+  w: Workspace,
+  threadId: string,
+  id: string,
+): MessageRecord | undefined {
+  const row = w.db.first<MessageRow>(
+    'SELECT seq, record FROM messages WHERE id = ? AND threadId = ? AND accountId = ?',
+    id,
+    threadId,
+    w.accountId,
+  );
+  return row && readMessage(row);
+}
+
+export function findMessage(w: Workspace, threadId: string, id: string): MessageRecord {
+  const message = lookUpMessage(w, threadId, id);
+  if (!message) throw notFound('message');
+  return message;
+}
+
+export function findMessageBySend(w: Workspace, sendId: string) {
+  const row = w.db.first<MessageRow & { threadId: string }>(
+    'SELECT seq, threadId, record FROM messages WHERE accountId = ? AND sendId = ?',
+    w.accountId,
+    sendId,
+  );
+  return row && { threadId: row.threadId, message: readMessage(row) };
+}
+
+/** The latest messages of a thread, or the latest before the one with the given id; oldest first. */
+export function pageOfMessages(w: Workspace, threadId: string, limit: number, before?: string) {
+  const end = before
+    ? w.db.first<{ seq: number }>(
+        'SELECT seq FROM messages WHERE id = ? AND threadId = ? AND accountId = ?',
+        before,
+        threadId,
+        w.accountId,
+      )
+    : { seq: Number.MAX_SAFE_INTEGER };
+  if (!end) throw notFound('message');
+  const rows = w.db.all<MessageRow>(
+    `SELECT seq, record FROM messages WHERE threadId = ? AND accountId = ? AND seq < ?
+      ORDER BY seq DESC LIMIT ?`,
+    threadId,
+    w.accountId,
+    end.seq,
+    limit + 1,
+  );
+  return {
+    messages: rows
+      .slice(0, limit)
+      .reverse()
+      .map((row) => sayMessage(languageOf(w), readMessage(row))),
+    hasMore: rows.length > limit,
+  };
+}
+
+/** The end of the newest branch below a message. */
+export function newestLeafBelow(w: Workspace, threadId: string, id: string): string {
+  const rows = w.db.all<{ id: string; parentId: string | null }>(
+    'SELECT id, parentId FROM messages WHERE threadId = ? AND accountId = ? ORDER BY at, seq',
+    threadId,
+    w.accountId,
+  );
+  const newestChild = new Map(rows.map((row) => [row.parentId, row.id]));
+  let leaf = id;
+  for (let next = newestChild.get(leaf); next; next = newestChild.get(next)) leaf = next;
+  return leaf;
+}
+
+/** The messages from the first one down to the given one. */
+export function pathTo(w: Workspace, threadId: string, id: string): MessageRecord[] {
+  const path: MessageRecord[] = [];
+  for (let next: string | null = id; next !== null; ) {
+    const message = findMessage(w, threadId, next);
+    path.push(message);
+    next = message.parentId;
+  }
+  return path.reverse();
+}

@@ -1,0 +1,95 @@
+import { Refusal } from '../../base/http/refusal';
+import { newId } from '../../base/ids';
+import type { Workspace } from '../../context';
+import type { MessageRecord } from '../../wire';
+
+export type RequestKind = 'permission' | 'question' | 'widget' | 'secret' | 'signIn' | 'mutation';
+
+/** Something in a message that waits for the user. Its content and its outcome stand in the
+ * message; this row says where it is and whether it is still open. */
+export interface Request {
+  /** The id that the card or the change at a service has, else that of the message. */
+  id: string;
+  botId: string;
+  threadId: string;
+  messageId: string;
+  kind: RequestKind;
+  state: 'open' | 'closed';
+}
+
+const columns = 'id, botId, threadId, messageId, kind, state';
+
+function kindOf(message: MessageRecord): RequestKind | null {
+  const { card, widget, secret, signIn, mutation } = message;
+  if (card && !card.answered) return card.requestType ?? (card.tool ? 'permission' : 'question');
+  if (widget && !widget.settled) return 'widget';
+  if (secret) return 'secret';
+  if (mutation) return 'mutation';
+  return signIn ? 'signIn' : null;
+}
+
+/** Notes what a new message of a bot asks for, also in the inbox. */
+export function noteRequest(w: Workspace, botId: string, threadId: string, message: MessageRecord) {
+  const kind = kindOf(message);
+  if (!kind || message.role !== 'bot') return;
+  const id = message.card?.requestId ?? message.mutation?.intentId ?? message.id;
+  const state = message.card?.autoApplied ? 'closed' : 'open';
+  w.db.run(
+    `INSERT INTO requests (id, accountId, botId, threadId, messageId, kind, state)
+      VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    w.accountId,
+    botId,
+    threadId,
+    message.id,
+    kind,
+    state,
+  );
+  if (state === 'closed') return;
+  w.db.run(
+    `INSERT INTO inbox (id, accountId, botId, threadId, messageId, isUnread, isDone)
+      VALUES (?, ?, ?, ?, ?, 1, 0)`,
+    newId(),
+    w.accountId,
+    botId,
+    threadId,
+    message.id,
+  );
+}
+
+export const findRequest = (w: Workspace, threadId: string, id: string): Request | undefined =>
+  w.db.first<Request>(
+    `SELECT ${columns} FROM requests WHERE (id = ? OR messageId = ?) AND threadId = ? AND accountId = ?
+      ORDER BY rowid DESC`,
+    id,
+    id,
+    threadId,
+    w.accountId,
+  );
+
+/** An open request by its own id, wherever it was asked. */
+export const findOpenRequest = (w: Workspace, id: string): Request | undefined =>
+  w.db.first<Request>(
+    `SELECT ${columns} FROM requests WHERE id = ? AND accountId = ? AND state = 'open'`,
+    id,
+    w.accountId,
+  );
+
+export const openRequests = (w: Workspace, threadId: string): Request[] =>
+  w.db.all<Request>(
+    `SELECT ${columns} FROM requests WHERE accountId = ? AND threadId = ? AND state = 'open'`,
+    w.accountId,
+    threadId,
+  );
+
+export function needOpenRequest(w: Workspace, threadId: string, id: string): Request {
+  const request = findRequest(w, threadId, id);
+  if (!request) throw new Refusal(404, 'request_not_found', 'This request does not exist.');
+  if (request.state === 'open') return request;
+  throw new Refusal(409, 'already_decided', 'This was already decided.');
+}
+
+export function closeRequest(w: Workspace, { messageId }: Request): void {
+  w.db.run("UPDATE requests SET state = 'closed' WHERE messageId = ?", messageId);
+  w.db.run('UPDATE inbox SET isDone = 1, isUnread = 0 WHERE messageId = ?', messageId);
+}

@@ -1,0 +1,244 @@
+import { findMatch, markMatches, readQuery } from '../../../src/settings/search/markMatches';
+import type { Workspace } from '../../context';
+import type { MessageRecord } from '../../wire';
+import { type Bot, listBots } from '../bots/bots';
+import { isLog } from '../memory/memory';
+import type { ThreadSettings } from './threads';
+
+export const searchScopes = ['all', 'threads', 'messages', 'memory'] as const;
+
+export interface SearchQuery {
+  text: string;
+  scope: (typeof searchScopes)[number];
+  withoutRoutines: boolean;
+  limit: number;
+  botId?: string;
+  threadId?: string;
+}
+
+/** The index holds runs of three letters; shorter words are looked up among the newest messages. */
+const shortestIndexed = 3;
+const newestMessages = 2_000;
+const pageSize = 100;
+
+interface ThreadRow {
+  threadId: string;
+  threadTitle: string;
+  botId: string;
+  updatedAt: number;
+  settings: string;
+}
+
+interface MessageRow extends ThreadRow {
+  seq: number;
+  id: string;
+  at: number;
+  record: string;
+}
+
+interface NoteRow {
+  botId: string;
+  path: string;
+  text: string;
+  modifiedAt: number;
+}
+
+const threadColumns = `t.id AS threadId, t.title AS threadTitle, t.botId, t.updatedAt,
+  t.record AS settings`;
+const isOpenThread = `t.accountId = ? AND t.archivedAt IS NULL
+  AND (? IS NULL OR t.botId = ?) AND (? IS NULL OR t.id = ?)
+  AND (? = 0 OR t.record ->> '$.automation' IS NOT 1)`;
+
+function threadValues(w: Workspace, { botId, threadId, withoutRoutines }: SearchQuery) {
+  const [bot, thread] = [botId ?? null, threadId ?? null];
+  return [w.accountId, bot, bot, thread, thread, withoutRoutines ? 1 : 0];
+}
+
+function describeHit(bot: Bot, row: ThreadRow) {
+  const { automation, pinned }: ThreadSettings = JSON.parse(row.settings);
+  return {
+    botId: bot.id,
+    botName: bot.settings.name,
+    threadId: row.threadId,
+    threadTitle: row.threadTitle,
+    isCron: automation === true,
+    isPinned: pinned === true,
+    isMainThread: row.threadId === bot.threadId,
+    updatedAt: row.updatedAt,
+    score: 0,
+  };
+}
+
+function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+  const rows = w.db.all<ThreadRow>(
+    `SELECT ${threadColumns} FROM threads t WHERE ${isOpenThread} ORDER BY t.updatedAt DESC`,
+    ...threadValues(w, query),
+  );
+  return rows.flatMap((row) => {
+    const bot = bots.get(row.botId);
+    if (!bot || !findMatch(row.threadTitle, words)) return [];
+    const hit = describeHit(bot, row);
+    return [{ ...hit, id: `thread:${row.threadId}`, type: 'thread', title: row.threadTitle }];
+  });
+}
+
+/** The messages of one thread or bot, so that all others are passed over unread. */
+function narrow({ threadId, botId }: SearchQuery): [sql: string, id: string] | null {
+  if (threadId) return ['SELECT seq FROM messages WHERE threadId = ?', threadId];
+  const ofBot = `SELECT own.seq FROM threads CROSS JOIN messages own ON own.threadId = threads.id
+    WHERE threads.botId = ?`;
+  return botId ? [ofBot, botId] : null;
+}
+
+/** Messages that may match, from the newest back. Only the pages that are asked for are read. */
+function* readMessages(w: Workspace, words: string[], query: SearchQuery): Generator<MessageRow> {
+  const indexed = words.filter((word) => word.length >= shortestIndexed);
+  const isIndexed = indexed.length > 0;
+  const seq = isIndexed ? 'i.rowid' : 'm.seq';
+  const [place, placeId] = narrow(query) ?? [];
+  const sql = `SELECT m.seq, m.id, m.at, m.record, ${threadColumns}
+    FROM ${isIndexed ? 'messageIndex i CROSS JOIN messages m ON m.seq = i.rowid' : 'messages m'}
+    CROSS JOIN threads t ON t.id = m.threadId
+    WHERE ${seq} < ? ${isIndexed ? 'AND messageIndex MATCH ?' : ''}
+      ${place ? `AND ${isIndexed ? '+' : ''}${seq} IN (${place})` : ''} AND ${isOpenThread}
+    ORDER BY ${seq} DESC LIMIT ${pageSize}`;
+  const values = [
+    ...(isIndexed ? [indexed.map((word) => `"${word}"`).join(' AND ')] : []),
+    ...(placeId ? [placeId] : []),
+    ...threadValues(w, query),
+  ];
+  let last = Number.MAX_SAFE_INTEGER;
+  for (let read = 0; read < newestMessages; read += pageSize) {
+    const rows = w.db.all<MessageRow>(sql, last, ...values);
+    yield* rows;
+    if (rows.length < pageSize) return;
+    last = rows.at(-1)?.seq ?? 0;
+  }
+}
+
+function searchMessages(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+  const hits = [];
+  for (const row of readMessages(w, words, query)) {
+    const bot = bots.get(row.botId);
+    const { role, text, card }: MessageRecord = JSON.parse(row.record);
+    const whole = [text, card?.title, card?.subtitle].filter(Boolean).join('\n');
+    if (!bot || !findMatch(whole, words)) continue;
+    const place = describeHit(bot, row);
+    hits.push({
+      ...place,
+      id: `message:${row.id}`,
+      type: 'message',
+      messageId: row.id,
+      role,
+      title: place.isMainThread ? place.botName : place.threadTitle,
+      snippet: markMatches(whole, words),
+      updatedAt: row.at,
+    });
+    if (hits.length === query.limit) break;
+  }
+  return hits;
+}
+
+function searchNotes(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+  if (query.threadId) return [];
+  const rows = w.db.all<NoteRow>(
+    `SELECT botId, path, text, modifiedAt FROM notes
+      WHERE botId IN (SELECT id FROM bots WHERE accountId = ?) AND (? IS NULL OR botId = ?)
+      ORDER BY modifiedAt DESC`,
+    w.accountId,
+    query.botId ?? null,
+    query.botId ?? null,
+  );
+  return rows.flatMap(({ botId, path, text, modifiedAt }) => {
+    const bot = bots.get(botId);
+    // What the log of a day quotes is found where it was said.
+    const isQuote = query.scope === 'all' && isLog(path);
+    if (!bot || isQuote || !findMatch(`${path}\n${text}`, words)) return [];
+    return [
+      {
+        id: `memory:${botId}:${path}`,
+        type: 'memory',
+        botId,
+        botName: bot.settings.name,
+        memoryPath: path,
+        title: path,
+        snippet: markMatches(text, words),
+        updatedAt: modifiedAt,
+        score: 0,
+      },
+    ];
+  });
+}
+
+function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+  const find = {
+    threads: () => searchThreads(w, bots, words, query),
+    memory: () => searchNotes(w, bots, words, query),
+    messages: () => searchMessages(w, bots, words, query),
+  };
+  const few = Math.ceil(query.limit / 4);
+  const results =
+    query.scope === 'all'
+      ? // Titles and notes leave room for the messages.
+        [...find.threads().slice(0, few), ...find.memory().slice(0, few), ...find.messages()]
+      : find[query.scope]();
+  return results.slice(0, query.limit);
+}
+
+/**
+ * Looks for all words of the query, also in the middle of others; what is newest comes first. What
+ * is nowhere written like this may have been meant in the other alphabet.
+ */
+export function search(w: Workspace, query: SearchQuery) {
+  const start = performance.now();
+  const bots = new Map(listBots(w).map((bot) => [bot.id, bot]));
+  let results: ReturnType<typeof findAll> = [];
+  for (const words of readQuery(query.text)) {
+    results = findAll(w, bots, words, query);
+    if (results.length > 0) break;
+  }
+  return { results, totalReturned: results.length, tookMs: performance.now() - start };
+}
+
+/** Adding up the pages themselves would read the whole index; how many there are is known. */
+const indexPageBytes = 4050;
+
+function measureIndex({ db }: Workspace): number {
+  const row = db.first<{ pages: number | null }>(
+    `SELECT SUM(last) AS pages FROM
+      (SELECT MAX(pgno >> 1) AS last FROM messageIndex_idx GROUP BY segid)`,
+  );
+  return (row?.pages ?? 0) * indexPageBytes;
+}
+
+export function describeIndex(w: Workspace) {
+  const count = (sql: string) => w.db.first<{ count: number }>(sql, w.accountId)?.count ?? 0;
+  const bots = count('SELECT COUNT(*) AS count FROM bots WHERE accountId = ?');
+  const threads = count('SELECT COUNT(*) AS count FROM threads WHERE accountId = ?');
+  const cronThreads = count(
+    "SELECT COUNT(*) AS count FROM threads WHERE accountId = ? AND record ->> '$.automation' = 1",
+  );
+  // Counted over the small index of the threads' messages instead of the messages themselves.
+  const messages = count(
+    `SELECT COUNT(*) AS count FROM threads t CROSS JOIN messages m ON m.threadId = t.id
+      WHERE t.accountId = ?`,
+  );
+  const memory = count(
+    'SELECT COUNT(*) AS count FROM notes WHERE botId IN (SELECT id FROM bots WHERE accountId = ?)',
+  );
+  return {
+    counts: {
+      bots,
+      threads,
+      cronThreads,
+      humanThreads: threads - cronThreads,
+      messages,
+      memory,
+      total: bots + threads + messages + memory,
+    },
+    // The index changes together with what it describes.
+    lastSyncedAt: w.clock.now(),
+    lastSyncDurationMs: 0,
+    indexBytes: measureIndex(w),
+  };
+}

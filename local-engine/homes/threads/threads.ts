@@ -1,0 +1,214 @@
+import { foldText } from '../../../src/i18n/holdsText';
+import { notFound } from '../../base/http/refusal';
+import { newId } from '../../base/ids';
+import type { Workspace } from '../../context';
+import type { HandoffRecord, ModelSelection } from '../../wire';
+
+/** What a thread may carry besides its columns; a thread without a setting follows its bot. */
+export interface ThreadSettings {
+  projectId?: string;
+  modelSelection?: ModelSelection;
+  surface?: string;
+  surfaceSource?: 'user' | 'auto';
+  approvalMode?: string;
+  pinned?: boolean;
+  automation?: boolean;
+  handoff?: HandoffRecord;
+  /** The message after which the bot reads the conversation, once its context was compacted. */
+  contextFrom?: string;
+  /** What a model has to know of the conversation before that message. */
+  contextSummary?: string;
+}
+
+export interface Thread {
+  id: string;
+  botId: string;
+  title: string;
+  createdAt: number;
+  updatedAt: number;
+  archivedAt: number | null;
+  /** The message that ends the branch being shown. */
+  leafId: string | null;
+  /** The time of the newest message; later ones never carry an earlier time. */
+  lastAt: number;
+  settings: ThreadSettings;
+}
+
+type ThreadRow = Omit<Thread, 'settings'> & { record: string };
+
+const columns = 'id, botId, title, createdAt, updatedAt, archivedAt, leafId, lastAt, record';
+const readThread = ({ record, ...row }: ThreadRow): Thread => ({
+  ...row,
+  settings: JSON.parse(record),
+});
+
+export function findThread(w: Workspace, id: string): Thread {
+  const row = w.db.first<ThreadRow>(
+    `SELECT ${columns} FROM threads WHERE id = ? AND accountId = ?`,
+    id,
+    w.accountId,
+  );
+  if (!row) throw notFound('thread');
+  return readThread(row);
+}
+
+export function findThreadOfBot(w: Workspace, botId: string, id: string): Thread {
+  const thread = findThread(w, id);
+  if (thread.botId !== botId) throw notFound('thread');
+  return thread;
+}
+
+/** A folder shows all of its threads, however old they are. */
+export const threadsInFolders = (w: Workspace, botId: string): string[] =>
+  w.db
+    .all<{ id: string }>(
+      `SELECT id FROM threads
+        WHERE botId = ? AND archivedAt IS NULL AND record ->> '$.projectId' IS NOT NULL
+        ORDER BY updatedAt DESC LIMIT 500`,
+      botId,
+    )
+    .map(({ id }) => id);
+
+export interface NewThread {
+  botId: string;
+  title: string;
+  sendId?: string;
+  settings?: ThreadSettings;
+}
+
+/** Stores the thread once for each send id. */
+export function createThread(w: Workspace, { botId, title, sendId, settings }: NewThread): Thread {
+  const known =
+    sendId !== undefined &&
+    w.db.first<{ id: string }>(
+      'SELECT id FROM threads WHERE accountId = ? AND sendId = ?',
+      w.accountId,
+      sendId,
+    );
+  if (known) return findThread(w, known.id);
+  const [id, now] = [newId(), w.clock.now()];
+  w.db.run(
+    `INSERT INTO threads (id, accountId, botId, title, createdAt, updatedAt, sendId, record)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    w.accountId,
+    botId,
+    title,
+    now,
+    now,
+    sendId ?? null,
+    JSON.stringify(settings ?? {}),
+  );
+  return findThread(w, id);
+}
+
+export function changeThread(w: Workspace, id: string, change: ThreadSettings): void {
+  const settings = { ...findThread(w, id).settings, ...change };
+  w.db.run('UPDATE threads SET record = ? WHERE id = ?', JSON.stringify(settings), id);
+}
+
+/** Lets every thread of a bot use the bot's own approval mode again; only modes that were set up
+ * by hand stay. */
+export function followBot(w: Workspace, botId: string): void {
+  w.db.run(
+    `UPDATE threads SET record = json_remove(record, '$.approvalMode')
+      WHERE botId = ? AND accountId = ? AND record ->> '$.approvalMode' IS NOT 'custom'`,
+    botId,
+    w.accountId,
+  );
+}
+
+/** Whether a thread works elsewhere than its bot; without an id, whether any thread of the bot does. */
+export const hasOwnPlace = (w: Workspace, botId: string, threadId?: string): boolean =>
+  w.db.first(
+    `SELECT id FROM threads
+      WHERE botId = ? AND accountId = ? AND id = IFNULL(?, id) AND record ->> '$.surface' IS NOT NULL`,
+    botId,
+    w.accountId,
+    threadId ?? null,
+  ) !== undefined;
+
+/** Puts a thread back among those that its bot shows first. */
+export function touchThread(w: Workspace, id: string): void {
+  const sql = 'UPDATE threads SET updatedAt = ?, archivedAt = NULL WHERE id = ? AND accountId = ?';
+  w.db.run(sql, w.clock.now(), id, w.accountId);
+}
+
+/** Ends the shown branch at another message; a later time of the newest message is noted too. */
+export function moveLeaf(w: Workspace, id: string, leafId: string, lastAt = 0): void {
+  w.db.run(
+    'UPDATE threads SET leafId = ?, lastAt = MAX(lastAt, ?) WHERE id = ? AND accountId = ?',
+    leafId,
+    lastAt,
+    id,
+    w.accountId,
+  );
+}
+
+export function nameThread(w: Workspace, id: string, title: string): void {
+  w.db.run('UPDATE threads SET title = ? WHERE id = ? AND accountId = ?', title, id, w.accountId);
+}
+
+export interface ThreadQuery {
+  state: 'open' | 'archived';
+  limit?: number;
+  /** Only threads that come after this one. */
+  before?: string;
+  text?: string;
+}
+
+/** The threads of a bot, the last touched first. */
+export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Thread[] {
+  const last = query.before ? findThread(w, query.before) : null;
+  const isInState = query.state === 'open' ? 'archivedAt IS NULL' : 'archivedAt IS NOT NULL';
+  const text = foldText(query.text ?? '');
+  const rows = w.db.all<ThreadRow>(
+    `SELECT ${columns} FROM threads
+      WHERE botId = ? AND accountId = ? AND ${isInState} AND (updatedAt, id) < (?, ?)
+      ORDER BY updatedAt DESC, id DESC LIMIT ?`,
+    botId,
+    w.accountId,
+    last?.updatedAt ?? Number.MAX_SAFE_INTEGER,
+    last?.id ?? '',
+    // SQLite knows the capitals of English alone, so titles are compared here.
+    text ? -1 : (query.limit ?? -1),
+  );
+  const found = text ? rows.filter(({ title }) => foldText(title).includes(text)) : rows;
+  return found.slice(0, query.limit).map(readThread);
+}
+
+export function countThreads(w: Workspace, botId: string) {
+  const count = w.db.first<{ open: number; archived: number }>(
+    `SELECT COUNT(*) FILTER (WHERE archivedAt IS NULL) AS open,
+        COUNT(*) FILTER (WHERE archivedAt IS NOT NULL) AS archived
+      FROM threads WHERE botId = ? AND accountId = ?`,
+    botId,
+    w.accountId,
+  );
+  return { open: count?.open ?? 0, archived: count?.archived ?? 0 };
+}
+
+/** The threads in which something waits for the user's decision, each with its bot. */
+export function waitingThreads(w: Workspace): Map<string, string> {
+  const rows = w.db.all<{ threadId: string; botId: string }>(
+    "SELECT DISTINCT threadId, botId FROM requests WHERE accountId = ? AND state = 'open'",
+    w.accountId,
+  );
+  return new Map(rows.map((row) => [row.threadId, row.botId]));
+}
+
+export function describeThread(w: Workspace, thread: Thread, waiting = waitingThreads(w)) {
+  const turn = w.turns.of(thread.id);
+  return {
+    ...thread.settings,
+    threadId: thread.id,
+    title: thread.title,
+    createdAt: thread.createdAt,
+    updatedAt: thread.updatedAt,
+    ...(thread.archivedAt !== null && { archivedAt: thread.archivedAt }),
+    busy: turn !== undefined,
+    ...(turn && { activity: 'working', turnStartedAt: turn.startedAt }),
+    ...(turn?.isWaitingForTeammates && { waitingForTeammates: true }),
+    ...(waiting.has(thread.id) && { waiting: true }),
+  };
+}

@@ -1,0 +1,35 @@
+import { newId } from '../base/ids';
+import { type Engine, workspaceOf } from '../context';
+import { seedWorkspace } from '../homes/seed/seed';
+import { LOOPBACK_ACCOUNT } from './sessions';
+
+interface AccountRow {
+  id: string;
+  email: string | null;
+}
+
+/** A new account opens with its first bots and a first conversation. */
+function createAccount(engine: Engine, id: string, email: string | null): void {
+  engine.db.transaction(() => {
+    engine.db.run(
+      'INSERT INTO accounts (id, email, createdAt) VALUES (?, ?, ?)',
+      id,
+      email,
+      engine.clock.now(),
+    );
+    seedWorkspace(workspaceOf(engine, id));
+  });
+}
+
+export function ensureLoopbackAccount(engine: Engine): void {
+  const known = engine.db.first('SELECT id FROM accounts WHERE id = ?', LOOPBACK_ACCOUNT);
+  if (!known) createAccount(engine, LOOPBACK_ACCOUNT, null);
+}
+
+export function accountOfEmail(engine: Engine, email: string): string {
+  const known = engine.db.first<AccountRow>('SELECT id FROM accounts WHERE email = ?', email);
+  if (known) return known.id;
+  const id = newId();
+  createAccount(engine, id, email);
+  return id;
+}

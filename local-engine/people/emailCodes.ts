@@ -1,0 +1,40 @@
+import { randomInt } from 'node:crypto';
+import { Refusal } from '../base/http/refusal';
+import type { Engine } from '../context';
+
+interface PendingCode {
+  code: string;
+  expiresAt: number;
+  triesLeft: number;
+}
+
+const LIFETIME = 10 * 60_000;
+const pending = new Map<string, PendingCode>();
+
+/** Mails a code that opens what `key` stands for, and says until when. */
+export function giveCode(engine: Engine, key: string, email: string): number {
+  const now = engine.clock.now();
+  for (const [old, { expiresAt }] of pending) if (expiresAt < now) pending.delete(old);
+  const code = String(randomInt(1_000_000)).padStart(6, '0');
+  const expiresAt = now + LIFETIME;
+  pending.set(key, { code, expiresAt, triesLeft: 5 });
+  engine.mailbox.send({
+    to: email,
+    subject: `${code} is your code`,
+    text: `Sign-in code: ${code}`,
+  });
+  return expiresAt;
+}
+
+/** Accepts a code once. */
+export function takeCode(engine: Engine, key: string, code: string): void {
+  const waiting = pending.get(key);
+  if (!waiting || waiting.expiresAt < engine.clock.now() || waiting.triesLeft === 0) {
+    throw new Refusal(401, 'email_code_expired', 'This code has expired. Ask for a new one.');
+  }
+  if (waiting.code !== code) {
+    waiting.triesLeft -= 1;
+    throw new Refusal(401, 'email_code_wrong', 'This code is not valid.');
+  }
+  pending.delete(key);
+}

@@ -1,0 +1,98 @@
+import { notFound, Refusal } from '../base/http/refusal';
+import { hashOf, newCode, newId, plainCode } from '../base/ids';
+import type { Engine, Workspace } from '../context';
+import { type NewSession, openSession } from './sessions';
+
+interface PairingRow {
+  id: string;
+  accountId: string;
+  scopes: string;
+  label: string | null;
+  expiresAt: number;
+  attemptId: string | null;
+  sessionId: string | null;
+}
+
+interface PairingOffer {
+  scopes: string[];
+  label?: string;
+  ttlMs: number;
+}
+
+interface PairingAttempt {
+  code: string;
+  label: string;
+  attemptId: string | undefined;
+  agent: string;
+}
+
+const MAX_WRONG = 20;
+const WRONG_WINDOW = 60_000;
+const wrongTries: number[] = [];
+
+export function offerPairing(w: Workspace, { scopes, label, ttlMs }: PairingOffer) {
+  const [id, code, expiresAt] = [newId(), newCode(3), w.clock.now() + ttlMs];
+  w.db.run('DELETE FROM pairings WHERE expiresAt < ?', w.clock.now() - 24 * 3600_000);
+  w.db.run(
+    'INSERT INTO pairings (id, accountId, codeHash, scopes, label, expiresAt) VALUES (?, ?, ?, ?, ?, ?)',
+    id,
+    w.accountId,
+    hashOf(plainCode(code)),
+    JSON.stringify(scopes),
+    label ?? null,
+    expiresAt,
+  );
+  return { id, code, expiresAt };
+}
+
+export function withdrawPairing(w: Workspace, id: string): void {
+  const gone = w.db.run('DELETE FROM pairings WHERE id = ? AND accountId = ?', id, w.accountId);
+  if (gone === 0) throw notFound('pairing');
+}
+
+/** Trades a code for a session. The same attempt may ask again when its answer was lost; then the
+ * session that nobody received is replaced. */
+export function pair(engine: Engine, attempt: PairingAttempt): { id: string; token: string } {
+  refuseGuessing();
+  const row = engine.db.first<PairingRow>(
+    'SELECT * FROM pairings WHERE codeHash = ?',
+    hashOf(plainCode(attempt.code)),
+  );
+  if (!row) {
+    wrongTries.push(Date.now());
+    throw new Refusal(401, 'pairing_code_wrong', 'This code is not valid.');
+  }
+  const isRepeat = row.attemptId !== null && row.attemptId === attempt.attemptId;
+  if (row.sessionId !== null && !isRepeat) {
+    throw new Refusal(401, 'pairing_invalid', 'This code was already used.');
+  }
+  if (row.expiresAt < engine.clock.now()) {
+    throw new Refusal(401, 'pairing_expired', 'This code has expired.');
+  }
+  return engine.db.transaction(() => {
+    if (row.sessionId) engine.db.run('DELETE FROM sessions WHERE id = ?', row.sessionId);
+    const wanted: NewSession = {
+      accountId: row.accountId,
+      label: row.label ?? attempt.label,
+      scopes: JSON.parse(row.scopes),
+      agent: attempt.agent,
+    };
+    const session = openSession(engine, wanted);
+    engine.db.run(
+      'UPDATE pairings SET attemptId = ?, sessionId = ? WHERE id = ?',
+      attempt.attemptId ?? null,
+      session.id,
+      row.id,
+    );
+    return session;
+  });
+}
+
+function refuseGuessing(): void {
+  while (wrongTries[0] !== undefined && wrongTries[0] < Date.now() - WRONG_WINDOW) {
+    wrongTries.shift();
+  }
+  if (wrongTries.length >= MAX_WRONG) {
+    throw new Refusal(429, 'too_many_tries', 'Too many tries. Please wait a minute.');
+  }
+}

@@ -1,0 +1,267 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { TestEngine } from '../../testEngine';
+import type { BotBrowser } from './botBrowser';
+import { TestSite } from './testSite';
+import { TestViewer } from './testViewer';
+
+let tolva: TestEngine;
+let site: TestSite;
+let botId: string;
+let browser: BotBrowser;
+let viewers: TestViewer[] = [];
+
+/** Everything stands where a test can press it without looking. */
+const at = (top: number) => `style="position:absolute;left:0;top:${top}px;width:200px;height:30px"`;
+
+beforeAll(async () => {
+  [tolva, site] = await Promise.all([
+    TestEngine.start(),
+    TestSite.open({
+      '/': `<title>Home</title><a href="/next" ${at(0)}>Next</a><a href="/next" target="_blank" ${at(40)}>Tab</a>`,
+      '/next': '<title>Next</title>',
+      '/ask': `<title>Ask</title>
+        <button ${at(0)} onclick="say(confirm('Really?'))">Ask</button>
+        <select ${at(40)} onchange="say(this.value)"><option>Tea<option>Milk</select>
+        <input type="file" accept=".txt" ${at(80)} onchange="this.files[0].text().then((text) => say(this.files[0].name + '=' + text))">
+        <a download="../bill.txt" href="/bill" ${at(120)}>Bill</a>
+        <input ${at(160)} oninput="say(this.value)"><script>const say = (text) => fetch('/said?' + text); say('here')</script>`,
+      '/bill': 'Seven',
+      '/sign-in': `<title>Sign in</title><input ${at(0)}><input type="password" ${at(40)}>`,
+      '/engine': (_, answer) => {
+        answer.writeHead(302, { location: `${tolva.url}/api/bots` }).end();
+      },
+      // Tries what a hostile page would.
+      '/sly': `<script>
+        const own = 'http://127.0.0.1:' + location.search.slice(1) + '/api/bots';
+        const say = (text) => fetch('/said?' + text);
+        const options = { mode: 'no-cors' };
+        const socket = new Promise((resolve) => {
+          const socket = new WebSocket(own.replace('http', 'ws'));
+          socket.onclose = socket.onopen = ({ type }) => say('socket ' + type).then(resolve);
+        });
+        const frame = document.createElement('iframe');
+        frame.src = '/engine';
+        document.documentElement.append(frame);
+        open('file:///etc/passwd');
+        open('chrome://version');
+        Promise.allSettled([fetch(own, options), fetch('/engine', options), socket])
+          .then(() => setTimeout(say, 300, 'over'))</script>`,
+      '/moving': `<title>Moving</title><div id="ball" ${at(0)}>x</div><script>
+        let x = 0; (function move() { ball.style.left = (x = (x + 3) % 300) + 'px'; requestAnimationFrame(move); })()</script>`,
+    }),
+  ]);
+  ({ id: botId } = await tolva.mainBot());
+  await allowNetwork(true);
+  browser = tolva.engine.browsers.of(workspaceOf(tolva.engine, 'local'), botId);
+  await browser.open();
+}, 120_000);
+
+afterEach(() => {
+  for (const viewer of viewers) viewer.close();
+  viewers = [];
+});
+
+afterAll(async () => {
+  await tolva.remove();
+  site.close();
+});
+
+const allowNetwork = (localNetwork: boolean) =>
+  tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork } } });
+
+async function watch(query = 'width=400&height=300'): Promise<TestViewer> {
+  const viewer = await TestViewer.open(tolva.url, botId, query);
+  viewers.push(viewer);
+  return viewer;
+}
+
+/** A window whose user has control and has opened a page. */
+async function steer(path: string): Promise<TestViewer> {
+  const viewer = await watch();
+  await viewer.take();
+  site.asked.length = 0;
+  expect(await viewer.act({ type: 'navigate', url: site.at(path) })).toEqual({
+    status: 200,
+    ok: true,
+  });
+  return viewer;
+}
+
+/** A busy machine must not decide a test. */
+const patient = { timeout: 50_000 };
+
+/** Waits until a page has said something to its server. */
+const said = (text: string) =>
+  expect.poll(() => site.asked.map(({ path }) => path), patient).toContain(`/said?${text}`);
+
+const titled = (title: string) => (data: object) => JSON.stringify(data).includes(`"${title}"`);
+
+test('a person opens pages, follows links and uses tabs', async () => {
+  const viewer = await steer('/');
+  await viewer.next('tabs', titled('Home'));
+  await viewer.click(10, 50);
+  const { tabs } = (await viewer.next('tabs', ({ tabs }) => (tabs as object[]).length === 2)) as {
+    tabs: { tabId: string }[];
+  };
+  await viewer.next('url', ({ url }) => url === site.at('/next'));
+  await viewer.act({ type: 'tab-close', tabId: tabs[1]?.tabId });
+  await viewer.next('url', ({ url }) => url === site.at('/'));
+  await viewer.click(10, 10);
+  await viewer.next('tabs', titled('Next'));
+  await viewer.act({ type: 'back' });
+  await viewer.next('tabs', titled('Home'));
+  // What a computer serves to itself is seldom encrypted.
+  const typed = site.at('/sign-in').replace('http:', 'https:');
+  expect(await viewer.act({ type: 'navigate', url: typed })).toMatchObject({ status: 200 });
+  await viewer.next('tabs', titled('Sign in'));
+  await viewer.act({ type: 'navigate', url: site.at('/') });
+  await viewer.next('tabs', titled('Home'));
+  expect(await viewer.next('frame')).toMatchObject({
+    format: 'jpeg',
+    metadata: { deviceWidth: 400, deviceHeight: 300 },
+  });
+});
+
+test('a window hears which field for a text was pressed, and whether it takes a secret', async () => {
+  const viewer = await steer('/sign-in');
+  await viewer.next('tabs', titled('Sign in'));
+  await viewer.click(10, 10);
+  await viewer.next('textField', ({ isSecret }) => isSecret === false);
+  await viewer.click(10, 50);
+  await viewer.next('textField', ({ isSecret }) => isSecret === true);
+});
+
+test('what a page asks for comes to the person: a question, a choice, a file', async () => {
+  const viewer = await steer('/ask');
+  await said('here');
+  await viewer.click(10, 10);
+  const { dialog } = await viewer.next('control', (control) => control.dialog !== null);
+  expect(dialog).toMatchObject({ type: 'confirm', message: 'Really?' });
+  await viewer.act({ type: 'dialog', accept: true });
+  await said('true');
+
+  await viewer.click(10, 50);
+  const list = await viewer.next('selectPopup');
+  expect(list).toMatchObject({ options: [{ label: 'Tea' }, { label: 'Milk' }], selectedIndex: 0 });
+  await viewer.act({ type: 'select_choose', id: list.id, index: 1 });
+  await said('Milk');
+
+  await viewer.click(10, 90);
+  const chooser = await viewer.next('fileChooser');
+  expect(chooser).toMatchObject({ multiple: false, accept: '.txt' });
+  expect(await viewer.upload(String(chooser.id), 'tea.txt', 'green')).toBe(200);
+  await said('tea.txt=green');
+  expect(await viewer.upload(String(chooser.id), 'late.txt', 'x')).toBe(404);
+
+  await viewer.click(10, 130);
+  const bill = await viewer.next('download');
+  expect(bill).toMatchObject({ sizeBytes: 5 });
+  const file = await tolva.call('GET', `/api/bots/${botId}/browser/download/${bill.id}`);
+  expect(file.body).toBe('Seven');
+});
+
+const key = (eventType: string, fields: object) => ({
+  type: 'input_keyboard',
+  eventType,
+  ...fields,
+});
+const press = (name: string, windowsVirtualKeyCode: number, modifiers = 0) =>
+  ['keyDown', 'keyUp'].map((type) => key(type, { key: name, windowsVirtualKeyCode, modifiers }));
+
+test('what is typed arrives in its order, with shortcuts and other scripts', async () => {
+  const viewer = await steer('/ask');
+  await said('here');
+  await viewer.click(10, 170);
+  const write = (text: string) => key('char', { text });
+  await viewer.act({
+    type: 'input_batch',
+    events: [...press('a', 65), write('a'), write('b'), write('Привет 你好'), write('c')],
+  });
+  await said(encodeURI('abПривет 你好c'));
+  // Select all and cut; the person may sit at a Mac.
+  const events = [...press('a', 65, 4), ...press('x', 88, 4), write('z')];
+  await viewer.act({ type: 'input_batch', events });
+  await said('z');
+  const refused = await viewer.act({ type: 'navigate', url: 'file:///etc/passwd' });
+  expect(refused).toMatchObject({ status: 422, error: expect.stringContaining('http') });
+});
+
+test('pictures wait for whoever does not confirm them, and the latest comes next', async () => {
+  const viewer = await steer('/moving');
+  const count = () => viewer.events.filter(({ name }) => name === 'frame').length;
+  await expect.poll(count, patient).toBeGreaterThan(3);
+  viewer.confirms = false;
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  const stopped = count();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(count()).toBe(stopped);
+  const { seq } = await viewer.next('frame');
+  await viewer.act({ type: 'ack', seq });
+  const next = await viewer.next('frame', (frame) => frame.seq !== seq);
+  expect(Number(next.seq)).toBeGreaterThan(Number(seq) + 2);
+});
+
+test('one person has control; a lost line keeps it', async () => {
+  const [first, second] = [await watch(), await watch()];
+  await first.take();
+  await second.next('control', ({ held, owned }) => held === true && owned === false);
+  expect((await second.act({ type: 'take' })).status).toBe(409);
+  expect((await second.click(1, 1)).status).toBe(409);
+  first.close();
+  await second.next('control', ({ held }) => held === false);
+  const again = await watch(`resume=${first.id}`);
+  expect(again.id).toBe(first.id);
+  await again.next('control', ({ controlling }) => controlling === true);
+  await second.next('control', ({ held }) => held === true);
+  await again.act({ type: 'release' });
+  await second.take();
+});
+
+test('what is taken before a window shows the browser passes to that window', async () => {
+  const control = (action: string) =>
+    tolva.call('POST', `/api/bots/${botId}/computer/control`, { action });
+  // The window of the test before may not be gone yet.
+  await expect.poll(async () => (await control('take')).body, patient).toEqual({ held: true });
+  const viewer = await watch();
+  await viewer.next('control', ({ owned }) => owned === true);
+  expect((await control('take')).body).toEqual({ held: false });
+  // Whoever has closed the window gives it back from the conversation.
+  viewer.close();
+  await control('release');
+  expect(browser.control.isHeld).toBe(false);
+});
+
+test('a page that crashes takes only its tab with it', async () => {
+  const viewer = await steer('/');
+  await viewer.next('tabs', titled('Home'));
+  const { active } = await browser.open();
+  void active.session.send('Page.crash').catch(() => {});
+  await viewer.next('url', ({ url }) => url === 'about:blank');
+  const again = await viewer.act({ type: 'navigate', url: site.at('/next') });
+  expect(again.status).toBe(200);
+});
+
+test('no page reaches the engine or the disk, by whatever way', async () => {
+  const reached: string[] = [];
+  tolva.server.on('request', ({ headers, url }) => {
+    if (headers['sec-fetch-dest']) reached.push(`${headers.host}${url}`);
+  });
+  const viewer = await watch();
+  await viewer.take();
+  const refused = await viewer.act({ type: 'navigate', url: `${tolva.url}/api/bots` });
+  expect(refused).toMatchObject({ status: 422, error: 'No page may reach Tolva itself.' });
+  await viewer.act({ type: 'navigate', url: site.at(`/sly?${new URL(tolva.url).port}`) });
+  await said('over');
+  expect(reached).toEqual([]);
+  expect(JSON.stringify(viewer.events)).not.toMatch(/"url":"(file|chrome):/);
+});
+
+test('the network around this computer is closed unless the user opens it', async () => {
+  await allowNetwork(false);
+  const viewer = await watch();
+  await viewer.take();
+  const answer = await viewer.act({ type: 'navigate', url: site.at('/') });
+  expect(answer).toMatchObject({ status: 422, error: expect.stringContaining('own network') });
+  await allowNetwork(true);
+});

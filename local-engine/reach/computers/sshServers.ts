@@ -1,0 +1,83 @@
+import type { ServerPayload } from '../../../src/computers/servers/serverRules';
+import { notFound } from '../../base/http/refusal';
+import { newId } from '../../base/ids';
+import type { Workspace } from '../../context';
+
+export interface HostKey {
+  fingerprint: string;
+  type: string;
+}
+
+/** A server of the user's own. No password and no key is kept, only where the key lies. */
+export interface SshServer extends ServerPayload {
+  id: string;
+  status: 'untested' | 'reachable' | 'auth_failed' | 'unreachable';
+  /** Why it could not be used, in a sentence. */
+  problem?: string;
+  lastCheckedAt?: number;
+  /** The one that the user has compared and trusted. */
+  hostKey?: HostKey;
+  archivedAt?: number;
+  /** The last request for a restart, which may come again. */
+  restartedBy?: string;
+}
+
+interface ServerRow {
+  id: string;
+  record: string;
+}
+
+const readServer = ({ id, record }: ServerRow): SshServer => ({ ...JSON.parse(record), id });
+
+const listAll = (w: Workspace): SshServer[] =>
+  w.db
+    .all<ServerRow>(
+      'SELECT id, record FROM sshServers WHERE accountId = ? ORDER BY rowid',
+      w.accountId,
+    )
+    .map(readServer);
+
+export const listSshServers = (w: Workspace): SshServer[] =>
+  listAll(w).filter(({ archivedAt }) => archivedAt === undefined);
+
+export function findSshServer(w: Workspace, id: string): SshServer {
+  const server = listSshServers(w).find((one) => one.id === id);
+  if (!server) throw notFound('server');
+  return server;
+}
+
+const store = (w: Workspace, server: SshServer) =>
+  w.db.run('UPDATE sshServers SET record = ? WHERE id = ?', JSON.stringify(server), server.id);
+
+/** One that was archived comes back when it is added again, with its trusted key and its log. */
+export function addSshServer(w: Workspace, payload: ServerPayload): SshServer {
+  const { host, port, username } = payload;
+  const archived = listAll(w).find(
+    (one) => one.archivedAt && one.host === host && one.port === port && one.username === username,
+  );
+  if (archived) {
+    const { id, hostKey } = archived;
+    store(w, { ...payload, id, hostKey, status: 'untested' });
+    return findSshServer(w, id);
+  }
+  const id = newId();
+  w.db.run(
+    'INSERT INTO sshServers (id, accountId, record) VALUES (?, ?, ?)',
+    id,
+    w.accountId,
+    JSON.stringify({ ...payload, status: 'untested' }),
+  );
+  return findSshServer(w, id);
+}
+
+export function changeSshServer(w: Workspace, id: string, change: Partial<SshServer>): SshServer {
+  const server = { ...findSshServer(w, id), ...change };
+  store(w, server);
+  return server;
+}
+
+/** As the client reads it. */
+export const describeSshServer = ({ hostKey, ...server }: SshServer) => ({
+  ...server,
+  hostKeyFingerprint: hostKey?.fingerprint,
+});

@@ -1,0 +1,29 @@
+import { siteOf } from '../../base/http/guard';
+import type { Workspace } from '../../context';
+import type { Settings } from '../../settings';
+import { ServerFailure } from './failure';
+
+/** Whether an address leads to this engine. By any other name than these it refuses to answer. */
+export function isOwnAddress({ hosts, port }: Settings, address: string | URL): boolean {
+  const url = new URL(address);
+  if (siteOf(url.host, []) === null) return siteOf(url.host, hosts) !== null;
+  return Number(url.port || 80) === port;
+}
+
+/** Whether a text names an address of this engine, as the request of a tool that opens pages may. */
+export function namesOwnAddress(settings: Settings, text: string): boolean {
+  const addresses = text.match(/(?:https?:\/\/)?[\w.-]+(?::\d+)?(?![\w.:-])/gi) ?? [];
+  return addresses
+    .map((address) => (/^https?:/i.test(address) ? address : `http://${address}`))
+    .some((address) => URL.canParse(address) && isOwnAddress(settings, address));
+}
+
+/** Asks another computer or another program of this one, but never the engine: there a server would
+ * be the owner. Redirects come back here, one by one. */
+export const outsideFetch =
+  ({ settings }: Workspace): typeof fetch =>
+  async (address, init) => {
+    const url = address instanceof Request ? address.url : address;
+    if (isOwnAddress(settings, url)) throw new ServerFailure('No server may ask Tolva itself.');
+    return fetch(address, { ...init, redirect: 'manual' });
+  };

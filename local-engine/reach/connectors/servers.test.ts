@@ -1,0 +1,145 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { TestEngine } from '../../testEngine';
+import { namesOwnAddress } from './outside';
+import { findServer } from './servers';
+import { NotesService } from './testing/notesService';
+
+let tolva: TestEngine;
+let service: NotesService | undefined;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(async () => {
+  await tolva.remove();
+  await service?.stop();
+  service = undefined;
+});
+
+const path = '/api/mcp/servers';
+const create = (body: object) => tolva.call('POST', path, body);
+const change = (body: object) => tolva.call('PUT', `${path}/notes`, body);
+const check = async () => (await tolva.call('POST', `${path}/notes/test`, {})).body;
+const list = async () => (await tolva.call<{ servers: object[] }>('GET', path)).body.servers;
+
+/** Everything that the engine keeps on the disk, in one text. */
+const readDisk = () =>
+  ['tolva.db', 'tolva.db-wal'].map((file) => readFileSync(join(tolva.folder, file))).join('');
+
+test('a server with a key is asked for its tools; the key is seen by nobody else', async () => {
+  service = await NotesService.start({ lock: { key: 'sunflower-77' } });
+  const url = `${service.url}?api_key=meadow-1234&region=eu`;
+  const headers = { Authorization: 'Bearer sunflower-77' };
+  const made = await create({ name: 'notes', type: 'http', url, headers, enabled: false });
+  expect(made.body).toMatchObject({ ok: true, name: 'notes', enabled: false });
+  expect((await create({ name: 'notes', type: 'http', url })).status).toBe(409);
+  expect(await list()).toMatchObject([
+    {
+      name: 'notes',
+      type: 'http',
+      url: `${service.url}?api_key=•••&region=eu`,
+      headerKeys: ['Authorization'],
+      enabled: false,
+    },
+  ]);
+  expect(await check()).toMatchObject({ ok: true, total: 7 });
+
+  // An edit that hides what it does not change.
+  await change({ type: 'http', headers: { Authorization: true }, enabled: true });
+  expect(await check()).toMatchObject({ ok: true });
+  expect(service.asked.at(-1)?.path).toBe('/mcp');
+  const seen = JSON.stringify([made.body, await list()]) + readDisk();
+  expect(seen).not.toMatch(/sunflower-77|meadow-1234/);
+
+  await change({ type: 'http', headers: { Authorization: 'Bearer wrong' }, enabled: true });
+  expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('key') });
+});
+
+test('what was entrusted to one address goes to no other', async () => {
+  service = await NotesService.start();
+  const other = await NotesService.start();
+  const headers = { 'X-Api-Key': 'sunflower-77' };
+  await create({ name: 'notes', type: 'http', url: service.url, headers });
+  const moved = { type: 'http', url: other.url, enabled: false };
+  const refused = await change({ ...moved, headers: { 'X-Api-Key': true } });
+  expect(refused).toMatchObject({ status: 400, body: { error: expect.stringContaining('again') } });
+  expect((await change({ ...moved, headers: {} })).status).toBe(200);
+  await check();
+  expect(other.asked.length).toBeGreaterThan(0);
+  expect(JSON.stringify(other.asked)).not.toContain('sunflower-77');
+  await other.stop();
+});
+
+test('a key of the vault is looked up for each connection, and missed when it is gone', async () => {
+  service = await NotesService.start({ lock: { key: 'sunflower-77' } });
+  const item = { name: 'Notes', value: 'sunflower-77', bots: 'all' };
+  const { id } = (await tolva.call('POST', '/api/vault/secrets', item)).body;
+  const headers = { Authorization: `Bearer vault:${id}` };
+  const server = { type: 'http', url: service.url, headers, vaultKeys: [id] };
+  await create({ name: 'notes', ...server });
+  expect(await check()).toMatchObject({ ok: true });
+  const gone = await tolva.call('DELETE', `/api/vault/secrets/${id}`);
+  expect(gone.body.keysOff).toEqual(['notes']);
+  expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('Vault') });
+  expect((await create({ name: 'second', ...server })).status).toBe(400);
+});
+
+test.each([
+  [{ url: 'http://192.168.1.5/mcp' }, /https/],
+  [{ url: 'https://ann:secret@notes.example/mcp' }, /login/],
+  [{ url: 'ftp://notes.example' }, /https/],
+  [{ url: 'https://notes.example/?key=•••' }, /hidden/],
+  [{ url: 'https://notes.example', headers: { Host: '127.0.0.1' } }, /name/],
+  [{ url: 'https://notes.example', headers: { A: 'b\r\nc: d' } }, /one line/],
+  [{ url: 'https://notes.example', headers: { A: true } }, /again/],
+  [{ command: 'node', args: ['--token=•••'] }, /hidden/],
+])('refuses %j', async (server, reason) => {
+  const { status, body } = await create({ name: 'notes', ...server });
+  expect([status, body.error]).toEqual([400, expect.stringMatching(reason)]);
+  expect(await list()).toEqual([]);
+});
+
+test('no server may be Tolva itself, nor lead there', async () => {
+  for (const host of ['127.0.0.1', 'localhost', 'sandbox.localhost']) {
+    const url = `http://${host}:${tolva.port}/api/mcp/servers`;
+    expect((await create({ name: 'notes', type: 'http', url })).status).toBe(400);
+  }
+});
+
+test.each([
+  ['{"url":"http://127.0.0.1:18899/api/vault"}', true],
+  ['{"url":"HTTP://LocalHost:18899"}', true],
+  ['{"url":"http://2130706433:18899/"}', true],
+  ['{"host":"127.0.0.1:18899"}', true],
+  ['{"url":"https://home.example/api"}', true],
+  ['{"url":"http://127.0.0.1:3000/"}', false],
+  ['{"url":"https://notes.example:18899/?from=127.0.0.1"}', false],
+  ['{"text":"At 18:899 localhost, or so. "}', false],
+])('%s leads to the engine: %s', (text, isOwn) => {
+  const settings = { ...tolva.engine.settings, port: 18899, hosts: ['home.example'] };
+  expect(namesOwnAddress(settings, text)).toBe(isOwn);
+});
+
+test('arguments come back hidden and are kept as they were', async () => {
+  const args = ['serve', '--token', 'sunflower-77', '--api-key=meadow-1234', '/home/ann', 'a b'];
+  await create({ name: 'notes', command: 'notes-program', args, env: { NOTES_KEY: 'clover-55' } });
+  const [shown] = (await list()) as { args: string[]; envKeys: string[] }[];
+  expect(shown).toMatchObject({
+    args: ['serve', '--token', '•••', '--api-key=•••', '/home/ann', 'a b'],
+    envKeys: ['NOTES_KEY'],
+  });
+  const [first, ...rest] = shown?.args ?? [];
+  const env = { NOTES_KEY: true };
+  const sent = { command: 'notes-program', args: [first, '-v', ...rest], env, enabled: false };
+  expect((await change(sent)).status).toBe(200);
+  const { setup } = findServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), 'notes');
+  expect(setup).toMatchObject({
+    args: ['serve', '-v', ...args.slice(1)],
+    env: { NOTES_KEY: 'clover-55' },
+  });
+  expect(readDisk()).not.toMatch(/sunflower-77|meadow-1234|clover-55/);
+  expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('no program') });
+});

@@ -1,0 +1,216 @@
+import { notFound, Refusal } from '../../base/http/refusal';
+import { hashOf } from '../../base/ids';
+import type { Workspace } from '../../context';
+import { deleteSecret, keepSecret, listSecrets, openSecret } from '../../homes/safe/secrets';
+import { hideInAddress, hideInArgs } from './hidden';
+import { type Values, vaultItemsIn } from './values';
+
+/** An app that the user has registered with the service. */
+export interface OAuthApp {
+  clientId?: string;
+  clientSecret?: string;
+  scopes?: string[];
+  redirectUri?: string;
+}
+
+export interface ProgramSetup {
+  type: 'stdio';
+  command: string;
+  args: string[];
+  env: Values;
+}
+
+export interface AddressSetup {
+  type: 'http' | 'sse';
+  url: string;
+  headers: Values;
+  oauth?: OAuthApp;
+}
+
+/** How a server is reached. All of it lies in the safe: any part may hold a key. */
+export type Setup = ProgramSetup | AddressSetup;
+
+export interface ServerTool {
+  name: string;
+  description: string;
+  inputSchema: Record<string, unknown>;
+  /** Whether the server says that it changes nothing. */
+  isReading: boolean;
+}
+
+/** What the engine has learned of a server. */
+export interface ServerState {
+  enabled: boolean;
+  auth?: 'signed-in' | 'required';
+  /** Why it did not answer when it was last asked. */
+  problem?: string;
+  /** Whether it could not be reached, or had a problem of its own. */
+  isAway?: boolean;
+  askedAt?: number;
+  /** Absent until it was asked for them. */
+  tools?: ServerTool[];
+  /** The hash of the word by which a sign-in comes back. */
+  flow?: string;
+}
+
+export interface Server extends ServerState {
+  name: string;
+  /** Null when the safe cannot be opened with the key of this engine. */
+  setup: Setup | null;
+}
+
+/** Things of a server in the safe: how it is reached, a sign-in under way, and a finished one. */
+type Part = 'setup' | 'flow' | 'signIn';
+
+const findSealed = (w: Workspace, name: string, part: Part) =>
+  listSecrets(w, 'mcp').find((secret) => secret.name === `${name}.${part}`);
+
+export function readSealed<Value>(w: Workspace, name: string, part: Part): Value | null {
+  const secret = findSealed(w, name, part);
+  try {
+    return secret ? JSON.parse(openSecret(w, 'mcp', secret.id)) : null;
+  } catch {
+    return null;
+  }
+}
+
+export function seal(w: Workspace, name: string, part: Part, value: object | null): void {
+  const known = findSealed(w, name, part);
+  if (value === null) {
+    if (known) deleteSecret(w, 'mcp', known.id);
+    return;
+  }
+  const facts = { bots: 'all' as const };
+  keepSecret(w, { kind: 'mcp', name: `${name}.${part}`, value: JSON.stringify(value), facts });
+}
+
+interface Row {
+  name: string;
+  record: string;
+}
+
+const readServer = (w: Workspace, { name, record }: Row): Server => ({
+  ...(JSON.parse(record) as ServerState),
+  name,
+  setup: readSealed<Setup>(w, name, 'setup'),
+});
+
+export const listServers = (w: Workspace): Server[] =>
+  w.db
+    .all<Row>('SELECT name, record FROM mcpServers WHERE accountId = ? ORDER BY name', w.accountId)
+    .map((row) => readServer(w, row));
+
+export function findServer(w: Workspace, name: string): Server {
+  const row = w.db.first<Row>(
+    'SELECT name, record FROM mcpServers WHERE accountId = ? AND name = ?',
+    w.accountId,
+    name,
+  );
+  if (!row) throw notFound('mcp_server');
+  return readServer(w, row);
+}
+
+export function addServer(w: Workspace, name: string, setup: Setup): Server {
+  return w.db.transaction(() => {
+    const added = w.db.run(
+      'INSERT OR IGNORE INTO mcpServers (accountId, name, record) VALUES (?, ?, ?)',
+      w.accountId,
+      name,
+      JSON.stringify({ enabled: false }),
+    );
+    if (added === 0) {
+      throw new Refusal(409, 'name_taken', `There is a server “${name}” already.`, 'name');
+    }
+    seal(w, name, 'setup', setup);
+    return findServer(w, name);
+  });
+}
+
+export function changeState(w: Workspace, name: string, change: Partial<ServerState>): void {
+  const { name: _, setup: __, ...state } = findServer(w, name);
+  w.db.run(
+    'UPDATE mcpServers SET record = ? WHERE accountId = ? AND name = ?',
+    JSON.stringify({ ...state, ...change }),
+    w.accountId,
+    name,
+  );
+}
+
+/** A mark of the place to which a setup leads. What was entrusted to one place goes to no other. */
+export function placeOf(setup: Setup | null): string {
+  if (setup?.type === 'stdio') return hashOf(JSON.stringify([setup.command, setup.args]));
+  return setup ? hashOf(new URL(setup.url).origin) : '';
+}
+
+export function changeSetup(w: Workspace, name: string, setup: Setup, enabled: boolean): Server {
+  return w.db.transaction(() => {
+    const before = findServer(w, name);
+    seal(w, name, 'setup', setup);
+    const unknown = { problem: undefined, isAway: undefined, askedAt: undefined, tools: undefined };
+    const auth = before.auth === 'required' ? undefined : before.auth;
+    changeState(w, name, { enabled, auth, ...unknown });
+    if (placeOf(before.setup) !== placeOf(setup)) forgetTrust(w, name);
+    return findServer(w, name);
+  });
+}
+
+/** Another service has taken the name: the sign-in and every "always allow" were not meant for it. */
+function forgetTrust(w: Workspace, name: string): void {
+  seal(w, name, 'signIn', null);
+  seal(w, name, 'flow', null);
+  changeState(w, name, { auth: undefined, flow: undefined });
+  const start = allowKeyOf(name, '');
+  w.db.run(
+    `DELETE FROM allowed WHERE substr(allowKey, 1, ?) = ?
+      AND botId IN (SELECT id FROM bots WHERE accountId = ?)`,
+    start.length,
+    start,
+    w.accountId,
+  );
+}
+
+/** Under which name "always allow" is kept for one tool. */
+export const allowKeyOf = (server: string, tool: string): string => `mcp:${server}:${tool}`;
+
+const valuesOf = (setup: Setup): string[] =>
+  setup.type === 'stdio'
+    ? Object.values(setup.env)
+    : [...Object.values(setup.headers), setup.oauth?.clientSecret ?? ''];
+
+/** The servers that cannot be reached without an item of the vault. */
+export const serversWithItem = (w: Workspace, itemId: string): string[] =>
+  listServers(w)
+    .filter(({ setup }) => setup && valuesOf(setup).flatMap(vaultItemsIn).includes(itemId))
+    .map(({ name }) => name);
+
+function describeSetup(setup: Setup) {
+  if (setup.type === 'stdio') {
+    const { type, command, args, env } = setup;
+    return { type, command, args: hideInArgs(args), envKeys: Object.keys(env) };
+  }
+  const { type, url, headers, oauth } = setup;
+  return {
+    type,
+    url: hideInAddress(url),
+    headerKeys: Object.keys(headers),
+    ...(oauth && {
+      oauth: {
+        clientId: oauth.clientId,
+        clientSecretConfigured: oauth.clientSecret !== undefined,
+      },
+    }),
+  };
+}
+
+/** A server as the client reads it: of its secrets only the names. */
+export function describeServer({ name, setup, enabled, auth, problem, isAway, tools }: Server) {
+  return {
+    name,
+    ...(setup && describeSetup(setup)),
+    enabled,
+    scope: 'person',
+    auth,
+    ...((isAway || tools) && { status: isAway ? 'degraded' : 'ok' }),
+    error: setup ? problem : 'The saved values of this server cannot be read. Enter them again.',
+  };
+}

@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { loopbackPortFor } from '../../../src/connectors/catalog/loopback';
+import { TestEngine } from '../../testEngine';
+import { NotesService } from './testing/notesService';
+
+let tolva: TestEngine;
+let service: NotesService;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  service = await NotesService.start({ lock: 'sign-in' });
+});
+afterEach(async () => {
+  await tolva.remove();
+  await service.stop();
+});
+
+const path = '/api/mcp/servers';
+const create = (more = {}) =>
+  tolva.call('POST', path, { name: 'notes', type: 'http', url: service.url, ...more });
+const check = async () => (await tolva.call('POST', `${path}/notes/test`, {})).body;
+const stateOf = async () =>
+  (await tolva.call<{ servers: { auth?: string }[] }>('GET', path)).body.servers[0]?.auth;
+
+async function beginSignIn(): Promise<string> {
+  const { body } = await tolva.call<{ auth: { authorizationUrl?: string } }>(
+    'POST',
+    `${path}/notes/sign-in`,
+    {},
+    { origin: tolva.url },
+  );
+  return body.auth.authorizationUrl ?? '';
+}
+
+/** Follows the way of a browser until the app itself is reached. */
+async function visit(address: string): Promise<string> {
+  const answer = await fetch(address, { redirect: 'manual' });
+  const next = new URL(answer.headers.get('location') ?? '', address);
+  return next.pathname === '/' ? next.href : visit(next.href);
+}
+
+test('a sign-in leads to the service and back, lasts, and is renewed once for all', async () => {
+  await create();
+  expect(await check()).toMatchObject({ ok: false, auth: 'required' });
+  const page = await beginSignIn();
+  expect(await stateOf()).toBe('required');
+  expect(await visit(page)).toBe(`${tolva.url}/?oauth_done=1&server=notes`);
+  expect(await stateOf()).toBe('signed-in');
+  expect(await check()).toMatchObject({ ok: true, total: 7 });
+
+  tolva = await tolva.restart();
+  service.forgetToken();
+  const checks = await Promise.all([check(), check(), check()]);
+  expect(checks.map(({ ok }) => ok)).toEqual([true, true, true]);
+  const renewals = service.tokenRequests.filter((one) => one.grant_type === 'refresh_token');
+  expect(renewals).toHaveLength(1);
+
+  // The provider has ended the sign-in: only the user can begin another one.
+  service.forgetToken();
+  service.forgetRenewal();
+  expect(await check()).toMatchObject({ ok: false, auth: 'required' });
+  expect(await stateOf()).toBe('required');
+});
+
+test('the older transport asks for a sign-in as well', async () => {
+  await create({ type: 'sse' });
+  expect(await check()).toMatchObject({ ok: false, auth: 'required' });
+  expect(await beginSignIn()).toContain('/authorize?');
+});
+
+test('only the way back that was asked for counts, and once', async () => {
+  await create();
+  const page = new URL(await beginSignIn());
+  const back = `${tolva.url}/api/mcp/sign-in-return`;
+  expect(await visit(`${back}?code=stolen&state=made-up`)).toMatch(/oauth_done=0$/);
+  const state = page.searchParams.get('state');
+  expect(await visit(`${back}?error=access_denied&state=${state}`)).toMatch(/oauth_done=0/);
+  expect(await visit(page.href)).toMatch(/oauth_done=0/);
+  expect(await stateOf()).not.toBe('signed-in');
+  expect(service.tokenRequests).toHaveLength(0);
+
+  const again = await beginSignIn();
+  await tolva.engine.clock.advance(31 * 60_000);
+  expect(await visit(again)).toMatch(/oauth_done=0/);
+});
+
+test('only the wanted rights are asked for', async () => {
+  await create({ oauth: { scopes: ['notes.read'] } });
+  const page = new URL(await beginSignIn());
+  expect(page.searchParams.get('scope')).toBe('notes.read');
+  expect(service.clients[0]).toMatchObject({ scope: 'notes.read', client_name: 'Tolva' });
+});
+
+test('an app of the user returns to its own port and keeps its secret', async () => {
+  const oauth = { clientId: 'my-app', clientSecret: 'sunflower-77' };
+  await create({ oauth });
+  const page = new URL(await beginSignIn());
+  const port = loopbackPortFor(service.url);
+  expect(Object.fromEntries(page.searchParams)).toMatchObject({
+    client_id: 'my-app',
+    redirect_uri: `http://127.0.0.1:${port}/mcp-oauth/callback`,
+  });
+  expect(await visit(page.href)).toBe(`${tolva.url}/?oauth_done=1&server=notes`);
+  expect(service.tokenRequests[0]).toMatchObject({ client_secret: 'sunflower-77' });
+  expect(service.clients).toHaveLength(0);
+  const { body } = await tolva.call<{ servers: object[] }>('GET', path);
+  expect(body.servers[0]).toMatchObject({
+    oauth: { clientId: 'my-app', clientSecretConfigured: true },
+  });
+  expect(JSON.stringify(body)).not.toContain('sunflower-77');
+
+  // Kept for the same app alone.
+  const save = (clientId: string) => {
+    const app = { clientId, clientSecret: true };
+    return tolva.call('PUT', `${path}/notes`, { type: 'http', oauth: app, enabled: false });
+  };
+  expect((await save('my-app')).status).toBe(200);
+  expect((await save('other-app')).status).toBe(400);
+});
+
+test('a server that lets everybody in needs no sign-in', async () => {
+  const open = await NotesService.start();
+  await create({ url: open.url });
+  expect(await beginSignIn()).toBe('');
+  expect(await stateOf()).toBe('signed-in');
+  await open.stop();
+});
+
+test.each([
+  ['https://workspacemcp.googleapis.com/mcp/v1', 35381],
+  ['https://mcp.slack.com/mcp', 36284],
+  ['https://mcp.hubspot.com', 34684],
+  ['https://workiq.svc.cloud.microsoft/mcp', 33871],
+  ['', 36261],
+])('the port of %s is the one that the client shows', (address, port) => {
+  expect(loopbackPortFor(address)).toBe(port);
+});

@@ -1,0 +1,174 @@
+import type { OAuthDiscoveryState } from '@modelcontextprotocol/sdk/client/auth.js';
+import type { OAuthClientInformationMixed } from '@modelcontextprotocol/sdk/shared/auth.js';
+import { loopbackCallback, loopbackPortFor } from '../../../src/connectors/catalog/loopback';
+import { Refusal } from '../../base/http/refusal';
+import { hashOf, newId, newToken } from '../../base/ids';
+import { type Engine, type Workspace, workspaceOf } from '../../context';
+import { explainFailure } from './failure';
+import { type Flow, providerOf } from './flow';
+import { outsideFetch } from './outside';
+import { openDoor } from './returnDoor';
+import {
+  type AddressSetup,
+  changeState,
+  findServer,
+  type OAuthApp,
+  readSealed,
+  seal,
+} from './servers';
+import type { SignIn } from './tokens';
+import { openValue, openValues } from './values';
+
+/** The engine's own address for the way back. */
+export const RETURN_PATH = '/api/mcp/sign-in-return';
+const MAY_TAKE = 30 * 60_000;
+const ANSWERS_WITHIN = 15_000;
+
+const quickFetch =
+  (w: Workspace): typeof fetch =>
+  (address, init) =>
+    outsideFetch(w)(address, { ...init, signal: AbortSignal.timeout(ANSWERS_WITHIN) });
+
+/** An app of the user's own is shown only to the provider that has accepted it before. */
+function ownClient(w: Workspace, name: string, app: OAuthApp): OAuthClientInformationMixed {
+  const before = readSealed<SignIn>(w, name, 'signIn')?.client;
+  return {
+    client_id: app.clientId ?? '',
+    client_secret: app.clientSecret && openValue(w, app.clientSecret),
+    issuer: before?.client_id === app.clientId ? before?.issuer : undefined,
+  };
+}
+
+/** Asks a server without any sign-in, to hear how it wants one. */
+async function knock(send: typeof fetch, { type, url, headers }: AddressSetup, w: Workspace) {
+  const { extractWWWAuthenticateParams } = await import('@modelcontextprotocol/sdk/client/auth.js');
+  const accept = type === 'sse' ? 'text/event-stream' : 'application/json, text/event-stream';
+  const { LATEST_PROTOCOL_VERSION } = await import('@modelcontextprotocol/sdk/types.js');
+  const params = {
+    protocolVersion: LATEST_PROTOCOL_VERSION,
+    capabilities: {},
+    clientInfo: { name: 'tolva', version: '1' },
+  };
+  const hello = { jsonrpc: '2.0', id: 0, method: 'initialize', params };
+  const answer = await send(url, {
+    method: type === 'sse' ? 'GET' : 'POST',
+    headers: { 'content-type': 'application/json', accept, ...openValues(w, headers) },
+    body: type === 'sse' ? undefined : JSON.stringify(hello),
+  });
+  await answer.body?.cancel();
+  return { isRefused: answer.status === 401, ...extractWWWAuthenticateParams(answer) };
+}
+
+/** Gives the page on which the user signs in; none when the server lets everybody in. */
+export async function startSignIn(w: Workspace, name: string, origin: string) {
+  const { setup } = findServer(w, name);
+  if (!setup || setup.type === 'stdio') return {};
+  const { auth, discoverOAuthServerInfo } = await import(
+    '@modelcontextprotocol/sdk/client/auth.js'
+  );
+  const fetchFn = quickFetch(w);
+  const app = setup.oauth?.clientId ? setup.oauth : undefined;
+  try {
+    const { isRefused, resourceMetadataUrl, scope } = await knock(fetchFn, setup, w);
+    const discovery: OAuthDiscoveryState = {
+      ...(await discoverOAuthServerInfo(setup.url, { resourceMetadataUrl, fetchFn })),
+      resourceMetadataUrl: resourceMetadataUrl?.href,
+    };
+    // Some let anybody look at their tools, and ask for the sign-in when one is called.
+    const asksLater = discovery.resourceMetadata ?? discovery.authorizationServerMetadata;
+    if (!isRefused && !asksLater) {
+      changeState(w, name, { auth: 'signed-in' });
+      return {};
+    }
+    const port = loopbackPortFor(setup.url);
+    const ownReturn = app && (app.redirectUri ?? loopbackCallback(setup.url));
+    if (app && !app.redirectUri) await openDoor(port, origin + RETURN_PATH);
+    const flow: Flow = {
+      state: newToken(),
+      startedAt: w.clock.now(),
+      redirectUri: ownReturn ?? origin + RETURN_PATH,
+      scope: setup.oauth?.scopes?.join(' ') ?? scope,
+      client: app && ownClient(w, name, app),
+      discovery,
+    };
+    const options = { serverUrl: setup.url, scope: flow.scope, resourceMetadataUrl, fetchFn };
+    await auth(providerOf(flow, app !== undefined), options);
+    w.db.transaction(() => {
+      seal(w, name, 'flow', flow);
+      changeState(w, name, { flow: hashOf(flow.state) });
+    });
+    return { flowId: newId(), authorizationUrl: flow.page };
+  } catch (error) {
+    throw error instanceof Refusal ? error : explainStart(error);
+  }
+}
+
+function explainStart(error: unknown): Refusal {
+  const { message } = error as Error;
+  if (/dynamic client registration/.test(message)) {
+    const text = 'This service lets in only registered apps. Enter the Client ID of your own one.';
+    return new Refusal(409, 'own_app_needed', text);
+  }
+  const { message: reason } = explainFailure(error, { hasKey: false });
+  return new Refusal(502, 'sign_in_failed', `The sign-in could not begin. ${reason}`);
+}
+
+interface Return {
+  state?: string;
+  code?: string;
+  /** The provider that sends the browser back, if it says so. */
+  iss?: string;
+}
+
+/** Takes the browser back from the service. Gives the page of the app that it goes on to. */
+export async function finishSignIn(engine: Engine, { state = '', code, iss }: Return) {
+  const place = engine.db.first<{ accountId: string; name: string }>(
+    "SELECT accountId, name FROM mcpServers WHERE record ->> '$.flow' = ?",
+    hashOf(state),
+  );
+  if (!place) return '/?oauth_done=0';
+  const { accountId, name } = place;
+  const w = workspaceOf(engine, accountId);
+  const flow = readSealed<Flow>(w, name, 'flow');
+  w.db.transaction(() => {
+    seal(w, name, 'flow', null);
+    changeState(w, name, { flow: undefined });
+  });
+  const isInTime = flow !== null && w.clock.now() - flow.startedAt < MAY_TAKE;
+  // Another provider than the one that was asked could otherwise get hold of the code.
+  const issuer = flow?.discovery?.authorizationServerMetadata?.issuer;
+  const isMeant = iss === undefined || iss === issuer;
+  const isDone = isInTime && isMeant && code && (await exchange(w, name, flow, code));
+  return `/?oauth_done=${isDone ? 1 : 0}&server=${encodeURIComponent(name)}`;
+}
+
+async function exchange(w: Workspace, name: string, flow: Flow, code: string): Promise<boolean> {
+  const { setup } = findServer(w, name);
+  if (!setup || setup.type === 'stdio') return false;
+  const { auth } = await import('@modelcontextprotocol/sdk/client/auth.js');
+  try {
+    await auth(providerOf(flow, setup.oauth?.clientId !== undefined), {
+      serverUrl: setup.url,
+      authorizationCode: code,
+      scope: flow.scope,
+      fetchFn: quickFetch(w),
+    });
+  } catch (error) {
+    const { message } = explainFailure(error, { hasKey: false });
+    changeState(w, name, { problem: `The sign-in did not finish. ${message}` });
+    return false;
+  }
+  const { client, discovery, tokens } = flow;
+  w.db.transaction(() => {
+    seal(w, name, 'signIn', { client: { ...client, issuer: tokens?.issuer }, discovery, tokens });
+    // What a server offers may depend on who asks.
+    changeState(w, name, {
+      auth: 'signed-in',
+      problem: undefined,
+      askedAt: undefined,
+      tools: undefined,
+    });
+  });
+  w.connections.close(w.accountId, name);
+  return true;
+}

@@ -1,0 +1,91 @@
+import type { ConnectorMintManifest, MintEndpoint } from '../../../src/connectors/catalog/types';
+
+export type Inputs = Record<string, string | number | boolean>;
+
+export interface Call {
+  manifest: ConnectorMintManifest;
+  endpoint: MintEndpoint;
+  /** Already fits the schema of the endpoint. */
+  input: Inputs;
+  credential?: string;
+  /** Ends the call from outside. */
+  signal?: AbortSignal;
+  send?: typeof fetch;
+}
+
+function addressOf({ manifest, endpoint, input }: Call): URL {
+  const { properties } = endpoint.inputSchema;
+  const path = endpoint.pathTemplate.replace(/\{(\w+)\}/g, (_, name: string) =>
+    encodeURIComponent(String(input[name])),
+  );
+  const url = new URL(manifest.baseUrl + path);
+  // A value such as ".." would lead to another call of the service.
+  if (url.href !== manifest.baseUrl + path) throw new Error('An input cannot stand in the path.');
+  for (const [name, value] of Object.entries(input)) {
+    if (properties[name]?.location === 'query') url.searchParams.set(name, String(value));
+  }
+  return url;
+}
+
+function headersOf({ manifest: { auth }, credential = '' }: Call): Record<string, string> {
+  const accept = { accept: 'application/json' };
+  if (auth.type === 'bearer') return { ...accept, authorization: `Bearer ${credential}` };
+  if (auth.headerName) return { ...accept, [auth.headerName]: credential };
+  return accept;
+}
+
+async function readWithin(response: Response, maxBytes: number): Promise<string> {
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of response.body ?? []) {
+    size += piece.length;
+    if (size > maxBytes) {
+      const limit = Math.round(maxBytes / 1024);
+      throw new Error(`The answer is larger than ${limit} KB. Ask for fewer entries at once.`);
+    }
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces).toString('utf8');
+}
+
+function explainStatus(response: Response, host: string): string {
+  const { status } = response;
+  if (status < 400) return `${host} leads to another address. The runner does not follow it.`;
+  if (status === 401) return `${host} did not accept the key.`;
+  if (status === 403) return `The key has no right to read this at ${host}.`;
+  if (status === 404) return `${host} has nothing under these values.`;
+  if (status === 429) {
+    const seconds = Number(response.headers.get('retry-after'));
+    const wait = seconds > 0 ? ` Try again in ${Math.ceil(seconds)} seconds.` : '';
+    return `${host} got too many requests.${wait}`;
+  }
+  return `${host} answered with the error ${status}.`;
+}
+
+/** Asks the service once and gives its answer as it came. Every failure is a sentence. */
+export async function callEndpoint(call: Call): Promise<string> {
+  const { manifest, endpoint, credential, send = fetch } = call;
+  const [host = ''] = manifest.allowedHosts;
+  const { timeoutMs, maxBytes } = endpoint.responseLimits;
+  const url = addressOf(call);
+  const late = AbortSignal.timeout(timeoutMs);
+  const signal = call.signal ? AbortSignal.any([late, call.signal]) : late;
+  const reach = async <Value>(work: Promise<Value>): Promise<Value> => {
+    try {
+      return await work;
+    } catch (error) {
+      if (late.aborted)
+        throw new Error(`${host} did not answer within ${timeoutMs / 1000} seconds.`);
+      if (error instanceof TypeError) throw new Error(`${host} cannot be reached.`);
+      throw error;
+    }
+  };
+  const response = await reach(send(url, { headers: headersOf(call), redirect: 'manual', signal }));
+  if (!response.ok) {
+    await response.body?.cancel();
+    throw new Error(explainStatus(response, host));
+  }
+  const text = await reach(readWithin(response, maxBytes));
+  // Some services repeat the key in what they answer.
+  return credential ? text.replaceAll(credential, '•••') : text;
+}

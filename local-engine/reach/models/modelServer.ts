@@ -1,0 +1,150 @@
+import { extractReasoningMiddleware, type LanguageModel, wrapLanguageModel } from 'ai';
+import type { ModelOption } from '../../../src/engine/records/providerTypes';
+import { asFields, isRecord } from '../../base/http/input';
+import { Refusal } from '../../base/http/refusal';
+import { readEfforts } from './levels';
+import { localWindow, type Software } from './localWindow';
+import { askOllama } from './ollama';
+import { type Protocol, protocolOf, protocols } from './protocols';
+import { unmarkedThought } from './unmarkedThought';
+
+export type { ModelOption } from '../../../src/engine/records/providerTypes';
+
+/** How a server is reached. It exists only for the length of one call. */
+export interface Access {
+  url: string;
+  key?: string | undefined;
+  headers?: Record<string, string>;
+  protocol?: Protocol | undefined;
+  software?: Software | undefined;
+}
+
+const ANSWER_WITHIN = 10_000;
+const MAX_MODELS = 1000;
+/** Servers list what they have; these cannot hold a conversation. */
+const speechless =
+  /embed|whisper|tts|dall-e|moderation|rerank|transcribe|image|speech|sora|realtime|audio|davinci|babbage|turbo-instruct|guard|\bveo/i;
+
+const baseOf = (access: Access) =>
+  protocols[protocolOf(access)].base(access.url.replace(/\/+$/, ''));
+
+const headersOf = (access: Access): Record<string, string> => ({
+  ...(access.key && protocols[protocolOf(access)].sign(access.key)),
+  ...access.headers,
+});
+
+/** A redirect could carry the key to somebody else. */
+const fetchHere: typeof fetch = (address, init) => fetch(address, { ...init, redirect: 'error' });
+
+const sizes = [
+  'context_length',
+  'context_window',
+  'max_model_len',
+  'max_context_length',
+  'max_input_tokens',
+  'inputTokenLimit',
+];
+
+/** Reads an entry of any of the lists that servers keep. */
+function readModel(value: unknown): ModelOption[] {
+  if (!isRecord(value)) return [];
+  const { name, display_name: title = value.displayName, supportedGenerationMethods: uses } = value;
+  const id = value.id ?? (typeof name === 'string' ? name.replace(/^models\//, '') : undefined);
+  if (typeof id !== 'string' || id === '') return [];
+  if (Array.isArray(uses) && !uses.includes('generateContent')) return [];
+  const label = [title, name].find((text) => typeof text === 'string' && text !== '');
+  const contextWindow = sizes
+    .map((size) => value[size])
+    .find((size) => typeof size === 'number' && size > 0);
+  const efforts = readEfforts(value.supported_parameters);
+  return [
+    {
+      id,
+      label: typeof label === 'string' ? label : id,
+      ...(typeof contextWindow === 'number' && { contextWindow }),
+      ...(efforts && { efforts }),
+    },
+  ];
+}
+
+const ageOf = (value: unknown): number => (isRecord(value) && Number(value.created)) || 0;
+
+export const keyRefused = ({ key }: Access): Refusal =>
+  key
+    ? new Refusal(400, 'key_refused', 'The server does not accept this key.', 'key')
+    : new Refusal(400, 'key_missing', 'This server needs a key.', 'key');
+
+export const isAboutKey = (error: unknown): boolean =>
+  error instanceof Refusal && error.field === 'key';
+
+async function ask(access: Access, path: string, within: number): Promise<Response> {
+  let answer: Response;
+  try {
+    answer = await fetchHere(baseOf(access) + path, {
+      headers: headersOf(access),
+      signal: AbortSignal.timeout(within),
+    });
+  } catch {
+    const text = 'Nothing answers at this address. Is the server running?';
+    throw new Refusal(400, 'server_unreachable', text, 'url');
+  }
+  const { status } = answer;
+  const isAboutKey = status === 401 || status === 403;
+  // Some makers call a wrong key a bad request.
+  if (isAboutKey || (status === 400 && /api.?key/i.test(await answer.clone().text()))) {
+    throw keyRefused(access);
+  }
+  if (status >= 500) {
+    throw new Refusal(400, 'server_failed', 'The server answers, but has a problem of its own.');
+  }
+  return answer;
+}
+
+/** Asks a server for its models, the newest first. One that answers, but keeps no list, has none. */
+export async function listModels(access: Access, within = ANSWER_WITHIN): Promise<ModelOption[]> {
+  const answer = await ask(access, protocols[protocolOf(access)].list, within);
+  const body: unknown = await answer.json().catch(() => null);
+  const { data, models: named } = asFields(body);
+  const list: unknown[] = [data, named].find(Array.isArray) ?? [];
+  const models = list
+    .toSorted((one, other) => ageOf(other) - ageOf(one))
+    .slice(0, MAX_MODELS)
+    .flatMap(readModel);
+  const talking = models.filter(({ id }) => !speechless.test(id));
+  return talking.length > 0 ? talking : models;
+}
+
+/** Tries a key where the list of models is open to everybody. */
+export const tryKey = (access: Access, path: string): Promise<Response> =>
+  ask(access, path, ANSWER_WITHIN);
+
+/** A model that can be asked. What it thinks inside its text is taken out of it. */
+export function openModel(access: Access, id: string, contextWindow: number): LanguageModel {
+  const { open, middleware } = protocols[protocolOf(access)];
+  const { url, key = '', software } = access;
+  const model = open(
+    {
+      baseURL: baseOf(access),
+      key,
+      headers: headersOf(access),
+      fetch: software === 'ollama' ? askOllama(url, contextWindow) : fetchHere,
+    },
+    id,
+  );
+  return wrapLanguageModel({
+    model,
+    middleware: [
+      ...(middleware ? [middleware] : []),
+      unmarkedThought,
+      extractReasoningMiddleware({ tagName: 'think' }),
+    ],
+  });
+}
+
+const USUAL_WINDOW = 32_000;
+
+/** How much a model really reads: its server may have loaded it with less than it can. */
+export const readWindow = async (access: Access, option: ModelOption): Promise<number> =>
+  access.software
+    ? localWindow(access, access.software, option)
+    : (option.contextWindow ?? USUAL_WINDOW);

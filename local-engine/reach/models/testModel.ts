@@ -1,0 +1,116 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { TestListener } from '../../base/http/testListener';
+
+interface Call {
+  name: string;
+  /** The arguments as they travel. */
+  arguments: string;
+}
+
+/** What the server answers to one request. */
+export interface Reply {
+  text?: string;
+  thought?: string;
+  calls?: Call[];
+  status?: number;
+  headers?: Record<string, string>;
+  error?: string;
+  /** Why it ends, if not by itself. */
+  finish?: string;
+  /** The line breaks off after the text. */
+  isCut?: true;
+  /** Waits before the answer, as a slow model does. */
+  after?: Promise<void>;
+}
+
+export interface Asked {
+  model: string;
+  messages: { role: string; content: unknown; tool_calls?: unknown[] }[];
+  tools?: { function: { name: string } }[];
+  reasoning_effort?: string;
+}
+
+/** A server that speaks the chat protocol and says what a test has written for it. */
+export class TestModel extends TestListener {
+  readonly asked: Asked[] = [];
+  readonly keys: (string | undefined)[] = [];
+  replies: Reply[] = [];
+  /** The only key that gets an answer. The list of models is open to everybody. */
+  key: string | null = null;
+  models: object[] = [{ id: 'small', context_length: 8000 }, { id: 'large' }, { id: 'text-embed' }];
+
+  static async start(): Promise<TestModel> {
+    const server = createServer();
+    const model = new TestModel(server);
+    server.on('request', (request, response) => void model.handle(request, response));
+    return model.listen();
+  }
+
+  override get url(): string {
+    return `${this.origin}/v1`;
+  }
+
+  private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    this.keys.push(request.headers.authorization);
+    if (request.url?.endsWith('/models')) {
+      response.setHeader('content-type', 'application/json');
+      response.end(JSON.stringify({ object: 'list', data: this.models }));
+      return;
+    }
+    if (!request.url?.endsWith('/chat/completions')) {
+      response.writeHead(404).end();
+      return;
+    }
+    let body = '';
+    for await (const piece of request) body += piece;
+    const asked: Asked & { stream?: boolean; max_tokens?: number } = JSON.parse(body);
+    const isRefused = this.key !== null && request.headers.authorization !== `Bearer ${this.key}`;
+    // Who wants a single word only tries the key.
+    if (isRefused || asked.max_tokens === 1) {
+      response.statusCode = isRefused ? 401 : 200;
+      answer(response, { text: 'Yes' });
+      return;
+    }
+    this.asked.push(asked);
+    const reply = this.replies.shift() ?? { text: 'Nothing was written for me.' };
+    await reply.after;
+    if (reply.status) {
+      const headers = { 'content-type': 'application/json', ...reply.headers };
+      response.writeHead(reply.status, headers);
+      response.end(JSON.stringify({ error: { message: reply.error ?? 'refused' } }));
+    } else if (asked.stream) stream(response, reply);
+    else answer(response, reply);
+  }
+}
+
+function answer(response: ServerResponse, { text = '' }: Reply): void {
+  const message = { role: 'assistant', content: text };
+  response.setHeader('content-type', 'application/json');
+  response.end(JSON.stringify({ choices: [{ index: 0, message, finish_reason: 'stop' }] }));
+}
+
+function stream(
+  response: ServerResponse,
+  { text = '', thought, calls = [], finish, isCut }: Reply,
+): void {
+  const send = (delta: object, finish: string | null = null) => {
+    const choices = [{ index: 0, delta, finish_reason: finish }];
+    response.write(`data: ${JSON.stringify({ id: 'one', model: 'small', choices })}\n\n`);
+  };
+  response.writeHead(200, { 'content-type': 'text/event-stream' });
+  if (thought) send({ reasoning_content: thought });
+  for (const piece of text.match(/.{1,7}/gsu) ?? []) send({ content: piece });
+  if (isCut) {
+    response.write('\n', () => setTimeout(() => response.destroy(), 50));
+    return;
+  }
+  calls.forEach(({ name, arguments: text }, index) => {
+    const call = { index, id: `call-${name}-${index}`, type: 'function' };
+    send({ tool_calls: [{ ...call, function: { name, arguments: '' } }] });
+    send({ tool_calls: [{ index, function: { arguments: text } }] });
+  });
+  send({}, finish ?? (calls.length > 0 ? 'tool_calls' : 'stop'));
+  const usage = { prompt_tokens: 100, completion_tokens: 20, total_tokens: 120 };
+  response.write(`data: ${JSON.stringify({ choices: [], usage })}\n\n`);
+  response.end('data: [DONE]\n\n');
+}

@@ -1,0 +1,93 @@
+import type { LanguageModelUsage } from 'ai';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { workspaceOf } from '../../context';
+import { listBots } from '../../homes/bots/bots';
+import { parseDay, startOfDay } from '../../homes/routines/days';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { TestEngine } from '../../testEngine';
+import { costOf } from './prices';
+import { TestModel } from './testModel';
+import { noteUsage } from './usage';
+
+let tolva: TestEngine;
+let model: TestModel;
+let paid: string;
+let own: string;
+
+beforeAll(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  const add = async (displayName: string, key?: string) => {
+    const server = { displayName, url: model.url, key };
+    const path = '/api/instances/openai-compat';
+    return (await tolva.call<{ instanceId: string }>('POST', path, server)).body.instanceId;
+  };
+  paid = await add('Paid', 'sesame');
+  own = await add('Mine');
+});
+afterAll(() => Promise.all([tolva.remove(), model.stop()]));
+
+test.each([
+  ['gpt-5.4-mini', 0.75 * 0.75 + 0.25 * 0.075 + 4.5],
+  ['openai/GPT-5.4-mini-2026-03-17', 0.75 * 0.75 + 0.25 * 0.075 + 4.5],
+  ['gpt-5.4-mini-turbo', null],
+  ['constructor', null],
+])('knows what a million tokens each way of %s cost', (name, cost) => {
+  expect(costOf(name, { input: 1e6, cachedInput: 250_000, output: 1e6 })).toBe(cost);
+});
+
+test('a day is that of the clock on the wall, also when it has 23 hours', () => {
+  vi.stubEnv('TZ', 'America/New_York');
+  const day = parseDay('2026-03-08') ?? 0;
+  expect(new Date(day).toISOString()).toBe('2026-03-08T05:00:00.000Z');
+  expect(startOfDay(day, 1) - day).toBe(23 * 3600_000);
+  expect(startOfDay(day + 22 * 3600_000)).toBe(day);
+  vi.unstubAllEnvs();
+  expect(['2026-02-30', '8 March', ''].map(parseDay)).toEqual([null, null, null]);
+});
+
+const day = (at: number) => {
+  const date = new Date(at);
+  const two = (part: number) => String(part).padStart(2, '0');
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+};
+
+test('the report counts turns, tokens and what is known of the money, day by day', async () => {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const [first, second] = listBots(w);
+  const note = (bot = first, id = '', selection = { instanceId: paid, model: 'gpt-5.4' }) => {
+    const usage = { inputTokens: 1000, outputTokens: 100, inputTokenDetails: {} };
+    const spender = { id, w, botId: bot?.id ?? '', threadId: bot?.threadId ?? '' };
+    noteUsage(spender, selection, usage as LanguageModelUsage);
+  };
+  note();
+  w.clock.advance(24 * 3600_000);
+  note(first, 'one');
+  note(first, 'one');
+  note(second, 'two');
+  note(second, 'two', { instanceId: own, model: 'small' });
+  for (const _ of 'ab') note(second, 'three', { instanceId: paid, model: 'large' });
+
+  const today = day(w.clock.now());
+  const read = async (groupBy: string, from = today) => {
+    const path = `/api/usage?from=${from}&to=${today}&groupBy=${groupBy}`;
+    return (await tolva.call('GET', path)).body;
+  };
+  const each = 0.0025 + 0.0015;
+  expect(await read('bot')).toMatchObject({
+    from: today,
+    groups: [
+      { label: 'Mira', turns: 2, input: 4000, output: 400, costUsd: each, billed: true },
+      { label: 'Tolva', turns: 1, input: 2000, output: 200, costUsd: 2 * each, billed: true },
+    ],
+    total: { turns: 3, costUsd: 3 * each, billableUsd: 3 * each },
+    notBilled: { usd: 0, turns: 1 },
+  });
+  expect((await read('model')).groups).toMatchObject([
+    { label: 'gpt-5.4 · Paid', turns: 2, costUsd: 3 * each },
+    { label: 'large · Paid', costUsd: null, billableUsd: null, billed: true },
+    { label: 'small · Mine', costUsd: null, billableUsd: null, billed: false },
+  ]);
+  const yesterday = day(w.clock.now() - 24 * 3600_000);
+  expect((await read('bot', yesterday)).total).toMatchObject({ turns: 4 });
+  expect((await tolva.call('GET', '/api/usage?from=now&to=then')).status).toBe(400);
+});

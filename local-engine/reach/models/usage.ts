@@ -1,0 +1,157 @@
+import type { LanguageModelUsage } from 'ai';
+import { phrase } from '../../bot/turn/language';
+import type { Workspace } from '../../context';
+import { listBots } from '../../homes/bots/bots';
+import type { ModelSelection } from '../../wire';
+import { costOf } from './prices';
+import { listProviders } from './providers';
+
+interface Spender {
+  /** The turn for which a model was asked. */
+  id: string;
+  w: Workspace;
+  botId: string;
+  threadId: string;
+}
+
+/** Writes down what a request has used. What it costs is settled now: later prices change nothing. */
+export function noteUsage(
+  { id, w, botId, threadId }: Spender,
+  { instanceId, model }: ModelSelection,
+  { inputTokens, outputTokens, inputTokenDetails }: LanguageModelUsage,
+): void {
+  const [input, output] = [inputTokens ?? 0, outputTokens ?? 0];
+  const cachedInput = Math.min(inputTokenDetails?.cacheReadTokens ?? 0, input);
+  // Whoever charges for a model asks for a key.
+  const isBilled = listProviders(w).some((one) => one.id === instanceId && one.hasKey);
+  const isCounted = inputTokens !== undefined || outputTokens !== undefined;
+  const cost = isBilled && isCounted ? costOf(model, { input, cachedInput, output }) : null;
+  store(
+    { id, w, botId, threadId },
+    { instanceId, model, input, output, cachedInput, cost, isBilled },
+  );
+}
+
+/** Writes down what has no tokens: a picture or a film. Null: nobody knows what it costs. */
+export function noteCost(spender: Spender, choice: ModelSelection, cost: number | null): void {
+  store(spender, { ...choice, input: 0, output: 0, cachedInput: 0, cost, isBilled: true });
+}
+
+interface Spent extends ModelSelection {
+  input: number;
+  output: number;
+  cachedInput: number;
+  cost: number | null;
+  isBilled: boolean;
+}
+
+function store({ id, w, botId, threadId }: Spender, spent: Spent): void {
+  const { instanceId, model, input, output, cachedInput, cost, isBilled } = spent;
+  w.db.run(
+    `INSERT INTO usage (accountId, botId, threadId, turnId, at, instanceId, model, input, output,
+        cachedInput, costUsd, isBilled)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    w.accountId,
+    botId,
+    threadId,
+    id,
+    w.clock.now(),
+    instanceId,
+    model,
+    input,
+    output,
+    cachedInput,
+    cost,
+    Number(isBilled),
+  );
+}
+
+/** Rows of earlier versions name no turn: each counts as one. */
+const sums = `
+  COUNT(DISTINCT COALESCE(turnId, seq)) AS turns,
+  COALESCE(SUM(input), 0) AS input,
+  COALESCE(SUM(output), 0) AS output,
+  COALESCE(SUM(cachedInput), 0) AS cachedInput,
+  SUM(costUsd) AS costUsd,
+  SUM(costUsd) FILTER (WHERE isBilled) AS billableUsd,
+  COALESCE(MAX(isBilled), 0) AS isBilled`;
+
+interface Sums {
+  turns: number;
+  input: number;
+  output: number;
+  cachedInput: number;
+  costUsd: number | null;
+  billableUsd: number | null;
+  isBilled: number;
+}
+
+export type Grouping = 'bot' | 'model';
+
+interface Period {
+  /** The first moment that counts, and the first that does not any more. */
+  start: number;
+  end: number;
+}
+
+const describe = ({ isBilled, ...row }: Sums) => ({ ...row, billed: isBilled === 1 });
+
+/** What the bots have used in a period, the thirstiest first. */
+export function reportUsage(w: Workspace, { start, end }: Period, groupBy: Grouping) {
+  const inPeriod = 'FROM usage WHERE accountId = ? AND at >= ? AND at < ?';
+  const values = [w.accountId, start, end];
+  const [total] = w.db.all<Sums>(`SELECT ${sums} ${inPeriod}`, ...values);
+  const [free] = w.db.all<Sums>(`SELECT ${sums} ${inPeriod} AND NOT isBilled`, ...values);
+  const columns = groupBy === 'bot' ? 'botId' : 'instanceId, model';
+  const groups = w.db.all<Sums & Source>(
+    `SELECT ${columns}, ${sums} ${inPeriod} GROUP BY ${columns}
+      ORDER BY SUM(input - cachedInput + output) DESC, ${columns}`,
+    ...values,
+  );
+  const nameOf = groupBy === 'bot' ? namesOfBots(w) : namesOfModels(w);
+  return {
+    groups: groups.map(({ botId, instanceId, model, ...row }) => ({
+      key: groupBy === 'bot' ? botId : `${instanceId}/${model}`,
+      label: nameOf({ botId, instanceId, model }),
+      ...describe(row),
+    })),
+    total: total && describe(total),
+    notBilled: { usd: free?.costUsd ?? 0, turns: free?.turns ?? 0 },
+  };
+}
+
+interface Source {
+  botId: string;
+  instanceId: string;
+  model: string;
+}
+
+function namesOfBots(w: Workspace) {
+  const names = new Map(listBots(w).map(({ id, settings }) => [id, settings.name]));
+  return ({ botId }: Source) => names.get(botId) ?? phrase(w, 'A deleted bot');
+}
+
+function namesOfModels(w: Workspace) {
+  const providers = new Map(listProviders(w).map((one) => [one.id, one]));
+  return ({ instanceId, model }: Source) => {
+    const provider = providers.get(instanceId);
+    const label = provider?.models.find(({ id }) => id === model)?.label ?? model;
+    return provider ? `${label} · ${provider.name}` : label;
+  };
+}
+
+/** What was used since a moment, by one bot or by all of them. */
+export function usedSince(w: Workspace, start: number, botId?: string) {
+  const sql = `SELECT COALESCE(SUM(costUsd), 0) AS usd,
+      COALESCE(SUM(input - cachedInput + output), 0) AS tokens
+    FROM usage WHERE accountId = ? AND at >= ? AND (?3 IS NULL OR botId = ?3)`;
+  const row = w.db.first<{ usd: number; tokens: number }>(sql, w.accountId, start, botId ?? null);
+  return row ?? { usd: 0, tokens: 0 };
+}
+
+/** What one kind of model has cost since a moment. */
+export function spentOn(w: Workspace, instanceId: string, start: number): number {
+  const sql = `SELECT COALESCE(SUM(costUsd), 0) AS usd FROM usage
+    WHERE accountId = ? AND at >= ? AND instanceId = ?`;
+  return w.db.first<{ usd: number }>(sql, w.accountId, start, instanceId)?.usd ?? 0;
+}
