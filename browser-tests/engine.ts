@@ -25,6 +25,7 @@ export class TestEngine {
         PORT: String(this.port),
         TOLVA_DATA: this.data,
         TOLVA_TEST: '1',
+        TOLVA_OPEN_SIGN_UP: '1',
         ...this.env,
       },
       stdio: ['ignore', 'pipe', 'inherit'],

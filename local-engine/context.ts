@@ -9,6 +9,7 @@ import type { FileStore } from './homes/files/fileStore';
 import type { Safe } from './homes/safe/safe';
 import type { Limits } from './homes/settings/limits';
 import type { Caller } from './people/sessions';
+import type { Tries } from './people/tries';
 import type { Browsers } from './reach/browser/browsers';
 import type { PlayedComputers } from './reach/computers/playedComputers';
 import type { Connections } from './reach/connectors/connections';
@@ -30,6 +31,7 @@ export interface Engine {
   safe: Safe;
   backups: Backups;
   mailbox: Mailbox;
+  tries: Tries;
   agents: Agents;
   playedComputers: PlayedComputers;
   localServers: LocalServers;
@@ -39,7 +41,7 @@ export interface Engine {
   browsers: Browsers;
   desktops: Desktops;
   liveCalls: LiveCalls;
-  /** What each account read last: bots also speak while no page is open. */
+  /** What each person read last: bots also speak while no page is open. */
   languages: Map<string, Language>;
   /** Breaks off, with the process, what still waits for others. */
   ending: AbortSignal;
@@ -47,10 +49,13 @@ export interface Engine {
   close(): Promise<void>;
 }
 
-/** The engine as one account may use it. Functions that read or change data take it first and ask
- * for `accountId` in every query. */
+/** The engine as one person may use it in one home. Functions that read or change data take it first
+ * and ask for `accountId` in every query. */
 export interface Workspace extends Engine {
+  /** The home: whose data it is. */
   accountId: string;
+  /** The account of the person who asks. In one's own home both are the same. */
+  person: string;
   /** In which language the page reads that asks; absent where no page does. */
   language?: Language;
 }
@@ -61,7 +66,19 @@ export interface ApiEnv {
   Variables: { workspace: Workspace; caller: Caller };
 }
 
-export const workspaceOf = (engine: Engine, accountId: string): Workspace => ({
-  ...engine,
-  accountId,
-});
+export const workspaceOf = (
+  engine: Engine,
+  accountId: string,
+  person: string | null = accountId,
+): Workspace => ({ ...engine, accountId, person: person ?? accountId });
+
+/** The same home in the hands of another person, who reads a page of their own. */
+export const asPerson = (w: Workspace, person: string | null): Workspace => {
+  const wanted = person ?? w.accountId;
+  return wanted === w.person ? w : { ...w, person: wanted, language: undefined };
+};
+
+/** Who acts in the home of somebody else; nobody in the own one. Data that names only guests stays
+ * right when a backup brings it into another account. */
+export const guestIn = ({ accountId, person }: Workspace): string | undefined =>
+  person === accountId ? undefined : person;

@@ -15,6 +15,7 @@ import { FileStore } from './homes/files/fileStore';
 import { openSafe } from './homes/safe/safe';
 import { openLimits } from './homes/settings/limits';
 import { ensureLoopbackAccount } from './people/accounts';
+import { Tries } from './people/tries';
 import { Browsers } from './reach/browser/browsers';
 import { PlayedComputers } from './reach/computers/playedComputers';
 import { watchMutations } from './reach/connectors/confirm';
@@ -49,6 +50,7 @@ export function openEngine(settings: Settings): Engine {
     safe: openSafe(settings.dataFolder),
     backups: new Backups(join(settings.dataFolder, 'backups')),
     mailbox: new Mailbox(settings.isTest ? join(settings.dataFolder, 'outbox.jsonl') : undefined),
+    tries: new Tries(clock),
     agents: new Agents(),
     playedComputers: new PlayedComputers(clock),
     localServers: new LocalServers(settings.localServers),

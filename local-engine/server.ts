@@ -8,7 +8,8 @@ import { Refusal } from './base/http/refusal';
 import { keepLanguage } from './bot/turn/language';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
 import { hearTimeZone } from './homes/settings/timeZone';
-import { identify } from './people/sessions';
+import { door } from './people/access';
+import { identify } from './people/identify';
 import { stagingMint } from './routes/connectorMint';
 import { control } from './routes/control';
 import { api, openApi } from './routes/index';
@@ -20,7 +21,7 @@ import { TestRules } from './testRules';
 export function createServer(engine: Engine): Hono<ApiEnv> {
   const rules = new TestRules();
   const needCaller: MiddlewareHandler<ApiEnv> = async (c, next) => {
-    const caller = identify(engine, c.req.header('cookie'));
+    const caller = identify(engine, c);
     if (!caller) throw new Refusal(401, 'signed_out', 'Sign in to go on.');
     c.set('caller', caller);
     const workspace = workspaceOf(engine, caller.accountId);
@@ -54,7 +55,8 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     app.route('/__control', control(engine, rules));
   }
   app.route('/api', calls);
-  app.use('/__tolva-staging/*', needCaller).route('/__tolva-staging', stagingMint);
+  app.use('/__tolva-staging/*', needCaller, door('computer'));
+  app.route('/__tolva-staging', stagingMint);
   app.all('/api/*', (c) => {
     throw new Refusal(404, 'no_such_call', `The engine has no call ${c.req.method} ${c.req.path}.`);
   });

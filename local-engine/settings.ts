@@ -13,6 +13,8 @@ export interface Settings {
   /** Further names under which the app may be asked for, besides 127.0.0.1 and localhost. */
   hosts: string[];
   needsSignIn: boolean;
+  /** Whether every address may open an account by e-mail, also without an invitation. */
+  isOpen: boolean;
   isTest: boolean;
   isFast: boolean;
   /** Where model servers of this computer are looked for. */
@@ -83,6 +85,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
       .map((name) => name.trim().toLowerCase())
       .filter(Boolean),
     needsSignIn: env.TOLVA_SIGN_IN === '1',
+    isOpen: env.TOLVA_OPEN_SIGN_UP === '1',
     isTest,
     isFast: isTest && env.TOLVA_PACE === 'fast',
     // A test sees only what it has set up itself.

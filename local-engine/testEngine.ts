@@ -41,6 +41,7 @@ export class TestEngine {
       runnerPath: join(folder, 'runner.mjs'),
       hosts: [],
       needsSignIn: false,
+      isOpen: true,
       isTest: true,
       isFast: true,
       localServers: [],

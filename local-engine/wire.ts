@@ -77,6 +77,8 @@ export interface ToolCall {
 export interface MessageParts {
   kind?: string;
   sendId?: string;
+  /** The account of the person who wrote it; absent for the owner of the home, and for bots. */
+  authorId?: string;
   itemId?: string;
   turnId?: string;
   replyToId?: string;

@@ -3,6 +3,7 @@ import { Refusal } from '../base/http/refusal';
 import type { Engine } from '../context';
 
 interface PendingCode {
+  email: string;
   code: string;
   expiresAt: number;
   triesLeft: number;
@@ -17,7 +18,7 @@ export function giveCode(engine: Engine, key: string, email: string): number {
   for (const [old, { expiresAt }] of pending) if (expiresAt < now) pending.delete(old);
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const expiresAt = now + LIFETIME;
-  pending.set(key, { code, expiresAt, triesLeft: 5 });
+  pending.set(key, { email, code, expiresAt, triesLeft: 5 });
   engine.mailbox.send({
     to: email,
     subject: `${code} is your code`,
@@ -32,8 +33,10 @@ export function takeCode(engine: Engine, key: string, code: string): void {
   if (!waiting || waiting.expiresAt < engine.clock.now() || waiting.triesLeft === 0) {
     throw new Refusal(401, 'email_code_expired', 'This code has expired. Ask for a new one.');
   }
+  engine.tries.needLeft('address', waiting.email);
   if (waiting.code !== code) {
     waiting.triesLeft -= 1;
+    engine.tries.note('address', waiting.email);
     throw new Refusal(401, 'email_code_wrong', 'This code is not valid.');
   }
   pending.delete(key);

@@ -1,7 +1,7 @@
 import { notFound, Refusal } from '../base/http/refusal';
 import { hashOf, newCode, newId, plainCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
-import { type NewSession, openSession } from './sessions';
+import { type NewSession, type OpenedSession, openSession } from './sessions';
 
 interface PairingRow {
   id: string;
@@ -26,10 +26,6 @@ interface PairingAttempt {
   agent: string;
 }
 
-const MAX_WRONG = 20;
-const WRONG_WINDOW = 60_000;
-const wrongTries: number[] = [];
-
 export function offerPairing(w: Workspace, { scopes, label, ttlMs }: PairingOffer) {
   const [id, code, expiresAt] = [newId(), newCode(3), w.clock.now() + ttlMs];
   w.db.run('DELETE FROM pairings WHERE expiresAt < ?', w.clock.now() - 24 * 3600_000);
@@ -52,16 +48,12 @@ export function withdrawPairing(w: Workspace, id: string): void {
 
 /** Trades a code for a session. The same attempt may ask again when its answer was lost; then the
  * session that nobody received is replaced. */
-export function pair(engine: Engine, attempt: PairingAttempt): { id: string; token: string } {
-  refuseGuessing();
+export function pair(engine: Engine, attempt: PairingAttempt): OpenedSession {
   const row = engine.db.first<PairingRow>(
     'SELECT * FROM pairings WHERE codeHash = ?',
     hashOf(plainCode(attempt.code)),
   );
-  if (!row) {
-    wrongTries.push(Date.now());
-    throw new Refusal(401, 'pairing_code_wrong', 'This code is not valid.');
-  }
+  if (!row) throw new Refusal(401, 'pairing_code_wrong', 'This code is not valid.');
   const isRepeat = row.attemptId !== null && row.attemptId === attempt.attemptId;
   if (row.sessionId !== null && !isRepeat) {
     throw new Refusal(401, 'pairing_invalid', 'This code was already used.');
@@ -86,13 +78,4 @@ export function pair(engine: Engine, attempt: PairingAttempt): { id: string; tok
     );
     return session;
   });
-}
-
-function refuseGuessing(): void {
-  while (wrongTries[0] !== undefined && wrongTries[0] < Date.now() - WRONG_WINDOW) {
-    wrongTries.shift();
-  }
-  if (wrongTries.length >= MAX_WRONG) {
-    throw new Refusal(429, 'too_many_tries', 'Too many tries. Please wait a minute.');
-  }
 }

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
-import { TestEngine } from '../testEngine';
+import { TestEngine, TestStream } from '../testEngine';
+import { invite } from './invitations';
 import { offerPairing } from './pairing';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
@@ -70,4 +71,83 @@ test('a session may not give rights that it does not have', async () => {
   const cookie = await pair(['client']);
   const answer = await tolva.call('POST', '/api/auth/pairing', { scopes: ['admin'] }, { cookie });
   expect(answer.status).toBe(403);
+});
+
+test('an app carries its session itself, and opens a stream with a ticket, once', async () => {
+  tolva = await TestEngine.start({ needsSignIn: true });
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const { code } = offerPairing(w, { scopes: ['client'], ttlMs: 60_000 });
+  const paired = await tolva.call('POST', '/api/auth/pair', {
+    code,
+    label: 'Phone',
+    cookie: false,
+  });
+  expect(paired.headers.get('set-cookie')).toBeNull();
+  expect(paired.body).toMatchObject({
+    session: { id: expect.any(String), label: 'Phone', expiresAt: expect.any(Number) },
+    environment: { label: expect.any(String) },
+  });
+
+  const headers = { authorization: `Bearer ${paired.body.token}` };
+  expect((await tolva.call('GET', '/api/bots', undefined, headers)).status).toBe(200);
+  const ask = async () =>
+    (await tolva.call('POST', '/api/auth/stream-ticket', {}, headers)).body.ticket;
+  const address = `${tolva.url}/api/events?ticket=${await ask()}`;
+  const stream = new TestStream();
+  await stream.open(address, {});
+  await stream.next(({ kind }) => kind === 'hello');
+  await expect(new TestStream().open(address, {})).rejects.toThrow('401');
+
+  const late = await ask();
+  await tolva.call('POST', '/api/auth/logout', undefined, headers);
+  await expect(stream.next(({ kind }) => kind === 'never')).rejects.toThrow('ended');
+  const tooLate = new TestStream().open(`${tolva.url}/api/events?ticket=${late}`, {});
+  await expect(tooLate).rejects.toThrow('401');
+});
+
+test('a stranger who guesses codes keeps nobody else out', async () => {
+  tolva = await TestEngine.start();
+  const from = (sender: string, code: string) =>
+    tolva.call('POST', '/api/auth/pair', { code }, { 'x-forwarded-for': `made-up, ${sender}` });
+  for (let tries = 0; tries < 20; tries += 1) await from('192.0.2.7', 'AAAA');
+  expect(await from('192.0.2.7', 'AAAA')).toMatchObject({
+    status: 429,
+    body: { code: 'too_many_tries' },
+  });
+  const { body } = await tolva.call('POST', '/api/auth/pairing', {});
+  expect((await from('192.0.2.8', String(body.code))).status).toBe(200);
+});
+
+test('new letters bring no new tries for the code of an address', async () => {
+  tolva = await TestEngine.start();
+  const email = 'ada@example.test';
+  const start = () => tolva.call('POST', '/api/auth/email/start', { email });
+  const verify = (code: string, sender: string) =>
+    tolva.call('POST', '/api/auth/email/verify', { email, code }, { 'x-forwarded-for': sender });
+  for (let tries = 0; tries < 10; tries += 1) {
+    if (tries % 5 === 0) await start();
+    expect((await verify('wrong', `192.0.2.${tries}`)).status).toBe(401);
+  }
+  await start();
+  expect((await verify(tolva.readMailedCode(), '192.0.2.99')).status).toBe(429);
+  await tolva.call('POST', '/__control', { do: 'advance', ms: 3600_000 });
+  await start();
+  expect((await verify(tolva.readMailedCode(), '192.0.2.99')).status).toBe(200);
+});
+
+test('an address opens an account only when it was invited', async () => {
+  tolva = await TestEngine.start({ isOpen: false });
+  const email = 'ada@example.test';
+  const start = () => tolva.call('POST', '/api/auth/email/start', { email });
+  expect(await start()).toMatchObject({ status: 403, body: { code: 'invitation_needed' } });
+  invite(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), 'Ada@example.test');
+  const signIn = async () => {
+    await start();
+    const code = tolva.readMailedCode();
+    return (await tolva.call('POST', '/api/auth/email/verify', { email, code })).status;
+  };
+  expect(await signIn()).toBe(200);
+  // The account stays when the invitation has ended.
+  await tolva.call('POST', '/__control', { do: 'advance', ms: 30 * 24 * 3600_000 });
+  expect(await signIn()).toBe(200);
 });

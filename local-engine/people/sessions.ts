@@ -9,7 +9,7 @@ const SEEN_EVERY = 60_000;
 
 export interface Caller {
   accountId: string;
-  /** Null for the loopback user, who needs no session. */
+  /** Null for the owner at this computer, who needs no session. */
   sessionId: string | null;
   scopes: string[];
 }
@@ -33,6 +33,13 @@ export interface NewSession {
   agent: string;
 }
 
+export interface OpenedSession {
+  id: string;
+  token: string;
+  label: string;
+  expiresAt: number;
+}
+
 /** Cookies know no ports, so each engine on this machine uses a name of its own. */
 const cookieName = (engine: Engine): string => `tolva_session_${engine.settings.port}`;
 
@@ -47,14 +54,8 @@ export function readSessionCookie(engine: Engine, header: string | undefined): s
   return cookie ? cookie.trim().slice(start.length) : null;
 }
 
-/** Who asks: the owner of a valid session, else nobody. Only without any cookie is it the loopback
- * user, so that an ended session never turns into that account. */
-export function identify(engine: Engine, cookieHeader: string | undefined): Caller | null {
-  const token = readSessionCookie(engine, cookieHeader);
-  if (token === null) {
-    if (engine.settings.needsSignIn) return null;
-    return { accountId: LOOPBACK_ACCOUNT, sessionId: null, scopes: ALL_SCOPES };
-  }
+/** Whose session a token opens. */
+export function findCaller(engine: Engine, token: string): Caller | null {
   const now = engine.clock.now();
   const row = engine.db.first<SessionRow>(
     'SELECT * FROM sessions WHERE tokenHash = ? AND expiresAt > ?',
@@ -68,9 +69,16 @@ export function identify(engine: Engine, cookieHeader: string | undefined): Call
   return { accountId: row.accountId, sessionId: row.id, scopes: JSON.parse(row.scopes) };
 }
 
-/** Gives the token that the cookie carries; the engine keeps only its hash. */
-export function openSession(engine: Engine, session: NewSession): { id: string; token: string } {
+/** Whether someone who was let in may stay: a session can end while a stream is open. */
+export const isSignedIn = ({ db, clock }: Engine, { sessionId }: Caller): boolean =>
+  sessionId === null ||
+  db.first('SELECT 1 FROM sessions WHERE id = ? AND expiresAt > ?', sessionId, clock.now()) !==
+    undefined;
+
+/** Gives the token that the device carries; the engine keeps only its hash. */
+export function openSession(engine: Engine, session: NewSession): OpenedSession {
   const [id, token, now] = [newId(), newToken(), engine.clock.now()];
+  const expiresAt = now + LIFETIME;
   engine.db.run(
     `INSERT INTO sessions
       (id, accountId, tokenHash, label, scopes, agent, createdAt, lastSeenAt, expiresAt, trustedAt)
@@ -83,10 +91,10 @@ export function openSession(engine: Engine, session: NewSession): { id: string; 
     session.agent,
     now,
     now,
-    now + LIFETIME,
+    expiresAt,
     now,
   );
-  return { id, token };
+  return { id, token, label: session.label, expiresAt };
 }
 
 export function endSession(w: Workspace, id: string): void {

@@ -8,7 +8,7 @@ import { findBot } from '../homes/bots/bots';
 import { findFile, findFileByPath, listUnsentFiles, removeFile } from '../homes/files/files';
 import { changeMessage, findMessage, pageOfMessages } from '../homes/threads/messages';
 import { findThreadOfBot } from '../homes/threads/threads';
-import { identify } from '../people/sessions';
+import { isSignedIn } from '../people/sessions';
 import { needBrowser } from '../reach/browser/access';
 import { act, readSize } from '../reach/browser/actions';
 import { takePicture } from '../reach/browser/pictures';
@@ -39,7 +39,7 @@ async function inWords<Result>(
 
 export const browser = new Hono<ApiEnv>()
   .get('/bots/:botId/browser/live', async (c) => {
-    const w = c.var.workspace;
+    const { workspace: w, caller } = c.var;
     const browser = browserIn(c);
     if (!browser.hasPage) {
       throw new Refusal(404, 'no_page', 'The browser opens as soon as the bot visits a site.');
@@ -47,7 +47,7 @@ export const browser = new Hono<ApiEnv>()
     const [width, height] = [Number(c.req.query('width')), Number(c.req.query('height'))];
     const line = {
       response: c.env.outgoing,
-      isWelcome: () => identify(w, c.req.header('cookie')) !== null,
+      isWelcome: () => isSignedIn(w, caller),
     };
     const size = width > 0 && height > 0 ? readSize(width, height) : undefined;
     await inWords(w, () => browser.watch(line, { resume: c.req.query('resume'), size }));

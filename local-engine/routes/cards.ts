@@ -7,8 +7,9 @@ import type { ApiEnv, Workspace } from '../context';
 import { keepSecret, listSecrets, type SecretKind, shareSecret } from '../homes/safe/secrets';
 import { allow, disallow, listDecisions } from '../homes/threads/decisions';
 import { changeMessage, findMessage } from '../homes/threads/messages';
-import { findRequest, needOpenRequest } from '../homes/threads/requests';
+import { findRequest, hasAskedFor, needOpenRequest } from '../homes/threads/requests';
 import { findThread, findThreadOfBot } from '../homes/threads/threads';
+import { needAdmin } from '../people/access';
 import type { SecretRecord } from '../wire';
 
 const ANSWER = { max: 8000, mayBeBlank: true };
@@ -94,6 +95,8 @@ export const cards = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const input = await readInput(c);
     const [allowKey, threadId] = [input.text('allowKey'), input.optionalText('threadId')];
+    // Answering a card for good is a yes; what no card has asked for is a rule.
+    if (!hasAskedFor(w, c.req.param('botId'), allowKey)) needAdmin(c.var.caller);
     w.db.transaction(() => {
       allow(w, c.req.param('botId'), allowKey);
       if (threadId) noteAlways(w, findThreadOfBot(w, c.req.param('botId'), threadId).id, allowKey);

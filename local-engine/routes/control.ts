@@ -9,7 +9,8 @@ import { fillThread } from '../homes/seed/fill';
 import { populate } from '../homes/seed/populate';
 import { addMessage, type NewMessage } from '../homes/threads/messages';
 import { createThread, findThreadOfBot } from '../homes/threads/threads';
-import { identify, LOOPBACK_ACCOUNT } from '../people/sessions';
+import { identify } from '../people/identify';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { askForPerson } from '../reach/computers/handovers';
 import { reportMac } from '../reach/computers/macs';
 import { changeAllowance } from '../reach/starter/allowance';
@@ -114,7 +115,7 @@ export const control = (engine: Engine, rules: TestRules): Hono<ApiEnv> =>
     const input = await readInput(c, 16 * 1024 * 1024);
     const action = actions[input.text('do')];
     if (!action) throw new BadInput('do', `must be one of: ${Object.keys(actions).join(', ')}`);
-    const caller = identify(engine, c.req.header('cookie'));
+    const caller = identify(engine, c);
     const w = workspaceOf(engine, caller?.accountId ?? LOOPBACK_ACCOUNT);
     const result = action(w, input, rules) as object | undefined;
     return c.json({ ok: true, ...result });

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;
@@ -66,6 +66,5 @@ test('a file over the limit, or one that vanishes on its way, leaves nothing beh
   await expect(
     upload('/api/files?name=x', 'text/plain', broken, { duplex: 'half' }),
   ).rejects.toThrow();
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(stored()).toEqual([]);
+  await vi.waitFor(() => expect(stored()).toEqual([]), 5000);
 });

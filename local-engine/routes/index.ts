@@ -1,10 +1,13 @@
 // How to add an area: write `routes/<area>.ts` that exports `new Hono<ApiEnv>()` with the paths of
-// that area (without `/api`), and put it into the list below. A handler finds its caller's data in
-// `c.var.workspace` and hands it to the functions of `homes/`; it reads a body with `readInput`,
-// throws a `Refusal` where it must say no, and answers with `c.json`. New tables become a new entry
-// at the end of `base/database/schema.ts`. Stand-ins for outside services live in `reach/played/`.
+// that area (without `/api`), and put it into the list below with the right that its changes need
+// (`people/access.ts`); reading needs no more than a session. Single calls that need another right
+// stand behind it. A handler finds its caller's data in `c.var.workspace` and hands it to the
+// functions of `homes/`; it reads a body with `readInput`, throws a `Refusal` where it must say no,
+// and answers with `c.json`. New tables become a new entry at the end of `base/database/schema.ts`.
+// Stand-ins for outside services live in `reach/played/`.
 import { Hono } from 'hono';
 import type { ApiEnv } from '../context';
+import { door, type Right } from '../people/access';
 import { agents } from './agents';
 import { appTriggers } from './appTriggers';
 import { backup } from './backup';
@@ -54,60 +57,121 @@ import { usage } from './usage';
 import { vault } from './vault';
 import { webhooks } from './webhooks';
 
-const areas = [
-  devices,
-  passkeys,
-  events,
-  bots,
-  botData,
-  threads,
-  messages,
-  branches,
-  cards,
-  conversationTools,
-  files,
-  routines,
-  agents,
-  providers,
-  modelGroups,
-  computers,
-  browser,
-  live,
-  liveScreen,
-  screenSessions,
-  computerList,
-  playedComputers,
-  packages,
-  sharedFolders,
-  servers,
-  macs,
-  bridge,
-  inbox,
-  vault,
-  memory,
-  teamMemory,
-  media,
-  speech,
-  library,
-  skills,
-  email,
-  github,
-  connections,
-  mutations,
-  connectorMint,
-  mcp,
-  overview,
-  search,
-  shares,
-  backup,
-  usage,
-  starter,
-  webhooks,
-  appTriggers,
+type Area = [changes: Right, calls: Hono<ApiEnv>, but?: Record<string, Right>];
+
+const areas: Area[] = [
+  [
+    'admin',
+    devices,
+    {
+      'POST /auth/stream-ticket': 'client',
+      // A device gives away no more than it has.
+      'POST /auth/pairing': 'client',
+      'DELETE /auth/pairing/:id': 'client',
+      'POST /auth/pairing/:id/revoke': 'client',
+      'POST /cloud-auth/tenant/ensure': 'client',
+      'POST /feedback': 'client',
+    },
+  ],
+  [
+    'admin',
+    passkeys,
+    {
+      'POST /tolva-passkeys/auth/options': 'client',
+      'POST /tolva-passkeys/auth/verify': 'client',
+    },
+  ],
+  ['client', events],
+  ['admin', bots],
+  ['client', botData],
+  ['client', threads],
+  ['client', messages],
+  ['client', branches],
+  ['client', cards],
+  ['client', conversationTools],
+  ['client', files],
+  ['admin', routines, { 'POST /routines/:id/run': 'client' }],
+  [
+    'computer',
+    agents,
+    {
+      // The providers answer under these paths as well.
+      'POST /instances/:id/:action{check|refresh-models}': 'admin',
+      'PATCH /instances/:id': 'admin',
+      'POST /instances/:id/auth/sign-out': 'admin',
+      'GET /cli-candidates': 'computer',
+    },
+  ],
+  ['admin', providers],
+  ['admin', modelGroups],
+  ['admin', computers],
+  ['client', browser],
+  ['client', live, { 'PATCH /live/settings': 'admin' }],
+  [
+    'admin',
+    liveScreen,
+    {
+      'GET /live-screen/:session/desktop': 'admin',
+      'GET /live-screen/:session/socket': 'admin',
+    },
+  ],
+  [
+    'admin',
+    screenSessions,
+    { 'GET /computers/:id/latest-frame': 'admin', 'GET /computers/:id/screen/ws/:sid': 'admin' },
+  ],
+  ['admin', computerList],
+  ['admin', playedComputers],
+  ['admin', packages],
+  ['admin', sharedFolders, { 'GET /computers/:id/files': 'admin' }],
+  ['computer', servers],
+  ['admin', macs],
+  ['admin', bridge],
+  ['client', inbox],
+  ['admin', vault],
+  ['admin', memory],
+  ['admin', teamMemory],
+  ['admin', media, { 'POST /tts/speak': 'client' }],
+  ['client', speech],
+  ['admin', library],
+  ['admin', skills],
+  ['admin', email],
+  ['admin', github],
+  ['admin', connections],
+  ['client', mutations],
+  ['computer', connectorMint],
+  ['admin', mcp],
+  ['admin', overview],
+  ['client', search],
+  ['client', shares],
+  [
+    'admin',
+    backup,
+    {
+      'GET /workspace-backup/export-jobs/:id': 'admin',
+      'GET /workspace-backup/download/:id': 'admin',
+    },
+  ],
+  ['admin', usage],
+  ['admin', starter],
+  ['admin', webhooks],
+  ['admin', appTriggers],
 ];
 
 /** Paths that answer also without a valid session. */
 export const openApi = new Hono<ApiEnv>().route('/', session).route('/', mcpReturn);
 
 export const api = new Hono<ApiEnv>();
-for (const area of areas) api.route('/', area);
+/** What each call needs, by its method and path. */
+export const rights = new Map<string, Right>();
+
+for (const [changes, calls, but = {}] of areas) {
+  for (const { method, path, handler } of calls.routes) {
+    const name = `${method} ${path}`;
+    const right = but[name] ?? (method === 'GET' ? 'client' : changes);
+    rights.set(name, right);
+    api.on(method, path, door(right), handler);
+  }
+  const unknown = Object.keys(but).find((name) => !rights.has(name));
+  if (unknown) throw new Error(`No call is named ${unknown}.`);
+}

@@ -4,6 +4,7 @@ import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { needRoomFor } from '../homes/settings/limits';
+import { identify } from '../people/identify';
 import { checkServer } from '../reach/connectors/ask';
 import {
   addServer,
@@ -26,10 +27,11 @@ const saved = (server: Server) => ({
   server: describeServer(server),
 });
 
-/** The browser comes back from a service, perhaps another one than the one that has the session. */
-export const mcpReturn = new Hono<ApiEnv>().get(RETURN_PATH.replace('/api', ''), async (c) =>
-  c.redirect(await finishSignIn(c.var.workspace, c.req.query())),
-);
+/** The browser comes back from a service. Whoever is not signed in reads that it did not work. */
+export const mcpReturn = new Hono<ApiEnv>().get(RETURN_PATH.replace('/api', ''), async (c) => {
+  const w = c.var.workspace;
+  return c.redirect(await finishSignIn(w, c.req.query(), identify(w, c)?.accountId));
+});
 
 export const mcp = new Hono<ApiEnv>()
   .get('/mcp/servers', (c) => {

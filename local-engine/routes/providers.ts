@@ -1,9 +1,10 @@
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
 import { notFound, Refusal } from '../base/http/refusal';
 import { phrase } from '../bot/turn/language';
 import type { ApiEnv } from '../context';
 import { changeConfig, readConfig } from '../homes/settings/config';
+import { needComputer } from '../people/access';
 import { apiProviders } from '../reach/models/apiProviders';
 import { connectWorkersAi } from '../reach/models/helper';
 import { listModels } from '../reach/models/modelServer';
@@ -18,6 +19,7 @@ import {
 } from '../reach/models/providerChanges';
 import { listInstances } from '../reach/models/providers';
 import { checkProvider, refreshAll, refreshProvider } from '../reach/models/refresh';
+import { needReachableIn } from '../reach/neighbours';
 
 const KEY = { max: 20_000 };
 
@@ -27,6 +29,13 @@ function readUrl(input: Input, field = 'url'): string {
     throw input.bad(field, 'must begin with http:// or https://');
   }
   return text;
+}
+
+/** The settings that were sent, if all their addresses may be asked by this account. */
+async function readReachable(c: Context<ApiEnv>): Promise<Input> {
+  const input = await readInput(c);
+  await needReachableIn(c.var.workspace, input.fields);
+  return input;
 }
 
 /** The connection itself sets these. */
@@ -59,7 +68,7 @@ export const providers = new Hono<ApiEnv>()
   })
   .post('/instances/openai-compat', async (c) => {
     const w = c.var.workspace;
-    const input = await readInput(c);
+    const input = await readReachable(c);
     const instanceId = await addServer(w, {
       name: input.text('displayName', { max: 80 }).trim(),
       url: readUrl(input),
@@ -69,7 +78,7 @@ export const providers = new Hono<ApiEnv>()
   })
   .patch('/instances/:id', async (c) => {
     const w = c.var.workspace;
-    const input = await readInput(c);
+    const input = await readReachable(c);
     const headers = input.optionalRecord('customHeaders');
     await changeProvider(w, c.req.param('id'), {
       ...(input.has('displayName') && { name: input.text('displayName', { max: 80 }).trim() }),
@@ -91,7 +100,7 @@ export const providers = new Hono<ApiEnv>()
   })
   .post('/keys/test', async (c) => {
     const w = c.var.workspace;
-    const input = await readInput(c);
+    const input = await readReachable(c);
     const group = input.text('provider');
     const key = input.text('key', KEY).trim();
     const maker = apiProviders.find((one) => one.group === group);
@@ -108,7 +117,10 @@ export const providers = new Hono<ApiEnv>()
   .get('/config', (c) => c.json(readConfig(c.var.workspace)))
   .on(['PATCH', 'PUT'], '/config', async (c) => {
     const w = c.var.workspace;
-    const fields = await connectWorkersAi(w, (await readInput(c)).fields);
+    const sent = await readReachable(c);
+    // The bots' browser goes from here into the network around.
+    if (sent.optionalRecord('browserEngine')?.has('egress')) needComputer(w);
+    const fields = await connectWorkersAi(w, sent.fields);
     const storeAnswers = await checkMakerKeys(w, fields);
     w.db.transaction(() => {
       changeConfig(w, fields);

@@ -1,21 +1,24 @@
+import { hostname } from 'node:os';
 import { type Context, Hono } from 'hono';
 import { needMarker } from '../base/http/guard';
 import { readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
+import { senderOf } from '../base/http/sender';
 import { type ApiEnv, workspaceOf } from '../context';
 import { sendSignInCode, signInByCode } from '../people/emailSignIn';
+import { identify, readToken } from '../people/identify';
 import { offerPairing, pair, withdrawPairing } from '../people/pairing';
 import {
   ALL_SCOPES,
   describeSession,
   endOtherSessions,
   endSession,
-  identify,
   listSessions,
-  readSessionCookie,
+  type OpenedSession,
   sessionCookie,
   trustSession,
 } from '../people/sessions';
+import { giveStreamTicket } from '../people/streamTickets';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 const agentOf = (c: Context): string => (c.req.header('user-agent') ?? '').slice(0, 300);
@@ -23,23 +26,34 @@ const agentOf = (c: Context): string => (c.req.header('user-agent') ?? '').slice
 /** Ends the caller's session, if there is one, and takes its cookie back. */
 function signOut(c: Context<ApiEnv>): void {
   const w = c.var.workspace;
-  const caller = identify(w, c.req.header('cookie'));
+  const caller = identify(w, c);
   if (caller?.sessionId) endSession(workspaceOf(w, caller.accountId), caller.sessionId);
   c.header('set-cookie', sessionCookie(w, null));
+}
+
+/** Lets the new session in: a browser keeps it in a cookie, an app takes the token itself. */
+function letIn(c: Context<ApiEnv>, { token, ...opened }: OpenedSession, isApp = false) {
+  if (!isApp) c.header('set-cookie', sessionCookie(c.var.workspace, token));
+  return c.json({
+    ok: true,
+    id: opened.id,
+    session: opened,
+    environment: { label: hostname() },
+    ...(isApp && { token }),
+  });
 }
 
 export const session = new Hono<ApiEnv>()
   .get('/auth/session', (c) => {
     const w = c.var.workspace;
-    const cookie = c.req.header('cookie');
-    const caller = identify(w, cookie);
+    const caller = identify(w, c);
     if (caller?.sessionId) {
       const mine = listSessions(workspaceOf(w, caller.accountId));
       const row = mine.find((one) => one.id === caller.sessionId);
       if (row) return c.json({ kind: 'session', authenticated: true, ...describeSession(row) });
     }
     if (caller) return c.json({ kind: 'loopback', scopes: caller.scopes });
-    if (cookie && readSessionCookie(w, cookie) !== null) {
+    if (readToken(w, c) !== null) {
       throw new Refusal(401, 'signed_out', 'This session is over. Sign in to go on.');
     }
     return c.json({ kind: 'anonymous', authenticated: false });
@@ -47,14 +61,14 @@ export const session = new Hono<ApiEnv>()
   .post('/auth/pair', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const { id, token } = pair(w, {
+    const attempt = {
       code: input.text('code', { max: 40 }),
       label: input.optionalText('label') ?? 'Tolva',
       attemptId: input.optionalText('attemptId'),
       agent: agentOf(c),
-    });
-    c.header('set-cookie', sessionCookie(w, token));
-    return c.json({ ok: true, id });
+    };
+    const opened = w.tries.from(senderOf(c), () => pair(w, attempt));
+    return letIn(c, opened, input.optionalFlag('cookie') === false);
   })
   .post('/auth/email/start', async (c) => {
     const input = await readInput(c);
@@ -62,16 +76,19 @@ export const session = new Hono<ApiEnv>()
     if (!EMAIL.test(email)) {
       throw new Refusal(400, 'bad_email', 'This is not an e-mail address.', 'email');
     }
-    sendSignInCode(c.var.workspace, email);
+    const w = c.var.workspace;
+    w.tries.from(senderOf(c), () => sendSignInCode(w, email));
     return c.json({ ok: true });
   })
   .post('/auth/email/verify', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
     const email = input.text('email', { max: 254 }).trim().toLowerCase();
-    const { id, token } = signInByCode(w, email, input.text('code').trim(), agentOf(c));
-    c.header('set-cookie', sessionCookie(w, token));
-    return c.json({ ok: true, id });
+    const code = input.text('code').trim();
+    return letIn(
+      c,
+      w.tries.from(senderOf(c), () => signInByCode(w, email, code, agentOf(c))),
+    );
   })
   .post('/auth/logout', (c) => {
     signOut(c);
@@ -89,6 +106,9 @@ export const devices = new Hono<ApiEnv>()
     needMarker(c);
     return c.json({ ok: true, status: 'ready' });
   })
+  .post('/auth/stream-ticket', (c) =>
+    c.json({ ticket: giveStreamTicket(c.var.workspace, c.var.caller) }),
+  )
   .get('/auth/sessions', (c) => {
     const { workspace: w, caller } = c.var;
     return c.json({ sessions: listSessions(w).map(describeSession), current: caller.sessionId });

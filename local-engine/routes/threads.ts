@@ -22,6 +22,7 @@ import {
   type ThreadSettings,
   touchThread,
 } from '../homes/threads/threads';
+import { needAdmin } from '../people/access';
 import { needConfirmedRights } from '../people/confirmRights';
 import { needAvailableModel } from '../reach/models/providers';
 
@@ -83,6 +84,9 @@ export const threads = new Hono<ApiEnv>()
       projectId: (field) => input.optionalText(field),
     });
     if (input.optionalFlag('refreshPermissions')) change.approvalMode = undefined;
+    // Where a bot works and what it need not ask for is managed; talking to it is not.
+    const isLoosened = 'approvalMode' in change && change.approvalMode !== 'ask';
+    if (isLoosened || 'surface' in change) needAdmin(c.var.caller);
     if (change.modelSelection && input.optionalFlag('requireAvailableModel')) {
       needAvailableModel(w, change.modelSelection);
     }

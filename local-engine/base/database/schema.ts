@@ -3,7 +3,7 @@ import type { Database } from './database';
 /** Each entry brings the database from the version of its position to the next one. An entry that
  * was released never changes: a later wish becomes a new entry at the end. Columns hold what
  * queries look for; everything else stands in `record`, as JSON in the form the wire has. */
-const versions = [
+export const versions = [
   `
   CREATE TABLE meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
 
@@ -477,6 +477,41 @@ const versions = [
     isRefused INTEGER NOT NULL DEFAULT 0,
     macId TEXT
   );
+  `,
+  `
+  CREATE TABLE invitations (
+    email TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    expiresAt INTEGER NOT NULL
+  );
+  -- Further homes that a person belongs to, besides the own one.
+  CREATE TABLE members (
+    home TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    person TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    role TEXT NOT NULL,
+    PRIMARY KEY (person, home)
+  );
+  CREATE INDEX membersOfHome ON members (home);
+  -- What differs from person to person; the account is that of the reader.
+  CREATE TABLE branchesRead (
+    threadId TEXT NOT NULL REFERENCES threads (id) ON DELETE CASCADE,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    leafId TEXT NOT NULL,
+    PRIMARY KEY (threadId, accountId)
+  );
+  INSERT INTO branchesRead SELECT id, accountId, leafId FROM threads WHERE leafId IS NOT NULL;
+  ALTER TABLE threads DROP COLUMN leafId;
+  CREATE TABLE unread (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    inboxId TEXT NOT NULL REFERENCES inbox (id) ON DELETE CASCADE,
+    PRIMARY KEY (inboxId, accountId)
+  );
+  CREATE INDEX unreadOfAccount ON unread (accountId);
+  INSERT INTO unread SELECT accountId, id FROM inbox WHERE isUnread = 1;
+  ALTER TABLE inbox DROP COLUMN isUnread;
+  -- Who asked, where it was somebody else than the owner.
+  ALTER TABLE queue ADD COLUMN guestId TEXT REFERENCES accounts (id) ON DELETE SET NULL;
+  ALTER TABLE turns ADD COLUMN guestId TEXT REFERENCES accounts (id) ON DELETE SET NULL;
   `,
 ];
 

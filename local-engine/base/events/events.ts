@@ -4,7 +4,8 @@ import type { Database } from '../database/database';
 import { EventLog } from './eventLog';
 
 interface Reader {
-  accountId: string;
+  /** Whose events the reader hears. */
+  homes: string[];
   sessionId: string | null;
   /** Whether the reader may still listen: its session can run out while the stream is open. */
   isWelcome: () => boolean;
@@ -30,9 +31,9 @@ const write = (response: ServerResponse, data: string, id?: string): void => {
   response.write(`${id ? `id: ${id}\n` : ''}data: ${data}\n\n`);
 };
 
-/** Tells every open page of an account what changes, in the order in which it was stored. */
+/** Tells every open page what changes in its homes, in the order in which it was stored. */
 export class Events {
-  private readonly logs = new Map<string, EventLog>();
+  private readonly log = new EventLog();
   private readonly streams = new Set<Stream>();
   private readonly bursts = new Map<string, (() => Frame) | null>();
   private closedUntil = 0;
@@ -40,12 +41,12 @@ export class Events {
 
   constructor(private readonly db: Database) {}
 
-  publish(accountId: string, frame: Frame): void {
+  publish(home: string, frame: Frame): void {
     this.db.afterCommit(() => {
       const data = JSON.stringify(frame);
-      const id = this.logOf(accountId).add(data);
+      const id = this.log.add(home, data);
       for (const stream of this.streams) {
-        if (stream.accountId === accountId) this.send(stream, data, id);
+        if (stream.homes.includes(home)) this.send(stream, data, id);
       }
     });
   }
@@ -54,18 +55,18 @@ export class Events {
    * For frames of which only the latest counts. The first of a burst goes out at once, what follows
    * shortly after it as one.
    */
-  publishLatest(accountId: string, name: string, read: () => Frame): void {
-    const key = `${accountId}/${name}`;
+  publishLatest(home: string, name: string, read: () => Frame): void {
+    const key = `${home}/${name}`;
     if (this.bursts.has(key)) {
       this.bursts.set(key, read);
       return;
     }
     this.bursts.set(key, null);
-    this.publish(accountId, read());
+    this.publish(home, read());
     const end = () => {
       const latest = this.bursts.get(key);
       this.bursts.delete(key);
-      if (latest) this.publishLatest(accountId, name, latest);
+      if (latest) this.publishLatest(home, name, latest);
     };
     setTimeout(end, BURST).unref();
   }
@@ -76,14 +77,13 @@ export class Events {
 
   /** Answers with the stream itself: the greeting, what was missed, then whatever happens. */
   open(response: ServerResponse, { since, tellRunning, ...reader }: Opening): void {
-    const log = this.logOf(reader.accountId);
-    const missed = since === undefined ? null : log.since(since);
+    const missed = since === undefined ? null : this.log.since(since, reader.homes);
     response.writeHead(200, {
       'content-type': 'text/event-stream; charset=utf-8',
       'cache-control': 'no-store',
       'x-accel-buffering': 'no',
     });
-    const hello = { kind: 'hello', cursor: log.cursor, resumed: missed !== null };
+    const hello = { kind: 'hello', cursor: this.log.cursor, resumed: missed !== null };
     write(response, JSON.stringify(hello));
     for (const { id, data } of missed ?? []) write(response, data, id);
     if (!missed) for (const frame of tellRunning()) write(response, JSON.stringify(frame));
@@ -103,14 +103,14 @@ export class Events {
     this.close(() => true);
   }
 
-  /** Makes every open page of an account read everything again. */
-  startAnew(accountId: string): void {
-    this.logOf(accountId).forget();
-    this.close((stream) => stream.accountId === accountId);
+  /** Makes every open page of a home read everything again. */
+  startAnew(home: string): void {
+    this.log.beginAnew(home);
+    this.close((stream) => stream.homes.includes(home));
   }
 
   forgetCursors(): void {
-    for (const log of this.logs.values()) log.forget();
+    this.log.forget();
   }
 
   stop(): void {
@@ -131,17 +131,9 @@ export class Events {
     if (stream.response.writableLength > MAX_UNREAD) this.close((other) => other === stream);
   }
 
+  /** Carries the cursor along: a quiet home must not fall behind while others are busy. */
   private ping(): void {
     this.close((stream) => !stream.isWelcome());
-    for (const stream of this.streams) this.send(stream, '{"kind":"ping"}');
-  }
-
-  private logOf(accountId: string): EventLog {
-    let log = this.logs.get(accountId);
-    if (!log) {
-      log = new EventLog();
-      this.logs.set(accountId, log);
-    }
-    return log;
+    for (const stream of this.streams) this.send(stream, '{"kind":"ping"}', this.log.cursor);
   }
 }

@@ -8,12 +8,15 @@ export const SANDBOX_HOST = 'sandbox.localhost';
 
 const hostName = (host: string): string => host.toLowerCase().replace(/:\d+$/, '');
 
+export const isLoopbackName = (host: string | undefined): boolean =>
+  ['127.0.0.1', 'localhost'].includes(hostName(host ?? ''));
+
 /** Which site a request asks for. Any other host name is a foreign page that was led to this
  * machine by its name server, and gets nothing. */
 export function siteOf(host: string | undefined, furtherHosts: string[]): Site | null {
   const name = hostName(host ?? '');
   if (name === SANDBOX_HOST) return 'sandbox';
-  return ['127.0.0.1', 'localhost', ...furtherHosts].includes(name) ? 'app' : null;
+  return isLoopbackName(name) || furtherHosts.includes(name) ? 'app' : null;
 }
 
 interface Sender {

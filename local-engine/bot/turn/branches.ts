@@ -1,6 +1,6 @@
 import { Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
-import type { Workspace } from '../../context';
+import { guestIn, type Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import {
   findMessage,
@@ -32,8 +32,8 @@ export function editMessage(w: Workspace, thread: Thread, edit: Edit): MessageRe
   const known = findMessageBySend(w, edit.sendId);
   if (known) return known.message;
   needIdle(w, thread);
-  const { role, parentId } = findMessage(w, thread.id, edit.messageId);
-  if (role !== 'user') {
+  const { role, parentId, authorId } = findMessage(w, thread.id, edit.messageId);
+  if (role !== 'user' || authorId !== guestIn(w)) {
     throw new Refusal(400, 'not_your_message', 'Only your own messages can be changed.');
   }
   const { text, sendId } = edit;

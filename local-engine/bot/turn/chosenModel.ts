@@ -3,6 +3,7 @@ import { ModelFailure } from '../../reach/models/failures';
 import { readWishes } from '../../reach/models/levels';
 import { openModel, readWindow } from '../../reach/models/modelServer';
 import { accessTo, findModel } from '../../reach/models/providers';
+import { needReachable } from '../../reach/neighbours';
 import type { ModelSelection } from '../../wire';
 
 /** The model that a choice names, ready to be asked, and how much it reads at once. */
@@ -14,6 +15,7 @@ export async function openChosen(w: Workspace, choice: ModelSelection) {
   }
   const { provider, option } = found;
   const access = accessTo(w, provider);
+  await needReachable(w, new URL(access.url).hostname);
   const contextWindow = await readWindow(access, option);
   return {
     model: openModel(access, readWishes(option, choice).name, contextWindow),

@@ -1,5 +1,5 @@
 import { Refusal } from '../../base/http/refusal';
-import type { Workspace } from '../../context';
+import { asPerson, type Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { logTalk } from '../../homes/memory/dailyLog';
 import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
@@ -148,13 +148,14 @@ function takeFromQueue(w: Workspace, item: Waiting): MessageRecord {
   leaveQueue(w, item.id, 'sent');
   const { text, threadId } = item;
   const [sendId, replyToId] = [item.sendId ?? undefined, item.replyToId ?? undefined];
-  return addUserMessage(w, threadId, { text, sendId, replyToId });
+  return addUserMessage(asPerson(w, item.guestId), threadId, { text, sendId, replyToId });
 }
 
 /** Begins what waits longest in a thread, if nothing runs there. */
-export function startNext(w: Workspace, threadId: string): void {
-  const next = nextWaiting(w, threadId);
-  if (!next || w.turns.of(threadId)) return;
+export function startNext(last: Workspace, threadId: string): void {
+  const next = nextWaiting(last, threadId);
+  if (!next || last.turns.of(threadId)) return;
+  const w = asPerson(last, next.guestId);
   w.db.transaction(() => {
     const turn = w.turns.begin(w, next.botId, threadId, scriptFor(w, next));
     w.db.run('UPDATE turns SET requestId = ? WHERE id = ?', next.requestId, turn.id);

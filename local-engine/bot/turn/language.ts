@@ -5,9 +5,9 @@ import type { Answer } from './turn';
 
 export type Language = 'en' | 'ru';
 
-/** Two devices of one account may read in two languages: each is answered in its own. */
-export const languageOf = ({ language, languages, accountId }: Workspace): Language =>
-  language ?? languages.get(accountId) ?? 'en';
+/** Two devices of one person may read in two languages: each is answered in its own. */
+export const languageOf = ({ language, languages, person }: Workspace): Language =>
+  language ?? languages.get(person) ?? 'en';
 
 const META = 'language.';
 
@@ -23,10 +23,10 @@ export const openLanguages = (db: Database): Map<string, Language> =>
       .map(({ id, value }) => [id, value]),
   );
 
-export function keepLanguage({ db, languages, accountId }: Workspace, language: Language): void {
-  if (languages.get(accountId) === language) return;
-  languages.set(accountId, language);
-  db.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', META + accountId, language);
+export function keepLanguage({ db, languages, person }: Workspace, language: Language): void {
+  if (languages.get(person) === language) return;
+  languages.set(person, language);
+  db.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', META + person, language);
 }
 
 export const localeOf = (w: Workspace): string => (languageOf(w) === 'ru' ? 'ru-RU' : 'en-US');

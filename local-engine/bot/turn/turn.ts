@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import { newId } from '../../base/ids';
-import type { Workspace } from '../../context';
+import { guestIn, type Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { addMessage } from '../../homes/threads/messages';
 import { findRequest } from '../../homes/threads/requests';
@@ -88,14 +88,15 @@ export class Turn {
       this.resolveDone = resolve;
     });
     w.db.run(
-      `INSERT INTO turns (id, accountId, botId, threadId, state, startedAt, afterId)
-        VALUES (?, ?, ?, ?, 'running', ?, ?)`,
+      `INSERT INTO turns (id, accountId, botId, threadId, state, startedAt, afterId, guestId)
+        VALUES (?, ?, ?, ?, 'running', ?, ?, ?)`,
       this.id,
       w.accountId,
       botId,
       threadId,
       this.startedAt,
       findThread(w, threadId).leafId,
+      guestIn(w) ?? null,
     );
   }
 

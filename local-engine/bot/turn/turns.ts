@@ -22,6 +22,7 @@ interface BrokenRow {
   partialText: string | null;
   call: string | null;
   requestId: string | null;
+  guestId: string | null;
 }
 
 const RESTARTED = 'The engine was started again while the bot was working.';
@@ -124,7 +125,7 @@ export class Turns {
     this.broken = engine.db.all<BrokenRow>("SELECT * FROM turns WHERE state = 'running'");
     for (const row of this.broken) {
       const { id: turnId, accountId, botId, threadId, itemId, partialText, call, requestId } = row;
-      const w = workspaceOf(engine, accountId);
+      const w = workspaceOf(engine, accountId, row.guestId);
       engine.db.transaction(() => {
         const parts = { role: 'bot', turnId } as const;
         if (partialText?.trim() && itemId) {

@@ -10,6 +10,8 @@ const keptTables = [
   'accounts',
   'sessions',
   'pairings',
+  'invitations',
+  'members',
   'bridgePairings',
   'passkeys',
   'starterAllowances',
@@ -53,6 +55,7 @@ export function takeSnapshot(w: Workspace, folder: string): void {
     copy.transaction(() => {
       copy.run('DELETE FROM accounts WHERE id <> ?', w.accountId);
       copy.exec('DELETE FROM sessions; DELETE FROM pairings; DELETE FROM meta;');
+      copy.exec('DELETE FROM invitations; DELETE FROM members;');
       copy.exec('DELETE FROM bridgePairings; DELETE FROM passkeys; DELETE FROM starterAllowances;');
       copy.exec("UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'");
       // What comes back from a backup is never sent to a service again.

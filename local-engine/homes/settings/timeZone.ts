@@ -10,15 +10,15 @@ export function isTimeZone(zone: string): boolean {
 
 const readZone = (w: Workspace): string | null => {
   const sql = 'SELECT timeZone FROM accounts WHERE id = ?';
-  return w.db.first<{ timeZone: string | null }>(sql, w.accountId)?.timeZone ?? null;
+  return w.db.first<{ timeZone: string | null }>(sql, w.person)?.timeZone ?? null;
 };
 
-/** Where the user lives, as far as their page has told it: the engine may stand elsewhere. */
+/** Where the person lives, as far as their page has told it: the engine may stand elsewhere. */
 export const timeZoneOf = (w: Workspace): string =>
   readZone(w) ?? Intl.DateTimeFormat().resolvedOptions().timeZone;
 
 /** Remembers what a page tells, for the time when none is open. */
 export function hearTimeZone(w: Workspace, told: string | undefined): void {
   if (!told || told === readZone(w) || !isTimeZone(told)) return;
-  w.db.run('UPDATE accounts SET timeZone = ? WHERE id = ?', told, w.accountId);
+  w.db.run('UPDATE accounts SET timeZone = ? WHERE id = ?', told, w.person);
 }

@@ -17,9 +17,12 @@ const MAX_ROWS = 300;
 /** What waits for the user, and what did, the newest first. */
 export function listInbox(w: Workspace) {
   const rows = w.db.all<InboxRow>(
-    `SELECT inbox.id, inbox.botId, inbox.threadId, isUnread, isDone, messages.record FROM inbox
-      JOIN messages ON messages.id = inbox.messageId
+    `SELECT inbox.id, inbox.botId, inbox.threadId, isDone, messages.record,
+        inboxId IS NOT NULL AS isUnread
+      FROM inbox JOIN messages ON messages.id = inbox.messageId
+      LEFT JOIN unread ON inboxId = inbox.id AND unread.accountId = ?
       WHERE inbox.accountId = ? ORDER BY inbox.seq DESC LIMIT ?`,
+    w.person,
     w.accountId,
     MAX_ROWS,
   );
@@ -41,23 +44,25 @@ export function listInbox(w: Workspace) {
 }
 
 export function countUnread(w: Workspace): number {
-  const sql = 'SELECT COUNT(*) AS count FROM inbox WHERE accountId = ? AND isUnread = 1';
-  return w.db.first<{ count: number }>(sql, w.accountId)?.count ?? 0;
+  const sql = `SELECT COUNT(*) AS count FROM unread JOIN inbox ON inbox.id = inboxId
+    WHERE unread.accountId = ? AND inbox.accountId = ?`;
+  return w.db.first<{ count: number }>(sql, w.person, w.accountId)?.count ?? 0;
 }
 
 export function markInbox(w: Workspace, id: string, mark: 'read' | 'unread' | 'done'): void {
-  const sql = `UPDATE inbox SET isUnread = ?, isDone = CASE WHEN ? THEN 1 ELSE isDone END
-    WHERE id = ? AND accountId = ?`;
-  const changed = w.db.run(
-    sql,
-    Number(mark === 'unread'),
-    Number(mark === 'done'),
-    id,
-    w.accountId,
-  );
-  if (changed === 0) throw notFound('inbox_item');
+  const sql = 'UPDATE inbox SET isDone = MAX(isDone, ?) WHERE id = ? AND accountId = ?';
+  w.db.transaction(() => {
+    if (w.db.run(sql, Number(mark === 'done'), id, w.accountId) === 0) throw notFound('inbox_item');
+    const change =
+      mark === 'unread'
+        ? 'INSERT OR IGNORE INTO unread (inboxId, accountId) VALUES (?, ?)'
+        : 'DELETE FROM unread WHERE inboxId = ? AND accountId = ?';
+    w.db.run(change, id, w.person);
+  });
 }
 
 export function markAllRead(w: Workspace): void {
-  w.db.run('UPDATE inbox SET isUnread = 0 WHERE accountId = ?', w.accountId);
+  const sql = `DELETE FROM unread
+    WHERE accountId = ? AND inboxId IN (SELECT id FROM inbox WHERE accountId = ?)`;
+  w.db.run(sql, w.person, w.accountId);
 }

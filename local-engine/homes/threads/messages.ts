@@ -1,11 +1,11 @@
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import { languageOf } from '../../bot/turn/language';
-import type { Workspace } from '../../context';
+import { guestIn, type Workspace } from '../../context';
 import type { MessageParts, MessageRecord } from '../../wire';
 import { sayMessage } from '../seed/sayFirst';
 import { noteRequest } from './requests';
-import { findThread } from './threads';
+import { findThread, growBranch, moveLeaf } from './threads';
 
 interface MessageRow {
   seq: number;
@@ -27,21 +27,19 @@ export interface NewMessage extends MessageParts {
 export function addMessage(w: Workspace, threadId: string, fields: NewMessage): MessageRecord {
   return w.db.transaction(() => {
     const thread = findThread(w, threadId);
+    const authorId = fields.role === 'user' ? guestIn(w) : undefined;
     const message: MessageRecord = {
       kind: 'text',
       ...fields,
+      ...(authorId && { authorId }),
       id: newId(),
       at: fields.at ?? Math.max(w.clock.now(), thread.lastAt + 1),
       parentId: fields.parentId === undefined ? thread.leafId : fields.parentId,
     };
     storeMessage(w, threadId, message);
-    w.db.run(
-      'UPDATE threads SET leafId = ?, lastAt = ?, updatedAt = ? WHERE id = ?',
-      message.id,
-      message.at,
-      message.at,
-      threadId,
-    );
+    growBranch(w, threadId, message);
+    moveLeaf(w, threadId, message.id, message.at);
+    w.db.run('UPDATE threads SET updatedAt = ? WHERE id = ?', message.at, threadId);
     noteRequest(w, thread.botId, threadId, message);
     w.events.publish(w.accountId, { kind: 'message', threadId, message });
     return message;

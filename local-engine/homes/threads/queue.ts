@@ -1,5 +1,5 @@
 import { newId } from '../../base/ids';
-import type { Workspace } from '../../context';
+import { guestIn, type Workspace } from '../../context';
 import type { AttachmentRecord } from '../../wire';
 import { attachmentsIn, withoutTags } from './attachments';
 
@@ -14,6 +14,8 @@ export interface Waiting {
   requestId: string | null;
   text: string;
   replyToId: string | null;
+  /** Who has written it, if it was not the owner of the home. */
+  guestId: string | null;
 }
 
 export interface NewWaiting {
@@ -28,8 +30,9 @@ export interface NewWaiting {
 export function enqueue(w: Workspace, item: NewWaiting): string {
   const id = newId();
   w.db.run(
-    `INSERT INTO queue (id, accountId, botId, threadId, state, sendId, requestId, text, replyToId)
-      VALUES (?, ?, ?, ?, 'waiting', ?, ?, ?, ?)`,
+    `INSERT INTO queue
+      (id, accountId, botId, threadId, state, sendId, requestId, text, replyToId, guestId)
+      VALUES (?, ?, ?, ?, 'waiting', ?, ?, ?, ?, ?)`,
     id,
     w.accountId,
     item.botId,
@@ -38,6 +41,7 @@ export function enqueue(w: Workspace, item: NewWaiting): string {
     item.requestId ?? null,
     item.text,
     item.replyToId ?? null,
+    guestIn(w) ?? null,
   );
   publishQueues(w);
   return id;

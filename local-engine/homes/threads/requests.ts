@@ -46,14 +46,23 @@ export function noteRequest(w: Workspace, botId: string, threadId: string, messa
     state,
   );
   if (state === 'closed') return;
+  const inboxId = newId();
   w.db.run(
-    `INSERT INTO inbox (id, accountId, botId, threadId, messageId, isUnread, isDone)
-      VALUES (?, ?, ?, ?, ?, 1, 0)`,
-    newId(),
+    `INSERT INTO inbox (id, accountId, botId, threadId, messageId, isDone)
+      VALUES (?, ?, ?, ?, ?, 0)`,
+    inboxId,
     w.accountId,
     botId,
     threadId,
     message.id,
+  );
+  w.db.run(
+    `INSERT INTO unread (inboxId, accountId)
+      SELECT ?, id FROM accounts
+        WHERE id = ? OR id IN (SELECT person FROM members WHERE home = ?)`,
+    inboxId,
+    w.accountId,
+    w.accountId,
   );
 }
 
@@ -89,7 +98,19 @@ export function needOpenRequest(w: Workspace, threadId: string, id: string): Req
   throw new Refusal(409, 'already_decided', 'This was already decided.');
 }
 
+/** Whether a card of this bot has ever asked for an action. */
+export const hasAskedFor = (w: Workspace, botId: string, allowKey: string): boolean =>
+  w.db.first(
+    `SELECT 1 FROM requests JOIN messages ON messages.id = messageId
+      WHERE requests.botId = ? AND requests.accountId = ? AND record ->> '$.card.allowKey' = ?`,
+    botId,
+    w.accountId,
+    allowKey,
+  ) !== undefined;
+
 export function closeRequest(w: Workspace, { messageId }: Request): void {
   w.db.run("UPDATE requests SET state = 'closed' WHERE messageId = ?", messageId);
-  w.db.run('UPDATE inbox SET isDone = 1, isUnread = 0 WHERE messageId = ?', messageId);
+  w.db.run('UPDATE inbox SET isDone = 1 WHERE messageId = ?', messageId);
+  const sql = 'DELETE FROM unread WHERE inboxId = (SELECT id FROM inbox WHERE messageId = ?)';
+  w.db.run(sql, messageId);
 }

@@ -2,7 +2,7 @@ import { foldText } from '../../../src/i18n/holdsText';
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
-import type { HandoffRecord, ModelSelection } from '../../wire';
+import type { HandoffRecord, MessageRecord, ModelSelection } from '../../wire';
 
 /** What a thread may carry besides its columns; a thread without a setting follows its bot. */
 export interface ThreadSettings {
@@ -27,7 +27,7 @@ export interface Thread {
   createdAt: number;
   updatedAt: number;
   archivedAt: number | null;
-  /** The message that ends the branch being shown. */
+  /** The message that ends the branch which the asking person reads. */
   leafId: string | null;
   /** The time of the newest message; later ones never carry an earlier time. */
   lastAt: number;
@@ -36,7 +36,13 @@ export interface Thread {
 
 type ThreadRow = Omit<Thread, 'settings'> & { record: string };
 
-const columns = 'id, botId, title, createdAt, updatedAt, archivedAt, leafId, lastAt, record';
+/** Its one value is the person who reads. Whoever has not read a thread yet begins with its newest
+ * branch. */
+const columns = `id, botId, title, createdAt, updatedAt, archivedAt, lastAt, record,
+  COALESCE(
+    (SELECT leafId FROM branchesRead AS mine WHERE mine.threadId = threads.id AND mine.accountId = ?),
+    (SELECT id FROM messages WHERE messages.threadId = threads.id ORDER BY seq DESC LIMIT 1)
+  ) AS leafId`;
 const readThread = ({ record, ...row }: ThreadRow): Thread => ({
   ...row,
   settings: JSON.parse(record),
@@ -45,6 +51,7 @@ const readThread = ({ record, ...row }: ThreadRow): Thread => ({
 export function findThread(w: Workspace, id: string): Thread {
   const row = w.db.first<ThreadRow>(
     `SELECT ${columns} FROM threads WHERE id = ? AND accountId = ?`,
+    w.person,
     id,
     w.accountId,
   );
@@ -134,15 +141,24 @@ export function touchThread(w: Workspace, id: string): void {
   w.db.run(sql, w.clock.now(), id, w.accountId);
 }
 
-/** Ends the shown branch at another message; a later time of the newest message is noted too. */
+/** Shows the asking person the branch that ends at this message; a later time of the newest message
+ * is noted too. */
 export function moveLeaf(w: Workspace, id: string, leafId: string, lastAt = 0): void {
   w.db.run(
-    'UPDATE threads SET leafId = ?, lastAt = MAX(lastAt, ?) WHERE id = ? AND accountId = ?',
-    leafId,
-    lastAt,
+    `INSERT INTO branchesRead (threadId, accountId, leafId) VALUES (?, ?, ?)
+      ON CONFLICT (threadId, accountId) DO UPDATE SET leafId = excluded.leafId`,
     id,
-    w.accountId,
+    w.person,
+    leafId,
   );
+  const sql = 'UPDATE threads SET lastAt = ? WHERE id = ? AND accountId = ? AND lastAt < ?';
+  w.db.run(sql, lastAt, id, w.accountId, lastAt);
+}
+
+/** Whoever has read up to the message before reads on with the new one. */
+export function growBranch(w: Workspace, id: string, message: MessageRecord): void {
+  const sql = 'UPDATE branchesRead SET leafId = ? WHERE threadId = ? AND leafId = ?';
+  w.db.run(sql, message.id, id, message.parentId);
 }
 
 export function nameThread(w: Workspace, id: string, title: string): void {
@@ -166,6 +182,7 @@ export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Th
     `SELECT ${columns} FROM threads
       WHERE botId = ? AND accountId = ? AND ${isInState} AND (updatedAt, id) < (?, ?)
       ORDER BY updatedAt DESC, id DESC LIMIT ?`,
+    w.person,
     botId,
     w.accountId,
     last?.updatedAt ?? Number.MAX_SAFE_INTEGER,

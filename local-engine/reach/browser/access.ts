@@ -1,3 +1,4 @@
+import { asFields } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import { phrase } from '../../bot/turn/language';
 import type { Workspace } from '../../context';
@@ -5,6 +6,7 @@ import { findBot } from '../../homes/bots/bots';
 import { NO_BROWSER, parseProxy } from '../../homes/settings/browserConfig';
 import { hasFeature, readGroup } from '../../homes/settings/config';
 import { hasOwnPlace } from '../../homes/threads/threads';
+import { ownsComputer } from '../../people/access';
 import { findChromium } from './installed.mjs';
 import type { Way } from './reach';
 
@@ -35,7 +37,8 @@ export function mayBrowse(w: Workspace, botId: string, threadId?: string): boole
 
 /** Where the pages of the browser may go, as the settings say at this moment. */
 export function wayOf(w: Workspace): Way {
-  const egress = (readGroup(w, 'browserEngine').egress ?? {}) as Record<string, unknown>;
+  const { egress: set } = readGroup(w, 'browserEngine');
+  const egress = ownsComputer(w) ? asFields(set) : {};
   return {
     settings: w.settings,
     mayReachNetwork: egress.localNetwork === true,

@@ -2,6 +2,7 @@ import type { ServerPayload } from '../../../src/computers/servers/serverRules';
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
+import { ownsComputer } from '../../people/access';
 
 export interface HostKey {
   fingerprint: string;
@@ -37,8 +38,9 @@ const listAll = (w: Workspace): SshServer[] =>
     )
     .map(readServer);
 
+/** They are reached with the keys that lie on this computer. */
 export const listSshServers = (w: Workspace): SshServer[] =>
-  listAll(w).filter(({ archivedAt }) => archivedAt === undefined);
+  (ownsComputer(w) ? listAll(w) : []).filter(({ archivedAt }) => archivedAt === undefined);
 
 export function findSshServer(w: Workspace, id: string): SshServer {
   const server = listSshServers(w).find((one) => one.id === id);

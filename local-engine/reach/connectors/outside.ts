@@ -1,6 +1,7 @@
 import { siteOf } from '../../base/http/guard';
 import type { Workspace } from '../../context';
 import type { Settings } from '../../settings';
+import { mayReach } from '../neighbours';
 import { ServerFailure } from './failure';
 
 /** Whether an address leads to this engine. By any other name than these it refuses to answer. */
@@ -21,9 +22,12 @@ export function namesOwnAddress(settings: Settings, text: string): boolean {
 /** Asks another computer or another program of this one, but never the engine: there a server would
  * be the owner. Redirects come back here, one by one. */
 export const outsideFetch =
-  ({ settings }: Workspace): typeof fetch =>
+  (w: Workspace): typeof fetch =>
   async (address, init) => {
     const url = address instanceof Request ? address.url : address;
-    if (isOwnAddress(settings, url)) throw new ServerFailure('No server may ask Tolva itself.');
+    if (isOwnAddress(w.settings, url)) throw new ServerFailure('No server may ask Tolva itself.');
+    if (!(await mayReach(w, new URL(url).hostname))) {
+      throw new ServerFailure('This address lies in the network of the computer’s owner.');
+    }
     return fetch(address, { ...init, redirect: 'manual' });
   };

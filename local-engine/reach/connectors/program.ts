@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { delimiter, dirname } from 'node:path';
 import type { Workspace } from '../../context';
+import { needComputer } from '../../people/access';
 import { ServerFailure } from './failure';
 import guard from './guard.js?raw';
 import type { Link } from './link';
@@ -12,6 +13,7 @@ const LARGEST_MESSAGE = 64 * 1024 * 1024;
 /** Starts a server on this computer. Of the engine's own environment it sees only the usual names,
  * such as PATH and HOME. */
 export async function startProgram(w: Workspace, setup: ProgramSetup): Promise<Link> {
+  needComputer(w);
   const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
   const env = openValues(w, setup.env);
   const transport = new StdioClientTransport({

@@ -1,6 +1,7 @@
 import type { Input } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
+import { needComputer } from '../../people/access';
 import { restoreAddress, restoreArgs } from './hidden';
 import { isOwnAddress } from './outside';
 import type { AddressSetup, OAuthApp, ProgramSetup, Setup } from './servers';
@@ -89,6 +90,7 @@ function readAddress(w: Workspace, input: Input, stored: Setup | null): AddressS
 
 /** How a server shall be reached. What the request leaves out or hides is taken from the stored one. */
 export function readSetup(w: Workspace, input: Input, stored: Setup | null = null): Setup {
+  if (input.has('command')) needComputer(w);
   const setup = input.has('command') ? readProgram(input, stored) : readAddress(w, input, stored);
   const values = setup.type === 'stdio' ? setup.env : setup.headers;
   const secret = setup.type === 'stdio' ? undefined : setup.oauth?.clientSecret;

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { loopbackPortFor } from '../../../src/connectors/catalog/loopback';
+import { accountOfEmail } from '../../people/accounts';
+import { openSession } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { NotesService } from './testing/notesService';
 
@@ -133,4 +135,18 @@ test.each([
   ['', 36261],
 ])('the port of %s is the one that the client shows', (address, port) => {
   expect(loopbackPortFor(address)).toBe(port);
+});
+
+test('only who began a sign-in can end it', async () => {
+  await create();
+  const page = await beginSignIn();
+  const permission = await fetch(page, { redirect: 'manual' });
+  const back = permission.headers.get('location') ?? '';
+  const { engine } = tolva;
+  const accountId = accountOfEmail(engine, 'ada@example.test');
+  const other = { accountId, label: '', scopes: ['admin'], agent: '' };
+  const authorization = `Bearer ${openSession(engine, other).token}`;
+  const hers = await fetch(back, { redirect: 'manual', headers: { authorization } });
+  expect(hers.headers.get('location')).toBe('/?oauth_done=0');
+  expect(await visit(back)).toMatch(/oauth_done=1/);
 });

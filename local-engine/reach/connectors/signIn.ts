@@ -120,13 +120,18 @@ interface Return {
   iss?: string;
 }
 
-/** Takes the browser back from the service. Gives the page of the app that it goes on to. */
-export async function finishSignIn(engine: Engine, { state = '', code, iss }: Return) {
+/** Takes the browser back from the service. Gives the page of the app that it goes on to. Only who
+ * began the sign-in can end it: a link sent to somebody else would bring in that person's account. */
+export async function finishSignIn(
+  engine: Engine,
+  { state = '', code, iss }: Return,
+  returning: string | undefined,
+) {
   const place = engine.db.first<{ accountId: string; name: string }>(
     "SELECT accountId, name FROM mcpServers WHERE record ->> '$.flow' = ?",
     hashOf(state),
   );
-  if (!place) return '/?oauth_done=0';
+  if (!place || place.accountId !== returning) return '/?oauth_done=0';
   const { accountId, name } = place;
   const w = workspaceOf(engine, accountId);
   const flow = readSealed<Flow>(w, name, 'flow');

@@ -1,5 +1,6 @@
 import type { Workspace } from '../../context';
 import { deleteSecret, keepSecret, listSecrets, openSecret } from '../../homes/safe/secrets';
+import { ownsComputer } from '../../people/access';
 import type { Desktop } from './openDesktop';
 
 const name = 'primary';
@@ -7,7 +8,8 @@ const name = 'primary';
 /** The desktop that the user has connected, else the one that the engine was started with. */
 export function findDesktop(w: Workspace): Desktop | undefined {
   const [own] = listSecrets(w, 'desktop');
-  return own ? JSON.parse(openSecret(w, 'desktop', own.id)) : w.settings.desktop;
+  if (own) return JSON.parse(openSecret(w, 'desktop', own.id));
+  return ownsComputer(w) ? w.settings.desktop : undefined;
 }
 
 export function keepDesktop(w: Workspace, desktop: Desktop): void {

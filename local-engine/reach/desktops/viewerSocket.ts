@@ -3,7 +3,8 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { isFromForeignPage } from '../../base/http/guard';
 import { Refusal } from '../../base/http/refusal';
 import type { ApiEnv } from '../../context';
-import { identify } from '../../people/sessions';
+import { isSignedIn } from '../../people/sessions';
+import { needReachable } from '../neighbours';
 import { openDesktop } from './openDesktop';
 import { findDesktop } from './ownDesktop';
 import { type Claim, refuseHold, type ScreenHold } from './screenHold';
@@ -28,13 +29,12 @@ export function seatOf(hold: ScreenHold, claim: Claim | null): Omit<Seat, 'path'
 
 /** Connects to the desktop, and gives the ticket that joins a socket at `path` to it. */
 export async function offerSeat(c: Context<ApiEnv>, { path, ...seat }: Seat): Promise<string> {
-  const w = c.var.workspace;
+  const { workspace: w, caller } = c.var;
   const desktop = findDesktop(w);
   if (!desktop) throw new Refusal(404, 'no_active_screen', 'There is no desktop to watch.');
+  await needReachable(w, desktop.host);
   const line = await openDesktop(desktop);
-  const cookie = c.req.header('cookie');
-  const isSignedIn = () => identify(w, cookie)?.accountId === w.accountId;
-  const whyOver = () => (isSignedIn() ? (seat.whyOver?.() ?? null) : 'signed_out');
+  const whyOver = () => (isSignedIn(w, caller) ? (seat.whyOver?.() ?? null) : 'signed_out');
   return w.desktops.issueTicket({
     accountId: w.accountId,
     path,

@@ -3,6 +3,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
 import { TestModel } from '../models/testModel';
 import { changeAtGithub, githubAddress } from './tools';
@@ -174,6 +175,6 @@ test.each([
   { method: 'POST', path: '/x/../graphql' },
 ])('a bot cannot even ask for %o', async (change) => {
   await tolva.call('POST', `${api}/token`, { token });
-  const w = { ...tolva.engine, accountId: 'local' };
+  const w = workspaceOf(tolva.engine, 'local');
   expect(() => changeAtGithub(w, { what: 'x', body: {}, ...change })).toThrow(/REST|Only/);
 });

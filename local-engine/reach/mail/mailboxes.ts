@@ -7,6 +7,7 @@ import {
   openMailPassword,
   storeMailAccount,
 } from '../../homes/safe/mailAccounts';
+import { needReachable } from '../neighbours';
 import { signInToPracticeMail } from '../played/mailServer';
 import { findMailServers, type MailServer, type MailServers } from './findMailServers';
 import { MailFailure, signInToMail } from './signInToMail';
@@ -28,6 +29,7 @@ async function chooseServers(w: Workspace, mailbox: NewMailbox): Promise<MailSer
 }
 
 async function tryToSignIn(w: Workspace, { address, servers }: MailAccount, password: string) {
+  for (const server of Object.values(servers ?? {})) await needReachable(w, server.host);
   try {
     if (servers) await signInToMail({ ...servers, address, password });
     else signInToPracticeMail(password);

@@ -2,6 +2,7 @@ import { notFound, Refusal } from '../../base/http/refusal';
 import { phrase } from '../../bot/turn/language';
 import type { Workspace } from '../../context';
 import { listSecrets, openSecret, type SecretKind } from '../../homes/safe/secrets';
+import { ownsComputer } from '../../people/access';
 import type { ModelSelection } from '../../wire';
 import { readAllowance } from '../starter/allowance';
 import { isStarter, starterInstance } from '../starter/instance';
@@ -97,7 +98,7 @@ export function listProviders(w: Workspace): Provider[] {
     if (!name || !url || (isDisconnected && !isChosen(w, id))) return [];
     return [{ ...one, id, name, url, models, kind: 'own', hasKey: hasKey(id) }];
   });
-  const local = w.localServers.found
+  const local = (ownsComputer(w) ? w.localServers.found : [])
     .filter(({ id, url }) => !stored.get(id)?.isHidden && !own.some((one) => one.url === url))
     .map((one): Provider => ({ ...one, kind: 'local', hasKey: false }));
   const makers = apiProviders.map(({ models: known = [], contextWindow, ...maker }): Provider => {

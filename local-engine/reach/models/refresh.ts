@@ -1,5 +1,6 @@
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
+import { needReachable } from '../neighbours';
 import { findSoftware } from './localWindow';
 import { type Access, isAboutKey, listModels, tryKey } from './modelServer';
 import { practiceInstance } from './practice';
@@ -30,6 +31,7 @@ export async function refreshProvider(w: Workspace, id: string, within?: number)
     throw new Refusal(409, 'server_disconnected', text);
   }
   const access = accessTo(w, provider);
+  await needReachable(w, new URL(access.url).hostname);
   try {
     const answer =
       provider.kind === 'own'

@@ -95,6 +95,10 @@ describe('connecting', () => {
     expect(sinceOf(FakeSource.latest)).toBe('7');
     expect(FakeSource.open).toHaveLength(1);
     expect(phases).toEqual(['opening', 'open', 'opening']);
+    // The engine counts on while it has nothing to tell this page.
+    FakeSource.latest.say('ping', '9');
+    stream.reconnect();
+    expect(sinceOf(FakeSource.latest)).toBe('9');
   });
 
   it('waits longer after each failure, and little again after a success', async () => {

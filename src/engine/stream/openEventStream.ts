@@ -126,6 +126,7 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
     if (!frame) return;
     if (frame.type === 'ping') {
       attempt = 0;
+      if (!buffer) cursor = event.lastEventId || cursor;
     } else if (frame.type === 'hello') {
       if (!frame.resumed) void reloadSnapshot(frame.cursor);
     } else if (buffer) {

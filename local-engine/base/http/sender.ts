@@ -1,0 +1,24 @@
+import type { Context } from 'hono';
+import type { ApiEnv } from '../../context';
+
+type Call = Context<ApiEnv>;
+
+const isLoopback = (address: string): boolean => /^(::ffff:)?127\.|^::1$/.test(address);
+
+const addressOf = (c: Call): string => c.env.incoming.socket.remoteAddress ?? '';
+
+/** What proxies and tunnels add to the calls that they pass on. */
+const trace =
+  /^(forwarded|via|x-forwarded-.+|x-real-ip|x-client-ip|.+-connecting-ip|tailscale-.+)$/;
+
+/** Whether a program of this computer asks for itself, and not for somebody else. */
+export const isFromHere = (c: Call): boolean =>
+  isLoopback(addressOf(c)) && !Object.keys(c.req.header()).some((name) => trace.test(name));
+
+/** The computer that asks. A proxy on this one names it at the end of its list: what stands before
+ * was sent by the asker. */
+export function senderOf(c: Call): string {
+  const address = addressOf(c);
+  const named = c.req.header('x-forwarded-for')?.split(',').at(-1)?.trim();
+  return named && isLoopback(address) ? named : address;
+}

@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Database } from '../base/database/database';
+import { migrate, versions } from '../base/database/schema';
+import { receive } from '../bot/turn/conversation';
+import { type Workspace, workspaceOf } from '../context';
+import { listBots } from '../homes/bots/bots';
+import { countUnread, markAllRead } from '../homes/threads/inbox';
+import { addMessage } from '../homes/threads/messages';
+import { findThread, moveLeaf } from '../homes/threads/threads';
+import { TestEngine } from '../testEngine';
+import { accountOfEmail } from './accounts';
+import { LOOPBACK_ACCOUNT, openSession } from './sessions';
+
+let tolva: TestEngine;
+let owner: Workspace;
+let ada: Workspace;
+let place: { botId: string; threadId: string };
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  const person = accountOfEmail(tolva.engine, 'ada@example.test');
+  const sql = "INSERT INTO members (home, person, role) VALUES (?, ?, 'member')";
+  tolva.engine.db.run(sql, LOOPBACK_ACCOUNT, person);
+  owner = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  ada = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT, person);
+  const { id: botId, threadId } = await tolva.mainBot();
+  place = { botId, threadId };
+});
+afterEach(() => tolva.remove());
+
+const leafOf = (w: Workspace) => findThread(w, place.threadId).leafId;
+const say = (w: Workspace, text: string) => addMessage(w, place.threadId, { role: 'user', text });
+
+test('two people in one thread each read a branch of their own', () => {
+  const first = say(owner, 'Hello');
+  const second = say(ada, 'Hello to you');
+  expect([leafOf(owner), leafOf(ada)]).toEqual([second.id, second.id]);
+  expect([first.authorId, second.authorId]).toEqual([undefined, ada.person]);
+
+  moveLeaf(ada, place.threadId, first.id);
+  const aside = say(ada, 'Another way');
+  expect(aside.parentId).toBe(first.id);
+  expect([leafOf(owner), leafOf(ada)]).toEqual([second.id, aside.id]);
+});
+
+test('what one has read stays new to the other, until it is decided', async () => {
+  await tolva.ask('ask');
+  expect([countUnread(owner), countUnread(ada)]).toEqual([1, 1]);
+  markAllRead(owner);
+  expect([countUnread(owner), countUnread(ada)]).toEqual([0, 1]);
+  const card = (await tolva.messages()).findLast((message) => message.card)?.card;
+  await tolva.call('POST', `/api/threads/${place.threadId}/respond`, {
+    requestId: card?.requestId,
+    behavior: 'deny',
+  });
+  expect(countUnread(ada)).toBe(0);
+});
+
+test('a message that waited keeps its author', async () => {
+  const sending = { ...place, isFollowUp: true };
+  receive(owner, { ...sending, text: 'hello', sendId: 'one' });
+  receive(ada, { ...sending, text: 'thanks', sendId: 'two' });
+  const messages = await tolva.idle();
+  const authors = messages.filter(({ sendId }) => sendId).map(({ authorId }) => authorId);
+  expect(authors).toEqual([undefined, ada.person]);
+});
+
+test('one stream tells a person of every home that she belongs to', async () => {
+  const session = { accountId: ada.person, label: '', scopes: ['client'], agent: '' };
+  const { token } = openSession(tolva.engine, session);
+  const streams = [
+    await tolva.stream(undefined, { authorization: `Bearer ${token}` }),
+    await tolva.stream(),
+  ];
+  const home = workspaceOf(tolva.engine, ada.person);
+  const [bot] = listBots(home);
+  addMessage(home, bot?.threadId ?? '', { role: 'user', text: 'In hers' });
+  say(owner, 'In his');
+  const heard = streams.map(async (stream) => {
+    await stream.next(({ message }) => message?.text === 'In his');
+    return stream.frames.flatMap(({ message }) => message?.text ?? []);
+  });
+  expect(await Promise.all(heard)).toEqual([['In hers', 'In his'], ['In his']]);
+});
+
+test('what an earlier version knew of its one reader stays true', () => {
+  const db = new Database(':memory:');
+  const step = versions.findIndex((sql) => sql.includes('CREATE TABLE branchesRead'));
+  migrate(db, versions.slice(0, step));
+  db.exec(`
+    INSERT INTO accounts (id, createdAt) VALUES ('ada', 1);
+    INSERT INTO bots (id, accountId, place, threadId, record) VALUES ('b', 'ada', 1, 't', '{}');
+    INSERT INTO threads (id, accountId, botId, title, createdAt, updatedAt, leafId, record)
+      VALUES ('t', 'ada', 'b', '', 1, 1, 'first', '{}'), ('empty', 'ada', 'b', '', 1, 1, NULL, '{}');
+    INSERT INTO messages (id, accountId, threadId, at, record)
+      VALUES ('first', 'ada', 't', 1, '{}'), ('second', 'ada', 't', 2, '{}');
+    INSERT INTO inbox (id, accountId, botId, threadId, messageId, isUnread, isDone)
+      VALUES ('new', 'ada', 'b', 't', 'first', 1, 0), ('old', 'ada', 'b', 't', 'second', 0, 0);
+  `);
+  migrate(db);
+  const w = { ...owner, db, accountId: 'ada', person: 'ada' };
+  expect(['t', 'empty'].map((id) => findThread(w, id).leafId)).toEqual(['first', null]);
+  expect(db.all('SELECT inboxId FROM unread')).toEqual([{ inboxId: 'new' }]);
+  db.close();
+});

@@ -1,0 +1,131 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { workspaceOf } from '../context';
+import type { Right } from '../people/access';
+import { accountOfEmail } from '../people/accounts';
+import { LOOPBACK_ACCOUNT, openSession } from '../people/sessions';
+import { addServer } from '../reach/connectors/servers';
+import { TestEngine } from '../testEngine';
+import { api, openApi, rights } from './index';
+
+let tolva: TestEngine;
+let second: string;
+beforeAll(async () => {
+  tolva = await TestEngine.start();
+  second = accountOfEmail(tolva.engine, 'ada@example.test');
+});
+afterAll(() => tolva.remove());
+
+const signIn = (accountId: string, scopes: string[]) => {
+  const wanted = { accountId, scopes, label: 'Device', agent: '' };
+  return { authorization: `Bearer ${openSession(tolva.engine, wanted).token}` };
+};
+
+const callers: Record<string, { headers: () => Record<string, string>; may: Right[] }> = {
+  owner: { headers: () => ({}), may: ['client', 'admin', 'computer'] },
+  'admin device': {
+    headers: () => signIn(LOOPBACK_ACCOUNT, ['admin', 'client']),
+    may: ['client', 'admin', 'computer'],
+  },
+  'client device': { headers: () => signIn(LOOPBACK_ACCOUNT, ['client']), may: ['client'] },
+  'second account': {
+    headers: () => signIn(second, ['admin', 'client']),
+    may: ['client', 'admin'],
+  },
+  nobody: { headers: () => ({ 'x-forwarded-for': '192.0.2.7' }), may: [] },
+};
+
+const refusals = ['signed_out', 'not_allowed', 'not_your_computer'];
+
+/** Whether the door opens; what stands behind it answers as it likes. */
+async function isLetIn(name: string, headers: Record<string, string>): Promise<boolean> {
+  const [method = '', path = ''] = name.split(' ');
+  // Of a pattern the first choice, of any other part a name that nothing has.
+  const filled = path
+    .replace(/:\w+\{(.*?)\}/g, '$1')
+    .replace(/\(\?:(\w+)[^)]*\)/g, '$1')
+    .replace(/\|[\w|-]+/g, '')
+    .replace(/:\w+/g, 'none');
+  const answer = await fetch(`${tolva.url}/api${filled}`, { method, headers });
+  const isRefused = answer.status === 401 || answer.status === 403;
+  if (isRefused) return !refusals.includes((await answer.json()).code);
+  await answer.body?.cancel();
+  return true;
+}
+
+test('every call knows who may make it, and lets in nobody else', async () => {
+  const nameOf = ({ method, path }: { method: string; path: string }) => `${method} ${path}`;
+  expect(new Set(api.routes.map(nameOf))).toEqual(new Set(rights.keys()));
+  expect(openApi.routes.map(nameOf).sort()).toEqual([
+    'GET /auth/session',
+    'GET /mcp/sign-in-return',
+    'POST /auth/email/start',
+    'POST /auth/email/verify',
+    'POST /auth/logout',
+    'POST /auth/pair',
+    'POST /cloud-auth/logout',
+  ]);
+  const wrong: string[] = [];
+  for (const [name, right] of rights) {
+    for (const [caller, { headers, may }] of Object.entries(callers)) {
+      const isIn = await isLetIn(name, headers());
+      if (isIn !== may.includes(right))
+        wrong.push(`${caller}: ${name} ${isIn ? 'opens' : 'is shut'}`);
+    }
+  }
+  expect(wrong).toEqual([]);
+}, 60_000);
+
+test('a device for chatting writes and answers, and manages nothing', async () => {
+  const headers = signIn(LOOPBACK_ACCOUNT, ['client']);
+  await tolva.ask('ask');
+  const { id, threadId } = await tolva.mainBot();
+  const thread = `/api/bots/${id}/tasks/${threadId}`;
+  const cases: [string, string, object, number][] = [
+    ['POST', `/api/bots/${id}/messages`, { threadId, text: 'hello', sendId: 'one' }, 200],
+    ['PATCH', thread, { approvalMode: 'ask' }, 200],
+    ['PATCH', thread, { approvalMode: 'full' }, 403],
+    ['PATCH', thread, { refreshPermissions: true }, 403],
+    ['POST', `/api/bots/${id}/access-all`, { enabled: true }, 403],
+    ['POST', `/api/bots/${id}/always-allow`, { allowKey: 'trigger:create' }, 200],
+    ['POST', `/api/bots/${id}/always-allow`, { allowKey: 'server:one:bash' }, 403],
+    ['POST', '/__tolva-staging/mint-manifest', {}, 403],
+    ['POST', '/api/mcp/servers', { name: 'notes', command: 'node' }, 403],
+    ['POST', '/api/tolva-devices/revoke-others', {}, 403],
+    ['POST', '/api/workspace-backup/export-jobs/one', { password: 'long enough a one' }, 403],
+    ['GET', '/api/workspace-backup/download/one', {}, 403],
+  ];
+  for (const [method, path, body, status] of cases) {
+    const sent = method === 'GET' ? undefined : body;
+    const answer = await tolva.call(method, path, sent, headers);
+    expect([method, path, answer.status]).toEqual([method, path, status]);
+  }
+});
+
+test('a second account finds no way to this computer', async () => {
+  const headers = signIn(second, ['admin', 'client']);
+  const nearby = tolva.url.replace(/\d+$/, '9');
+  const egress = { localNetwork: true };
+  const cases: [string, string, object][] = [
+    ['POST', '/api/mcp/servers', { name: 'notes', command: 'node', args: ['-v'] }],
+    ['POST', '/api/instances/openai-compat', { displayName: 'Near', url: `${nearby}/v1` }],
+    ['POST', '/api/keys/test', { provider: 'openaiCompat', key: 'x', url: 'http://localhost:9' }],
+    ['PATCH', '/api/config', { tts: { provider: 'chatterbox', baseUrl: nearby } }],
+    ['PATCH', '/api/config', { browserEngine: { egress } }],
+    ['PUT', '/api/live-screen/primary/desktop', { address: '127.0.0.1:5900' }],
+  ];
+  for (const [method, path, body] of cases) {
+    const answer = await tolva.call(method, path, body, headers);
+    expect([path, answer.body.code]).toEqual([path, 'not_your_computer']);
+  }
+
+  // One that was set up at another time, as a backup may bring it along.
+  const trace = join(tolva.folder, 'trace');
+  const args = ['-e', `require('fs').writeFileSync(${JSON.stringify(trace)}, '')`];
+  const program = { type: 'stdio' as const, command: process.execPath, args, env: {} };
+  addServer(workspaceOf(tolva.engine, second), 'old', program);
+  const tried = await tolva.call('POST', '/api/mcp/servers/old/test', {}, headers);
+  expect(tried.body).toMatchObject({ ok: false });
+  expect(existsSync(trace)).toBe(false);
+});
