@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Desktop, parseDesktopAddress } from './reach/desktops/openDesktop';
+import type { Patience } from './reach/models/patience';
 import { CAP_FIELDS, type SpendLimits, STOP_RULES, type StopRule } from './reach/models/spendCaps';
 
 export interface Settings {
@@ -27,6 +28,8 @@ export interface Settings {
   };
   /** Where the makers of models are asked instead of at their own addresses. */
   makersUrl?: string | undefined;
+  /** How long a silent model is waited for, where a test cannot wait so long. */
+  patience?: Patience;
   /** The desktop of the live screen. */
   desktop?: Desktop | undefined;
   /** Spending caps that hold whatever is saved. */

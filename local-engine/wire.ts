@@ -92,10 +92,12 @@ export interface MessageParts {
   signIn?: SignInRecord;
   mutation?: MutationPart;
   reasoning?: string;
+  /** The beginning of the text, where the engine speaks and not the model. */
+  notice?: string;
   turnTerminal?: boolean;
   turnCompletedAt?: number;
   turnSucceeded?: boolean;
-  /** The turn did not begin, because a spending cap is used up. */
+  /** The turn did not begin or did not go on, because a spending cap is used up. */
   stoppedByCap?: boolean;
   reactions?: { emoji: string; by: string; at: number }[];
   automation?: boolean;

@@ -29,6 +29,10 @@ export function askFor(turn: Turn, text: string, card: Proposal): Answer {
   return { text, atEnd };
 }
 
+/** Puts what a model wants before the user. With the yes its tool runs, and tells what there is now. */
+export const askForCard = (turn: Turn, card: Proposal): Answer =>
+  askFor(turn, '', { ...card, ownCall: true });
+
 /** Puts a change at a service before the user, by a link to all that would be sent. */
 export function askToConfirm(turn: Turn, serviceName: string, request: MutationRequest): Answer {
   const { w, botId, threadId } = turn;
@@ -66,7 +70,7 @@ export function askForCall(
   const { w, botId, threadId } = turn;
   const { tool } = card;
   const source = whoAllows(turn, card.allowKey);
-  if (!source) return { ...askFor(turn, '', { ...card, ownCall: true }), call };
+  if (!source) return { ...askForCard(turn, card), call };
   logDecision(w, { decision: 'auto-approved', requestId: newId(), tool, source, botId, threadId });
   return null;
 }

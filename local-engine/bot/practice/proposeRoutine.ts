@@ -4,6 +4,7 @@ import { listRoutines, type Routine } from '../../homes/routines/routines';
 import { nextRunAfter, range, type Schedule } from '../../homes/routines/schedule';
 import { timeZoneOf } from '../../homes/settings/timeZone';
 import type { RoutineRequest } from '../../homes/threads/changes';
+import type { CardRecord } from '../../wire';
 import { languageOf, phrase } from '../turn/language';
 import type { Turn } from '../turn/turn';
 
@@ -86,4 +87,13 @@ export function requestFor(
   throw new Error(
     `A new routine needs a name, a prompt and a schedule. Those that exist and can be changed by their name: ${names}.`,
   );
+}
+
+/** What exists once the user has agreed to a card with a routine, for the model that proposed it. */
+export function tellRoutine(w: Workspace, card: CardRecord | undefined): string {
+  const request = card?.routineRequest as RoutineRequest | undefined;
+  if (!request) throw new Error('The user has agreed to no routine.');
+  const { name, schedule, earlier } = request;
+  const runs = sayNextRuns(w, schedule).join(' · ');
+  return `The routine "${name}" ${earlier ? 'is changed' : 'exists now'}. It runs next: ${runs}.`;
 }

@@ -1,6 +1,7 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import { findNote } from '../../homes/memory/memory';
 import { withoutTags } from '../../homes/threads/attachments';
+import { askFor } from '../asking/permission';
 import { proposeFact } from '../tools/memoryTools';
 import { phrase } from '../turn/language';
 import type { Answer, Script, Turn } from '../turn/turn';
@@ -58,7 +59,8 @@ export function rememberScript(message: string): Script | null {
   if (asksWhatIsKnown.test(text)) return tellNotes;
   for (const pattern of forAll) {
     const [, name = '', detail = ''] = pattern.exec(text) ?? [];
-    if (name) return async (turn) => proposeFact(turn, { kind: 'term', name, detail });
+    if (name)
+      return async (turn) => askFor(turn, '', proposeFact(turn, { kind: 'term', name, detail }));
   }
   for (const [pattern, read] of wishes) {
     const [, first, second = ''] = pattern.exec(text) ?? [];

@@ -4,7 +4,7 @@ import type { Run } from '../../homes/routines/routines';
 import { reportIncident } from '../../homes/threads/incidents';
 import { explainFailure, LastingFailure } from '../../reach/models/failures';
 import { findModel } from '../../reach/models/providers';
-import { describeSpendRules, findStoppingCap } from '../../reach/models/spendCaps';
+import { describeSpendRules, findStoppingCap, hasDollarCap } from '../../reach/models/spendCaps';
 import type { ModelSelection } from '../../wire';
 import { phrase, sayTime } from '../turn/language';
 import { sayCap } from '../turn/spending';
@@ -44,6 +44,17 @@ export function reportModel({ w, botId }: Turn, choice: ModelSelection, error: u
   const text =
     '**{place}** refuses to answer with {model}: {reason}\n\nUntil then {bot} needs another model. You choose it in the field in which you write.';
   reportIncident(w, { cause: `model:${choice.instanceId}:${failure.message}`, text, values });
+}
+
+/** Tells once of a model that spends money past every cap in dollars, because its price is unknown. */
+export function reportUnpriced({ w, botId }: Turn, { instanceId, model }: ModelSelection): void {
+  if (!hasDollarCap(w, botId)) return;
+  reportIncident(w, {
+    cause: `unpriced:${instanceId}:${model}`,
+    text: 'Nobody tells me what **{model}** costs, so your caps in dollars do not hold for it. Caps in tokens do: you set them under “Spending and limits”.',
+    values: { model },
+    isOnce: true,
+  });
 }
 
 const used = {

@@ -7,11 +7,11 @@ import {
   teamKinds,
 } from '../../homes/memory/teamMemory';
 import { hideVaultValues } from '../../homes/safe/secrets';
-import { askFor, whoAllows } from '../asking/permission';
+import { askForCard, whoAllows } from '../asking/permission';
 import { updateMemory } from '../practice/updateMemory';
 import { phrase } from '../turn/language';
 import { describeTeam, TEAM, tellPart } from '../turn/tellOfMemory';
-import type { Answer, Turn } from '../turn/turn';
+import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
 
 const text = { type: 'string' as const };
@@ -41,18 +41,17 @@ function readFact({ w }: Turn, input: Fields): TeamFact {
 const isKnown = (turn: Turn, { name, detail }: TeamFact): boolean =>
   listTeamMemory(turn.w).some((entry) => entry.name === name && entry.detail === detail);
 
-/** Puts something that all bots shall know before the user. It waits in the memory of the team as
+/** The card that asks whether all bots shall know something. It waits in the memory of the team as
  * well, where the user may decide later. */
-export function proposeFact(turn: Turn, fact: TeamFact): Answer {
-  const { w } = turn;
+export function proposeFact({ w }: Turn, fact: TeamFact) {
   const requestId = addTeamEntry(w, fact, 'proposed');
-  return askFor(turn, '', {
+  return {
     title: phrase(w, 'Shall all bots know this: {name}?', { name: fact.name }),
     subtitle: fact.detail,
     tool: 'propose_team_memory',
     teamMemoryRequest: fact,
     requestId,
-  });
+  };
 }
 
 export const memoryTools: OwnTool[] = [
@@ -72,6 +71,7 @@ export const memoryTools: OwnTool[] = [
   },
   {
     name: 'memory_read',
+    isReading: true,
     description:
       'Reads one of your notes by its path, from a line on if you like. Without a path it lists them.',
     fields: { path: text, line: { type: 'integer' } },
@@ -91,9 +91,10 @@ export const memoryTools: OwnTool[] = [
       const fact = readFact(turn, input);
       // A bot that may work on its own is not held up, and still accepts nothing itself.
       if (isKnown(turn, fact) || whoAllows(turn, 'propose_team_memory')) return null;
-      return { ...proposeFact(turn, fact), call };
+      return { ...askForCard(turn, proposeFact(turn, fact)), call };
     },
-    work(turn, input) {
+    work(turn, input, agreed) {
+      if (agreed) return 'The user has accepted it: all bots know it now.';
       const fact = readFact(turn, input);
       if (isKnown(turn, fact)) return 'This stands there already.';
       addTeamEntry(turn.w, fact, 'proposed');

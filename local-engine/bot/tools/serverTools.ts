@@ -91,6 +91,7 @@ export function serverTools(turn: Turn): BotTool[] {
     return {
       name,
       description: tool.describe(server.label),
+      isReading: !question,
       schema: {
         type: 'object',
         properties: Object.fromEntries(fields.map((field) => [field, text])),

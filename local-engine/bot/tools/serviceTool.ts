@@ -54,6 +54,7 @@ export function asBotTool(turn: Turn, { server, tool }: ServiceTool): BotTool {
   const allowedBy = tool.isReading ? null : whoAllows(turn, allowKeyOf(server, tool.name));
   const common = {
     ...describeService({ server, tool }),
+    isReading: tool.isReading,
     detail: (input: Record<string, unknown>) => argumentsInWords(input).slice(0, 200),
   };
   if (!tool.isReading && !allowedBy) {

@@ -194,7 +194,8 @@ test('a huge result reaches the model in part and the user in full', async () =>
 });
 
 test('200 calls in one turn', async () => {
-  model.replies = [...Array.from({ length: 200 }, () => calls('read_notes')), { text: 'Enough.' }];
+  const reading = Array.from({ length: 200 }, (_, time) => calls('read_notes', { time }));
+  model.replies = [...reading, { text: 'Enough.' }];
   service.notes.push('Something to read. '.repeat(200));
   expect((await tolva.ask('Read it 200 times')).text).toBe('Enough.');
   expect(told().length).toBeLessThan(32_000 * 3.2);

@@ -3,7 +3,7 @@ import { type Bot, listBots } from '../../homes/bots/bots';
 import type { BotRequest } from '../../homes/bots/newBot';
 import { isWorkingForOther } from '../../homes/routines/jobs';
 import { inOneLine } from '../../homes/threads/oneLine';
-import { askFor, doAtOnce, whoAllows } from '../asking/permission';
+import { askForCard, doAtOnce, whoAllows } from '../asking/permission';
 import { phrase } from '../turn/language';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Turn } from '../turn/turn';
@@ -19,6 +19,7 @@ const othersOf = ({ w, botId }: Turn): Bot[] =>
 export const teamTools: OwnTool[] = [
   {
     name: 'list_bots',
+    isReading: true,
     description:
       'Tells how this workspace stands: what each bot does and waits for, which routines come next or have failed, which models are connected, and what is used of the limits.',
     fields: {},
@@ -76,8 +77,10 @@ export const teamTools: OwnTool[] = [
         teamSetupRequest,
       };
       const allowedBy = whoAllows(turn, card.allowKey);
-      const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askFor(turn, '', card);
+      const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askForCard(turn, card);
       return { ...answer, call };
     },
+    work: (_, input) =>
+      `The bot "${textIn(input, 'name')}" exists now. Give it tasks with coordinate_bots.`,
   },
 ];

@@ -9,8 +9,8 @@ import { readSignIn } from '../../reach/github/signIn';
 import { changeAtGithub, readGithub } from '../../reach/github/tools';
 import { listLetters, openLetter } from '../../reach/mail/readMail';
 import type { CardRecord, ToolCall } from '../../wire';
-import { askFor, askToConfirm, doAtOnce, whoAllows } from '../asking/permission';
-import { requestFor, routineCard, scheduleOf } from '../practice/proposeRoutine';
+import { askForCard, askToConfirm, doAtOnce, whoAllows } from '../asking/permission';
+import { requestFor, routineCard, scheduleOf, tellRoutine } from '../practice/proposeRoutine';
 import type { Answer, StepResult, Turn } from '../turn/turn';
 import { askTools } from './askTools';
 import { browserTools } from './browserTools';
@@ -37,6 +37,8 @@ export interface BotTool extends ToolWords {
   isReady?: (w: Workspace, turn: Turn) => boolean;
   /** A model hears of it only after it has called this other tool: lists of tools eat its window. */
   after?: string;
+  /** It changes nothing, so several such calls may run at the same time. */
+  isReading?: boolean;
   /** What the user reads beside the step. */
   detail: (input: Fields) => string;
   /** Does it; `agreed` is the card with the user's yes, if it needed one. */
@@ -65,6 +67,7 @@ export interface OwnTool extends Omit<BotTool, 'schema'> {
 const tools: OwnTool[] = [
   {
     name: 'session_search',
+    isReading: true,
     description: 'Searches all earlier conversations and notes of this workspace for words.',
     fields: { words: text },
     needed: ['words'],
@@ -82,6 +85,7 @@ const tools: OwnTool[] = [
   },
   {
     name: 'skill',
+    isReading: true,
     description:
       'Reads one of your skills by its name. With any other word it finds the skills that speak of it.',
     fields: { name: text },
@@ -118,12 +122,14 @@ const tools: OwnTool[] = [
       const request = requestFor(turn, { name, prompt: textIn(input, 'prompt'), schedule });
       const card = routineCard(turn.w, name, request);
       const allowedBy = whoAllows(turn, card.allowKey);
-      const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askFor(turn, '', card);
+      const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askForCard(turn, card);
       return { ...answer, call };
     },
+    work: ({ w }, _, agreed) => tellRoutine(w, agreed),
   },
   {
     name: 'read_mail',
+    isReading: true,
     isReady: hasMailbox,
     description:
       'Reads the inbox of the user. Without arguments it lists the latest letters, with words those that hold them, and with the name of a letter from such a list it gives its text.',
@@ -137,6 +143,7 @@ const tools: OwnTool[] = [
   },
   {
     name: 'github_read',
+    isReading: true,
     isReady: hasGithub,
     description:
       'Reads from GitHub with the account of the user: a GET call of its REST API, such as /search/issues?q=… or /repos/OWNER/REPO/issues.',

@@ -2,6 +2,7 @@ import type { Workspace } from '../../context';
 import { ModelFailure } from '../../reach/models/failures';
 import { readWishes } from '../../reach/models/levels';
 import { openModel, readWindow } from '../../reach/models/modelServer';
+import { patienceWith } from '../../reach/models/patience';
 import { accessTo, findModel } from '../../reach/models/providers';
 import { needReachable } from '../../reach/neighbours';
 import type { ModelSelection } from '../../wire';
@@ -17,8 +18,9 @@ export async function openChosen(w: Workspace, choice: ModelSelection) {
   const access = accessTo(w, provider);
   await needReachable(w, new URL(access.url).hostname);
   const contextWindow = await readWindow(access, option);
+  const patience = w.settings.patience ?? patienceWith(access.url);
   return {
-    model: openModel(access, readWishes(option, choice).name, contextWindow),
+    model: openModel(access, readWishes(option, choice).name, contextWindow, patience),
     option,
     contextWindow,
   };

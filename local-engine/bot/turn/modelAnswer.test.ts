@@ -105,6 +105,22 @@ test('what changes something waits for a yes, over a restart, and happens once',
   expect(await routines()).toMatchObject([moved]);
 });
 
+test.each([
+  [
+    'trigger',
+    { name: 'Plan', prompt: 'Plan.', schedule: '0 8 * * 1' },
+    'routine \\"Plan\\" exists',
+  ],
+  ['propose_team_setup', { name: 'Ada', description: 'Counts.' }, 'bot \\"Ada\\" exists now'],
+  ['propose_team_memory', { kind: 'term', name: 'Tea', detail: 'Green.' }, 'all bots know it now'],
+])('after the yes to %s the model learns what there is now', async (name, input, words) => {
+  model.replies = [{ calls: [{ name, arguments: JSON.stringify(input) }] }, { text: 'Good.' }];
+  await respond(await tolva.ask('Do it'), 'allow');
+  expect((await tolva.idle()).at(-1)?.text).toBe('Good.');
+  expect(told()).toContain(words);
+  expect(told()).not.toContain('Allow once');
+});
+
 test('a model is told which earlier message the user answers', async () => {
   model.replies = [{ text: 'Take the red boat.' }, { text: 'Or stay.' }, {}, { text: 'Gladly.' }];
   const first = await tolva.ask('How do I get there?');
@@ -214,6 +230,24 @@ test('a model that calls tools wrongly is told so, a few times at most', async (
 
   model.replies = Array.from({ length: 9 }, () => wrong('{"words":'));
   expect((await tolva.ask('Again')).text).toMatch(/does not get its tools right/);
+});
+
+test('a model that does the same again and again is told so, then stopped', async () => {
+  const again = { calls: [{ name: 'session_search', arguments: '{"words":"tea"}' }] };
+  model.replies = Array.from({ length: 20 }, () => again);
+  expect((await tolva.ask('Hi')).text).toMatch(/ran in circles/);
+  expect(told()).toContain('Do something else');
+  expect(model.asked.length).toBeLessThan(10);
+});
+
+test('a model that says nothing is no success, also after a step', async () => {
+  const look = { text: 'Let me look.', calls: [{ name: 'list_bots', arguments: '{}' }] };
+  model.replies = [{ text: ' \n' }, look, {}, {}];
+  for (const _ of 'ab') {
+    const last = await tolva.ask('Hi');
+    expect(last).toMatchObject({ turnSucceeded: false, text: expect.stringMatching(/no answer/) });
+  }
+  expect(told()).toContain('You have written nothing since your last step');
 });
 
 test('a stopped answer is known to the model when it goes on', async () => {

@@ -1,34 +1,44 @@
-import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
-import { isRecord } from '../../base/http/input';
+import { generateText, type LanguageModel, streamText } from 'ai';
 import { findBot } from '../../homes/bots/bots';
-import { explainFailure, isKeyRefused, ModelFailure } from '../../reach/models/failures';
+import { whenToAskAgain } from '../../reach/models/askAgain';
+import { isKeyRefused, ModelFailure } from '../../reach/models/failures';
 import { readWishes } from '../../reach/models/levels';
 import type { ModelOption } from '../../reach/models/modelServer';
 import { findModel } from '../../reach/models/providers';
 import { noteKey } from '../../reach/models/refusedKeys';
-import { UNMARKED_THOUGHT } from '../../reach/models/unmarkedThought';
-import { noteUsage } from '../../reach/models/usage';
-import type { ModelSelection, ToolCall } from '../../wire';
+import type { ModelSelection } from '../../wire';
 import { reportModel } from '../runs/reports';
 import { Toolbox } from '../tools/toolbox';
 import { openChosen } from './chosenModel';
+import { Circles } from './circles';
 import { keepWithin } from './compact';
-import { readHistory } from './history';
+import { countSent } from './countSent';
+import { Heard } from './heard';
+import { readBranch, readHistory } from './history';
 import { instructionsFor } from './instructions';
 import { phrase } from './language';
 import { pickEffort } from './pickEffort';
+import { type Means, Purse } from './purse';
+import { Refused } from './refused';
+import { runCalls } from './runCalls';
+import { sayFailure, sayHandover } from './sayFailure';
+import { sayOnce } from './sayOnce';
 import { selectionOf } from './selection';
 import { countTokens } from './tokens';
-import { type Answer, BrokeOff, type Script, type Turn } from './turn';
+import { type Answer, BrokeOff, type Turn } from './turn';
 
 /** More calls than this in one answer are a bot that runs in circles. */
 const MAX_CALLS = 250;
 /** How often a model is told that its call could not be read. */
 const MAX_FAULTS = 3;
+/** How many seconds an answer may wait for a busy server: without a backup, and with one. */
+const PATIENCE = { alone: 75, withBackup: 10 };
 
 /** Lets the chosen model answer; when it cannot, its backups in their order. */
-export const modelAnswer: Script = async (turn) => {
+export async function modelAnswer(turn: Turn, means: Means = {}): Promise<Answer> {
   const { w, botId } = turn;
+  const purse = new Purse(turn, means);
+  purse.needMoney();
   const choices = [
     await pickEffort(turn, selectionOf(turn)),
     ...(findBot(w, botId).settings.fallback ?? []),
@@ -39,12 +49,13 @@ export const modelAnswer: Script = async (turn) => {
       const { model, option, contextWindow } = await openChosen(w, choice);
       if (reason) {
         turn.endMessage();
-        const text = '*{reason} {name} goes on.*\n\n';
-        turn.speak(phrase(w, text, { reason, name: option.label }));
+        turn.remark(sayHandover(w, reason, option.label));
       }
       const tools = await Toolbox.open(turn, contextWindow);
       const known = { ...option, contextWindow };
-      const answer = await new Conversation(turn, model, choice, known, tools).answer();
+      const patience = choice === choices.at(-1) ? PATIENCE.alone : PATIENCE.withBackup;
+      const talk = new Conversation(turn, model, choice, known, tools, purse, patience);
+      const answer = await talk.answer();
       noteKey(w, choice.instanceId, false);
       return answer;
     } catch (error) {
@@ -52,24 +63,19 @@ export const modelAnswer: Script = async (turn) => {
       turn.signal.throwIfAborted();
       if (error instanceof BrokeOff) throw error;
       reportModel(turn, choice, error);
-      const { message, values } = explainFailure(error);
       // Of a backup that is gone too nobody needs to hear.
-      if (!reason || findModel(w, choice)) reason = phrase(w, message, values);
+      if (!reason || findModel(w, choice)) reason = sayFailure(w, choice, error);
     }
   }
   throw new BrokeOff(reason);
-};
-
-interface Spoken {
-  calls: ToolCall[];
-  /** What the model did wrong when it called a tool. */
-  faults: string[];
 }
 
+/** Some models forget that the user has not seen what came of their last step. */
+const SILENT = '[You have written nothing since your last step. Answer the user now.]';
+
 class Conversation {
-  private takesEffort = true;
-  private takesTools = true;
-  private takesFiles = true;
+  private readonly refused = new Refused();
+  private readonly circles = new Circles();
 
   constructor(
     private readonly turn: Turn,
@@ -77,115 +83,105 @@ class Conversation {
     private readonly choice: ModelSelection,
     private readonly option: ModelOption & { contextWindow: number },
     private readonly tools: Toolbox,
+    private readonly purse: Purse,
+    /** For how many more seconds it may wait for a busy server. */
+    private patience: number,
   ) {}
 
   async answer(): Promise<Answer> {
-    const { turn } = this;
-    let [done, faulty] = [0, 0];
+    const { turn, tools, circles } = this;
+    let [done, faulty, isReminded] = [0, 0, false];
     let notes: string[] = [];
     while (done < MAX_CALLS) {
       await this.keepWithinWindow();
-      const { calls, faults } = await this.speak(notes);
-      if (calls.length === 0 && faults.length === 0) return { text: '' };
+      const { text, calls, faults } = await this.speak(notes);
+      if (calls.length === 0 && faults.length === 0) {
+        if (text.trim()) return { text: '' };
+        const last = readBranch(turn.w, turn.threadId).at(-1);
+        if (isReminded || !last?.call) throw new ModelFailure('The model gave no answer.');
+        isReminded = true;
+        notes = [SILENT];
+        continue;
+      }
       turn.endMessage();
-      notes = faults;
       faulty += faults.length;
       if (faulty > MAX_FAULTS) {
         throw new ModelFailure('The model does not get its tools right. Try a larger one.');
       }
-      for (const call of calls) {
-        done += 1;
-        const end = await this.run(call);
-        if (end) return end;
-      }
+      done += calls.length;
+      const end = await runCalls({ turn, tools, circles }, calls);
+      if (end) return end;
+      notes = [...faults, ...circles.warn()];
     }
     throw new ModelFailure('The bot ran in circles with its tools, so I stopped it.');
   }
 
-  /** One request: text goes out as it comes, calls are gathered. */
-  private async speak(notes: string[]): Promise<Spoken> {
-    try {
-      return await this.request(notes);
-    } catch (error) {
-      if (!this.canDoWithLess(error)) throw error;
-      return this.speak(notes);
+  /** One request, sent again while its server is busy, and with less when that refuses something. */
+  private async speak(notes: string[]): Promise<Heard> {
+    const { turn, refused } = this;
+    for (let tries = 1; ; ) {
+      const heard = new Heard(turn, this.tools);
+      const sent = this.prepare(notes);
+      try {
+        await this.request(sent, heard);
+        return heard;
+      } catch (error) {
+        turn.signal.throwIfAborted();
+        const notice = refused.learn(error, { ...sent, tools: Object.keys(sent.tools) });
+        if (notice) sayOnce(turn, notice);
+        else {
+          const seconds = heard.text ? null : whenToAskAgain(error, tries);
+          if (seconds === null || seconds > this.patience) throw error;
+          tries += 1;
+          this.patience -= seconds;
+          const text = 'The model is busy. I ask it again in {seconds} seconds.';
+          await turn.waitAloud('wait_for_model', phrase(turn.w, text, { seconds }), seconds * 1000);
+        }
+      }
     }
   }
 
-  private async request(notes: string[]): Promise<Spoken> {
-    const { turn, model, choice, option } = this;
+  /** What the model is told and may use, without what its server has refused. */
+  private prepare(notes: string[]) {
+    const { turn, choice, option, refused } = this;
     const { w, threadId } = turn;
     const { effort } = readWishes(option, choice);
-    const messages = readHistory(w, threadId, { withFiles: this.takesFiles, room: this.room });
+    const messages = readHistory(w, threadId, { withFiles: refused.takesFiles, room: this.room });
     if (notes.length > 0) messages.push({ role: 'user', content: notes.join('\n') });
-    const { fullStream } = streamText({
-      model,
-      messages,
+    return {
       system: [instructionsFor(turn, option.contextWindow), this.tools.note]
         .filter(Boolean)
         .join('\n\n'),
-      tools: this.takesTools ? this.tools.describe() : undefined,
-      providerOptions:
-        effort && this.takesEffort ? { openaiCompatible: { reasoningEffort: effort } } : undefined,
+      messages: refused.withoutPictures(messages),
+      tools: refused.withoutTools(this.tools.describe()),
+      effort: refused.takesEffort ? effort : undefined,
+    };
+  }
+
+  private async request(sent: ReturnType<Conversation['prepare']>, heard: Heard): Promise<void> {
+    const { turn, model, choice, purse } = this;
+    const { system, messages, tools, effort } = sent;
+    purse.needMoney();
+    const { fullStream } = streamText({
+      model,
+      messages,
+      system,
+      tools: Object.keys(tools).length > 0 ? tools : undefined,
+      providerOptions: effort ? { openaiCompatible: { reasoningEffort: effort } } : undefined,
       abortSignal: turn.signal,
       maxRetries: 0,
       // Each failure comes through the stream as well.
       onError: () => {},
     });
-    const spoken: Spoken = { calls: [], faults: [] };
-    let end: string | undefined;
-    let length = 0;
-    for await (const part of fullStream) {
-      turn.signal.throwIfAborted();
-      if (part.type === 'text-delta') {
-        turn.speak(part.text);
-        length += part.text.length;
-      } else if (part.type === 'reasoning-start' && part.id === UNMARKED_THOUGHT) {
-        turn.takeBack(length);
-        length = 0;
-      } else if (part.type === 'reasoning-delta') turn.thinkAloud(part.text);
-      else if (part.type === 'tool-call') takeCall(part, spoken, this.tools);
-      else if (part.type === 'error') throw part.error;
-      else if (part.type === 'finish-step') {
-        end = part.rawFinishReason && part.finishReason;
-        noteUsage(turn, choice, part.usage);
+    try {
+      await heard.listen(fullStream);
+    } finally {
+      // A maker counts what it was sent, also when nobody waits for the end.
+      if (heard.hasBegun || turn.signal.aborted) {
+        const input = countTokens(system + JSON.stringify(tools)) + countSent(messages);
+        purse.pay(choice, heard.usage, { input, output: countTokens(heard.written) });
       }
     }
-    if (end === undefined) throw new ModelFailure('The model stopped in the middle of its answer.');
-    if (end === 'length' && spoken.calls.length === 0) {
-      throw new BrokeOff('The answer is longer than this model may write at once.');
-    }
-    return spoken;
-  }
-
-  /** Some models take no effort, tools or pictures, and say so only when they are asked. */
-  private canDoWithLess(error: unknown): boolean {
-    if (!APICallError.isInstance(error) || (error.statusCode ?? 500) >= 500) return false;
-    const reason = `${error.message} ${error.responseBody}`;
-    if (this.takesEffort && /reasoning.?effort/i.test(reason)) this.takesEffort = false;
-    else if (this.takesTools && /\btools?\b|function.?call/i.test(reason)) this.takesTools = false;
-    else if (this.takesFiles && /image|vision|multimodal|content.?part/i.test(reason)) {
-      this.takesFiles = false;
-    } else return false;
-    return true;
-  }
-
-  /** Gives an answer when the call ends the turn. */
-  private async run(call: ToolCall): Promise<Answer | null> {
-    const { turn } = this;
-    const tool = this.tools.find(call.name);
-    if (!tool) return null;
-    let work = async () => (await tool.work?.(turn, call.input)) ?? '';
-    try {
-      const question = await tool.ask?.(turn, call.input, call);
-      if (question) return question;
-    } catch (error) {
-      work = () => Promise.reject(error);
-    }
-    // A step that failed stands in the conversation as well; the model reads it there.
-    const step = { name: tool.name, detail: tool.detail(call.input), takes: 0, call, work };
-    await turn.runTool(step).catch(() => turn.signal.throwIfAborted());
-    return null;
   }
 
   /** How many tokens the conversation may take. */
@@ -199,28 +195,11 @@ class Conversation {
   private async keepWithinWindow(): Promise<void> {
     const { turn, model, choice, room } = this;
     const ask = async (prompt: string) => {
+      this.purse.needMoney();
       const { text, usage } = await generateText({ model, prompt, abortSignal: turn.signal });
-      noteUsage(turn, choice, usage);
+      this.purse.pay(choice, usage, { input: countTokens(prompt), output: countTokens(text) });
       return text;
     };
     await keepWithin(turn.w, turn.threadId, { room, ask });
   }
-}
-
-interface Called {
-  toolCallId: string;
-  toolName: string;
-  input: unknown;
-  invalid?: boolean | undefined;
-}
-
-function takeCall(
-  { toolCallId: id, toolName: name, input, invalid }: Called,
-  to: Spoken,
-  tools: Toolbox,
-): void {
-  if (!tools.find(name)) to.faults.push(`[There is no tool "${name}". Use only those you have.]`);
-  else if (invalid || !isRecord(input)) {
-    to.faults.push(`[Your call of "${name}" was not run: its arguments are no JSON object.]`);
-  } else to.calls.push({ id, name, input });
 }

@@ -10,7 +10,6 @@ import { workAsAllowed } from '../tools/serverTools';
 import { continueAfter as practiceContinues } from './continue';
 import { modelAnswer } from './modelAnswer';
 import { selectionOf } from './selection';
-import { needWithinCaps } from './spending';
 import type { Script } from './turn';
 
 /** Answers a message with the model that is chosen for its thread. Nobody waits for the answer to an
@@ -21,8 +20,7 @@ export const answerTo =
     const selection = selectionOf(turn);
     if (isStarter(selection)) needFreeMessage(turn);
     if (isPractice(turn.w, selection)) return practiceAnswer(text)(turn);
-    needWithinCaps(turn, isUnattended);
-    return modelAnswer(turn);
+    return modelAnswer(turn, { isUnattended });
   };
 
 /** Goes on once the user has decided. */
@@ -36,7 +34,5 @@ export const continueAfter =
         ? practiceContinues(w, request)(turn)
         : { text: quoteOutput(w, output) };
     }
-    // What the user has allowed is done in any case.
-    if (request.kind !== 'permission') needWithinCaps(turn, false);
-    return modelAnswer(turn);
+    return modelAnswer(turn, { isAgreed: request.kind === 'permission' });
   };

@@ -17,6 +17,19 @@ const reasons = {
   },
 };
 
+const reasonsOnTheWay = {
+  server: {
+    day: 'All of Tolva has used up its {limit} for today, so I stop here. I can go on from {time}, or as soon as you raise the cap.',
+    month:
+      'All of Tolva has used up its {limit} for this month, so I stop here. I can go on from {time}, or as soon as you raise the cap.',
+  },
+  bot: {
+    day: 'I have used up my {limit} for today, so I stop here. I can go on from {time}, or as soon as you raise the cap.',
+    month:
+      'I have used up my {limit} for this month, so I stop here. I can go on from {time}, or as soon as you raise the cap.',
+  },
+};
+
 /** What a cap allows, and until when. */
 export function sayCap(w: Workspace, { unit, limit, resetsAt }: UsageCap): TextValues {
   const locale = localeOf(w);
@@ -27,8 +40,17 @@ export function sayCap(w: Workspace, { unit, limit, resetsAt }: UsageCap): TextV
   return { limit: amount, time: sayTime(w, resetsAt) };
 }
 
-/** Ends a turn that would spend more than its user wants. One that runs already is left alone. */
-export function needWithinCaps({ w, botId }: Turn, isUnattended: boolean): void {
+interface Spending {
+  /** Nobody waits for the answer. */
+  isUnattended: boolean;
+  /** A model was asked already in this turn. */
+  hasBegun: boolean;
+}
+
+/** Ends a turn that would spend more than its user wants. */
+export function needWithinCaps({ w, botId }: Turn, { isUnattended, hasBegun }: Spending): void {
   const cap = findStoppingCap(w, botId, isUnattended);
-  if (cap) throw new StoppedByCap(phrase(w, reasons[cap.scope][cap.period], sayCap(w, cap)));
+  if (!cap) return;
+  const texts = hasBegun ? reasonsOnTheWay : reasons;
+  throw new StoppedByCap(phrase(w, texts[cap.scope][cap.period], sayCap(w, cap)));
 }

@@ -33,6 +33,8 @@ export interface Tool {
   takes?: number;
   /** The call of a model that this work answers. */
   call?: ToolCall;
+  /** A step that began before this one. Both only read, and the result of this one is kept behind it. */
+  before?: Promise<unknown> | undefined;
   /** Does the work and gives the result in words. */
   work: () => string | StepResult | Promise<string | StepResult>;
 }
@@ -51,7 +53,7 @@ export interface Outcome {
 /** Ends an answer that cannot go on. */
 export class BrokeOff extends Error {}
 
-/** Keeps an answer from beginning. Its reason says everything. */
+/** Keeps an answer from beginning, or from going on. Its reason says everything. */
 export class StoppedByCap extends BrokeOff {}
 
 const PIECE_EVERY = 22;
@@ -73,6 +75,7 @@ export class Turn {
   private step: Step | null = null;
   private stepTitle = '';
   private reasoning = '';
+  private notice = '';
   private savedAt = 0;
   private resolveDone: (outcome: Outcome) => void = () => {};
 
@@ -148,6 +151,13 @@ export class Turn {
     this.savePartial();
   }
 
+  /** Puts a remark of the engine before what the model says next. */
+  remark(text: string): void {
+    const words = `*${text}*\n\n`;
+    this.notice += words;
+    this.speak(words);
+  }
+
   thinkAloud(delta: string): void {
     this.reasoning += delta;
     this.telling.tell({ type: 'content.delta', streamKind: 'reasoning_text', delta });
@@ -168,13 +178,15 @@ export class Turn {
     if (this.writing.text.trim()) this.keep({ text: '' });
   }
 
-  async runTool({ name, detail, takes = 700, call, work }: Tool): Promise<string> {
+  async runTool({ name, detail, takes = 700, call, before, work }: Tool): Promise<string> {
     const label = `${name} · ${detail}`;
     const step = this.telling.startStep(label, detail);
     this.step = step;
     this.stepTitle = label;
-    const end = (ok: boolean, output: string) => {
+    const end = async (ok: boolean, output: string) => {
       this.telling.endStep(step, ok ? 'success' : 'error', ok ? detail : output);
+      if (before) await before.catch(() => {});
+      this.stopper.signal.throwIfAborted();
       this.w.db.transaction(() => {
         this.post({
           kind: 'activity',
@@ -189,18 +201,25 @@ export class Turn {
     try {
       await this.w.desktops.waitForPerson(this);
       await this.pause(takes);
-      if (call) this.noteUnderway({ name, label, call });
+      if (call && !before) this.noteUnderway({ name, label, call });
       const result = await work();
       this.stopper.signal.throwIfAborted();
       const { text, attachments } =
         typeof result === 'string' ? { text: result, attachments: [] } : result;
-      end(true, text);
+      await end(true, text);
       if (attachments.length > 0) this.post({ text: '', attachments });
       return text;
     } catch (error) {
-      if (!this.stopper.signal.aborted) end(false, String(error));
+      if (!this.stopper.signal.aborted) await end(false, String(error));
       throw error;
     }
+  }
+
+  /** Waits for a while and shows why, under a name that the client knows how to word. */
+  async waitAloud(name: string, detail: string, ms: number): Promise<void> {
+    const step = this.telling.startStep(`${name} · ${detail}`, detail);
+    await this.pause(ms);
+    this.telling.endStep(step, 'success');
   }
 
   /** Shows what the running step waits for in its place, or the step itself again. */
@@ -311,11 +330,13 @@ export class Turn {
     const { itemId } = this.writing;
     const text = this.writing.text.trimEnd();
     const reasoning = this.reasoning || undefined;
+    const notice = this.notice || undefined;
     const message = this.w.db.transaction(() => {
       this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text });
-      return this.post({ ...parts, ...atEnd?.(), text, itemId, reasoning });
+      return this.post({ ...parts, ...atEnd?.(), text, itemId, reasoning, notice });
     });
     this.reasoning = '';
+    this.notice = '';
     this.writing = { itemId: newId(), text: '' };
     return message;
   }

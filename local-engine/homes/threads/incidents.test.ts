@@ -89,7 +89,8 @@ test.each([
   ['has no credit left', { status: 402 }, /no credit left/],
 ])('a model that %s is reported, a passing trouble is not', async (_, reply, words) => {
   await useModel();
-  model.replies = [{ status: 503 }, reply, reply];
+  const trouble = { status: 503 };
+  model.replies = [trouble, trouble, trouble, reply, reply];
   await tolva.ask('Hi');
   expect(await told()).toEqual([]);
   await tolva.ask('Hi again');

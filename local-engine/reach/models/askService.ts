@@ -11,7 +11,8 @@ interface Request {
 
 const ANSWER_WITHIN = 60_000;
 
-const reasonIn = (body: unknown): string => {
+/** What a service says of its refusal. */
+export const reasonIn = (body: unknown): string => {
   if (!isRecord(body)) return '';
   const { error, detail, message } = body;
   const reason = [error, detail, message].flatMap((one) => (isRecord(one) ? one.message : one));

@@ -1,14 +1,19 @@
 import { extractReasoningMiddleware, type LanguageModel, wrapLanguageModel } from 'ai';
-import type { ModelOption } from '../../../src/engine/records/providerTypes';
+import type { ModelOption as KnownModel } from '../../../src/engine/records/providerTypes';
 import { asFields, isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import { readEfforts } from './levels';
 import { localWindow, type Software } from './localWindow';
 import { askOllama } from './ollama';
+import { type Patience, withPatience } from './patience';
+import { type Price, readPrice } from './prices';
 import { type Protocol, protocolOf, protocols } from './protocols';
 import { unmarkedThought } from './unmarkedThought';
 
-export type { ModelOption } from '../../../src/engine/records/providerTypes';
+export interface ModelOption extends KnownModel {
+  /** What its server says that it costs. */
+  price?: Price;
+}
 
 /** How a server is reached. It exists only for the length of one call. */
 export interface Access {
@@ -57,12 +62,14 @@ function readModel(value: unknown): ModelOption[] {
     .map((size) => value[size])
     .find((size) => typeof size === 'number' && size > 0);
   const efforts = readEfforts(value.supported_parameters);
+  const price = readPrice(value.pricing);
   return [
     {
       id,
       label: typeof label === 'string' ? label : id,
       ...(typeof contextWindow === 'number' && { contextWindow }),
       ...(efforts && { efforts }),
+      ...(price && { price }),
     },
   ];
 }
@@ -119,15 +126,21 @@ export const tryKey = (access: Access, path: string): Promise<Response> =>
   ask(access, path, ANSWER_WITHIN);
 
 /** A model that can be asked. What it thinks inside its text is taken out of it. */
-export function openModel(access: Access, id: string, contextWindow: number): LanguageModel {
+export function openModel(
+  access: Access,
+  id: string,
+  contextWindow: number,
+  patience?: Patience,
+): LanguageModel {
   const { open, middleware } = protocols[protocolOf(access)];
   const { url, key = '', software } = access;
+  const ask = software === 'ollama' ? askOllama(url, contextWindow) : fetchHere;
   const model = open(
     {
       baseURL: baseOf(access),
       key,
       headers: headersOf(access),
-      fetch: software === 'ollama' ? askOllama(url, contextWindow) : fetchHere,
+      fetch: patience ? withPatience(ask, patience) : ask,
     },
     id,
   );

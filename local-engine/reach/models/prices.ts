@@ -1,7 +1,12 @@
-/** Public list prices in dollars for a million tokens, as they stood in October 2026: sent, sent again
- * and still known to the provider, and written. Where a price changes with the hour or is lowered for
- * a while, the higher one stands here. A model that is missing costs an unknown amount, not nothing. */
-const prices: Record<string, [input: number, cachedInput: number, output: number]> = {
+import { isRecord } from '../../base/http/input';
+
+/** In dollars for a million tokens: sent, sent again and still known to the provider, and written. */
+export type Price = [input: number, cachedInput: number, output: number];
+
+/** Public list prices as they stood in October 2026. Where a price changes with the hour or is lowered
+ * for a while, the higher one stands here. A model that is missing costs an unknown amount, not
+ * nothing. */
+const prices: Record<string, Price> = {
   'gpt-6.1-sol': [2, 0.1, 10],
   'gpt-6-astra': [10, 1, 50],
   'gpt-6-sol': [2, 0.2, 10],
@@ -82,11 +87,31 @@ const plainName = (model: string): string =>
     .replace(/^.*\//, '')
     .replace(/-(latest|\d{4}-\d{2}-\d{2}|20\d{6})$/, '');
 
-/** What a request costs in dollars by the list; null when the list does not know the model. */
-export function costOf(model: string, { input, cachedInput, output }: Tokens): number | null {
+const MILLION = 1_000_000;
+
+/** The price in a server's list of models, which names dollars for a single token. */
+export function readPrice(pricing: unknown): Price | undefined {
+  if (!isRecord(pricing)) return undefined;
+  const { prompt = pricing.input, completion = pricing.output, input_cache_read: again } = pricing;
+  // A number there is the price of a million at some servers, and below zero it depends.
+  const dollars = (value: unknown) =>
+    typeof value === 'string' && value !== '' ? Number(value) * MILLION : -1;
+  const [sent, written] = [dollars(prompt), dollars(completion)];
+  if (!(sent >= 0 && written >= 0)) return undefined;
+  const sentAgain = dollars(again);
+  return [sent, sentAgain >= 0 ? sentAgain : sent, written];
+}
+
+/** What a request costs in dollars, by the price that its server lists or else by the public one;
+ * null when neither is known. */
+export function costOf(
+  model: string,
+  { input, cachedInput, output }: Tokens,
+  listed?: Price,
+): number | null {
   const name = plainName(model);
-  const price = Object.hasOwn(prices, name) ? prices[name] : undefined;
+  const price = listed ?? (Object.hasOwn(prices, name) ? prices[name] : undefined);
   if (!price) return null;
   const [sent, sentAgain, written] = price;
-  return ((input - cachedInput) * sent + cachedInput * sentAgain + output * written) / 1_000_000;
+  return ((input - cachedInput) * sent + cachedInput * sentAgain + output * written) / MILLION;
 }

@@ -96,6 +96,12 @@ export function describeSpendRules(w: Workspace) {
   };
 }
 
+/** Whether a cap in dollars is to hold what a bot spends. */
+export function hasDollarCap(w: Workspace, botId: string): boolean {
+  const { server, bots } = rulesInForce(w);
+  return [server, bots[botId]].some((limits) => limits?.dailyUsd || limits?.monthlyUsd);
+}
+
 /** The cap that keeps a bot from beginning now; of several the one that lasts longest. */
 export function findStoppingCap(
   w: Workspace,

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { TestListener } from '../../base/http/testListener';
+import { countAsked, countReally, findFault, type Rules } from './testMaker';
 
 interface Call {
   name: string;
@@ -21,11 +22,23 @@ export interface Reply {
   isCut?: true;
   /** Waits before the answer, as a slow model does. */
   after?: Promise<void>;
+  /** Says nothing any more after its text, and does not end either. */
+  isSilent?: true;
+  /** The line breaks before the first word. */
+  isDropped?: true;
+  /** What it reports to have used; nothing at all with null. */
+  usage?: object | null;
 }
 
 export interface Asked {
   model: string;
-  messages: { role: string; content: unknown; tool_calls?: unknown[] }[];
+  messages: {
+    role: string;
+    content: unknown;
+    tool_calls?: { id: string; function: { name: string; arguments: string } }[];
+    tool_call_id?: string;
+    reasoning_content?: string;
+  }[];
   tools?: { function: { name: string } }[];
   reasoning_effort?: string;
 }
@@ -37,6 +50,10 @@ export class TestModel extends TestListener {
   replies: Reply[] = [];
   /** The only key that gets an answer. The list of models is open to everybody. */
   key: string | null = null;
+  /** With these it refuses what a strict maker would, and counts tokens as one. */
+  rules: Rules | null = null;
+  /** What it has refused by its rules. */
+  readonly faults: string[] = [];
   models: object[] = [{ id: 'small', context_length: 8000 }, { id: 'large' }, { id: 'text-embed' }];
 
   static async start(): Promise<TestModel> {
@@ -72,8 +89,18 @@ export class TestModel extends TestListener {
       return;
     }
     this.asked.push(asked);
-    const reply = this.replies.shift() ?? { text: 'Nothing was written for me.' };
+    const fault = this.rules && findFault(asked, this.rules);
+    if (fault) this.faults.push(fault);
+    const written: Reply = fault
+      ? { status: 400, error: fault }
+      : (this.replies.shift() ?? { text: 'Nothing was written for me.' });
+    const reply = this.rules ? { usage: countUsage(asked, written), ...written } : written;
     await reply.after;
+    if (reply.isSilent && !reply.text) return;
+    if (reply.isDropped) {
+      response.destroy();
+      return;
+    }
     if (reply.status) {
       const headers = { 'content-type': 'application/json', ...reply.headers };
       response.writeHead(reply.status, headers);
@@ -81,6 +108,18 @@ export class TestModel extends TestListener {
     } else if (asked.stream) stream(response, reply);
     else answer(response, reply);
   }
+}
+
+/** One answer takes 120 tokens, unless its test says otherwise. */
+const usual = { prompt_tokens: 100, completion_tokens: 20, total_tokens: 120 };
+
+function countUsage(asked: Asked, { text = '', thought = '', calls = [] }: Reply): object {
+  const [prompt, completion] = [
+    countAsked(asked),
+    countReally(text + thought + JSON.stringify(calls)),
+  ];
+  const total = prompt + completion;
+  return { prompt_tokens: prompt, completion_tokens: completion, total_tokens: total };
 }
 
 function answer(response: ServerResponse, { text = '' }: Reply): void {
@@ -91,7 +130,7 @@ function answer(response: ServerResponse, { text = '' }: Reply): void {
 
 function stream(
   response: ServerResponse,
-  { text = '', thought, calls = [], finish, isCut }: Reply,
+  { text = '', thought, calls = [], finish, isCut, isSilent, usage = usual }: Reply,
 ): void {
   const send = (delta: object, finish: string | null = null) => {
     const choices = [{ index: 0, delta, finish_reason: finish }];
@@ -100,6 +139,7 @@ function stream(
   response.writeHead(200, { 'content-type': 'text/event-stream' });
   if (thought) send({ reasoning_content: thought });
   for (const piece of text.match(/.{1,7}/gsu) ?? []) send({ content: piece });
+  if (isSilent) return;
   if (isCut) {
     response.write('\n', () => setTimeout(() => response.destroy(), 50));
     return;
@@ -110,7 +150,6 @@ function stream(
     send({ tool_calls: [{ index, function: { arguments: text } }] });
   });
   send({}, finish ?? (calls.length > 0 ? 'tool_calls' : 'stop'));
-  const usage = { prompt_tokens: 100, completion_tokens: 20, total_tokens: 120 };
-  response.write(`data: ${JSON.stringify({ choices: [], usage })}\n\n`);
+  if (usage) response.write(`data: ${JSON.stringify({ choices: [], usage })}\n\n`);
   response.end('data: [DONE]\n\n');
 }

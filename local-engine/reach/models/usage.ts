@@ -3,7 +3,7 @@ import { phrase } from '../../bot/turn/language';
 import type { Workspace } from '../../context';
 import { listBots } from '../../homes/bots/bots';
 import type { ModelSelection } from '../../wire';
-import { costOf } from './prices';
+import { costOf, type Tokens } from './prices';
 import { listProviders } from './providers';
 
 interface Spender {
@@ -14,22 +14,31 @@ interface Spender {
   threadId: string;
 }
 
-/** Writes down what a request has used. What it costs is settled now: later prices change nothing. */
+/** Writes down what a request has used; `guess` counts where the server has not. What it costs is
+ * settled now: later prices change nothing. Tells whether money was spent and nobody knows how much. */
 export function noteUsage(
   { id, w, botId, threadId }: Spender,
   { instanceId, model }: ModelSelection,
-  { inputTokens, outputTokens, inputTokenDetails }: LanguageModelUsage,
-): void {
-  const [input, output] = [inputTokens ?? 0, outputTokens ?? 0];
+  usage: Partial<LanguageModelUsage>,
+  guess?: Pick<Tokens, 'input' | 'output'>,
+): { isUnpriced: boolean } {
+  const { inputTokens, outputTokens, inputTokenDetails, raw } = usage;
+  const isCounted = Boolean(inputTokens || outputTokens);
+  const counted = { input: inputTokens ?? 0, output: outputTokens ?? 0 };
+  const { input, output } = isCounted ? counted : (guess ?? counted);
   const cachedInput = Math.min(inputTokenDetails?.cacheReadTokens ?? 0, input);
+  const provider = listProviders(w).find((one) => one.id === instanceId);
   // Whoever charges for a model asks for a key.
-  const isBilled = listProviders(w).some((one) => one.id === instanceId && one.hasKey);
-  const isCounted = inputTokens !== undefined || outputTokens !== undefined;
-  const cost = isBilled && isCounted ? costOf(model, { input, cachedInput, output }) : null;
+  const isBilled = provider?.hasKey ?? false;
+  const price = provider?.models.find((one) => one.id === model)?.price;
+  const tokens = { input, cachedInput, output };
+  const charged = typeof raw?.cost === 'number' ? raw.cost : costOf(model, tokens, price);
+  const cost = isBilled && input + output > 0 ? charged : null;
   store(
     { id, w, botId, threadId },
     { instanceId, model, input, output, cachedInput, cost, isBilled },
   );
+  return { isUnpriced: isBilled && cost === null };
 }
 
 /** Writes down what has no tokens: a picture or a film. Null: nobody knows what it costs. */

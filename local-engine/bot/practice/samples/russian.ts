@@ -1,5 +1,6 @@
 import { russianBrowser } from './russianBrowser';
 import { russianGuide } from './russianGuide';
+import { russianModels } from './russianModels';
 import { russianOverview } from './russianOverview';
 import { code, diagram, failing, math, slow, table, tour } from './texts';
 
@@ -8,6 +9,7 @@ const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
 /** What the practice bot says in Russian, by the English text. */
 export const russian: Record<string, string> = {
   ...russianBrowser,
+  ...russianModels,
   ...russianOverview,
   [table]: `Неделя в маленькой пекарне. Нажмите на заголовок, чтобы отсортировать.
 
@@ -274,7 +276,7 @@ flowchart LR
   'The server does not accept the saved key. Check the address and enter the key again.':
     'Сервер не принимает сохранённый ключ. Проверьте адрес и введите ключ снова.',
   'This server needs a key.': 'Этому серверу нужен ключ.',
-  '*{reason} {name} goes on.*\n\n': '*{reason} Продолжает {name}.*\n\n',
+  '{reason} {name} goes on.': '{reason} Продолжает {name}.',
   'The model does not get its tools right. Try a larger one.':
     'Модель не справляется с инструментами. Попробуйте модель побольше.',
   'The bot ran in circles with its tools, so I stopped it.':

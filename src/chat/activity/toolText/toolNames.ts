@@ -44,6 +44,7 @@ export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording
   ['snapshot', ['Looking at the page', 'Смотрю страницу']],
   ['screenshot', ['Taking a screenshot', 'Делаю снимок экрана']],
   ['wait_for_person', ['Waiting until you give the browser back', 'Жду, пока вы вернёте браузер']],
+  ['wait_for_model', ['The model is busy, trying again', 'Модель занята, пробую снова']],
   ['bash', ['Running a command', 'Выполняю команду']],
   ['shell', ['Running a command', 'Выполняю команду']],
   ['coordinate_bots', ['Asking a teammate', 'Подключаю коллегу']],

@@ -1,0 +1,10 @@
+import { readBranch } from './history';
+import { phrase, type TextValues } from './language';
+import type { Turn } from './turn';
+
+/** Puts a remark before the answer, unless the conversation has it already. */
+export function sayOnce(turn: Turn, { text, values }: { text: string; values?: TextValues }): void {
+  const remark = phrase(turn.w, text, values);
+  const isSaid = readBranch(turn.w, turn.threadId).some(({ notice }) => notice?.includes(remark));
+  if (!isSaid) turn.remark(remark);
+}

@@ -1,0 +1,189 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Rules } from '../../reach/models/testMaker';
+import { type Reply, TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+let model: TestModel;
+let instanceId: string;
+let botId: string;
+
+beforeEach(async () => {
+  const patience = { first: 2000, between: 2000 };
+  [tolva, model] = await Promise.all([TestEngine.start({ patience }), TestModel.start()]);
+  const server = { displayName: 'Maker', url: model.url, key: 'sesame-1234' };
+  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
+  instanceId = String(added.body.instanceId);
+  botId = (await tolva.mainBot()).id;
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+/** A file of so many bytes, as it is named in a message. */
+async function attach(name: string, type: string, bytes: number): Promise<string> {
+  const path = `${tolva.url}/api/files?name=${name}&uploadId=${name}`;
+  const headers = { 'content-type': type };
+  const answer = await fetch(path, { method: 'POST', headers, body: Buffer.alloc(bytes, name) });
+  const { path: stored } = (await answer.json()) as { path: string };
+  return `<attached-image path="${stored}" name="${name}" />`;
+}
+
+const search = (words: string): Reply => ({
+  calls: [{ name: 'session_search', arguments: JSON.stringify({ words }) }],
+});
+const steps = ['one', 'two', 'three', 'four', 'five'].map(search);
+const refusal = (error: string, status = 400): Reply => ({ status, error });
+const busy: Reply = { status: 429, headers: { 'retry-after': '1' }, error: 'Slow down' };
+const fine: Reply = { text: 'All is well.' };
+
+interface Talk {
+  replies: Reply[];
+  /** How the answer ends. */
+  ends: RegExp;
+  rules?: Rules;
+  says?: string[];
+  /** Pictures that come with the last message, by their bytes. */
+  pictures?: number[];
+  /** How often the backup was asked. */
+  backup?: number;
+  /** The one tool that is missing in the end. */
+  lacks?: string;
+  /** How many pictures are shown in the end. */
+  shown?: number;
+}
+
+const usualRules: Rules = { window: 8000, endsWithUser: true };
+
+test.each<[string, Talk]>([
+  [
+    'it is busy after five steps, then breaks the line',
+    { replies: [...steps, busy, { isDropped: true }, fine], ends: /^All is well\.$/ },
+  ],
+  [
+    'it is busy for longer than anybody wants to wait',
+    {
+      replies: [{ ...busy, headers: { 'retry-after': '40' } }, fine],
+      ends: /^\*The model is busy\. large goes on\.\*\s+All is well\.$/,
+      backup: 1,
+    },
+  ],
+  [
+    'it says nothing at all',
+    {
+      replies: [{ isSilent: true }, fine],
+      ends: /said nothing for 2 .*All is well\.$/s,
+      backup: 1,
+    },
+  ],
+  [
+    'its answer is empty',
+    { replies: [{}, fine], ends: /gave no answer.*All is well\.$/s, backup: 1 },
+  ],
+  [
+    'its answer is held back',
+    {
+      replies: [{ finish: 'content_filter' }, fine],
+      ends: /held back the answer.*All is well\.$/s,
+      backup: 1,
+    },
+  ],
+  [
+    'it breaks off in the middle, and is asked to go on',
+    {
+      replies: [{ text: 'All is', isCut: true }, { text: 'well.' }],
+      says: ['How is it?', 'continue'],
+      ends: /^well\.$/,
+    },
+  ],
+  [
+    'it breaks off in the middle, and its backup goes on',
+    {
+      replies: [{ text: 'All is', isCut: true }, { text: 'well.' }],
+      rules: { endsWithUser: false },
+      ends: /^\*The model stopped in the middle.* goes on\.\*\s+well\.$/,
+      backup: 1,
+    },
+  ],
+  [
+    'it thinks before each of its steps',
+    {
+      replies: [
+        { ...search('tea'), thought: 'Tea, then.' },
+        { ...fine, thought: 'Nothing.' },
+      ],
+      rules: { keepsThoughts: false },
+      ends: /^All is well\.$/,
+    },
+  ],
+  [
+    'it does not get its arguments right at first',
+    {
+      replies: [
+        { calls: [{ name: 'session_search', arguments: '{"words":' }] },
+        { calls: [{ name: 'session_search', arguments: '"tea"' }] },
+        search('tea'),
+        fine,
+      ],
+      ends: /^All is well\.$/,
+    },
+  ],
+  [
+    'it forgets to answer after its last step',
+    { replies: [search('tea'), {}, fine], ends: /^All is well\.$/ },
+  ],
+  [
+    'it calls the same again and again, until it is told',
+    { replies: [search('tea'), search('tea'), search('tea'), fine], ends: /^All is well\.$/ },
+  ],
+  [
+    'it takes all tools but one',
+    {
+      replies: [
+        refusal("Invalid schema for function 'write_file': type is missing"),
+        search('a'),
+        fine,
+      ],
+      ends: /^All is well\.$/,
+      lacks: 'write_file',
+    },
+  ],
+  [
+    'it takes pictures up to a size',
+    {
+      replies: [fine],
+      rules: { picture: 40_000 },
+      pictures: [50_000, 20_000],
+      shown: 1,
+      ends: /^\*[^*]*one of the pictures[^*]*\*\s+All is well\.$/,
+    },
+  ],
+  [
+    'it sees no pictures',
+    {
+      replies: [refusal('No endpoints found that support image input', 404), fine],
+      pictures: [10],
+      shown: 0,
+      ends: /^\*This model cannot see pictures[^*]*\*\s+All is well\.$/,
+    },
+  ],
+])('a strict maker, and a talk that ends well: %s', async (_, talk) => {
+  const { replies, ends, rules, says = ['How is it?'], pictures = [], backup = 0 } = talk;
+  const { lacks = '', shown = pictures.length } = talk;
+  const fallback = backup ? [{ instanceId, model: 'large' }] : [];
+  const modelSelection = { instanceId, model: 'small' };
+  await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection, fallback });
+  Object.assign(model, { replies: [...replies], rules: { ...usualRules, ...rules } });
+  const files = pictures.map((bytes, index) => attach(`${index}.png`, 'image/png', bytes));
+  const words = [says.at(-1), ...(await Promise.all(files))].join(' ');
+  for (const text of says.slice(0, -1)) await tolva.ask(text);
+  const last = await tolva.ask(words);
+  expect(last.text).toMatch(ends);
+  expect(last.turnSucceeded).not.toBe(false);
+  expect(model.replies).toEqual([]);
+  expect(model.asked.filter((asked) => asked.model === 'large')).toHaveLength(backup);
+  const { messages = [], tools = [] } = model.asked.at(-1) ?? {};
+  const offered = tools.map((tool) => tool.function.name);
+  expect([offered.includes('session_search'), offered.includes(lacks)]).toEqual([true, false]);
+  expect(JSON.stringify(messages).split('data:image/').length - 1).toBe(shown);
+  // A maker refuses only what nobody can know before.
+  expect(model.faults.filter((fault) => !fault.startsWith('image exceeds'))).toEqual([]);
+});
