@@ -1,9 +1,11 @@
 import type { Workspace } from '../../context';
 import { mayBrowse } from '../../reach/browser/access';
 import type { OpenBrowser } from '../../reach/browser/openBrowser';
+import type { Tab } from '../../reach/browser/tab';
+import { whoAllows } from '../asking/permission';
 import type { Turn } from '../turn/turn';
 import { workInBrowser } from './browserSteps';
-import { askForWish, needSameWish, type ReadWish } from './browserWishes';
+import { allowKeyOf, askForWish, needSameWish, type ReadWish } from './browserWishes';
 import type { OwnTool } from './tools';
 
 type Fields = Record<string, unknown>;
@@ -24,13 +26,24 @@ interface Context {
 
 interface Action extends Omit<OwnTool, 'ask' | 'work' | 'isReady' | 'after'> {
   endsDialog?: boolean;
+  /** It shows another page instead of using this one. */
+  isMoving?: boolean;
+  /** Whether it says in the page that it only fetches more to read. */
+  onlyReads?: (tab: Tab, input: Fields) => Promise<boolean>;
   /** What the user must agree to, if anything. */
   wish?: ReadWish;
   act: (browser: OpenBrowser, input: Fields, context: Context) => Promise<unknown>;
 }
 
 /** A tool that does something in the page which the bot has seen. */
-export const makeAction = ({ wish, act, endsDialog, ...tool }: Action): OwnTool => ({
+export const makeAction = ({
+  wish,
+  act,
+  endsDialog,
+  isMoving,
+  onlyReads,
+  ...tool
+}: Action): OwnTool => ({
   ...inBrowser,
   ...tool,
   ...(wish && { ask: (turn, _, call) => askForWish(turn, wish, call) }),
@@ -39,8 +52,13 @@ export const makeAction = ({ wish, act, endsDialog, ...tool }: Action): OwnTool 
       endsDialog,
       isForSeenPage: !agreed,
       async work(browser, signal) {
-        if (wish) await needSameWish(turn, wish, { tab: browser.active, input, agreed });
+        const { active, holding } = browser;
+        if (wish) await needSameWish(turn, wish, { tab: active, input, agreed });
+        if (agreed || whoAllows(turn, allowKeyOf(active))) holding.free();
+        else if (isMoving) holding.leave();
+        else await holding.hold(turn.threadId, await onlyReads?.(active, input));
         await act(browser, input, { turn, options: { signal, timeout: REACTS_WITHIN } });
+        if (isMoving) holding.read();
       },
     }),
 });

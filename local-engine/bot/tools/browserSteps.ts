@@ -4,7 +4,6 @@ import { TakenOver } from '../../reach/browser/control';
 import type { OpenBrowser } from '../../reach/browser/openBrowser';
 import { openPage } from '../../reach/browser/openPage';
 import { takePicture } from '../../reach/browser/pictures';
-import type { Tab } from '../../reach/browser/tab';
 import { phrase } from '../turn/language';
 import type { StepResult, Turn } from '../turn/turn';
 import { tellPage } from './tellPage';
@@ -16,12 +15,19 @@ const SAVES_WITHIN = 3000;
 const WAS_USED =
   'The user has used the browser in the meantime, so nothing was done. This is how it looks now:';
 
+const IS_HELD =
+  'The page wants to send something away now. Nothing has left yet: the user is asked first.';
+
 export const browserOf = ({ w, botId }: Turn) => w.browsers.of(w, botId);
 
 const isQuestion = (dialog: Dialog): boolean => /^(confirm|prompt)$/.test(dialog.type());
 
-/** Works with a page. A question of the page ends it early; what a page only says is noted. */
-async function workWith({ page }: Tab, work: () => Promise<unknown>): Promise<string[]> {
+/** Works with a page. A question of the page ends it early, and so does what waits for a yes; what a
+ * page only says is noted. */
+async function workWith(
+  { active: { page }, holding }: OpenBrowser,
+  work: () => Promise<unknown>,
+): Promise<string[]> {
   const said: string[] = [];
   let stop = () => {};
   const asked = new Promise<void>((resolve) => {
@@ -34,7 +40,7 @@ async function workWith({ page }: Tab, work: () => Promise<unknown>): Promise<st
   };
   page.on('dialog', hear);
   try {
-    await Promise.race([work(), asked]);
+    await Promise.race([work(), asked, holding.next()]);
   } finally {
     page.off('dialog', hear);
   }
@@ -59,6 +65,8 @@ interface Step {
   part?: number;
   /** It goes on although the page asks something. */
   endsDialog?: boolean;
+  /** What the page wanted to send still waits for a yes; any other step says no to it. */
+  keepsHeld?: boolean;
   /** What is told in place of the page. */
   answer?: string;
 }
@@ -77,19 +85,24 @@ export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult>
         turn.renameStep();
         const isOutdated = step.isForSeenPage && !browser.threads.isKnownTo(threadId);
         const said: string[] = [];
+        if (!step.keepsHeld) await open.holding.drop(threadId);
         if (wasTaken || isOutdated) said.push(WAS_USED);
         else if (step.work && (step.endsDialog || !open.active.dialog)) {
-          said.push(...(await workWith(open.active, async () => step.work?.(open, stop))));
+          said.push(...(await workWith(open, async () => step.work?.(open, stop))));
           await turn.pause(500);
           // Nobody waits for pages that never come to rest.
           const options = { timeout: LOADS_WITHIN, signal: stop };
           if (!open.active.dialog)
             await open.active.page.waitForLoadState('load', options).catch(() => {});
         }
-        said.push((!wasTaken && step.answer) || (await tellPage(open, stop, step.part ?? 1)));
+        // A page that is about to be left for another cannot be read.
+        const isHeld = open.holding.of(threadId).length > 0 && IS_HELD;
+        const answer = isHeld || (!wasTaken && step.answer);
+        said.push(answer || (await tellPage(open, stop, step.part ?? 1)));
         browser.threads.note(threadId, open.active);
-        const files = await browser.downloads.takeFresh(SAVES_WITHIN);
+        const { files, late } = await browser.downloads.takeFresh(SAVES_WITHIN);
         for (const { name } of files) said.push(`The user now has the file ${name}.`);
+        for (const name of late) said.push(`The file ${name} is still on its way to the user.`);
         return { text: said.join('\n'), attachments: files.map(attachmentOf) };
       });
     } catch (error) {
@@ -104,7 +117,9 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
     endsDialog: true,
     async work(browser, signal) {
       await browser.active.dialog?.dismiss();
+      browser.holding.leave();
       await openPage(browser, browser.active, { url, signal, within: OPENS_WITHIN });
+      browser.holding.read();
     },
   });
 

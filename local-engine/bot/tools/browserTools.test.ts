@@ -25,8 +25,15 @@ beforeAll(async () => {
           <button>Send</button>
         </form>
         <form role="search" action="/found"><input name="q" aria-label="Find"></form>
+        <a href="/bill">Bill</a>
         <button onclick="confirm('Sure?') && fetch('/gone')">More</button>
         <input type="file" onchange="fetch('/file?' + this.files[0].name)">`,
+      '/bill': (_, answer) => {
+        const disposition = 'attachment; filename="bill.txt"';
+        answer.writeHead(200, { 'content-disposition': disposition }).end('Seven');
+      },
+      '/code': `<title>Code</title><form method="post">
+        <input name="otp" aria-label="Code"><button>Enter</button></form>`,
       '/sign-in': `<title>Sign in</title><form method="post">
         <input name="user" aria-label="User" type="text">
         <input name="password" type="password"><button>Enter</button></form>`,
@@ -130,6 +137,17 @@ test('a question of the page and a file go past the user first', async () => {
   expect(site.asked.at(-1)?.path).toBe('/file?tea.txt');
 });
 
+test('a file in place of a page comes to the user, and the next page has nothing to do with it', async () => {
+  model.replies = [open('/bill'), open('/'), { text: 'Here it is.' }];
+  await tolva.ask('Get the bill');
+  const [bill, shop] = (await tolva.messages()).flatMap(({ tool }) => tool?.output ?? []).slice(-2);
+  expect(bill).toContain('The user now has the file bill.txt');
+  expect(shop).toMatch(/<page title="Shop"(?!.*bill)/s);
+  model.replies = [open('/write'), use('click', { ref: 'Bill' }), { text: 'Again.' }];
+  await tolva.ask('Press on the bill');
+  expect((await tolva.messages()).findLast(({ tool }) => tool)?.tool?.output).toContain('bill.txt');
+});
+
 test('a bot waits while a person has the browser, then looks anew', async () => {
   model.replies = [open('/write'), { text: 'Open.' }];
   await tolva.ask('Open it');
@@ -169,7 +187,8 @@ test('two conversations of a bot do not take the page from each other', async ()
 
 test('a saved login is filled in unseen, once the user lends it', async () => {
   const other = await tolva.call('POST', '/api/bots', { name: 'Other' });
-  const login = { site: '127.0.0.1', username: 'anna', password: 'open sesame' };
+  const totp = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
+  const login = { site: '127.0.0.1', username: 'anna', password: 'open sesame', totp };
   const { body } = await tolva.call('POST', '/api/logins', { ...login, bots: [other.body.id] });
   const call = (name: string, input: object): Reply => ({
     calls: [{ name, arguments: JSON.stringify(input) }],
@@ -190,6 +209,14 @@ test('a saved login is filled in unseen, once the user lends it', async () => {
   expect(await respond(wish, 'allow')).toBe('In.');
   expect(posts()).toEqual(['user=anna&password=open+sesame']);
   expect(JSON.stringify(model.asked)).not.toContain('sesame');
+
+  // Some sites ask for the one-time code on a page of its own.
+  model.replies = [open('/code'), call('fill_login', {}), use('click', { ref: 'Enter' })];
+  const last = await tolva.ask('Now the code');
+  expect(last.card?.subtitle).toMatch(/^otp: \d{6}$/);
+  model.replies = [{ text: 'In.' }];
+  expect(await respond(last, 'allow')).toBe('In.');
+  expect(posts().at(-1)).toMatch(/^otp=\d{6}$/);
 });
 
 test('the practice bot opens a page, shows it and says what it read', async () => {

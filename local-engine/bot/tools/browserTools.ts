@@ -1,10 +1,13 @@
 import { createReadStream } from 'node:fs';
 import type { JSONSchema7 } from 'ai';
 import { readAddress } from '../../reach/browser/openPage';
+import { choosesView, onlyReads, readPress } from '../../reach/browser/sending';
+import type { Tab } from '../../reach/browser/tab';
 import { inBrowser, makeAction, mayUseBrowser, OPEN } from './browserAction';
 import { browserOf, openInBrowser, showPicture, workInBrowser } from './browserSteps';
-import { dialogWish, fileWish, pressWish } from './browserWishes';
+import { askForWish, dialogWish, fileWish, openWish, pressWish } from './browserWishes';
 import { findGivenFile } from './givenFile';
+import { sendHeldTool } from './heldRequests';
 import type { OwnTool } from './tools';
 
 const text: JSONSchema7 = { type: 'string' };
@@ -20,6 +23,9 @@ const keys = [
   ...['ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight'],
 ];
 
+const saysItReads = (isTyped: boolean) => async (tab: Tab, input: Record<string, unknown>) =>
+  onlyReads(await readPress(await tab.findTarget(input.ref), isTyped));
+
 export const browserTools: OwnTool[] = [
   {
     isReady: mayUseBrowser,
@@ -29,6 +35,7 @@ export const browserTools: OwnTool[] = [
     fields: { address: text },
     needed: ['address'],
     detail: ({ address }) => String(address ?? ''),
+    ask: (turn, _, call) => askForWish(turn, openWish, call),
     work(turn, { address }) {
       const url = readAddress(String(address ?? ''));
       return openInBrowser(turn, url);
@@ -50,6 +57,7 @@ export const browserTools: OwnTool[] = [
     needed: ['ref', 'what'],
     detail: ({ what }) => String(what ?? ''),
     wish: pressWish(false),
+    onlyReads: saysItReads(false),
     act: async ({ active }, { ref }, { options }) => (await active.findTarget(ref)).click(options),
   }),
   makeAction({
@@ -60,6 +68,7 @@ export const browserTools: OwnTool[] = [
     needed: ['ref', 'text'],
     detail: (input) => String(input.text ?? ''),
     wish: pressWish(true),
+    onlyReads: saysItReads(true),
     async act({ active }, input, { options }) {
       const field = await active.findTarget(input.ref);
       await field.fill(String(input.text ?? ''), options);
@@ -72,6 +81,7 @@ export const browserTools: OwnTool[] = [
     fields: { ref, option: text },
     needed: ['ref', 'option'],
     detail: ({ option }) => String(option ?? ''),
+    onlyReads: async (tab, { ref }) => choosesView(await tab.findTarget(ref)),
     async act({ active }, { ref, option }, { options }) {
       const field = await active.findTarget(ref);
       await field.selectOption({ label: String(option) }, options);
@@ -83,6 +93,8 @@ export const browserTools: OwnTool[] = [
     fields: { key: { type: 'string', enum: keys } },
     needed: ['key'],
     detail: ({ key }) => String(key ?? ''),
+    // These keys scroll, and pages fetch what comes next.
+    onlyReads: async () => true,
     async act({ active }, { key }) {
       if (!keys.includes(String(key))) throw new Error(`Only these keys: ${keys.join(', ')}.`);
       await active.page.keyboard.press(String(key));
@@ -90,6 +102,7 @@ export const browserTools: OwnTool[] = [
   }),
   makeAction({
     name: 'agent_browser_navigate',
+    isMoving: true,
     description: 'Goes back or forward, or loads the page anew.',
     fields: { to: { type: 'string', enum: ['back', 'forward', 'reload'] } },
     needed: ['to'],
@@ -105,6 +118,7 @@ export const browserTools: OwnTool[] = [
     fields: { tab: { type: 'string', description: 'Such as t2' }, close: flag },
     needed: ['tab'],
     detail: ({ tab }) => String(tab ?? ''),
+    onlyReads: async () => true,
     async act(browser, { tab: id, close }) {
       const tab = browser.find(String(id));
       if (!tab) throw new Error(`There is no tab ${id}.`);
@@ -147,4 +161,5 @@ export const browserTools: OwnTool[] = [
     detail: () => '',
     work: showPicture,
   },
+  sendHeldTool,
 ];

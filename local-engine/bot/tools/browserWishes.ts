@@ -1,3 +1,4 @@
+import { readAddress } from '../../reach/browser/openPage';
 import { readPress, sendsAway } from '../../reach/browser/sending';
 import type { Tab } from '../../reach/browser/tab';
 import type { CardRecord, ToolCall } from '../../wire';
@@ -17,7 +18,13 @@ export interface Wish {
 /** Gives nothing when the action only reads. */
 export type ReadWish = (turn: Turn, tab: Tab, input: Fields) => Promise<Wish | null>;
 
-const siteOf = ({ url }: Tab): string => (URL.canParse(url) ? new URL(url).host : url);
+const siteOf = ({ url }: { url: string }): string => (URL.canParse(url) ? new URL(url).host : url);
+
+function askToPress({ w }: Turn, tab: Tab, label: string): string {
+  const site = siteOf(tab);
+  if (!label) return phrase(w, 'Send this to {site}?', { site });
+  return phrase(w, 'Press “{label}” on {site}?', { label, site });
+}
 
 /** A press, or Enter after typed text. What a bot itself calls sending is sending. */
 export const pressWish =
@@ -28,15 +35,25 @@ export const pressWish =
     if (input.sends !== true && !sendsAway(press)) return null;
     const fields = press.form?.fields ?? [];
     const typed = isTyped ? [['', String(input.text ?? '')]] : [];
-    const site = siteOf(tab);
-    const title = press.label
-      ? phrase(turn.w, 'Press “{label}” on {site}?', { label: press.label, site })
-      : phrase(turn.w, 'Send this to {site}?', { site });
     const lines = [...fields, ...typed].map(([label, value]) =>
       label ? `${label}: ${value}` : value,
     );
-    return { title, subtitle: lines.join('\n') };
+    return { title: askToPress(turn, tab, press.label), subtitle: lines.join('\n') };
   };
+
+/** An address that the page offers under words that order or pay. */
+export const openWish: ReadWish = async (turn, tab, { address }) => {
+  const links = tab.page.locator('a[href]');
+  const url = readAddress(String(address ?? ''));
+  const place = await links.evaluateAll(
+    (all, wanted) => all.findIndex((link) => (link as HTMLAnchorElement).href === wanted),
+    url,
+  );
+  if (place < 0) return null;
+  const press = await readPress(links.nth(place), false);
+  if (!sendsAway(press)) return null;
+  return { title: askToPress(turn, tab, press.label), subtitle: url };
+};
 
 export const fileWish: ReadWish = async (turn, tab, { file }) => ({
   title: phrase(turn.w, 'Give the file “{file}” to {site}?', {
@@ -52,7 +69,7 @@ export const dialogWish: ReadWish = async (turn, tab, { accept, text }) => {
   return { title, subtitle: [tab.dialog.message(), text].filter(Boolean).join('\n') };
 };
 
-const allowKeyOf = (tab: Tab): string => `browser:${siteOf(tab)}`;
+export const allowKeyOf = (tab: { url: string }): string => `browser:${siteOf(tab)}`;
 
 /** Asks the user, unless the page is no longer the one that the bot has seen: then nothing will be
  * done in it anyway. */

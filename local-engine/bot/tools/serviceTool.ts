@@ -4,7 +4,14 @@ import { addFile, attachmentOf } from '../../homes/files/files';
 import { logDecision } from '../../homes/threads/decisions';
 import { callTool } from '../../reach/connectors/ask';
 import { namesOwnAddress } from '../../reach/connectors/outside';
-import { allowKeyOf, findServer, placeOf, type ServerTool } from '../../reach/connectors/servers';
+import {
+  allowKeyOf,
+  findServer,
+  mayUseKeys,
+  placeOf,
+  type Server,
+  type ServerTool,
+} from '../../reach/connectors/servers';
 import { toolNameOf, wordsOf } from '../../reach/connectors/toolNames';
 import type { ToolCall } from '../../wire';
 import { askFor, type Source, whoAllows } from '../asking/permission';
@@ -22,8 +29,14 @@ export interface ServiceTool {
 const MB = 1024 * 1024;
 const LONGEST_TEXT = 2000;
 
-export const isOpenTo = (turn: Turn, server: string): boolean =>
-  findBot(turn.w, turn.botId).settings.mcpServers?.includes(server) ?? true;
+/** Why a bot may not use a service at this moment, or null. */
+export function whyClosed({ w, botId }: Turn, server: Server): 'off' | 'key' | null {
+  const isOpen = findBot(w, botId).settings.mcpServers?.includes(server.name) ?? true;
+  if (!server.enabled || !isOpen) return 'off';
+  return mayUseKeys(w, server, botId) ? null : 'key';
+}
+
+export const KEY_IS_CLOSED = 'the user has not allowed you its key in the vault';
 
 /** Asks the service, and gives its result: material for the bot, files for the user. */
 export async function callService(
@@ -32,9 +45,9 @@ export async function callService(
   input: Record<string, unknown>,
 ): Promise<StepResult> {
   const { w, botId } = turn;
-  if (!findServer(w, server).enabled || !isOpenTo(turn, server)) {
-    throw new Error(`The user has switched ${server} off.`);
-  }
+  const reason = whyClosed(turn, findServer(w, server));
+  if (reason === 'off') throw new Error(`The user has switched ${server} off.`);
+  if (reason === 'key') throw new Error(`${server}: ${KEY_IS_CLOSED}.`);
   const { text, files } = await callTool(w, server, { tool, input, signal: turn.signal });
   const attachments = [];
   for (const file of files) {

@@ -232,3 +232,22 @@ test('a bot uses only what is switched on for it', async () => {
   expect(await hasNotes()).toBe(false);
   expect(told()).toContain('notes: silent');
 });
+
+test('a service whose key the bot may not use is closed to it, until the user allows the key', async () => {
+  const other = await tolva.call('POST', '/api/bots', { name: 'Other' });
+  const item = { name: 'Notes key', value: 'walrus-77', bots: [other.body.id] };
+  const { id } = (await tolva.call('POST', '/api/vault/secrets', item)).body;
+  const headers = { Authorization: `Bearer vault:${id}` };
+  const server = { type: 'http', url: service.url, headers, enabled: true };
+  await tolva.call('PUT', '/api/mcp/servers/notes', server);
+  model.replies = [{ text: 'I cannot.' }];
+  await tolva.ask('What is noted?');
+  expect(offered().filter((name) => name.startsWith('mcp__'))).toEqual([]);
+  expect(told()).toContain('notes: the user has not allowed you its key');
+  expect(service.asked).toEqual([]);
+
+  await tolva.call('PATCH', `/api/vault/secrets/${id}`, { bots: [other.body.id, bot.id] });
+  model.replies = [calls('read_notes'), { text: 'Nothing.' }];
+  expect((await tolva.ask('And now?')).text).toBe('Nothing.');
+  expect(service.asked.at(-1)?.headers.authorization).toBe('Bearer walrus-77');
+});

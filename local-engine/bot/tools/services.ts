@@ -3,7 +3,7 @@ import type { Workspace } from '../../context';
 import { listTools } from '../../reach/connectors/ask';
 import { listServers, type Server } from '../../reach/connectors/servers';
 import type { Turn } from '../turn/turn';
-import { isOpenTo } from './serviceTool';
+import { KEY_IS_CLOSED, whyClosed } from './serviceTool';
 
 /** How long a turn waits for the tools of a service that it does not know yet. */
 const WAITS = 10_000;
@@ -11,7 +11,7 @@ const ASKS_AGAIN_AFTER = 60_000;
 const DAY = 24 * 3600_000;
 
 const usable = (turn: Turn): Server[] =>
-  listServers(turn.w).filter(({ name, enabled }) => enabled && isOpenTo(turn, name));
+  listServers(turn.w).filter((server) => whyClosed(turn, server) === null);
 
 /** Asks for the tools that are not known yet, and without waiting for those known since long. */
 async function askForTools(w: Workspace, servers: Server[]): Promise<void> {
@@ -29,11 +29,13 @@ export async function findServices(turn: Turn): Promise<{ servers: Server[]; not
   await turn.until(askForTools(turn.w, usable(turn)));
   const servers = usable(turn);
   // No word of a server's own stands among the rules of the bot.
-  const silent = servers
-    .filter(({ tools }) => !tools)
-    .map(
-      ({ name, auth }) => `- ${name}: ${auth === 'required' ? 'the user must sign in' : 'silent'}`,
-    );
+  const silent = listServers(turn.w).flatMap((server) => {
+    const { name, auth, tools } = server;
+    const reason = whyClosed(turn, server);
+    if (reason === 'key') return `- ${name}: ${KEY_IS_CLOSED}`;
+    if (reason || tools) return [];
+    return `- ${name}: ${auth === 'required' ? 'the user must sign in' : 'silent'}`;
+  });
   const note = silent.length > 0 ? `Connected, but not usable now:\n${silent.join('\n')}` : '';
   return { servers, note };
 }

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import type { Workspace } from '../../context';
-import { changeSecret, listSecrets, openSecret } from '../../homes/safe/secrets';
+import { oneTimeCode } from '../../homes/safe/oneTimeCode';
+import { changeSecret, listSecrets, mayUse, openSecret } from '../../homes/safe/secrets';
 import { isNear } from '../../reach/browser/openPage';
 import { inBrowser, makeAction } from './browserAction';
 import type { OwnTool } from './tools';
@@ -13,15 +14,28 @@ const hostOf = (site: string): string => {
 /** The saved login of a site, if this bot may use it. */
 function findLogin(w: Workspace, botId: string, url: URL) {
   const host = hostOf(url.href);
-  return listSecrets(w, 'login').find(({ site = '', exactHost, bots }) => {
+  return listSecrets(w, 'login').find((login) => {
+    const { site = '', exactHost } = login;
     const own = hostOf(site);
     const isSite = host === own || (!exactHost && own !== '' && host.endsWith(`.${own}`));
-    return isSite && (bots === 'all' || bots.includes(botId));
+    return isSite && mayUse(login, botId);
   });
 }
 
+/** Where sites ask for a one-time code. */
+const asksForCode = `:is(${[
+  '[autocomplete~=one-time-code]',
+  ...['otp', '2fa', 'mfa', 'twofactor', 'two-factor', 'one-time'].flatMap((word) => [
+    `[name*="${word}" i]`,
+    `[id*="${word}" i]`,
+  ]),
+  '[name*=code i]:is([maxlength="6"], [inputmode=numeric])',
+].join()})`;
+const codeField = `input${asksForCode}:not([type=hidden], [type=checkbox], [type=radio]):visible`;
+
+const passwordField = `input[type=password]:not(${asksForCode}):visible`;
 const userFields = ['[autocomplete~=username]', '[type=email]', '[type=text]', '[type=tel]']
-  .map((kind) => `input${kind}:visible`)
+  .map((kind) => `input${kind}:not(${asksForCode}):visible`)
   .join();
 
 async function fill(page: Page, selector: string, value: string): Promise<boolean> {
@@ -31,11 +45,24 @@ async function fill(page: Page, selector: string, value: string): Promise<boolea
   return true;
 }
 
+const NO_CODE =
+  'The site wants a one-time code, and this login has none. Ask the user with request_sign_in.';
+
+/** Types the code as a person would: some sites have a box for each digit. */
+async function fillCode(page: Page, code: string | null): Promise<boolean> {
+  const field = page.locator(codeField).first();
+  if (!code || (await field.count()) === 0) return false;
+  await field.fill('', { timeout: 5000 });
+  await field.focus();
+  await page.keyboard.type(code);
+  return true;
+}
+
 export const signInTools: OwnTool[] = [
   makeAction({
     name: 'fill_login',
     description:
-      'Fills the saved login of the user into the sign-in form of the page. You never see the password. Then press the button that signs in.',
+      'Fills the saved login of the user into the sign-in form of the page. You never see the password. Where the site asks for a one-time code afterwards, call it again. Then press the button that signs in.',
     fields: {},
     needed: [],
     detail: () => '',
@@ -48,13 +75,17 @@ export const signInTools: OwnTool[] = [
       if (url.protocol !== 'https:' && !isNear(url.hostname)) {
         throw new Error('This site is not encrypted, so no password goes there.');
       }
-      const { username, password } = JSON.parse(openSecret(w, 'login', login.id));
-      // Many sites ask for the password on a second page.
+      const { username, password, totp = '' } = JSON.parse(openSecret(w, 'login', login.id));
+      // Many sites ask for the password on a second page, and for the code on a third.
       const isFilled = [
         await fill(page, userFields, username),
-        await fill(page, 'input[type=password]:visible', password),
+        await fill(page, passwordField, password),
+        await fillCode(page, oneTimeCode(totp, w.clock.now())),
       ];
-      if (!isFilled.includes(true)) throw new Error('There is no sign-in form in this page.');
+      if (!isFilled.includes(true)) {
+        const wantsCode = (await page.locator(codeField).count()) > 0;
+        throw new Error(wantsCode ? NO_CODE : 'There is no sign-in form in this page.');
+      }
       changeSecret(w, 'login', login.id, { facts: { lastUsedAt: w.clock.now() } });
     },
   }),

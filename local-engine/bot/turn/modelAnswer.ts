@@ -8,6 +8,7 @@ import { findModel } from '../../reach/models/providers';
 import { noteKey } from '../../reach/models/refusedKeys';
 import type { ModelSelection } from '../../wire';
 import { reportModel } from '../runs/reports';
+import { askForHeld } from '../tools/heldRequests';
 import { Toolbox } from '../tools/toolbox';
 import { openChosen } from './chosenModel';
 import { Circles } from './circles';
@@ -96,6 +97,8 @@ class Conversation {
       await this.keepWithinWindow();
       const { text, calls, faults } = await this.speak(notes);
       if (calls.length === 0 && faults.length === 0) {
+        const held = askForHeld(turn);
+        if (held) return held;
         if (text.trim()) return { text: '' };
         const last = readBranch(turn.w, turn.threadId).at(-1);
         if (isReminded || !last?.call) throw new ModelFailure('The model gave no answer.');

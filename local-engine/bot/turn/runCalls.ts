@@ -1,4 +1,5 @@
 import type { ToolCall } from '../../wire';
+import { askForHeld } from '../tools/heldRequests';
 import type { Toolbox } from '../tools/toolbox';
 import type { Circles } from './circles';
 import type { Answer, Turn } from './turn';
@@ -54,10 +55,13 @@ export function groupCalls<Call>(calls: Call[], isReading: (call: Call) => boole
 export async function runCalls(work: Work, calls: ToolCall[]): Promise<Answer | null> {
   const isReading = ({ name }: ToolCall) => work.tools.find(name)?.isReading === true;
   for (const group of groupCalls(calls, isReading)) {
+    // A page may take a while until it sends what was pressed before.
+    const held = askForHeld(work.turn);
+    if (held) return held;
     const running: Promise<Answer | null>[] = [];
     for (const call of group) running.push(run(work, call, running.at(-1)));
     const end = (await Promise.all(running)).find((answer) => answer !== null);
     if (end) return end;
   }
-  return null;
+  return askForHeld(work.turn);
 }

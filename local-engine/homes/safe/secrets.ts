@@ -110,6 +110,9 @@ export function changeSecret(w: Workspace, kind: SecretKind, id: string, change:
   );
 }
 
+export const mayUse = ({ bots }: SecretFacts, botId: string): boolean =>
+  bots === 'all' || bots.includes(botId);
+
 /** Lets one more bot use what is stored. */
 export function shareSecret(w: Workspace, kind: SecretKind, id: string, botId: string): void {
   const { bots } = findSecret(w, kind, id);

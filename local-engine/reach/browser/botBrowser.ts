@@ -7,6 +7,8 @@ import { idleTimeOf, mayBrowse, wayOf } from './access';
 import { Control } from './control';
 import { Downloads } from './downloads';
 import { type GivenFile, layOut } from './givenFiles';
+import type { Holding } from './holding';
+import { LastPage } from './lastPage';
 import { ARTIFACTS, type BrowserWatcher, OpenBrowser, type Size } from './openBrowser';
 import { Screencast } from './screencast';
 import type { Tab, Tell } from './tab';
@@ -16,11 +18,8 @@ import type { Line } from './viewer';
 import { Viewers, type ViewersWatcher } from './viewers';
 
 export const DESKTOP: Size = { width: 1280, height: 800 };
-/** Has control for a person whose window does not show the browser yet. */
-const NO_WINDOW = 'no window';
 /** A browser that ends sooner was ended by its page, which is not opened again. */
 const SOON = 60_000;
-const READS_EVERY = 1000;
 
 interface Borrower {
   threadId: string;
@@ -34,7 +33,10 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
   readonly viewers = new Viewers(this);
   readonly control = new Control(
     (id) => this.viewers.isHere(id),
-    () => this.tellControl(),
+    () => {
+      if (this.control.isHeld) this.browser?.holding.free();
+      this.tellControl();
+    },
   );
   readonly threads = new ThreadTabs(
     () => this.control.times,
@@ -47,16 +49,16 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
   /** Until then its profile is not free. */
   private closing: Promise<void> | null = null;
   private size = DESKTOP;
-  private reading?: NodeJS.Timeout;
   private openedAt = 0;
   private usedAt = 0;
-  private lastUrl = '';
+  private readonly last: LastPage;
 
   constructor(
     private readonly w: Workspace,
     private readonly botId: string,
     private readonly folder: string,
   ) {
+    this.last = new LastPage(folder);
     this.downloads = new Downloads(w, botId, ({ id, name: fileName, bytes: sizeBytes }) =>
       this.viewers.tell('download', { id, fileName, sizeBytes }),
     );
@@ -64,7 +66,11 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
 
   /** Whether there is a page to look at. One that sleeps comes back for whoever looks. */
   get hasPage(): boolean {
-    return this.opening !== null || this.lastUrl !== '';
+    return this.opening !== null || this.last.url !== '';
+  }
+
+  get isOpen(): boolean {
+    return this.browser !== null;
   }
 
   /** The running browser; it starts when somebody needs it. */
@@ -76,7 +82,7 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
 
   watch(line: Line, { resume, size }: { resume?: string; size?: Size }): void {
     const viewer = this.viewers.open(line, resume);
-    this.control.passOn(NO_WINDOW, viewer.id);
+    this.control.welcome(viewer.id);
     const tell: Tell = (name, data) => viewer.tell(name, data);
     if (this.browser) {
       tellTabs(this.browser, tell);
@@ -89,16 +95,19 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
       .catch(() => {});
   }
 
-  /** Gives a person the browser, who has a minute to open a window of it; or takes it back, also from
-   * somebody who has closed that window. */
+  /** Gives a person the browser before a window shows it; or takes it back, also from somebody who
+   * has closed that window. */
   async hold(isWanted: boolean): Promise<boolean> {
     if (!isWanted) {
       this.control.release();
       return false;
     }
-    await this.open();
-    if (!this.control.take(NO_WINDOW)) return false;
-    setTimeout(() => this.control.release(NO_WINDOW), SOON).unref();
+    // Taken first, so that no bot gets in between while the browser starts.
+    if (!this.control.takeAhead()) return false;
+    await this.open().catch((error) => {
+      this.control.release();
+      throw error;
+    });
     return true;
   }
 
@@ -119,6 +128,11 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
   findSeen(threadId: string): Tab | undefined {
     const isSeen = this.browser !== null && this.threads.isKnownTo(threadId);
     return isSeen ? this.threads.find(this.browser as OpenBrowser, threadId) : undefined;
+  }
+
+  /** What keeps back what pages want to send away, while the browser runs. */
+  get holding(): Holding | undefined {
+    return this.browser?.holding;
   }
 
   /** Answers the page that asks for files; its request may be over by then. */
@@ -143,7 +157,7 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
     this.viewers.beat();
     if (!this.browser) return;
     const now = this.w.clock.now();
-    if (this.control.isLent) this.usedAt = now;
+    if (this.control.isLent || this.control.isHeld || this.viewers.isWatched) this.usedAt = now;
     const isIdle = now - this.usedAt > idleTimeOf(this.w);
     if (isIdle || !mayBrowse(this.w, this.botId)) void this.sleep();
   }
@@ -156,9 +170,11 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
   /** The browser ends, and its pages with it. */
   async close(): Promise<void> {
     const browser = await this.opening?.catch(() => null);
-    if (!browser) return;
-    this.forget();
-    this.closing = browser.close().catch(() => {});
+    if (browser) {
+      this.forget();
+      this.closing = browser.close().catch(() => {});
+    }
+    // Perhaps it was falling asleep already.
     await this.closing;
   }
 
@@ -166,7 +182,7 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
     const { browser } = this;
     if (!browser) return;
     const { url } = browser.active;
-    this.lastUrl = url === BLANK ? '' : url;
+    this.last.url = url === BLANK ? '' : url;
     tellTabs(browser, this.tell);
     this.draw();
     this.tellControl();
@@ -195,7 +211,7 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
   /** The browser is gone although nobody ended it. */
   ended(): void {
     if (!this.browser) return;
-    if (Date.now() - this.openedAt < SOON) this.lastUrl = '';
+    if (Date.now() - this.openedAt < SOON) this.last.url = '';
     this.forget();
     const message = phrase(this.w, 'The browser has ended unexpectedly.');
     this.viewers.end({ message, retryable: true });
@@ -213,7 +229,7 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
       const browser = await OpenBrowser.start(options, this);
       this.browser = browser;
       this.openedAt = Date.now();
-      if (this.lastUrl) void browser.active.page.goto(this.lastUrl).catch(() => {});
+      if (this.last.url) void browser.active.page.goto(this.last.url).catch(() => {});
       this.tabsChanged();
       this.watchedChanged();
       return browser;
@@ -239,14 +255,10 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
     const tab = this.viewers.isWatched ? this.browser?.active : undefined;
     if (!tab) this.viewers.forgetPicture();
     this.screencast.draw(tab ?? null);
-    clearInterval(this.reading);
-    // Pages change their names without a sign.
-    if (tab) this.reading = setInterval(() => void tab.readName(), READS_EVERY).unref();
   }
 
   private tellStatus(): void {
-    const isOpen = this.browser !== null;
-    this.tell('status', describeStatus(isOpen, this.screencast.isDrawing, this.size));
+    this.tell('status', describeStatus(this.isOpen, this.screencast.isDrawing, this.size));
   }
 
   private tellControl(): void {

@@ -230,6 +230,14 @@ test('what is taken before a window shows the browser passes to that window', as
   viewer.close();
   await control('release');
   expect(browser.control.isHeld).toBe(false);
+
+  // No bot gets in between while a browser that rests starts for a person.
+  await browser.sleep();
+  const taking = control('take');
+  await expect.poll(() => browser.control.isHeld, patient).toBe(true);
+  expect(browser.isOpen).toBe(false);
+  expect((await taking).body).toEqual({ held: true });
+  await control('release');
 });
 
 test('a page that crashes takes only its tab with it', async () => {

@@ -1,11 +1,17 @@
 /** Ends a bot's step because a person has taken the browser. */
 export class TakenOver extends Error {}
 
+/** Has control for a person whose window does not show the browser yet. */
+const NO_WINDOW = 'no window';
+/** A browser that sleeps has to start first. */
+const WINDOW_COMES_WITHIN = 2 * 60_000;
+
 /** Who has the browser in hand: one person, or the bot for one step at a time. */
 export class Control {
   private holder: string | null = null;
   private step: AbortController | null = null;
   private waiting: (() => void)[] = [];
+  private coming?: NodeJS.Timeout;
   /** How often a person has had it. A bot that looked before must look again. */
   times = 0;
 
@@ -33,9 +39,17 @@ export class Control {
     this.wake();
   }
 
-  /** The same person goes on in another window. */
-  passOn(from: string, to: string): void {
-    if (this.holder === from) this.holder = to;
+  /** Gives it to a person who is about to open a window of it. */
+  takeAhead(): boolean {
+    if (!this.take(NO_WINDOW)) return false;
+    clearTimeout(this.coming);
+    this.coming = setTimeout(() => this.release(NO_WINDOW), WINDOW_COMES_WITHIN).unref();
+    return true;
+  }
+
+  /** The first window that comes belongs to whoever has taken it ahead. */
+  welcome(id: string): void {
+    if (this.holder === NO_WINDOW) this.holder = id;
   }
 
   get isHeld(): boolean {

@@ -7,7 +7,8 @@ import { addFile, type StoredFile } from '../../homes/files/files';
 /** Takes what pages give into the files of the bot, and nowhere else. */
 export class Downloads {
   private fresh: StoredFile[] = [];
-  private underWay = new Set<Promise<void>>();
+  /** With the names of the files. */
+  private readonly underWay = new Map<Promise<void>, string>();
 
   constructor(
     private readonly w: Workspace,
@@ -20,16 +21,17 @@ export class Downloads {
       // One that was broken off is gone, and its page says so.
       .catch(() => {})
       .finally(() => this.underWay.delete(saving));
-    this.underWay.add(saving);
+    this.underWay.set(saving, download.suggestedFilename());
   }
 
-  /** What has come since the last time; of a small file nobody asks in vain. */
-  async takeFresh(within: number): Promise<StoredFile[]> {
+  /** What has come since the last time, and the names of what is still on its way. Of a small file
+   * nobody asks in vain. */
+  async takeFresh(within: number): Promise<{ files: StoredFile[]; late: string[] }> {
     if (this.underWay.size > 0) {
       const late = new Promise((resolve) => setTimeout(resolve, within).unref());
-      await Promise.race([Promise.all(this.underWay), late]);
+      await Promise.race([Promise.all(this.underWay.keys()), late]);
     }
-    return this.fresh.splice(0);
+    return { files: this.fresh.splice(0), late: [...this.underWay.values()] };
   }
 
   private async save(download: Download): Promise<void> {

@@ -17,25 +17,48 @@ afterEach(async () => {
 
 const lockOf = (folder: string) => join(folder, 'SingletonLock');
 
+const isHome = (data: object) => JSON.stringify(data).includes('Home');
+
 test('a browser sleeps when nobody uses it, survives a crash, and goes with its bot', async () => {
   const site = await TestSite.open({ '/': '<title>Home</title>' });
-  const tolva = await TestEngine.start();
+  let tolva = await TestEngine.start();
   ends = [() => site.close(), () => tolva.remove()];
   await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
   const { id } = await tolva.mainBot();
-  const { engine } = tolva;
   const folder = join(tolva.folder, 'browsers', id);
-  const { active } = await engine.browsers.of(workspaceOf(engine, 'local'), id).open();
+  const browser = tolva.engine.browsers.of(workspaceOf(tolva.engine, 'local'), id);
+  const { active } = await browser.open();
   await active.page.goto(site.at('/'));
+  const rest = (minutes: number) => {
+    tolva.engine.clock.advance(minutes * 60_000);
+    tolva.engine.browsers.tidy();
+  };
 
+  // Whoever only watches uses it as well, and so does who has control.
   const viewer = await TestViewer.open(tolva.url, id);
-  await viewer.next('tabs', (data) => JSON.stringify(data).includes('Home'));
-  engine.clock.advance(9 * 60_000);
-  engine.browsers.tidy();
+  await viewer.next('tabs', isHome);
+  rest(11);
   await viewer.next('heartbeat');
-  engine.clock.advance(2 * 60_000);
-  engine.browsers.tidy();
-  expect(await viewer.next('error')).toEqual({ asleep: true });
+  await viewer.take();
+  viewer.close();
+  await expect.poll(() => browser.viewers.isWatched, { timeout: 50_000 }).toBe(false);
+  rest(11);
+  expect(browser.isOpen).toBe(true);
+  browser.control.release();
+  rest(9);
+  expect(browser.isOpen).toBe(true);
+  rest(2);
+  await expect.poll(() => browser.isOpen, { timeout: 50_000 }).toBe(false);
+
+  // Its page is there again, also for another engine.
+  const second = await TestViewer.open(tolva.url, id);
+  await second.next('url', ({ url }) => url === site.at('/'));
+  await tolva.call('PATCH', '/api/config', { features: { browser: false } });
+  tolva.engine.browsers.tidy();
+  expect(await second.next('error')).toEqual({ asleep: true });
+  await tolva.call('PATCH', '/api/config', { features: { browser: true } });
+  tolva = await tolva.restart();
+  const { engine } = tolva;
   const next = await TestViewer.open(tolva.url, id);
   await next.next('url', ({ url }) => url === site.at('/'));
   process.kill(Number(readlinkSync(lockOf(folder)).split('-').at(-1)), 'SIGKILL');

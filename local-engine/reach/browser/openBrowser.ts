@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { BrowserContext, Download, Page } from 'playwright-core';
 import { Refusal } from '../../base/http/refusal';
 import { Gate } from './gate';
+import { Holding } from './holding';
 import { findChromium, quietBrowser } from './installed.mjs';
 import { prepareProfile } from './profile';
 import type { Way } from './reach';
@@ -55,6 +56,8 @@ async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
     colorScheme: null,
     args: [
       ...quietBrowser,
+      // People watch on sharp displays. Pages and clicks go on counting in their own pixels.
+      '--force-device-scale-factor=2',
       `--proxy-server=${proxy}`,
       // Otherwise this computer's own addresses would be asked without the proxy.
       '--proxy-bypass-list=<-loopback>',
@@ -72,13 +75,16 @@ export class OpenBrowser {
   private shown: Tab | null = null;
   private count = 0;
   private isClosing = false;
+  readonly holding: Holding;
 
   private constructor(
     private readonly context: BrowserContext,
     readonly gate: Gate,
     private size: Size,
     private readonly watcher: BrowserWatcher,
-  ) {}
+  ) {
+    this.holding = new Holding(context);
+  }
 
   static async start(options: BrowserOptions, watcher: BrowserWatcher): Promise<OpenBrowser> {
     const gate = await Gate.open(options.way);
@@ -119,6 +125,8 @@ export class OpenBrowser {
 
   async close(): Promise<void> {
     this.isClosing = true;
+    // A browser that closes could send what waits for a yes.
+    await this.holding.drop();
     await this.context.close();
   }
 

@@ -59,7 +59,8 @@ export async function openPage(browser: OpenBrowser, tab: Tab, wish: Wish): Prom
   const failure = await goTo(tab, wish);
   const reason = browser.gate.whyNot(wish.url);
   if (reason) throw refuse(reason);
-  if (!failure) return;
+  // A file in place of a page: whoever takes the downloads has it already.
+  if (!failure || /Download is starting/.test(failure)) return;
   const url = new URL(wish.url);
   if (url.protocol === 'https:' && /ERR_SSL_PROTOCOL_ERROR/.test(failure) && isNear(url.hostname)) {
     url.protocol = 'http:';

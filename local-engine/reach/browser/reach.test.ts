@@ -1,8 +1,8 @@
 import { createServer, type Server, type Socket } from 'node:net';
-import { hostname } from 'node:os';
+import { hostname, type NetworkInterfaceInfo } from 'node:os';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Settings } from '../../settings';
-import { reach, type Way } from './reach';
+import { isNextDoor, reach, type Way } from './reach';
 
 let server: Server;
 let port: number;
@@ -53,6 +53,24 @@ test('other ports of this computer follow the setting; a name of the engine neve
   const closed = wayWith({ mayReachNetwork: false });
   await expect(reach('localhost', port, closed)).rejects.toThrow('own network');
   await expect(reach('tolva.example', 443, wayWith({}))).rejects.toThrow('Tolva itself');
+});
+
+/** Public addresses, as a rented computer has them, and a tunnel that claims half of the internet. */
+const cards = ['198.51.100.7/24', '2001:db8:7::7/64', '203.0.113.7/1'].map((cidr) => ({
+  address: cidr.replace(/\/.*/, ''),
+  cidr,
+}));
+
+test.each([
+  ['198.51.100.7', true],
+  ['198.51.100.9', true],
+  ['2001:db8:7::9', true],
+  ['203.0.113.7', true],
+  ['198.51.101.9', false],
+  ['2001:db8:8::9', false],
+  ['203.0.113.8', false],
+])('%s lies next door: %s', (address, isNear) => {
+  expect(isNextDoor(address, { card: cards as NetworkInterfaceInfo[] })).toBe(isNear);
 });
 
 test("the user's proxy gets the address that was looked at, not the name", async () => {

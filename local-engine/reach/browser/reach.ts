@@ -35,6 +35,22 @@ function isOfThisComputer(address: string): boolean {
   return own.check(address, familyOf(address));
 }
 
+/** A tunnel may name half of the internet as its own network. */
+const WIDEST = { ipv4: 8, ipv6: 32 };
+
+/** Whether an address lies in a network that this computer is part of, also a public one. */
+export function isNextDoor(address: string, cards = networkInterfaces()): boolean {
+  const near = new BlockList();
+  for (const one of Object.values(cards).flat()) {
+    if (!one) continue;
+    const family = familyOf(one.address);
+    const prefix = Number(one.cidr?.split('/')[1]);
+    if (prefix >= WIDEST[family]) near.addSubnet(one.address, prefix, family);
+    else near.addAddress(one.address, family);
+  }
+  return near.check(address, familyOf(address));
+}
+
 /** The addresses behind a name, if all of them may be reached. */
 async function findAddresses(host: string, port: number, { settings, mayReachNetwork }: Way) {
   const name = isIP(host) === 6 ? `[${host}]` : host;
@@ -42,7 +58,9 @@ async function findAddresses(host: string, port: number, { settings, mayReachNet
   const found = await lookup(host.endsWith('.localhost') ? 'localhost' : host, { all: true });
   for (const { address } of found) {
     if (port === settings.port && isOfThisComputer(address)) throw new Barred(OWN);
-    if (!mayReachNetwork && isInside(address)) throw new Barred(NETWORK_IS_CLOSED);
+    if (!mayReachNetwork && (isInside(address) || isNextDoor(address))) {
+      throw new Barred(NETWORK_IS_CLOSED);
+    }
   }
   return found;
 }

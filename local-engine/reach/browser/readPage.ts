@@ -20,7 +20,8 @@ async function hideSecrets(page: Page, parts: (PageNode | string)[]): Promise<vo
       .evaluate(
         (element) =>
           (element as HTMLInputElement).type === 'password' ||
-          /password|one-time-code|cc-/.test(element.getAttribute('autocomplete') ?? ''),
+          /password|one-time-code|cc-/.test(element.getAttribute('autocomplete') ?? '') ||
+          /otp|2fa|mfa/i.test((element as HTMLInputElement).name),
         undefined,
         { timeout: ANSWERS_WITHIN },
       )

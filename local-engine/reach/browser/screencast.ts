@@ -6,8 +6,10 @@ interface Picture {
 }
 
 const format = { format: 'jpeg', quality: 70 } as const;
-const LARGEST = 1600;
+/** Larger ones come too slowly to look like a moving page. */
+const LARGEST = 2000;
 const STILL_AFTER = 300;
+const READS_EVERY = 1000;
 
 /** Draws one tab as long as somebody looks. */
 export class Screencast {
@@ -15,6 +17,7 @@ export class Screencast {
   private wanted: Tab | null = null;
   private isChanging = false;
   private isShown = false;
+  private reading?: NodeJS.Timeout;
   private readonly ready = new WeakSet<Tab>();
 
   constructor(private readonly show: (picture: Picture) => void) {}
@@ -26,6 +29,9 @@ export class Screencast {
   /** Draws this tab from now on; none when nobody looks. */
   draw(tab: Tab | null): void {
     this.wanted = tab;
+    clearInterval(this.reading);
+    // Pages change their names without a sign.
+    if (tab) this.reading = setInterval(() => void tab.readName(), READS_EVERY).unref();
     if (!this.isChanging) void this.change();
   }
 

@@ -1,30 +1,59 @@
 import type { Locator } from 'playwright-core';
+import { saysItBinds, saysItReads } from './bindingWords';
 
 /** What a press in a page would set off, as far as the page shows it. */
 export interface Press {
   /** What stands on the button. */
   label: string;
-  /** Whether it leads to another page, which only reads. */
+  /** All that it says of itself: also names for those who cannot see it, and pictures. */
+  words: string[];
+  /** Whether it leads to another page, which usually only reads. */
   isLink: boolean;
-  isButton: boolean;
   /** The form that it would send. */
   form: { isSearch: boolean; fields: [label: string, value: string][] } | null;
 }
 
 /** Runs in the page, so it uses nothing from outside. */
 function describePress(element: Element, isTyped: boolean): Press {
-  const pressed = isTyped
-    ? element
-    : (element.closest('a[href], button, input, summary, [role=button]') ?? element);
-  const wordsOf = (one: Element | null) => {
-    // biome-ignore lint/performance/useDomNodeTextContent: hidden words could lie about a button
-    const words = (one as HTMLElement | null)?.innerText;
-    return (one?.getAttribute('aria-label') || words || one?.getAttribute('title') || '')
-      .trim()
-      .replace(/\s+/g, ' ')
-      .slice(0, 80);
+  const parentOf = (one: Element): Element | null =>
+    one.parentElement ?? (one.getRootNode() as ShadowRoot).host ?? null;
+  const controls = 'a[href], button, input, select, textarea, summary, [role=button], [onclick]';
+  /** What reacts to the press: the nearest control, else the outermost part that shows a hand. */
+  const findPressed = (from: Element): Element => {
+    let hand: Element | null = null;
+    for (let one: Element | null = from; one; one = parentOf(one)) {
+      if (one.localName === 'label') return (one as HTMLLabelElement).control ?? one;
+      if (one.matches(controls)) return one;
+      if (getComputedStyle(one).cursor === 'pointer') hand = one;
+    }
+    return hand ?? from;
   };
-  const { form = null, type, value } = pressed as HTMLInputElement;
+  const plain = (text: string | null | undefined) => (text ?? '').trim().replace(/\s+/g, ' ');
+  // biome-ignore lint/performance/useDomNodeTextContent: hidden words could lie about a button
+  const textOf = (one: Element | null) => plain((one as HTMLElement | null)?.innerText);
+  const isButton = (one: Element) =>
+    !one.matches('select, textarea') &&
+    (!one.matches('input') || /^(submit|button|image|reset)$/.test((one as HTMLInputElement).type));
+  const wordsOf = (one: Element): string[] => {
+    // A box with more words is a card to read, in which something else may be for sale.
+    const longest = one.matches(controls) ? 300 : 80;
+    const named = (one.getAttribute('aria-labelledby') ?? '').split(/\s+/).filter(Boolean);
+    const pictures = [...one.querySelectorAll('[alt], [aria-label], [title], svg title')];
+    return [
+      textOf(one),
+      one.matches('input') ? (one as HTMLInputElement).value : '',
+      ...[one, ...pictures].flatMap((part) => [
+        ...['aria-label', 'title', 'alt'].map((name) => part.getAttribute(name)),
+        part.localName === 'title' ? part.textContent : '',
+      ]),
+      ...named.map((id) => textOf(document.getElementById(id))),
+    ]
+      .map(plain)
+      .filter((text) => text !== '' && text.length <= longest);
+  };
+
+  const pressed = isTyped ? element : findPressed(element);
+  const { form = null, type } = pressed as HTMLInputElement;
   const inputs = [...(form?.elements ?? [])].filter(
     (one): one is HTMLInputElement =>
       /^(INPUT|SELECT|TEXTAREA)$/.test(one.tagName) &&
@@ -43,36 +72,50 @@ function describePress(element: Element, isTyped: boolean): Press {
   const fields = inputs
     .filter((one) => one.value && (!/^(checkbox|radio)$/.test(one.type) || one.checked))
     .map((one): [string, string] => {
-      const name = wordsOf(one.labels?.[0] ?? null) || one.placeholder || one.name;
+      const name = textOf(one.labels?.[0] ?? null) || one.placeholder || one.name;
       if (one.type === 'password') return [name, '••••'];
       const chosen = (one as unknown as HTMLSelectElement).selectedOptions?.[0];
-      return [name, (chosen ? wordsOf(chosen) : one.value).slice(0, 1500)];
+      return [name, (chosen ? textOf(chosen) : one.value).slice(0, 1500)];
     });
+  // Enter presses the first button of the form, whatever field it was typed into.
+  const button = isTyped
+    ? [...(form?.elements ?? [])].find((one) => (one as HTMLInputElement).type === 'submit')
+    : pressed;
+  const words = button && isButton(button) ? wordsOf(button) : [];
+  const label = isTyped ? plain(pressed.getAttribute('aria-label')) : words[0];
   return {
-    label: wordsOf(pressed) || (isTyped ? '' : value) || '',
-    isLink: pressed.matches('a[href]:not([href^="#"], [href^="javascript:"])'),
-    isButton: pressed.matches('button, input, summary, [role=button]'),
+    label: (label ?? textOf(pressed)).slice(0, 80),
+    words,
+    isLink: pressed.matches('a[href]:not([href^="#"], [href^="javascript:"], [role=button])'),
     // Enter sends even where there is no form, as in a chat.
     form: isTyped || (form && /^(submit|image)$/.test(type)) ? { isSearch, fields } : null,
   };
 }
 
-/** Words that stand first on buttons which send, buy, publish or delete. */
-const words =
-  `apply now|book|buy|confirm|delete|donate|order(?! by)|pay|place|post|publish|purchase|
-  register|remove|reply|reserve|send|sign up|submit|subscribe|transfer|unsubscribe|vote|
-  absenden|abschicken|bestellen|bezahlen|buchen|kaufen|jetzt kaufen|löschen|senden|veröffentlichen|
-  acheter|commander|envoyer|payer|publier|réserver|supprimer|
-  borrar|comprar|eliminar|enviar|pagar|publicar|reservar`.replace(/\s*\n\s*/g, '');
-const russianStems =
-  'заброн|заказ|записа|зарегистр|купи|оплат|опублик|отпис|отправ|ответ|оформ|перевести|подать|подпис|подтвер|удал';
-const binding = new RegExp(`^(?:(?:${words})\\b|(?:${russianStems}))`, 'iu');
-
 /** Whether a press sends something away instead of only showing more. */
-export function sendsAway({ label, isLink, isButton, form }: Press): boolean {
-  if (form) return !form.isSearch;
-  return !isLink && isButton && binding.test(label);
+export function sendsAway({ words, isLink, form }: Press): boolean {
+  if (form && !form.isSearch) return true;
+  const kind = form ? 'search' : isLink ? 'link' : 'button';
+  return words.some((label) => saysItBinds(label, kind));
 }
+
+/** Whether a press only asks for more to read, so that its page may fetch that by any way. */
+export const onlyReads = (press: Press): boolean =>
+  !sendsAway(press) && (press.form !== null || press.words.some(saysItReads));
+
+/** Whether a field only chooses how something is shown, such as the order of a list. */
+export const choosesView = (field: Locator): Promise<boolean> =>
+  field.evaluate(
+    (element) => {
+      const { labels, name, id } = element as HTMLSelectElement;
+      const words = [...(labels ?? [])].map(({ textContent }) => textContent);
+      return /sort|filter|order.?by|per.?page|orden|trier|сорт|фильтр|показыв/i.test(
+        [...words, element.getAttribute('aria-label'), name, id].join(' '),
+      );
+    },
+    undefined,
+    { timeout: 2000 },
+  );
 
 export const readPress = (target: Locator, isTyped: boolean): Promise<Press> =>
   target.evaluate(describePress, isTyped, { timeout: 2000 });

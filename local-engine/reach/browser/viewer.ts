@@ -5,6 +5,10 @@ const MOST_UNDER_WAY = 2;
 /** A picture that was not confirmed by then is lost. */
 const CONFIRMED_WITHIN = 5000;
 
+/** A window that says nothing to its pictures for so long is gone, although its line still seems to
+ * stand: a laptop was closed, a phone has lost its network. */
+const ANSWERS_WITHIN = 2 * 60_000;
+
 export interface Picture {
   seq: number;
   event: string;
@@ -28,6 +32,8 @@ export class Viewer {
   private line: Line | null = null;
   private underWay: Picture[] = [];
   private next: Picture | null = null;
+  /** Since when it owes an answer to a picture. */
+  private askedAt: number | null = null;
 
   get isConnected(): boolean {
     return this.line !== null;
@@ -38,6 +44,7 @@ export class Viewer {
     this.line = line;
     this.underWay = [];
     this.next = null;
+    this.askedAt = null;
     line.response.writeHead(200, {
       'content-type': 'text/event-stream; charset=utf-8',
       'cache-control': 'no-store',
@@ -64,7 +71,13 @@ export class Viewer {
     }
     this.next = null;
     this.underWay.push({ ...picture, sentAt: now });
+    this.askedAt ??= now;
     this.line?.response.write(picture.event);
+  }
+
+  /** The window has said something. */
+  hear(): void {
+    this.askedAt = null;
   }
 
   confirm(seq: number): void {
@@ -72,9 +85,11 @@ export class Viewer {
     if (this.next) this.show(this.next);
   }
 
-  /** Sends a sign of life, unless the viewer has no right to look any more. */
+  /** Sends a sign of life, unless the viewer has no right to look any more or gives none itself. */
   beat(): void {
-    if (this.line?.isWelcome()) this.tell('heartbeat', {});
+    const isSilent = this.askedAt !== null && Date.now() - this.askedAt > ANSWERS_WITHIN;
+    if (isSilent) this.line?.response.destroy();
+    else if (this.line?.isWelcome()) this.tell('heartbeat', {});
     else this.end();
   }
 

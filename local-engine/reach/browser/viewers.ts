@@ -40,6 +40,7 @@ export class Viewers {
   find(id: string): Viewer {
     const viewer = this.all.get(id);
     if (!viewer) throw notFound('viewer');
+    viewer.hear();
     return viewer;
   }
 
@@ -69,7 +70,11 @@ export class Viewers {
   }
 
   beat(): void {
-    for (const viewer of this.all.values()) viewer.beat();
+    for (const viewer of this.all.values()) {
+      viewer.beat();
+      // Whoever is there confirms it, also when nothing moves in the page.
+      if (this.latest) viewer.show(this.latest);
+    }
   }
 
   isHere(id: string): boolean {

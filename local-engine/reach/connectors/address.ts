@@ -1,7 +1,9 @@
 import type { Workspace } from '../../context';
+import { ServerFailure } from './failure';
+import { joinScopes } from './flow';
 import type { Link } from './link';
 import { outsideFetch } from './outside';
-import type { AddressSetup } from './servers';
+import { type AddressSetup, changeState, findServer } from './servers';
 import { readToken, renewToken } from './tokens';
 import { openValues, secretsAmong } from './values';
 
@@ -18,6 +20,7 @@ export async function reachAddress(w: Workspace, name: string, setup: AddressSet
   const send: typeof fetch = async (address, init) => {
     const token = readToken(w, name);
     const answer = await ask(address, token ? withToken(init, token) : init);
+    if (answer.status === 403 && token) await noteNeededScopes(w, name, answer);
     const renewed = answer.status === 401 && token ? await renewToken(w, name, token) : null;
     if (!renewed) return answer;
     await answer.body?.cancel();
@@ -31,6 +34,17 @@ export async function reachAddress(w: Workspace, name: string, setup: AddressSet
     secrets: () => [...secretsAmong(setup.headers, headers), readToken(w, name) ?? []].flat(),
     hasKey: Object.keys(headers).length > 0,
   };
+}
+
+/** A tool may need more rights than the sign-in gave: the next one asks for them too. */
+async function noteNeededScopes(w: Workspace, name: string, answer: Response): Promise<void> {
+  const { extractWWWAuthenticateParams } = await import('@modelcontextprotocol/sdk/client/auth.js');
+  const { error, scope } = extractWWWAuthenticateParams(answer);
+  if (error !== 'insufficient_scope') return;
+  await answer.body?.cancel();
+  const known = findServer(w, name).neededScopes ?? [];
+  changeState(w, name, { neededScopes: joinScopes(known, scope) });
+  throw new ServerFailure('This needs more rights. Sign in to this service again.', 'sign-in');
 }
 
 async function openTransport(

@@ -21,6 +21,13 @@ export interface Flow {
   tokens?: OAuthTokens;
 }
 
+/** Each right once, as they stand in lists and in the words of a service. */
+export const joinScopes = (...scopes: (string[] | string | undefined)[]): string[] => [
+  ...new Set(
+    scopes.flatMap((some = []) => (typeof some === 'string' ? (some.match(/\S+/g) ?? []) : some)),
+  ),
+];
+
 /** What the library asks about a sign-in, and tells of it. */
 export function providerOf(flow: Flow, hasOwnApp: boolean): OAuthClientProvider {
   const methods =

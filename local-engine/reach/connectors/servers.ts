@@ -1,7 +1,13 @@
 import { notFound, Refusal } from '../../base/http/refusal';
 import { hashOf } from '../../base/ids';
 import type { Workspace } from '../../context';
-import { deleteSecret, keepSecret, listSecrets, openSecret } from '../../homes/safe/secrets';
+import {
+  deleteSecret,
+  keepSecret,
+  listSecrets,
+  mayUse,
+  openSecret,
+} from '../../homes/safe/secrets';
 import { hideInAddress, hideInArgs } from './hidden';
 import { type Values, vaultItemsIn } from './values';
 
@@ -51,6 +57,8 @@ export interface ServerState {
   tools?: ServerTool[];
   /** The hash of the word by which a sign-in comes back. */
   flow?: string;
+  /** The rights that the last sign-in did not give and a tool needs. */
+  neededScopes?: string[];
 }
 
 export interface Server extends ServerState {
@@ -158,7 +166,7 @@ export function changeSetup(w: Workspace, name: string, setup: Setup, enabled: b
 function forgetTrust(w: Workspace, name: string): void {
   seal(w, name, 'signIn', null);
   seal(w, name, 'flow', null);
-  changeState(w, name, { auth: undefined, flow: undefined });
+  changeState(w, name, { auth: undefined, flow: undefined, neededScopes: undefined });
   const start = allowKeyOf(name, '');
   w.db.run(
     `DELETE FROM allowed WHERE substr(allowKey, 1, ?) = ?
@@ -182,6 +190,13 @@ export const serversWithItem = (w: Workspace, itemId: string): string[] =>
   listServers(w)
     .filter(({ setup }) => setup && valuesOf(setup).flatMap(vaultItemsIn).includes(itemId))
     .map(({ name }) => name);
+
+/** Whether a bot may use each key of the vault that the server is reached with. */
+export function mayUseKeys(w: Workspace, { setup }: Server, botId: string): boolean {
+  const needed = new Set(setup ? valuesOf(setup).flatMap(vaultItemsIn) : []);
+  if (needed.size === 0) return true;
+  return listSecrets(w, 'secret').every((item) => !needed.has(item.id) || mayUse(item, botId));
+}
 
 function describeSetup(setup: Setup) {
   if (setup.type === 'stdio') {

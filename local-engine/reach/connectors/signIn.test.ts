@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { loopbackPortFor } from '../../../src/connectors/catalog/loopback';
+import { workspaceOf } from '../../context';
 import { accountOfEmail } from '../../people/accounts';
-import { openSession } from '../../people/sessions';
+import { LOOPBACK_ACCOUNT, openSession } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
+import { callTool } from './ask';
 import { NotesService } from './testing/notesService';
 
 let tolva: TestEngine;
@@ -90,6 +92,21 @@ test('only the wanted rights are asked for', async () => {
   const page = new URL(await beginSignIn());
   expect(page.searchParams.get('scope')).toBe('notes.read');
   expect(service.clients[0]).toMatchObject({ scope: 'notes.read', client_name: 'Tolva' });
+});
+
+test('rights that a tool turns out to need are asked for at the next sign-in', async () => {
+  await create({ oauth: { scopes: ['notes.read'] } });
+  await visit(await beginSignIn());
+  service.neededScope = 'notes.write';
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const read = () =>
+    callTool(w, 'notes', { tool: 'read_notes', input: {}, signal: AbortSignal.timeout(50_000) });
+  await expect(read()).rejects.toThrow('more rights');
+  expect(await stateOf()).toBe('required');
+  const page = await beginSignIn();
+  expect(new URL(page).searchParams.get('scope')).toBe('notes.read notes.write');
+  await visit(page);
+  expect(await read()).toMatchObject({ text: 'No notes.' });
 });
 
 test('an app of the user returns to its own port and keeps its secret', async () => {

@@ -5,7 +5,7 @@ import { Refusal } from '../../base/http/refusal';
 import { hashOf, newId, newToken } from '../../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { explainFailure } from './failure';
-import { type Flow, providerOf } from './flow';
+import { type Flow, joinScopes, providerOf } from './flow';
 import { outsideFetch } from './outside';
 import { openDoor } from './returnDoor';
 import {
@@ -39,6 +39,9 @@ function ownClient(w: Workspace, name: string, app: OAuthApp): OAuthClientInform
   };
 }
 
+const grantedScopes = (w: Workspace, name: string): string | undefined =>
+  readSealed<SignIn>(w, name, 'signIn')?.tokens.scope;
+
 /** Asks a server without any sign-in, to hear how it wants one. */
 async function knock(send: typeof fetch, { type, url, headers }: AddressSetup, w: Workspace) {
   const { extractWWWAuthenticateParams } = await import('@modelcontextprotocol/sdk/client/auth.js');
@@ -61,7 +64,7 @@ async function knock(send: typeof fetch, { type, url, headers }: AddressSetup, w
 
 /** Gives the page on which the user signs in; none when the server lets everybody in. */
 export async function startSignIn(w: Workspace, name: string, origin: string) {
-  const { setup } = findServer(w, name);
+  const { setup, neededScopes } = findServer(w, name);
   if (!setup || setup.type === 'stdio') return {};
   const { auth, discoverOAuthServerInfo } = await import(
     '@modelcontextprotocol/sdk/client/auth.js'
@@ -87,7 +90,9 @@ export async function startSignIn(w: Workspace, name: string, origin: string) {
       state: newToken(),
       startedAt: w.clock.now(),
       redirectUri: ownReturn ?? origin + RETURN_PATH,
-      scope: setup.oauth?.scopes?.join(' ') ?? scope,
+      scope: neededScopes
+        ? joinScopes(setup.oauth?.scopes ?? scope, grantedScopes(w, name), neededScopes).join(' ')
+        : (setup.oauth?.scopes?.join(' ') ?? scope),
       client: app && ownClient(w, name, app),
       discovery,
     };
@@ -144,6 +149,8 @@ export async function finishSignIn(
   const issuer = flow?.discovery?.authorizationServerMetadata?.issuer;
   const isMeant = iss === undefined || iss === issuer;
   const isDone = isInTime && isMeant && code && (await exchange(w, name, flow, code));
+  // A provider that does not know a right may refuse the whole sign-in because of it.
+  if (!isDone) changeState(w, name, { neededScopes: undefined });
   return `/?oauth_done=${isDone ? 1 : 0}&server=${encodeURIComponent(name)}`;
 }
 

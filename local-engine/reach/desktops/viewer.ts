@@ -2,6 +2,7 @@ import type { WSEvents } from 'hono/ws';
 import type { WebSocket } from 'ws';
 import { ByteReader } from './byteReader';
 import type { DesktopLine } from './openDesktop';
+import { Pulse } from './pulse';
 import type { HoldEnd } from './screenHold';
 import { readViewerMessage } from './viewerMessages';
 
@@ -36,6 +37,7 @@ export function serveViewer(
   rules: ViewerRules,
 ): WSEvents {
   const viewer = new ByteReader();
+  const pulse = new Pulse(socket);
   let timer: NodeJS.Timeout;
 
   async function pass(page: WebSocket): Promise<void> {
@@ -45,10 +47,13 @@ export function serveViewer(
     socket.removeAllListeners('data');
     const early = desktop.takeRest();
     if (early.length > 0) send(early);
-    socket.on('data', send);
+    socket.on('data', (bytes) => {
+      pulse.hear();
+      send(bytes);
+    });
     while (true) {
-      const { bytes, isInput } = await readViewerMessage(viewer);
-      if (!isInput || rules.maySteer()) socket.write(bytes);
+      const message = await readViewerMessage(viewer);
+      if (!message.isInput || rules.maySteer()) pulse.send(message);
     }
   }
 
@@ -62,6 +67,7 @@ export function serveViewer(
       timer = setInterval(() => {
         const end = rules.whyOver();
         if (end) page.close(closeCodes[end], end);
+        else pulse.beat();
       }, LOOK_EVERY);
       pass(page).catch(() => page.close(1002));
     },

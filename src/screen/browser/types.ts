@@ -118,6 +118,9 @@ export function controlMode({ control }: BrowserState): ControlMode {
 }
 
 export const hasViewer = ({ viewerId }: BrowserState): boolean => viewerId !== null;
+/** Whether the engine has said that nobody has control, and not only said nothing yet. */
+export const isKnownFree = ({ control }: BrowserState): boolean =>
+  control !== noControl && !control.held;
 export const hasFrame = ({ frame }: BrowserState): boolean => frame !== null;
 
 const ended = new Set(['none', 'error', 'busy', 'asleep']);

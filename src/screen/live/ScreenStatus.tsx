@@ -28,6 +28,7 @@ export function ScreenStatus({ stream, isLive, hasShot }: ScreenStatusProps) {
     <p className="side577-status">
       <span className={isLive && !isConnecting ? 'screen-dot is-live' : 'screen-dot'} />
       <strong>{t(text)}</strong>
+      {!isLive && phase === 'asleep' && <span>{t('Компьютер спит')}</span>}
       {isLive && url && <span title={url}>{url.replace(/^https?:\/\//, '')}</span>}
     </p>
   );

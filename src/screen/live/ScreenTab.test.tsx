@@ -110,3 +110,18 @@ it('goes over to the browser as soon as its pictures come', async () => {
   const events = batch?.events as { text: string }[];
   expect(events.map(({ text }) => text.length)).toEqual([4096, 904]);
 });
+
+it('takes a browser that only starts, and believes the engine that nobody has it', async () => {
+  heldScreens.set({ a: true });
+  open('a');
+  render(inWorkspace(<ScreenTab />, { engine: engine.state }));
+  await button(/give back to bot/);
+  await waitFor(() => expect(browser.lines).toHaveLength(1));
+  browser.line().say('ready', { viewerId: 'v' });
+  browser.line().say('control', { held: false });
+  fireEvent.click(await button('Take control'));
+  await waitFor(() => expect(browser.steps()).toContain('take'));
+  expect(heldScreens.get()).toMatchObject({ a: false });
+  browser.line().say('error', { asleep: true });
+  await screen.findByText('Computer is asleep');
+});

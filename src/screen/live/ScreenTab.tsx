@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { screenMessageImageUrl, takeScreenshot } from '../../engine/endpoints/screens';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
@@ -8,7 +8,7 @@ import { FullscreenBrowser } from '../browser/fullscreen/FullscreenBrowser';
 import { PageWay } from '../browser/PageWay';
 import { PageRequests } from '../browser/requests/PageRequests';
 import { TypeForm } from '../browser/TypeForm';
-import { canInput, controlMode, hasLivePicture } from '../browser/types';
+import { canInput, controlMode, hasLivePicture, hasViewer, isKnownFree } from '../browser/types';
 import { panelSize, useBrowserStream } from '../browser/useBrowserStream';
 import { useSteering } from '../browser/useSteering';
 import { lastScreenMessage } from '../panel/screenMessages';
@@ -58,12 +58,19 @@ function BotScreen({ botId, threadId }: { botId: string; threadId: string }) {
   const isOwned = useStore(stream.state, (state) => state.control.owned);
   const isSteering = useStore(stream.state, canInput) && isLive;
   const isScreenHeld = useStore(heldScreens, (held) => held[botId] === true);
-  const isHolding = isLive ? isOwned : isScreenHeld;
+  // A browser that is only starting hears already who takes it.
+  const hasLine = useStore(stream.state, hasViewer);
+  const isHolding = isLive || hasLine ? isOwned : isScreenHeld;
+  const isFree = useStore(stream.state, isKnownFree);
+  useEffect(() => {
+    // The engine forgets who has control when it is started anew.
+    if (isFree) heldScreens.set({ [botId]: false });
+  }, [isFree, botId]);
   const liveMode = useStore(stream.state, controlMode);
   const mode = isLive ? liveMode : 'screen';
 
   async function steer(action: 'take' | 'release'): Promise<void> {
-    if (!isLive) {
+    if (!isLive && !hasLine) {
       await steering.step(action, () => steerScreen(engine.api, botId, action));
       // Whoever takes a screen that rests wakes it.
       stream.driver?.lookAgain();

@@ -365,6 +365,8 @@ flowchart LR
     'Сервер показывает не тот ключ хоста, что раньше.',
   'The host key of this server is not known yet.': 'Ключ хоста этого сервера ещё не знаком.',
   'Sign in to this service first.': 'Сначала войдите в этот сервис.',
+  'This needs more rights. Sign in to this service again.':
+    'Для этого нужно больше прав. Войдите в этот сервис ещё раз.',
   'The service does not accept the key.': 'Сервис не принимает ключ.',
   'The account may not do this there.': 'У аккаунта нет на это прав в сервисе.',
   'The service has a problem of its own.': 'У сервиса сбой.',

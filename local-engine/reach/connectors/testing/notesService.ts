@@ -26,6 +26,9 @@ export class NotesService extends TestListener {
   private readonly codes = new Map<string, Fields>();
   private token = '';
   private renewal = '';
+  private scope = '';
+  /** A right without which no tool can be called. */
+  neededScope = '';
 
   private constructor(
     server: Server,
@@ -79,6 +82,7 @@ export class NotesService extends TestListener {
     }
     if (path === '/authorize') {
       const asked = Object.fromEntries(searchParams);
+      this.scope = asked.scope ?? '';
       const code = randomUUID();
       this.codes.set(code, asked);
       const back = new URL(asked.redirect_uri ?? '');
@@ -144,7 +148,12 @@ export class NotesService extends TestListener {
     const message = JSON.parse(body);
     if (message.method === 'initialize') this.isNew = false;
     if (this.isNew) return void response.writeHead(404).end('No such session');
-    if (message.method === 'tools/call') this.calls += 1;
+    const isCall = message.method === 'tools/call';
+    if (isCall && this.neededScope && !this.scope.split(' ').includes(this.neededScope)) {
+      const wanted = `Bearer error="insufficient_scope", scope="${this.neededScope}"`;
+      return void response.writeHead(403, { 'www-authenticate': wanted }).end();
+    }
+    if (isCall) this.calls += 1;
     const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined });
     const server = notesServer(this.notes, more);
     response.on('close', () => void server.close());

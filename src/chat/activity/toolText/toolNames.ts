@@ -31,6 +31,7 @@ export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording
   ['agent_browser_tabs', ['Looking at the tabs', 'Смотрю вкладки']],
   ['agent_browser_upload', ['Uploading a file', 'Загружаю файл']],
   ['agent_browser_dialog', ['Answering the page', 'Отвечаю странице']],
+  ['agent_browser_send', ['Sending from the page', 'Отправляю со страницы']],
   ['fill_login', ['Signing in', 'Выполняю вход']],
   ['request_sign_in', ['Asking you to sign in', 'Прошу вас войти']],
   ['generate_image', ['Drawing a picture', 'Рисую картинку']],
@@ -75,7 +76,7 @@ export const ALLOWED_TOOL_NAMES: ReadonlySet<string> = new Set(
     agent_browser_select agent_browser_check agent_browser_hover agent_browser_drag
     agent_browser_scroll agent_browser_wait agent_browser_navigate agent_browser_tabs
     agent_browser_status agent_browser_upload agent_browser_dialog agent_browser_eval
-    agent_browser_close data_load data_sql data_show data_describe data_export memory_update
+    agent_browser_close agent_browser_send data_load data_sql data_show data_describe data_export memory_update
     session_search trigger_info wait_until check_back start_thread post_to_thread list_bots
     list_threads publish_page generate_image edit_image generate_video generate_speech fill_login
     request_sign_in request_credential click double_click right_click scroll type_text keyboard_type

@@ -1,0 +1,169 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { TestSite } from '../../reach/browser/testSite';
+import { type Reply, TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
+
+let tolva: TestEngine;
+let model: TestModel;
+let site: TestSite;
+let botId: string;
+let threadId: string;
+
+/** A busy machine must not decide a test. */
+const patient = { timeout: 50_000 };
+
+/** Each way leads to an order; what a page only counts goes to other addresses. */
+const shop = `<title>Shop</title><h1>Tea</h1>
+  <script>
+    function count(what) { navigator.sendBeacon('/hits', what); }
+    function send(how) { fetch('/order?' + how, { method: 'POST', body: 'tea=1' }); }
+    count('page');
+    fetch('/session', { method: 'POST', body: 'hello' });
+    addEventListener('click', () => count('click'));
+    addEventListener('keydown', () => fetch('/teas', { method: 'POST', body: 'scrolled' }));
+    addEventListener('pagehide', () => navigator.sendBeacon('/bye', 'seen'));
+  </script>
+  <button onclick="fetch('/teas', { method: 'POST', body: 'page=2' })">Show more</button>
+  <select aria-label="Sort by" onchange="fetch('/teas', { method: 'POST' })"><option>Name<option>Price</select>
+  <a href="/order?link">Buy now</a>
+  <div style="cursor:pointer" onclick="fetch('/order?box')">Pay now</div>
+  <a href="/order?icon"><img alt="Zur Kasse" width="20" height="20"></a>
+  <form method="post" action="/order?form"><input name="size" aria-label="Size" value="L"><button>Go on</button></form>
+  <form action="/order?keys"><input name="gift" aria-label="Gift"><button>Оформить заказ</button></form>
+  <button onclick="send('script')">Continue</button>
+  <button onclick="navigator.sendBeacon('/order?beacon', 'tea=1')">Next</button>
+  <button onclick="setTimeout(send, 400, 'late')">Later</button>
+  <select aria-label="Cups" onchange="send('choice')"><option>One<option>Two</select>
+  <input aria-label="Code" oninput="send('typing')">
+  <iframe srcdoc="<button onclick=&quot;parent.send('frame')&quot;>Inside</button>"></iframe>
+  <button onclick="document.forms[0].submit()">Fine</button>`;
+
+beforeAll(async () => {
+  [model, tolva, site] = await Promise.all([
+    TestModel.start(),
+    TestEngine.start(),
+    TestSite.open({ '/': shop, '/order': '<title>Thank you</title>Ordered.' }),
+  ]);
+  await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
+  ({ id: botId, threadId } = await tolva.mainBot());
+  const server = { displayName: 'My server', url: model.url };
+  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+  const modelSelection = { instanceId: body.instanceId, model: 'large' };
+  await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
+}, 60_000);
+
+beforeEach(() => {
+  site.asked.length = 0;
+});
+
+afterAll(async () => {
+  await tolva.remove();
+  await model.stop();
+  site.close();
+});
+
+/** A call whose `ref` names what it wants to use, and is looked up in the page as a model does. */
+const use = (name: string, input: Record<string, unknown>): Reply => ({
+  get calls() {
+    const told = model.asked.at(-1)?.messages.map(({ content }) => content);
+    const named = new RegExp(`\\[(\\w+) \\w+ "${input.ref}"`, 'g');
+    const ref = [...(told?.join('\n') ?? '').matchAll(named)].at(-1)?.[1];
+    const args = JSON.stringify({ what: 'It', sends: false, ...input, ...(ref && { ref }) });
+    return [{ name: `agent_browser_${name}`, arguments: args }];
+  },
+});
+/** The address is known only when the shop is open. */
+const visit = (path: string): Reply => ({
+  get calls() {
+    return use('open', { address: site.at(path) }).calls;
+  },
+});
+const open = visit('/');
+const press = (ref: string) => use('click', { ref });
+
+async function respond({ card }: MessageRecord, behavior: string): Promise<MessageRecord> {
+  const body = { requestId: card?.requestId, behavior };
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, body);
+  return (await tolva.idle()).at(-1) as MessageRecord;
+}
+
+const orders = () => site.asked.map(({ path }) => path).filter((path) => /^\/order/.test(path));
+
+const isHeld = () => (tolva.engine.browsers.find(botId)?.holding?.of(threadId) ?? []).length > 0;
+
+/** A model that takes its time, so that a page may send something meanwhile. */
+const slowly = (reply: Reply): Reply => ({
+  ...reply,
+  get after() {
+    return expect.poll(isHeld, patient).toBe(true);
+  },
+});
+
+test('reading a shop, with all that it counts, never asks', async () => {
+  const sort = use('select', { ref: 'Sort by', option: 'Price' });
+  const scroll = use('press', { key: 'PageDown' });
+  model.replies = [open, use('snapshot', {}), scroll, press('Show more'), sort, { text: 'Tea.' }];
+  expect((await tolva.ask('What do they have?')).text).toBe('Tea.');
+  const countHits = () => site.asked.filter(({ path }) => path === '/hits').length;
+  await expect.poll(countHits, patient).toBe(2);
+  expect(site.asked).toContainEqual({ method: 'POST', path: '/teas', body: 'page=2' });
+});
+
+test.each([
+  ['link', press('Buy now')],
+  ['link', visit('/order?link')],
+  ['box', press('Pay now')],
+  ['icon', press('Zur Kasse')],
+  ['form', press('Go on')],
+  ['keys', use('type', { ref: 'Gift', text: 'Yes', enter: true })],
+  ['script', press('Continue')],
+  ['beacon', press('Next')],
+  ['late', press('Later')],
+  ['choice', use('select', { ref: 'Cups', option: 'Two' })],
+  ['typing', use('type', { ref: 'Code', text: '7' })],
+  ['frame', press('Inside')],
+  ['form', press('Fine')],
+])('an order by %s waits for the yes, and is then sent once', async (way, order) => {
+  model.replies = [open, order, slowly({ text: 'Done.' })];
+  const asked = await tolva.ask('Order tea');
+  expect(asked.card?.title).toMatch(/^(Press|Send)/);
+  expect(orders()).toEqual([]);
+  model.replies = [{ text: 'Ordered.' }];
+  expect((await respond(asked, 'allow')).text).toBe('Ordered.');
+  expect(orders()).toEqual([expect.stringContaining(`/order?${way === 'keys' ? 'gift' : way}`)]);
+});
+
+test('what a page sends late is asked about before the bot goes on', async () => {
+  model.replies = [open, press('Later'), slowly(use('snapshot', {}))];
+  const asked = await tolva.ask('Order tea');
+  expect(asked.card?.title).toMatch(/^Send/);
+  model.replies = [{ text: 'Ordered.' }];
+  await respond(asked, 'allow');
+  expect(orders()).toEqual(['/order?late']);
+});
+
+test('a no, and whatever comes after it, sends nothing', async () => {
+  model.replies = [open, press('Continue')];
+  const asked = await tolva.ask('Order tea');
+  expect(asked.card?.subtitle).toContain('Tea: 1');
+  model.replies = [{ text: 'Then not.' }];
+  const end = await respond(asked, 'deny');
+  expect(end).toMatchObject({ text: 'Then not.' });
+  expect(end.card).toBeUndefined();
+  model.replies = [open, { text: 'Here.' }];
+  await tolva.ask('Open it again');
+  expect(orders()).toEqual([]);
+});
+
+test('what the page has given up is sent with the same press, without a second question', async () => {
+  model.replies = [open, press('Continue')];
+  const asked = await tolva.ask('Order tea');
+  const tab = (await tolva.engine.browsers.find(botId)?.open())?.active;
+  await tab?.page.reload();
+  model.replies = [use('snapshot', {}), press('Continue'), { text: 'Ordered.' }];
+  expect((await respond(asked, 'allow')).text).toBe('Ordered.');
+  expect(orders()).toEqual(['/order?script']);
+  model.replies = [press('Continue')];
+  expect((await tolva.ask('Once more')).card?.title).toMatch(/^Send/);
+});

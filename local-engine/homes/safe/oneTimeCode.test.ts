@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { oneTimeCode } from './oneTimeCode';
+
+/** From the standard's own table: the key "12345678901234567890" in its 60th second. */
+const key = 'GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ';
+
+test.each([
+  [key, '287082'],
+  ['gezd gnbv gy3t qojq gezd gnbv gy3t qojq', '287082'],
+  [`otpauth://totp/Shop:anna?secret=${key}&digits=8`, '94287082'],
+  ['not a key!', null],
+  [`otpauth://hotp/Shop?secret=${key}&counter=1`, null],
+])('%s', (stored, code) => expect(oneTimeCode(stored, 59_000)).toBe(code));

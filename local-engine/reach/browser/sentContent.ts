@@ -1,0 +1,38 @@
+import { isRecord } from '../../base/http/input';
+
+type Fields = Record<string, unknown>;
+
+export function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** A part of a form that is sent with files. */
+const formPart = / name="([^"]*)"[^\n]*\r?\n(?:[^\r\n]+\r?\n)*\r?\n([^\r]*)/g;
+
+function fieldsOf(body: string): Fields {
+  const json = readJson(body);
+  if (isRecord(json)) return json;
+  const parts = [...body.matchAll(formPart)].map(([, name, value]) => [name, value]);
+  if (parts.length > 0) return Object.fromEntries(parts);
+  if (/^[^=&\s]+=/.test(body)) return Object.fromEntries(new URLSearchParams(body));
+  return { content: json ?? body.slice(0, 300) };
+}
+
+const isSecret = (name: string) => /pass|pwd|secret|token|csrf|cvc|cvv|otp|card.?num/i.test(name);
+
+function hide(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(hide);
+  return isRecord(value) ? hideSecrets(value) : value;
+}
+
+const hideSecrets = (fields: Fields): Fields =>
+  Object.fromEntries(
+    Object.entries(fields).map(([name, value]) => [name, isSecret(name) ? '••••' : hide(value)]),
+  );
+
+/** What a page sends, by its names; passwords and the like stay hidden. */
+export const contentOf = (body: string): Fields => (body ? hideSecrets(fieldsOf(body)) : {});
