@@ -1,3 +1,4 @@
+import type { ToolCallPart } from 'ai';
 import type { Attachment, Handoff } from '../src/engine/records/types';
 
 /** The records as they travel to the client. Absent fields are left out of the JSON. */
@@ -67,10 +68,32 @@ export interface MutationPart {
   outcome?: string;
 }
 
+type SignedBy = ToolCallPart['providerOptions'];
+
+/** What a model has thought before it called a tool, and wants to read again. */
+export interface Thought {
+  /** Who has thought it: no other model understands it. */
+  model: string;
+  /** The answer with the call; all calls of one answer go back together. */
+  answer: string;
+  reasoning?: { text: string; options?: SignedBy }[];
+  /** What its maker has signed the call itself with. */
+  options?: SignedBy;
+}
+
 export interface ToolCall {
   id: string;
   name: string;
   input: Record<string, unknown>;
+  /** Stays in the engine. */
+  thought?: Thought;
+}
+
+/** Which part of a longer text a result is; the whole is a file. */
+export interface TextPart {
+  name: string;
+  from: number;
+  length: number;
 }
 
 /** What a message may carry besides its text. */
@@ -105,10 +128,23 @@ export interface MessageParts {
   threadRef?: { botId: string; threadId: string; title: string };
   comm?: { groupId: string; threadId?: string; withBotId: string; withName: string };
   roomRequest?: { id: string; phase: 'request' | 'result' };
-  tool?: { name: string; label?: string; ok?: boolean; output?: string; summary?: string };
+  tool?: {
+    name: string;
+    label?: string;
+    ok?: boolean;
+    output?: string;
+    summary?: string;
+    part?: TextPart;
+    /** Pictures that only the model is shown. */
+    pictures?: Attachment[];
+  };
   /** The call of a model that this message answers or asks about. */
   call?: ToolCall;
   digest?: Record<string, unknown>;
+  /** The bot without a model has said this. */
+  isPractice?: true;
+  /** A message of the user that came while this was written, and is still to be answered. */
+  saidBefore?: string;
   /** What is wrong, where the main bot tells of a failure. */
   incident?: string;
 }

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { makePdf } from '../../homes/files/testPdf';
 import { TestSite } from '../../reach/browser/testSite';
 import { TestViewer } from '../../reach/browser/testViewer';
 import { defaultModel } from '../../reach/models/practice';
@@ -37,6 +38,10 @@ beforeAll(async () => {
       '/sign-in': `<title>Sign in</title><form method="post">
         <input name="user" aria-label="User" type="text">
         <input name="password" type="password"><button>Enter</button></form>`,
+      '/offer.pdf': (_, answer) => {
+        answer.setHeader('content-type', 'application/pdf');
+        answer.end(makePdf('Green tea costs 12 a tin', 'Until the end of May'));
+      },
     }),
   ]);
   await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
@@ -107,6 +112,14 @@ test('a bot reads and searches at once, and sends a form only with a yes', async
   model.replies = [open('/write'), search, { text: 'Found.' }];
   expect((await tolva.ask('Search for green tea')).text).toBe('Found.');
   expect(site.asked.at(-1)?.path).toBe('/found?q=green');
+});
+
+test('a PDF that the browser shows is read like a page', async () => {
+  model.replies = [open('/offer.pdf'), { text: 'Twelve.' }];
+  expect((await tolva.ask('What does green tea cost?')).text).toBe('Twelve.');
+  expect(told()).toMatch(
+    /\[Page 1\]\s+Green tea costs 12 a tin\s+\[Page 2\]\s+Until the end of May/,
+  );
 });
 
 test('nothing is sent when the page has changed since the user was asked', async () => {

@@ -5,8 +5,7 @@ import { describeData, exportData, keepTable, runSql, saveResult } from '../../h
 import { readFile } from '../../homes/data/readFigures';
 import type { Cell, Rows } from '../../homes/data/runJob';
 import { attachmentOf, findFileByPath, type StoredFile } from '../../homes/files/files';
-import { attachmentsIn } from '../../homes/threads/attachments';
-import { readBranch } from '../turn/history';
+import { filesOfThread } from '../../homes/threads/attachments';
 import type { OwnTool } from './tools';
 
 const MOST_ROWS = 100;
@@ -31,11 +30,9 @@ export function tableOf({ columns, rows }: Pick<Rows, 'columns' | 'rows'>): stri
 
 /** The latest file of this conversation with that name. */
 function findSent(w: Workspace, threadId: string, name: string): StoredFile {
-  const sent = readBranch(w, threadId).flatMap((message) => [
-    ...attachmentsIn(w, message.text),
-    ...(message.attachments ?? []),
-  ]);
-  const found = sent.findLast((file) => file.name.toLowerCase() === name.toLowerCase());
+  const found = filesOfThread(w, threadId).findLast(
+    (file) => file.name.toLowerCase() === name.toLowerCase(),
+  );
   const file = found && findFileByPath(w, found.path);
   if (!file) throw new Error(`There is no file ${name} in this conversation.`);
   return file;

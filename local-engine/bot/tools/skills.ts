@@ -1,9 +1,6 @@
 import type { Workspace } from '../../context';
 import { listUsableSkills, type UsableSkill } from '../../homes/skills/skills';
-import { withoutTags } from '../../homes/threads/attachments';
-import { findMessage } from '../../homes/threads/messages';
-import { findThread } from '../../homes/threads/threads';
-import { shorten } from '../turn/history';
+import { shorten } from '../turn/shorten';
 import type { Turn } from '../turn/turn';
 
 /** How much of the model's window the list may take, in characters; the tool finds the others. */
@@ -19,17 +16,6 @@ const callNameOf = (name: string): string =>
 const inLine = ({ name, description }: UsableSkill) =>
   `- ${name}${description && `: ${description}`}`;
 
-/** The last thing that the user said in the conversation that is shown. */
-function lastWords(w: Workspace, threadId: string): string {
-  let id = findThread(w, threadId).leafId;
-  while (id !== null) {
-    const { role, text, parentId } = findMessage(w, threadId, id);
-    if (role === 'user') return withoutTags(text);
-    id = parentId;
-  }
-  return '';
-}
-
 function listWithin(skills: UsableSkill[], room: number): string {
   let [list, shown] = ['', 0];
   for (const skill of skills) {
@@ -42,19 +28,22 @@ function listWithin(skills: UsableSkill[], room: number): string {
   return rest > 0 ? `${list}- and ${rest} more: call "skill" with a word to find them` : list;
 }
 
-/** Names what the bot has learned, and tells in full what the user calls with "/name". */
-export function tellOfSkills({ w, botId, threadId }: Turn): string {
+/** Names what the bot has learned. */
+export function tellOfSkills({ w, botId }: Pick<Turn, 'w' | 'botId'>): string {
   const skills = listUsableSkills(w, botId);
   if (skills.length === 0) return '';
-  const [, call] = /^\/(\S+)/.exec(lastWords(w, threadId)) ?? [];
-  const called = call && skills.find(({ name }) => callNameOf(name) === callNameOf(call));
-  return [
-    `Your skills say how the user wants a kind of work done. When one fits, read it with the tool "skill" first and follow it.\n${listWithin(skills, MAX_LIST)}`.trim(),
-    called &&
-      `The user calls the skill "${called.name}". Follow it:\n${shorten(called.text, MAX_CALLED)}`,
-  ]
-    .filter(Boolean)
-    .join('\n\n');
+  return `Your skills say how the user wants a kind of work done. When one fits, read it with the tool "skill" first and follow it.\n${listWithin(skills, MAX_LIST)}`.trim();
+}
+
+/** The skill in full that a message calls with "/name". */
+export function tellCalledSkill(w: Workspace, botId: string, words: string): string {
+  const [, call] = /^\/(\S+)/.exec(words) ?? [];
+  if (!call) return '';
+  const called = listUsableSkills(w, botId).find(
+    ({ name }) => callNameOf(name) === callNameOf(call),
+  );
+  if (!called) return '';
+  return `The user calls the skill "${called.name}". Follow it:\n${shorten(called.text, MAX_CALLED)}`;
 }
 
 /** The text of one skill, or the names of those that speak of what was asked for. */

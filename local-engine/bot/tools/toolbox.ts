@@ -65,7 +65,9 @@ export class Toolbox {
       readBranch(this.turn.w, this.turn.threadId).map(({ call }) => call?.name),
     );
     const own = this.own.filter(({ after }) => after === undefined || called.has(after));
-    return describeTools([...own, ...this.shown]);
+    // In one order, whichever was found last: makers know a request again only from its beginning.
+    const shown = this.shown.toSorted((one, other) => (one.name < other.name ? -1 : 1));
+    return describeTools([...own, ...shown]);
   }
 
   /** How much of the model's window the tools of the services take. */

@@ -18,6 +18,7 @@ import { dataTools } from './dataTools';
 import { attachFileTool } from './folderFiles';
 import { memoryTools } from './memoryTools';
 import { paidTools } from './paidTools';
+import { readFileTool } from './readFile';
 import { signInTools } from './signInTools';
 import { readSkill } from './skills';
 import { teamTools } from './teamTools';
@@ -93,6 +94,7 @@ const tools: OwnTool[] = [
     detail: (input) => textIn(input, 'name'),
     work: ({ w, botId }, input) => readSkill(w, botId, textIn(input, 'name')),
   },
+  readFileTool,
   {
     name: 'write_file',
     description: 'Gives the user a text file to open and save.',

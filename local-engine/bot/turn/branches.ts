@@ -5,11 +5,12 @@ import { publishBot } from '../../homes/bots/bots';
 import {
   findMessage,
   findMessageBySend,
+  forPage,
   newestLeafBelow,
   pathTo,
   storeMessage,
 } from '../../homes/threads/messages';
-import { createThread, moveLeaf, type Thread } from '../../homes/threads/threads';
+import { changeThread, createThread, moveLeaf, type Thread } from '../../homes/threads/threads';
 import type { MessageRecord } from '../../wire';
 import { withdrawRequests, withoutRequests } from '../asking/decide';
 import { addUserMessage } from './conversation';
@@ -52,7 +53,11 @@ export function switchBranch(w: Workspace, thread: Thread, messageId: string): s
   const leaf = newestLeafBelow(w, thread.id, messageId);
   moveLeaf(w, thread.id, leaf);
   // Every open page reads the thread again, and shows the branch to which the next message belongs.
-  w.events.publish(w.accountId, { kind: 'message.patch', threadId: thread.id, message });
+  w.events.publish(w.accountId, {
+    kind: 'message.patch',
+    threadId: thread.id,
+    message: forPage(message),
+  });
   return leaf;
 }
 
@@ -68,10 +73,13 @@ export function forkThread(w: Workspace, thread: Thread, messageId: string): Thr
       const copy = { ...message, ...withoutRequests(message), id: newId(), sendId: undefined };
       copy.parentId = copies.get(message.parentId) ?? null;
       copy.replyToId = copies.get(message.replyToId);
+      copy.saidBefore = copies.get(message.saidBefore);
       copies.set(message.id, copy.id);
       storeMessage(w, fork.id, copy);
       moveLeaf(w, fork.id, copy.id, copy.at);
     }
+    const contextFrom = copies.get(settings.contextFrom);
+    changeThread(w, fork.id, { contextFrom });
     publishBot(w, botId, fork.id);
     return fork;
   });

@@ -3,6 +3,7 @@ import { ModelFailure } from '../../reach/models/failures';
 import { readWishes } from '../../reach/models/levels';
 import { openModel, readWindow } from '../../reach/models/modelServer';
 import { patienceWith } from '../../reach/models/patience';
+import { protocolOf } from '../../reach/models/protocols';
 import { accessTo, findModel } from '../../reach/models/providers';
 import { needReachable } from '../../reach/neighbours';
 import type { ModelSelection } from '../../wire';
@@ -23,5 +24,6 @@ export async function openChosen(w: Workspace, choice: ModelSelection) {
     model: openModel(access, readWishes(option, choice).name, contextWindow, patience),
     option,
     contextWindow,
+    protocol: protocolOf(access),
   };
 }

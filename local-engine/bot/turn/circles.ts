@@ -30,7 +30,7 @@ export class Circles {
     }
     this.isTold = true;
     return [
-      '[Your last calls were the same as before, and so were their results. Do something else, or tell the user how it stands.]',
+      'Your last calls were the same as before, and so were their results. Do something else, or tell the user how it stands.',
     ];
   }
 }

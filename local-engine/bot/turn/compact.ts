@@ -1,39 +1,55 @@
-import { generateText } from 'ai';
+import { generateText, type ModelMessage } from 'ai';
 import { Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
-import { withoutTags } from '../../homes/threads/attachments';
 import { changeThread, findThread } from '../../homes/threads/threads';
 import { explainFailure, ModelFailure } from '../../reach/models/failures';
 import { isPractice } from '../../reach/models/providers';
 import { noteUsage } from '../../reach/models/usage';
 import type { MessageRecord } from '../../wire';
 import { openChosen } from './chosenModel';
-import { readBranch, shorten } from './history';
+import { countMessages } from './countMessage';
+import { readContext } from './history';
 import { phrase } from './language';
 import { selectionOf } from './selection';
-import { countTokens } from './tokens';
+import { type Shown, showBranch } from './showHistory';
+import { countTokens, cutToTokens } from './tokens';
 
-const wordsOf = ({ role, text, tool, card }: MessageRecord): string => {
-  const speaker = role === 'user' ? 'User' : 'You';
-  const result = tool?.output ? `(${tool.name}: ${shorten(tool.output, 2000)})` : '';
-  const said = [withoutTags(text), card?.title, result].filter(Boolean).join(' ');
-  return said && `${speaker}: ${said}\n\n`;
-};
+type Part = Exclude<ModelMessage['content'], string>[number];
 
-const task =
-  'Sum up the conversation below for yourself, so that you can go on without it. Keep names, numbers, decisions, wishes and open questions. Write only the summary, in the language of the conversation.';
+function partInWords(part: Part): string {
+  if (part.type === 'text') return part.text;
+  if (part.type === 'tool-call') return `(calls ${part.toolName} ${JSON.stringify(part.input)})`;
+  if (part.type === 'tool-result') return part.output.type === 'text' ? part.output.value : '';
+  return '';
+}
 
-interface Window {
+const speakers = { user: 'User', assistant: 'You', tool: 'Result', system: '' };
+
+function inWords({ said }: Shown): string {
+  const lines = said.map(({ role, content }) => {
+    const words = typeof content === 'string' ? content : content.map(partInWords).join('\n');
+    return words.trim() && `${speakers[role]}: ${words.trim()}\n\n`;
+  });
+  return lines.join('');
+}
+
+const taskFor = (room: number): string =>
+  `Sum up the conversation below for yourself, so that you can go on without it. Keep names, numbers, decisions, wishes, open questions, and all that was found out for what the user still waits for. Write only the summary, in the language of the conversation, in at most ${Math.ceil(room / 6)} words.`;
+
+export interface Summing {
   /** How many tokens the conversation may take. */
   room: number;
+  /** How many the model reads at once. */
+  reads: number;
   /** Asks the model itself. */
   ask: (prompt: string) => Promise<string>;
 }
 
-/** How many of the oldest messages have to go so that the newest fit into half of the room. */
+/** How many of the oldest messages have to go so that the newest fit into a third of the room. Each cut
+ * costs the whole request anew, so it takes a large piece. */
 export function countOld(sizes: number[], room: number): number {
-  let [newest, rest] = [sizes.length - 1, room / 2];
+  let [newest, rest] = [sizes.length - 1, room / 3];
   while (newest > 0 && rest >= (sizes[newest] ?? 0)) {
     rest -= sizes[newest] ?? 0;
     newest -= 1;
@@ -41,39 +57,56 @@ export function countOld(sizes: number[], room: number): number {
   return Math.min(newest + 1, sizes.length - 1);
 }
 
-/** Sums up the oldest messages in pieces that the model can read, and lets the bot forget them. */
+/** Sums up the oldest messages in pieces that the model can read, and lets the bot forget them. An
+ * empty summary leaves everything as it is. */
 async function sumUp(
   w: Workspace,
   threadId: string,
-  { old, room, ask }: Window & { old: MessageRecord[] },
-): Promise<void> {
-  const texts = old.map((message) => shorten(wordsOf(message), room));
-  let summary = findThread(w, threadId).settings.contextSummary ?? '';
+  { old, last }: { old: Shown[]; last: MessageRecord | undefined },
+  { room, reads, ask }: Summing,
+): Promise<boolean> {
+  const texts = old.map((one) => cutToTokens(inWords(one), reads * 0.6));
+  let { summary } = readContext(w, threadId);
   for (let next = 0; next < texts.length; ) {
     let piece = '';
     do {
       piece += texts[next] ?? '';
       next += 1;
-    } while (next < texts.length && countTokens(piece + texts[next]) < room * 0.8);
-    summary = await ask(`${task}\n\n${summary && `Earlier: ${summary}\n\n`}${piece}`);
+    } while (next < texts.length && countTokens(piece + texts[next]) < reads * 0.8);
+    const earlier = summary && `Earlier: ${summary}\n\n`;
+    summary = (await ask(`${taskFor(room)}\n\n${earlier}${piece}`)).trim();
+    if (!summary) return false;
   }
-  changeThread(w, threadId, { contextFrom: old.at(-1)?.id, contextSummary: summary });
+  changeThread(w, threadId, { contextFrom: last?.id, contextSummary: summary });
+  return true;
 }
 
-/** Puts a summary in the place of the oldest messages when a conversation outgrows its model. */
-export async function keepWithin(
+const answerOf = ({ call }: MessageRecord): string | undefined => call?.thought?.answer;
+
+/** Whether a conversation may be cut there: no answer of a model falls apart, and what was said while
+ * the user went on stays with it. */
+function isWhole(branch: MessageRecord[], shown: Shown[], count: number): boolean {
+  const old = new Set(shown.slice(0, count).map(({ message }) => message.id));
+  if (branch.slice(0, count).some(({ id }) => !old.has(id))) return false;
+  const answers = new Set(branch.slice(0, count).map(answerOf));
+  return !branch.slice(count).some((one) => answerOf(one) && answers.has(answerOf(one)));
+}
+
+/** Puts a summary in the place of the oldest messages, so that the others take a third of the room. */
+export async function sumUpOldest(
   w: Workspace,
   threadId: string,
-  { room, ask }: Window,
+  shown: Shown[],
+  summing: Summing,
 ): Promise<boolean> {
-  const branch = readBranch(w, threadId);
-  const sizes = branch.map((message) => countTokens(wordsOf(message)));
-  if (sizes.reduce((sum, size) => sum + size, 0) <= room) return false;
-  const lastQuestion = branch.findLastIndex(({ role }) => role === 'user');
-  const count = Math.min(countOld(sizes, room), lastQuestion);
-  if (count <= 0) return false;
-  await sumUp(w, threadId, { old: branch.slice(0, count), room, ask });
-  return true;
+  const { branch } = readContext(w, threadId);
+  const sizes = shown.map(({ said }) => countMessages(said));
+  let count = countOld(sizes, summing.room);
+  while (count > 0 && !isWhole(branch, shown, count)) count -= 1;
+  const old = shown.slice(0, count);
+  // What the user still waits for stays in full in any case.
+  const isWorthIt = old.some(({ message, said }) => message.role === 'bot' && said.length > 0);
+  return isWorthIt && sumUp(w, threadId, { old, last: branch[count - 1] }, summing);
 }
 
 /** Sums up the whole conversation because the user wants it. */
@@ -84,17 +117,22 @@ export async function compactThread(w: Workspace, threadId: string): Promise<voi
     changeThread(w, threadId, { contextFrom: leafId ?? undefined });
     return;
   }
-  const old = readBranch(w, threadId);
-  if (old.length === 0) return;
+  const { branch, open } = readContext(w, threadId);
+  if (branch.length === 0) return;
   try {
-    const { model, contextWindow } = await openChosen(w, choice);
+    const { model, contextWindow, protocol } = await openChosen(w, choice);
     const ask = async (prompt: string) => {
       const { text, usage } = await generateText({ model, prompt, maxRetries: 0 });
       noteUsage({ id: newId(), w, botId, threadId }, choice, usage);
       if (!text.trim()) throw new ModelFailure('The model stopped in the middle of its answer.');
       return text;
     };
-    await sumUp(w, threadId, { old, room: contextWindow * 0.7, ask });
+    const eyes = { seesPictures: false, protocol } as const;
+    const reader = { eyes, window: contextWindow, model: '', wantsThoughts: false };
+    const shown = await showBranch(w, threadId, [...open, ...branch], reader);
+    const room = contextWindow * 0.7;
+    const all = { old: shown, last: branch.at(-1) };
+    await sumUp(w, threadId, all, { room, reads: room, ask });
   } catch (error) {
     const { message, values } = explainFailure(error);
     throw new Refusal(409, 'model_failed', phrase(w, message, values));

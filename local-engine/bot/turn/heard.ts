@@ -3,12 +3,14 @@ import { isRecord } from '../../base/http/input';
 import { newId } from '../../base/ids';
 import { ModelFailure } from '../../reach/models/failures';
 import { UNMARKED_THOUGHT } from '../../reach/models/unmarkedThought';
-import type { ToolCall } from '../../wire';
+import type { ModelSelection, Thought, ToolCall } from '../../wire';
 import type { Toolbox } from '../tools/toolbox';
+import { Thoughts } from './thoughts';
 import { BrokeOff, type Turn } from './turn';
 
 interface Called {
   toolName: string;
+  providerMetadata?: Thought['options'];
   input: unknown;
   invalid?: boolean | undefined;
 }
@@ -28,10 +30,12 @@ export class Heard {
   usage: Partial<LanguageModelUsage> = {};
   private end: string | undefined;
   private reason = '';
+  private readonly thoughts = new Thoughts();
 
   constructor(
     private readonly turn: Turn,
     private readonly tools: Toolbox,
+    private readonly choice: ModelSelection,
   ) {}
 
   get hasBegun(): boolean {
@@ -43,8 +47,10 @@ export class Heard {
     for await (const part of stream) {
       this.turn.signal.throwIfAborted();
       if (part.type === 'error') throw part.error;
+      this.thoughts.hear(part);
       this.take(part);
     }
+    this.thoughts.keepWith(this.calls, this.choice);
     this.check();
   }
 
@@ -69,19 +75,23 @@ export class Heard {
     }
   }
 
-  private takeCall({ toolName: name, input, invalid }: Called): void {
+  private takeCall({ toolName: name, input, invalid, providerMetadata }: Called): void {
     if (!this.tools.find(name)) {
-      this.faults.push(`[There is no tool "${name}". Use only those you have.]`);
+      this.faults.push(`There is no tool "${name}". Use only those you have.`);
     } else if (invalid || !isRecord(input)) {
-      this.faults.push(`[Your call of "${name}" was not run: its arguments are no JSON object.]`);
-    } else this.calls.push({ id: newCallId(), name, input });
+      this.faults.push(`Your call of "${name}" was not run: its arguments are no JSON object.`);
+    } else {
+      const call = { id: newCallId(), name, input };
+      this.calls.push(call);
+      this.thoughts.sign(call, providerMetadata);
+    }
   }
 
   /** An answer that somebody else has ended is none. */
   private check(): void {
     const { end, reason, text, calls } = this;
     if (/malformed.?function/i.test(reason)) {
-      this.faults.push('[Your call was not run, because it could not be read. Write it again.]');
+      this.faults.push('Your call was not run, because it could not be read. Write it again.');
     } else if (!reason) throw new ModelFailure('The model stopped in the middle of its answer.');
     // A model that refuses in its own words has answered.
     else if (end === 'content-filter' && reason !== 'stop') {

@@ -2,7 +2,6 @@ import { findBot } from '../../homes/bots/bots';
 import { timeZoneOf } from '../../homes/settings/timeZone';
 import { findThread } from '../../homes/threads/threads';
 import { tellOfSkills } from '../tools/skills';
-import { tellOfMemory } from './tellOfMemory';
 import type { Turn } from './turn';
 
 const rules = `You work in Tolva, the personal workspace of one person, who reads your answers in a chat.
@@ -18,28 +17,21 @@ const rules = `You work in Tolva, the personal workspace of one person, who read
 const chief =
   'You are the main bot: you watch over the other bots, their routines, models and limits. Look with list_bots before you say how they stand.';
 
-/** Who the bot is, what it knows and what holds for all bots. */
-export function instructionsFor(turn: Turn, contextWindow: number): string {
-  const { w, botId, threadId } = turn;
+/** Who the bot is, what it knows and what holds for all bots. It stands before the conversation, so
+ * whatever changes in between has another place: the maker of the model would read all anew. */
+export function instructionsFor({ w, botId, threadId }: Turn, memory: string): string {
   const { name, title, description, instructions, chiefOfStaff } = findBot(w, botId).settings;
-  const timeZone = timeZoneOf(w);
-  const now = new Date(w.clock.now()).toLocaleString('en-GB', {
-    timeZone,
-    dateStyle: 'full',
-    timeStyle: 'short',
-  });
-  const { contextSummary, automation } = findThread(w, threadId).settings;
+  const { automation } = findThread(w, threadId).settings;
   return [
     `You are ${name}.${title ? ` Your role: ${title}.` : ''} ${description ?? ''}`.trim(),
     rules,
     chiefOfStaff && chief,
     instructions?.trim() && `What the user has told you to do and to be:\n${instructions.trim()}`,
-    `It is ${now} (${timeZone}).`,
     automation &&
       'This conversation was begun by a schedule or an event, and nobody may be there. Do the whole task with what you have; ask only when you cannot go on without an answer.',
-    tellOfMemory(turn, contextWindow),
-    tellOfSkills(turn),
-    contextSummary && `What was said before in this conversation:\n${contextSummary}`,
+    `The user lives in the time zone ${timeZoneOf(w)}.`,
+    tellOfSkills({ w, botId }),
+    memory,
   ]
     .filter(Boolean)
     .join('\n\n');

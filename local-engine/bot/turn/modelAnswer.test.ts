@@ -93,6 +93,7 @@ test('what changes something waits for a yes, over a restart, and happens once',
   const answers = await Promise.all([respond(card, 'allow'), respond(card, 'allow')]);
   expect(answers.map(({ status }) => status).toSorted()).toEqual([200, 409]);
   expect((await tolva.idle()).at(-1)?.text).toBe('It is planned.');
+  expect(told()).toContain('The routine \\"Weekly plan\\" exists now.');
   const schedule = { type: 'weekly', time: '08:00', weekdays: [1] };
   expect(await routines()).toMatchObject([{ name: 'Weekly plan', schedule }]);
 
@@ -272,7 +273,7 @@ test('a stopped answer is known to the model when it goes on', async () => {
 });
 
 test('a conversation that outgrows the model is summed up, not cut', async () => {
-  const long = 'Everything about the lighthouse. '.repeat(220);
+  const long = 'Everything about the lighthouse. '.repeat(400);
   model.replies = [
     { text: 'Noted.' },
     { text: 'They speak of a lighthouse.' },

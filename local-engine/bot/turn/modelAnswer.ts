@@ -1,22 +1,23 @@
-import { generateText, type LanguageModel, streamText } from 'ai';
+import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
+import { asFields } from '../../base/http/input';
 import { findBot } from '../../homes/bots/bots';
 import { whenToAskAgain } from '../../reach/models/askAgain';
-import { isKeyRefused, ModelFailure } from '../../reach/models/failures';
+import { isKeyRefused, isTooLong, ModelFailure } from '../../reach/models/failures';
 import { readWishes } from '../../reach/models/levels';
 import type { ModelOption } from '../../reach/models/modelServer';
+import type { Protocol } from '../../reach/models/protocols';
 import { findModel } from '../../reach/models/providers';
 import { noteKey } from '../../reach/models/refusedKeys';
 import type { ModelSelection } from '../../wire';
 import { reportModel } from '../runs/reports';
 import { askForHeld } from '../tools/heldRequests';
 import { Toolbox } from '../tools/toolbox';
+import { type Beside, Briefing } from './briefing';
 import { openChosen } from './chosenModel';
 import { Circles } from './circles';
-import { keepWithin } from './compact';
-import { countSent } from './countSent';
+import { countMessages } from './countMessage';
 import { Heard } from './heard';
-import { readBranch, readHistory } from './history';
-import { instructionsFor } from './instructions';
+import { readBranch } from './history';
 import { phrase } from './language';
 import { pickEffort } from './pickEffort';
 import { type Means, Purse } from './purse';
@@ -47,13 +48,13 @@ export async function modelAnswer(turn: Turn, means: Means = {}): Promise<Answer
   let reason = '';
   for (const choice of choices) {
     try {
-      const { model, option, contextWindow } = await openChosen(w, choice);
+      const { model, option, contextWindow, protocol } = await openChosen(w, choice);
       if (reason) {
         turn.endMessage();
         turn.remark(sayHandover(w, reason, option.label));
       }
       const tools = await Toolbox.open(turn, contextWindow);
-      const known = { ...option, contextWindow };
+      const known = { ...option, contextWindow, protocol };
       const patience = choice === choices.at(-1) ? PATIENCE.alone : PATIENCE.withBackup;
       const talk = new Conversation(turn, model, choice, known, tools, purse, patience);
       const answer = await talk.answer();
@@ -72,29 +73,31 @@ export async function modelAnswer(turn: Turn, means: Means = {}): Promise<Answer
 }
 
 /** Some models forget that the user has not seen what came of their last step. */
-const SILENT = '[You have written nothing since your last step. Answer the user now.]';
+const SILENT = 'You have written nothing since your last step. Answer the user now.';
 
 class Conversation {
   private readonly refused = new Refused();
   private readonly circles = new Circles();
+  private readonly briefing: Briefing;
 
   constructor(
     private readonly turn: Turn,
     private readonly model: LanguageModel,
     private readonly choice: ModelSelection,
-    private readonly option: ModelOption & { contextWindow: number },
+    private readonly option: ModelOption & { contextWindow: number; protocol: Protocol },
     private readonly tools: Toolbox,
     private readonly purse: Purse,
     /** For how many more seconds it may wait for a busy server. */
     private patience: number,
-  ) {}
+  ) {
+    this.briefing = new Briefing(turn, { ...option, choice, ask: (prompt) => this.sumUp(prompt) });
+  }
 
   async answer(): Promise<Answer> {
     const { turn, tools, circles } = this;
     let [done, faulty, isReminded] = [0, 0, false];
     let notes: string[] = [];
     while (done < MAX_CALLS) {
-      await this.keepWithinWindow();
       const { text, calls, faults } = await this.speak(notes);
       if (calls.length === 0 && faults.length === 0) {
         const held = askForHeld(turn);
@@ -122,14 +125,18 @@ class Conversation {
   /** One request, sent again while its server is busy, and with less when that refuses something. */
   private async speak(notes: string[]): Promise<Heard> {
     const { turn, refused } = this;
+    turn.takeUpAdded();
     for (let tries = 1; ; ) {
-      const heard = new Heard(turn, this.tools);
-      const sent = this.prepare(notes);
+      const heard = new Heard(turn, this.tools, this.choice);
+      const beside = this.beside(notes);
+      const { system, messages } = await this.briefing.write(beside);
+      const sent = { system, messages: refused.withoutPictures(messages), ...beside };
       try {
         await this.request(sent, heard);
         return heard;
       } catch (error) {
         turn.signal.throwIfAborted();
+        if (await this.canTellLess(error, beside)) continue;
         const notice = refused.learn(error, { ...sent, tools: Object.keys(sent.tools) });
         if (notice) sayOnce(turn, notice);
         else {
@@ -144,26 +151,20 @@ class Conversation {
     }
   }
 
-  /** What the model is told and may use, without what its server has refused. */
-  private prepare(notes: string[]) {
-    const { turn, choice, option, refused } = this;
-    const { w, threadId } = turn;
+  /** What goes along with the conversation, without what its server has refused. */
+  private beside(notes: string[]) {
+    const { refused, tools, option, choice } = this;
     const { effort } = readWishes(option, choice);
-    const messages = readHistory(w, threadId, { withFiles: refused.takesFiles, room: this.room });
-    if (notes.length > 0) messages.push({ role: 'user', content: notes.join('\n') });
     return {
-      system: [instructionsFor(turn, option.contextWindow), this.tools.note]
-        .filter(Boolean)
-        .join('\n\n'),
-      messages: refused.withoutPictures(messages),
-      tools: refused.withoutTools(this.tools.describe()),
+      tools: refused.withoutTools(tools.describe()),
+      notes: [tools.note, ...notes],
+      seesPictures: refused.takesFiles,
       effort: refused.takesEffort ? effort : undefined,
     };
   }
 
-  private async request(sent: ReturnType<Conversation['prepare']>, heard: Heard): Promise<void> {
+  private async request({ system, messages, tools, effort }: Sent, heard: Heard): Promise<void> {
     const { turn, model, choice, purse } = this;
-    const { system, messages, tools, effort } = sent;
     purse.needMoney();
     const { fullStream } = streamText({
       model,
@@ -178,31 +179,34 @@ class Conversation {
     });
     try {
       await heard.listen(fullStream);
+      this.briefing.hear(heard.usage.inputTokens);
     } finally {
       // A maker counts what it was sent, also when nobody waits for the end.
       if (heard.hasBegun || turn.signal.aborted) {
-        const input = countTokens(system + JSON.stringify(tools)) + countSent(messages);
-        purse.pay(choice, heard.usage, { input, output: countTokens(heard.written) });
+        const fixed = countTokens(system.content + JSON.stringify(tools));
+        const guess = {
+          input: fixed + countMessages(messages),
+          output: countTokens(heard.written),
+        };
+        purse.pay(choice, heard.usage, guess);
       }
     }
   }
 
-  /** How many tokens the conversation may take. */
-  private get room(): number {
-    const { contextWindow } = this.option;
-    const instructions = instructionsFor(this.turn, contextWindow);
-    const told = countTokens(instructions) + 1500 + this.tools.size;
-    return Math.max(contextWindow * 0.7 - told, 1000);
+  /** A server may count more than we do, or refuse the thoughts of its own model. */
+  private async canTellLess(error: unknown, beside: Beside): Promise<boolean> {
+    const reason = APICallError.isInstance(error) ? error.responseBody : asFields(error).message;
+    if (isTooLong(error)) return this.briefing.makeSmaller(String(reason), beside);
+    return /reasoning_content/.test(String(reason)) && this.briefing.leaveThoughtsOut();
   }
 
-  private async keepWithinWindow(): Promise<void> {
-    const { turn, model, choice, room } = this;
-    const ask = async (prompt: string) => {
-      this.purse.needMoney();
-      const { text, usage } = await generateText({ model, prompt, abortSignal: turn.signal });
-      this.purse.pay(choice, usage, { input: countTokens(prompt), output: countTokens(text) });
-      return text;
-    };
-    await keepWithin(turn.w, turn.threadId, { room, ask });
+  private async sumUp(prompt: string): Promise<string> {
+    const { turn, model, choice, purse } = this;
+    purse.needMoney();
+    const { text, usage } = await generateText({ model, prompt, abortSignal: turn.signal });
+    purse.pay(choice, usage, { input: countTokens(prompt), output: countTokens(text) });
+    return text;
   }
 }
+
+type Sent = Awaited<ReturnType<Briefing['write']>> & ReturnType<Conversation['beside']>;

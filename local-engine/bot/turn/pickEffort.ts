@@ -4,7 +4,8 @@ import { withoutTags } from '../../homes/threads/attachments';
 import { askHelper } from '../../reach/models/helper';
 import { findModel } from '../../reach/models/providers';
 import type { ModelSelection } from '../../wire';
-import { readBranch, shorten } from './history';
+import { readBranch } from './history';
+import { shorten } from './shorten';
 import type { Turn } from './turn';
 
 const USUAL_WAIT = 2000;

@@ -19,7 +19,8 @@ export const answerTo =
   async (turn) => {
     const selection = selectionOf(turn);
     if (isStarter(selection)) needFreeMessage(turn);
-    if (isPractice(turn.w, selection)) return practiceAnswer(text)(turn);
+    turn.isPractice = isPractice(turn.w, selection);
+    if (turn.isPractice) return practiceAnswer(text)(turn);
     return modelAnswer(turn, { isUnattended });
   };
 
@@ -29,7 +30,8 @@ export const continueAfter =
   async (turn) => {
     await runAllowed(turn, request);
     const output = await workAsAllowed(turn, request);
-    if (isPractice(turn.w, selectionOf(turn))) {
+    turn.isPractice = isPractice(turn.w, selectionOf(turn));
+    if (turn.isPractice) {
       return output === undefined
         ? practiceContinues(w, request)(turn)
         : { text: quoteOutput(w, output) };

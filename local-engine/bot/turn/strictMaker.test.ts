@@ -51,7 +51,7 @@ interface Talk {
   shown?: number;
 }
 
-const usualRules: Rules = { window: 8000, endsWithUser: true };
+const usualRules: Rules = { window: 8000 };
 
 test.each<[string, Talk]>([
   [
@@ -98,7 +98,6 @@ test.each<[string, Talk]>([
     'it breaks off in the middle, and its backup goes on',
     {
       replies: [{ text: 'All is', isCut: true }, { text: 'well.' }],
-      rules: { endsWithUser: false },
       ends: /^\*The model stopped in the middle.* goes on\.\*\s+well\.$/,
       backup: 1,
     },
@@ -110,7 +109,7 @@ test.each<[string, Talk]>([
         { ...search('tea'), thought: 'Tea, then.' },
         { ...fine, thought: 'Nothing.' },
       ],
-      rules: { keepsThoughts: false },
+      rules: { keepsThoughts: true },
       ends: /^All is well\.$/,
     },
   ],

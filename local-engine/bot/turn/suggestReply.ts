@@ -1,7 +1,8 @@
 import type { Workspace } from '../../context';
 import { withoutTags } from '../../homes/threads/attachments';
 import { askHelper } from '../../reach/models/helper';
-import { readBranch, shorten } from './history';
+import { readBranch } from './history';
+import { shorten } from './shorten';
 
 const LAST = 6;
 const LONGEST = 300;

@@ -1,4 +1,5 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
+import { listLatestFacts } from '../../homes/memory/latestFacts';
 import { BUDGET, cutToBudget, findNote, isLog, listNotes } from '../../homes/memory/memory';
 import { listTeamMemory } from '../../homes/memory/teamMemory';
 import type { Turn } from './turn';
@@ -37,19 +38,45 @@ export const describeTeam = ({ w }: Turn): string =>
     .map(({ kind, name, detail }) => `- ${name} (${kind}): ${detail.replace(/\s+/g, ' ')}`)
     .join('\n');
 
+/** A note that is no longer than this is told, a longer one only named. */
+const SHORT_NOTE = 2000;
+
+/** The short notes beside the main one, and the names of the others. */
+function tellTopics({ w, botId }: Turn, maxBytes: number): string {
+  const topics = listNotes(w, botId)
+    .filter(({ path }) => path !== MAIN_NOTE && !isLog(path))
+    .toSorted((one, other) => other.modifiedAt - one.modifiedAt);
+  let left = maxBytes;
+  const told = topics.filter(({ bytes }) => {
+    if (bytes > Math.min(SHORT_NOTE, left)) return false;
+    left -= bytes;
+    return true;
+  });
+  const named = topics.filter((note) => !told.includes(note)).slice(0, MAX_NAMES);
+  const texts = told.map(({ path }) => `${path}:\n${findNote(w, botId, path)?.text.trim()}`);
+  return [
+    ...texts,
+    named.length > 0 &&
+      `Read these notes of yours when they can help: ${named.map(({ path }) => path).join(', ')}.`,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}
+
 /** What the bot has noted, what it can look up, and what all bots know. */
 export function tellOfMemory(turn: Turn, contextWindow: number): string {
   const { w, botId } = turn;
   // A fifth of a small window; a token has about three bytes.
   const maxBytes = Math.min(BUDGET.maxBytes, (contextWindow / 5) * 3);
+  const latest = listLatestFacts(w, botId);
   const main = findNote(w, botId, MAIN_NOTE)?.text.trim();
-  const paths = listNotes(w, botId).map(({ path }) => path);
-  const topics = paths.filter((path) => path !== MAIN_NOTE && !isLog(path)).slice(0, MAX_NAMES);
-  const log = paths.findLast(isLog);
+  const log = listNotes(w, botId).findLast(({ path }) => isLog(path))?.path;
   const team = describeTeam(turn);
   return [
+    latest.length > 0 &&
+      `What you have noted last, the newest first. It holds where an older note says something else:\n${latest.join('\n')}`,
     main && `What you have noted about the user:\n${tellPart(main, { path: MAIN_NOTE, maxBytes })}`,
-    topics.length > 0 && `Read these notes of yours when they can help: ${topics.join(', ')}.`,
+    tellTopics(turn, Math.max(maxBytes - Buffer.byteLength(main ?? ''), SHORT_NOTE)),
     log && `What was done on a day stands in notes such as ${log}.`,
     team &&
       `What all bots of this workspace know:\n${tellPart(team, { path: TEAM, maxBytes: maxBytes / 3 })}`,

@@ -6,10 +6,19 @@ import { publishBot } from '../../homes/bots/bots';
 import { addMessage } from '../../homes/threads/messages';
 import { findRequest } from '../../homes/threads/requests';
 import { findThread } from '../../homes/threads/threads';
-import type { AttachmentRecord, Frame, MessageParts, MessageRecord, ToolCall } from '../../wire';
+import type {
+  AttachmentRecord,
+  Frame,
+  MessageParts,
+  MessageRecord,
+  TextPart,
+  ToolCall,
+} from '../../wire';
 import { cutOff, type Underway } from './cutOff';
 import { phrase } from './language';
+import { keepWhole, MAX_RESULT } from './longResult';
 import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
+import { shorten } from './shorten';
 import { type Step, Telling, type Writing } from './telling';
 import { digestOf } from './turnDigest';
 
@@ -42,7 +51,11 @@ export interface Tool {
 export interface StepResult {
   text: string;
   /** Files that came with it, for the user. */
-  attachments: AttachmentRecord[];
+  attachments?: AttachmentRecord[];
+  /** Pictures that only the model is shown. */
+  pictures?: AttachmentRecord[];
+  /** Of what the text is a part. */
+  part?: TextPart;
 }
 
 export interface Outcome {
@@ -66,6 +79,8 @@ export class Turn {
   readonly startedAt: number;
   readonly done: Promise<Outcome>;
   isWaitingForTeammates = false;
+  /** The bot without a model speaks. */
+  isPractice = false;
   private readonly stopper = new AbortController();
   private readonly added: MessageRecord[] = [];
   private readonly telling: Telling;
@@ -112,10 +127,9 @@ export class Turn {
         const answer = await next(this);
         await this.write(answer);
         if (answer.breaksOff) throw new BrokeOff(answer.breaksOff);
-        const added = this.added.splice(0);
-        if (added.length === 0) return this.finish(answer);
+        if (this.added.length === 0) return this.finish(answer);
         this.keep(answer);
-        next = takeUp(added);
+        next = takeUp(this.added.splice(0));
       }
     } catch (error) {
       if (this.stopper.signal.aborted) return;
@@ -183,7 +197,8 @@ export class Turn {
     const step = this.telling.startStep(label, detail);
     this.step = step;
     this.stepTitle = label;
-    const end = async (ok: boolean, output: string) => {
+    const end = async (ok: boolean, output: string, more: Partial<StepResult> = {}) => {
+      const { part, pictures } = more;
       this.telling.endStep(step, ok ? 'success' : 'error', ok ? detail : output);
       if (before) await before.catch(() => {});
       this.stopper.signal.throwIfAborted();
@@ -191,7 +206,7 @@ export class Turn {
         this.post({
           kind: 'activity',
           text: '',
-          tool: { name, label, ok, output },
+          tool: { name, label, ok, output, part, pictures },
           turnSucceeded: ok,
           ...(call && { call }),
         });
@@ -203,14 +218,14 @@ export class Turn {
       await this.pause(takes);
       if (call && !before) this.noteUnderway({ name, label, call });
       const result = await work();
+      const whole = await keepWhole(this, typeof result === 'string' ? { text: result } : result);
       this.stopper.signal.throwIfAborted();
-      const { text, attachments } =
-        typeof result === 'string' ? { text: result, attachments: [] } : result;
-      await end(true, text);
+      const { text, attachments = [] } = whole;
+      await end(true, text, whole);
       if (attachments.length > 0) this.post({ text: '', attachments });
       return text;
     } catch (error) {
-      if (!this.stopper.signal.aborted) await end(false, String(error));
+      if (!this.stopper.signal.aborted) await end(false, shorten(String(error), MAX_RESULT));
       throw error;
     }
   }
@@ -235,7 +250,13 @@ export class Turn {
 
   /** Stores a message of this turn as it is. */
   post(parts: MessageParts & { text: string }): MessageRecord {
-    return addMessage(this.w, this.threadId, { role: 'bot', turnId: this.id, ...parts });
+    return addMessage(this.w, this.threadId, {
+      role: 'bot',
+      turnId: this.id,
+      ...(this.isPractice && { isPractice: true }),
+      ...(this.added[0] && { saidBefore: this.added[0].id }),
+      ...parts,
+    });
   }
 
   /** Waits for something outside the turn, as long as the turn lasts. */
@@ -247,6 +268,11 @@ export class Turn {
   /** The user writes on while the answer runs: it ends its paragraph and takes that up. */
   steer(message: MessageRecord): void {
     this.added.push(message);
+  }
+
+  /** What was added until now stands before the model, whose answer will hold it. */
+  takeUpAdded(): void {
+    this.added.length = 0;
   }
 
   waitForTeammates(isWaiting: boolean): void {
@@ -329,8 +355,7 @@ export class Turn {
   private keep({ takes, breaksOff, atEnd, ...parts }: Answer): MessageRecord {
     const { itemId } = this.writing;
     const text = this.writing.text.trimEnd();
-    const reasoning = this.reasoning || undefined;
-    const notice = this.notice || undefined;
+    const [reasoning, notice] = [this.reasoning || undefined, this.notice || undefined];
     const message = this.w.db.transaction(() => {
       this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text });
       return this.post({ ...parts, ...atEnd?.(), text, itemId, reasoning, notice });

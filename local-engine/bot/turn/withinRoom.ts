@@ -1,66 +1,67 @@
 import type { AssistantModelMessage, ModelMessage, ToolModelMessage } from 'ai';
+import { countMessage } from './countMessage';
 import { countTokens } from './tokens';
 
 /** Results may fill this much of the room; the rest is for what people and the bot have said. */
 const SHARE = 0.7;
-/** A shorter piece of a result says nothing. */
-const LEAST = 60;
 
 const isCall = (message: ModelMessage | undefined): message is AssistantModelMessage =>
   message?.role === 'assistant' &&
   Array.isArray(message.content) &&
-  message.content[0]?.type === 'tool-call';
+  message.content.some(({ type }) => type === 'tool-call');
 
-function textOf({ content: [result] }: ToolModelMessage): string {
-  const output = result?.type === 'tool-result' ? result.output : undefined;
-  return output?.type === 'text' ? output.value : '';
-}
-
-const withText = (message: ToolModelMessage, value: string): ToolModelMessage => ({
+const changeText = (message: ToolModelMessage, change: (text: string) => string) => ({
   ...message,
   content: message.content.map((part) =>
-    part.type === 'tool-result' ? { ...part, output: { type: 'text', value } } : part,
+    part.type === 'tool-result' && part.output.type === 'text'
+      ? { ...part, output: { ...part.output, value: change(part.output.value) } }
+      : part,
   ),
 });
 
 /** What matters often stands at the very end. */
 const END = 400;
 
-const withoutMiddle = (text: string, most: number): string =>
-  `${text.slice(0, Math.max(most - END, most / 2))}\n[…]\n${text.slice(-Math.min(END, most / 2))}`;
+function withoutMiddle(text: string, room: number): string {
+  const size = countTokens(text);
+  if (size <= room) return text;
+  const most = Math.floor((text.length * room) / size);
+  const end = Math.min(END, Math.floor(most / 2));
+  const left = text.length - most;
+  return `${text.slice(0, most - end)}\n[… ${left} characters are left out here …]\n${text.slice(-end)}`;
+}
 
-/** Keeps the results of many tools within a model's window, given as a call and its result at a
- * time. The newest may take half of what is left, then the one before it; what finds no room any
- * more leaves together with its call. */
+/** Keeps the results of many tools within a model's window where nothing else has made room. When they
+ * outgrow it, the oldest steps leave together until half of it is free: so the conversation stays as it
+ * was for many further steps, and the maker of the model knows it again. */
 export function keepResultsWithin(messages: ModelMessage[], room: number): ModelMessage[] {
-  const kept: ModelMessage[] = [];
-  let [left, gone] = [room * SHARE, 0];
-  for (let index = messages.length - 1; index >= 0; index -= 1) {
-    const message = messages[index] as ModelMessage;
-    const call = messages[index - 1];
-    if (message.role !== 'tool' || !isCall(call)) {
-      kept.push(message);
-      continue;
-    }
-    index -= 1;
-    const text = textOf(message);
-    const size = countTokens(text);
-    const asked = countTokens(JSON.stringify(call.content));
-    const most = left / 2 - asked;
-    if (most < Math.min(size, LEAST)) {
-      gone += 1;
-      continue;
-    }
-    const shown = size <= most ? text : withoutMiddle(text, (text.length * most) / size);
-    left -= asked + Math.min(size, most);
-    kept.push(withText(message, shown), call);
-  }
-  kept.reverse();
-  const oldest = kept.findIndex(({ role }) => role === 'tool');
-  const message = kept[oldest];
-  if (gone > 0 && message?.role === 'tool') {
-    const note = `[${gone} steps before this one are left out here]`;
-    kept[oldest] = withText(message, `${note}\n${textOf(message)}`);
-  }
-  return kept;
+  const most = room * SHARE;
+  const told = messages.map((message) => {
+    if (message.role !== 'tool') return message;
+    const share = most / 2 / message.content.length;
+    return changeText(message, (text) => withoutMiddle(text, share));
+  });
+  const steps = told.flatMap((message, index) => {
+    const call = told[index - 1];
+    if (message.role !== 'tool' || !isCall(call)) return [];
+    return { index, size: countMessage(call) + countMessage(message) };
+  });
+  let [gone, size] = [0, 0];
+  steps.forEach((step, number) => {
+    size += step.size;
+    if (size <= most) return;
+    for (; gone < number && size > most / 2; gone += 1) size -= steps[gone]?.size ?? 0;
+  });
+  const left = new Set(steps.slice(0, gone).flatMap(({ index }) => [index - 1, index]));
+  const first = steps[gone]?.index;
+  return told.flatMap((message, index) => {
+    if (left.has(index)) return [];
+    if (gone === 0 || index !== first || message.role !== 'tool') return message;
+    let isFirst = true;
+    return changeText(message, (text) => {
+      const note = isFirst ? `[${gone} steps before this one are left out here]\n` : '';
+      isFirst = false;
+      return note + text;
+    });
+  });
 }

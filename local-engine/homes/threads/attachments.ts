@@ -15,3 +15,21 @@ export function attachmentsIn(w: Workspace, text: string): AttachmentRecord[] {
 }
 
 export const withoutTags = (text: string): string => text.replace(TAG, '').trim();
+
+/** The files that a conversation holds, the oldest first; with a message only those up to it. */
+export const filesOfThread = (
+  w: Workspace,
+  threadId: string,
+  lastId?: string,
+): AttachmentRecord[] =>
+  w.db
+    .all<{ record: string }>(
+      `SELECT part.value AS record FROM messages JOIN json_each(messages.record, '$.attachments') AS part
+        WHERE threadId = ?1 AND accountId = ?2 AND messages.record ->> 'kind' IS NOT 'screen'
+          AND (?3 IS NULL OR seq <= (SELECT seq FROM messages WHERE id = ?3))
+        ORDER BY seq`,
+      threadId,
+      w.accountId,
+      lastId ?? null,
+    )
+    .map(({ record }) => JSON.parse(record));

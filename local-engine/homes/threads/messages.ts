@@ -23,6 +23,13 @@ export interface NewMessage extends MessageParts {
   at?: number;
 }
 
+/** A message without what only its model reads. */
+export function forPage(message: MessageRecord): MessageRecord {
+  if (!message.call?.thought) return message;
+  const { thought: _, ...call } = message.call;
+  return { ...message, call };
+}
+
 /** Stores a message at the end of the branch being shown and tells every open page. */
 export function addMessage(w: Workspace, threadId: string, fields: NewMessage): MessageRecord {
   return w.db.transaction(() => {
@@ -41,7 +48,7 @@ export function addMessage(w: Workspace, threadId: string, fields: NewMessage): 
     moveLeaf(w, threadId, message.id, message.at);
     w.db.run('UPDATE threads SET updatedAt = ? WHERE id = ?', message.at, threadId);
     noteRequest(w, thread.botId, threadId, message);
-    w.events.publish(w.accountId, { kind: 'message', threadId, message });
+    w.events.publish(w.accountId, { kind: 'message', threadId, message: forPage(message) });
     return message;
   });
 }
@@ -71,7 +78,7 @@ export function changeMessage(
   const stored = findMessage(w, threadId, id);
   const message = { ...stored, ...change(stored) };
   w.db.run('UPDATE messages SET record = ? WHERE id = ?', JSON.stringify(message), id);
-  const shown = sayMessage(languageOf(w), message);
+  const shown = sayMessage(languageOf(w), forPage(message));
   w.events.publish(w.accountId, { kind: 'message.patch', threadId, message: shown });
   return shown;
 }
@@ -129,7 +136,7 @@ export function pageOfMessages(w: Workspace, threadId: string, limit: number, be
     messages: rows
       .slice(0, limit)
       .reverse()
-      .map((row) => sayMessage(languageOf(w), readMessage(row))),
+      .map((row) => sayMessage(languageOf(w), forPage(readMessage(row)))),
     hasMore: rows.length > limit,
   };
 }

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { readPdfPage } from './readPdfPage';
 import type { Tab } from './tab';
 import { type PageNode, writePage } from './writePage';
 
@@ -36,5 +37,5 @@ export async function readPage({ page }: Tab, signal: AbortSignal): Promise<stri
   const options = { mode: 'ai', timeout: ANSWERS_WITHIN, signal } as const;
   const parts = (await page.ariaSnapshotJSON(options)) as unknown as PageNode[];
   await hideSecrets(page, parts);
-  return writePage(parts);
+  return writePage(parts) || ((await readPdfPage(page, signal)) ?? '');
 }

@@ -1,8 +1,5 @@
 import type { CallToolResult, ContentBlock } from '@modelcontextprotocol/sdk/types.js';
 
-/** More than this of a result is not shown to a model; the whole of it becomes a file. */
-const MAX_TEXT = 30_000;
-
 export interface ResultFile {
   name: string;
   mime: string;
@@ -58,17 +55,5 @@ export function readResult(
   const structured = structuredContent && !hasText ? [JSON.stringify(structuredContent)] : [];
   const text = clean([...parts.map((part) => part.text), ...structured].join('\n\n'));
   const files = parts.flatMap((part) => part.files);
-  return text.length > MAX_TEXT ? shortened(text, files) : { text: text || 'Done.', files };
-}
-
-function shortened(text: string, files: ResultFile[]): Result {
-  const isJson = /^\s*[[{]/.test(text);
-  const name = isJson ? 'result.json' : 'result.txt';
-  const mime = isJson ? 'application/json' : 'text/plain';
-  const left = text.length - MAX_TEXT;
-  const note = `[… ${left} more characters were left out here. The user has all of it as ${name}. Ask the tool for less if you need the rest.]`;
-  return {
-    text: `${text.slice(0, MAX_TEXT)}\n${note}`,
-    files: [...files, { name, mime, content: Buffer.from(text) }],
-  };
+  return { text: text || 'Done.', files };
 }

@@ -47,6 +47,16 @@ const explainText = (text: string) =>
       : 'The provider has a problem of its own. Try again soon.',
   );
 
+/** Whether a conversation does not fit into the model's window. */
+export function isTooLong(error: unknown): boolean {
+  if (APICallError.isInstance(error)) {
+    const { statusCode: status = 500, responseBody = '' } = error;
+    return status === 413 || (status < 500 && tooLong.test(responseBody));
+  }
+  // What a server says in the middle of its stream.
+  return isRecord(error) && typeof error.message === 'string' && tooLong.test(error.message);
+}
+
 /** Whether the provider wants another key. One that lacks only a single model is a good key. */
 export function isKeyRefused(error: unknown): boolean {
   if (!APICallError.isInstance(error)) return false;
@@ -54,10 +64,6 @@ export function isKeyRefused(error: unknown): boolean {
   if (status === 403) return !/model/i.test(responseBody) && !isUnpaid(error);
   return status === 401 || (status === 400 && wrongKey.test(responseBody));
 }
-
-/** Whether a conversation does not fit into the model's window. */
-export const isTooLong = ({ statusCode: status = 500, responseBody = '' }: APICallError): boolean =>
-  status === 413 || (status < 500 && tooLong.test(responseBody));
 
 /** Whether the line broke after the server had begun to answer. */
 export const isCutOff = (error: unknown): boolean =>

@@ -24,8 +24,10 @@ function writeContent(content: unknown): Fields {
 
 function writeMessages(messages: Fields[]): Fields[] {
   const toolNames = new Map<unknown, unknown>();
-  return messages.map(({ role, content, tool_calls: calls, tool_call_id: callId }) => {
-    const written = { role, ...writeContent(content) };
+  return messages.map((message) => {
+    const { role, content, tool_calls: calls, tool_call_id: callId } = message;
+    const thinking = textOf(message.reasoning_content);
+    const written = { role, ...writeContent(content), ...(thinking && { thinking }) };
     if (role === 'tool') return { ...written, tool_name: toolNames.get(callId) };
     if (!calls) return written;
     const called = listOf(calls).map(({ id, function: call }) => {

@@ -8,8 +8,6 @@ export interface Rules {
   window?: number;
   /** How many characters a picture may take on its way. */
   picture?: number;
-  /** The last word is never the assistant's. */
-  endsWithUser?: boolean;
   /** A call comes back together with the thought that led to it. */
   keepsThoughts?: boolean;
 }
@@ -41,37 +39,38 @@ const isObject = (text: string): boolean => {
   }
 };
 
-/** Every call is answered at once, and only calls are. */
-function findLooseCall(messages: Message[]): string | null {
+/** Whether the speakers take turns, and every call is answered at once. */
+function findDisorder(messages: Message[]): string | null {
+  const talk = messages.filter(({ role }) => role !== 'system');
+  if (talk[0]?.role !== 'user') return 'messages: the first one must be of the user';
+  if (talk.at(-1)?.role === 'assistant') return 'The conversation must end with a user message.';
   const known = new Set<string>();
   let open: string[] = [];
-  for (const [
-    index,
-    { role, tool_calls: calls = [], tool_call_id: id = '' },
-  ] of messages.entries()) {
+  for (const [index, { role, tool_calls: calls = [], tool_call_id: id = '' }] of talk.entries()) {
+    const place = `messages.${index}`;
     if (role === 'tool') {
-      if (!open.includes(id)) return `messages.${index}: unexpected tool_call_id ${id}`;
+      if (!open.includes(id)) return `${place}: unexpected tool_call_id ${id}`;
       open = open.filter((one) => one !== id);
       continue;
     }
-    if (open.length > 0) return `messages.${index}: tool_calls without results: ${open}`;
+    if (open.length > 0) return `${place}: tool_calls without results: ${open}`;
+    if (role === talk[index - 1]?.role) return `${place}: two messages of the ${role} in a row`;
     for (const call of calls) {
-      if (known.has(call.id)) return `messages.${index}: tool_calls ids must be unique`;
-      if (!isObject(call.function.arguments))
-        return `messages.${index}: arguments must be an object`;
+      if (known.has(call.id)) return `${place}: tool_calls ids must be unique`;
+      if (!isObject(call.function.arguments)) return `${place}: arguments must be an object`;
       known.add(call.id);
     }
     open = calls.map((call) => call.id);
   }
-  return open.length > 0 ? `tool_calls without results: ${open}` : null;
+  return null;
 }
 
 /** Why a strict maker does not answer; null for a request that it takes. */
 export function findFault(asked: Asked, rules: Rules): string | null {
   const { messages } = asked;
   const { window = Number.POSITIVE_INFINITY, picture = Number.POSITIVE_INFINITY } = rules;
-  const loose = findLooseCall(messages);
-  if (loose) return loose;
+  const disorder = findDisorder(messages);
+  if (disorder) return disorder;
   const said = messages.filter(({ role }) => role !== 'tool');
   const empty = said.find((one) => !one.tool_calls && !textOf(one).trim() && !picturesOf(one)[0]);
   if (empty) return 'messages: text content blocks must be non-empty';
@@ -81,9 +80,6 @@ export function findFault(asked: Asked, rules: Rules): string | null {
   }
   const large = messages.flatMap(picturesOf).find(({ length }) => length > picture);
   if (large) return `image exceeds the maximum of ${picture} bytes: ${large.length} bytes`;
-  if (rules.endsWithUser && messages.at(-1)?.role === 'assistant') {
-    return 'The conversation must end with a user message.';
-  }
   const isBare = (one: Message) => one.tool_calls && !one.reasoning_content;
   if (rules.keepsThoughts && messages.some(isBare)) {
     return 'The reasoning_content in the thinking mode must be passed back to the API.';

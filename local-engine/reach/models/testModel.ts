@@ -20,6 +20,8 @@ export interface Reply {
   finish?: string;
   /** The line breaks off after the text. */
   isCut?: true;
+  /** How many tokens the server has read. */
+  read?: number;
   /** Waits before the answer, as a slow model does. */
   after?: Promise<void>;
   /** Says nothing any more after its text, and does not end either. */
@@ -41,6 +43,7 @@ export interface Asked {
   }[];
   tools?: { function: { name: string } }[];
   reasoning_effort?: string;
+  stream?: boolean;
 }
 
 /** A server that speaks the chat protocol and says what a test has written for it. */
@@ -48,6 +51,8 @@ export class TestModel extends TestListener {
   readonly asked: Asked[] = [];
   readonly keys: (string | undefined)[] = [];
   replies: Reply[] = [];
+  /** Answers when none is written any more. */
+  think = (_asked: Asked): Reply => ({ text: 'Nothing was written for me.' });
   /** The only key that gets an answer. The list of models is open to everybody. */
   key: string | null = null;
   /** With these it refuses what a strict maker would, and counts tokens as one. */
@@ -80,7 +85,7 @@ export class TestModel extends TestListener {
     }
     let body = '';
     for await (const piece of request) body += piece;
-    const asked: Asked & { stream?: boolean; max_tokens?: number } = JSON.parse(body);
+    const asked: Asked & { max_tokens?: number } = JSON.parse(body);
     const isRefused = this.key !== null && request.headers.authorization !== `Bearer ${this.key}`;
     // Who wants a single word only tries the key.
     if (isRefused || asked.max_tokens === 1) {
@@ -89,11 +94,13 @@ export class TestModel extends TestListener {
       return;
     }
     this.asked.push(asked);
-    const fault = this.rules && findFault(asked, this.rules);
+    const fault = findFault(asked, this.rules ?? {});
+    if (fault && !this.rules)
+      throw new Error(`${fault}\n${JSON.stringify(asked.messages, null, 1)}`);
     if (fault) this.faults.push(fault);
     const written: Reply = fault
       ? { status: 400, error: fault }
-      : (this.replies.shift() ?? { text: 'Nothing was written for me.' });
+      : (this.replies.shift() ?? this.think(asked));
     const reply = this.rules ? { usage: countUsage(asked, written), ...written } : written;
     await reply.after;
     if (reply.isSilent && !reply.text) return;
@@ -111,7 +118,11 @@ export class TestModel extends TestListener {
 }
 
 /** One answer takes 120 tokens, unless its test says otherwise. */
-const usual = { prompt_tokens: 100, completion_tokens: 20, total_tokens: 120 };
+const usualFor = (read = 100) => ({
+  prompt_tokens: read,
+  completion_tokens: 20,
+  total_tokens: read + 20,
+});
 
 function countUsage(asked: Asked, { text = '', thought = '', calls = [] }: Reply): object {
   const [prompt, completion] = [
@@ -130,7 +141,7 @@ function answer(response: ServerResponse, { text = '' }: Reply): void {
 
 function stream(
   response: ServerResponse,
-  { text = '', thought, calls = [], finish, isCut, isSilent, usage = usual }: Reply,
+  { text = '', thought, calls = [], finish, isCut, isSilent, read, usage = usualFor(read) }: Reply,
 ): void {
   const send = (delta: object, finish: string | null = null) => {
     const choices = [{ index: 0, delta, finish_reason: finish }];

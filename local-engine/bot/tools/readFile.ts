@@ -1,0 +1,29 @@
+import { textIn } from '../../base/http/input';
+import { attachmentOf } from '../../homes/files/files';
+import { readFileText } from '../../homes/files/fileText';
+import { MAX_RESULT } from '../turn/longResult';
+import type { StepResult } from '../turn/turn';
+import { findGivenFile } from './givenFile';
+import type { OwnTool } from './tools';
+
+export const readFileTool: OwnTool = {
+  name: 'read_file',
+  description:
+    'Reads a file of this conversation or of your folder once more, by its name: texts, tables, PDFs, pictures, long results. With "from" it reads on at that character.',
+  fields: { name: { type: 'string' }, from: { type: 'integer' } },
+  needed: ['name'],
+  detail: (input) => textIn(input, 'name'),
+  async work(turn, input): Promise<StepResult> {
+    const file = findGivenFile(turn, textIn(input, 'name'));
+    const { name } = file;
+    if (file.mime.startsWith('image/') && file.mime !== 'image/svg+xml') {
+      return { text: `The picture ${name} follows.`, pictures: [attachmentOf(file)] };
+    }
+    const text = await readFileText(turn.w, file);
+    if (text === null)
+      throw new Error(`${name} holds no text that you can read. Tell the user so.`);
+    const from = Math.min(Math.max(0, Math.floor(Number(input.from)) || 0), text.length);
+    const part = { name, from, length: text.length };
+    return { text: text.slice(from, from + MAX_RESULT) || 'There is nothing more.', part };
+  },
+};

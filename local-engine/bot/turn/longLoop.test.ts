@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { type Asked, type Reply, TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+
+const WINDOW = 32_000;
+const ITEMS = 200;
+const costOf = (item: number) => (item * 37) % 101;
+const filler = 'It lies in the second drawer of the old cupboard beside the window. '.repeat(24);
+
+const question = 'Read what each of my 200 items costs, and tell me the sum of all.';
+
+/** What is sent, in the order in which the makers of models compare it. */
+const bodyOf = ({ tools, messages }: Asked): string => JSON.stringify([tools, messages]);
+
+/** How much of a request is the same as in the one before. */
+function countShared(before: string, body: string): number {
+  let same = 0;
+  while (same < body.length && body[same] === before[same]) same += 1;
+  return same;
+}
+
+const sum = (numbers: number[]): number => numbers.reduce((total, one) => total + one, 0);
+
+/** Knows nothing but what it is sent, and refuses what no real one would take. */
+function think(asked: Asked): Reply {
+  const body = bodyOf(asked);
+  const read = Math.ceil(body.length / 4);
+  if (read > WINDOW) {
+    return { status: 400, error: `You sent ${read} tokens, the maximum is ${WINDOW} tokens.` };
+  }
+  const costs = new Map(
+    [...body.matchAll(/Item (\d+) costs (\d+)/g)].map(([, item, cost]) => [item, Number(cost)]),
+  );
+  if (!asked.stream) {
+    return { text: [...costs].map(([item, cost]) => `Item ${item} costs ${cost}`).join(', ') };
+  }
+  if (!body.includes(question)) return { text: 'What was I to do?' };
+  if (asked.messages.at(-1)?.role === 'assistant') return { status: 400, error: 'no prefill' };
+  if (costs.size === ITEMS) {
+    return { text: `All cost ${sum([...costs.values()])}.`, read };
+  }
+  const path = `memory/item-${costs.size + 1}.md`;
+  return { calls: [{ name: 'memory_read', arguments: JSON.stringify({ path }) }], read };
+}
+
+test('200 steps in a small window: nothing is forgotten, and hardly anything is sent anew', async () => {
+  const [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  try {
+    model.models = [{ id: 'small', context_length: WINDOW }];
+    model.think = think;
+    const server = { displayName: 'My server', url: model.url, key: 'x' };
+    const path = '/api/instances/openai-compat';
+    const { instanceId } = (await tolva.call('POST', path, server)).body;
+    const { id } = await tolva.mainBot();
+    const modelSelection = { instanceId, model: 'small' };
+    await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
+    for (let item = 1; item <= ITEMS; item += 1) {
+      const text = `${filler}Item ${item} costs ${costOf(item)}. ${filler}`;
+      const note = { path: `memory/item-${item}.md`, text };
+      await tolva.call('PUT', `/api/bots/${id}/memory/file`, note);
+    }
+    const all = sum(Array.from({ length: ITEMS }, (_, index) => costOf(index + 1)));
+    expect((await tolva.ask(question)).text).toBe(`All cost ${all}.`);
+
+    const talk = model.asked.filter(({ stream }) => stream).map(bodyOf);
+    expect(talk.length).toBe(ITEMS + 1);
+    const sizes = talk.map(({ length }) => length).slice(1);
+    const known = talk.slice(1).map((body, index) => countShared(talk[index] ?? '', body));
+    expect(sum(known) / sum(sizes)).toBeGreaterThan(0.9);
+  } finally {
+    await Promise.all([tolva.remove(), model.stop()]);
+  }
+}, 60_000);

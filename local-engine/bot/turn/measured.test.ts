@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { readLimits } from './measured';
+import { countTokens, cutToTokens } from './tokens';
+
+test.each([
+  ["This model's maximum context length is 8000 tokens.", 8000, undefined],
+  [
+    "This model's maximum context length is 128000 tokens. However, you requested 130500 tokens (126500 in the messages, 4000 in the completion).",
+    128_000,
+    130_500,
+  ],
+  [
+    '{"id":"req-88123456","message":"prompt is too long: 210,331 tokens > 200,000 maximum"}',
+    200_000,
+    210_331,
+  ],
+  [
+    'The input token count (1050000) exceeds the maximum number of tokens allowed (1048576).',
+    1_048_576,
+    1_050_000,
+  ],
+  ['input length exceeds the context length', undefined, undefined],
+])('in "%s" a server says how much it takes', (reason, most, sent) => {
+  expect(readLimits(reason)).toEqual({ most, sent });
+});
+
+// As a common tokenizer counts them.
+test.each([
+  ['English', 'Put what the user said into the place of the oldest message. '.repeat(20), 261],
+  ['Russian', 'Положи то, что сказал человек, на место самого старого сообщения. '.repeat(20), 321],
+  ['ids', '0f8c3a1e-7b42-4d19-9c56-2e8d7a4b1f03\n'.repeat(20), 660],
+  ['Chinese', '我们需要在下周之前完成所有的任务。'.repeat(20), 220],
+])('%s is counted well enough', (_, text, tokens) => {
+  expect(countTokens(text) / tokens).toBeGreaterThan(0.7);
+  expect(countTokens(text) / tokens).toBeLessThan(1.5);
+  expect(countTokens(cutToTokens(text, 100))).toBeLessThan(110);
+});

@@ -1,0 +1,232 @@
+import type { ModelMessage, UserContent } from 'ai';
+import type { Workspace } from '../../context';
+import { timeZoneOf } from '../../homes/settings/timeZone';
+import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
+import { lookUpMessage } from '../../homes/threads/messages';
+import { findThread } from '../../homes/threads/threads';
+import type { AttachmentRecord, MessageRecord } from '../../wire';
+import { tellCalledSkill } from '../tools/skills';
+import { PICTURE_TOKENS } from './countMessage';
+import { findAllowed, inOrderOfTalk } from './history';
+import { note } from './joinTurns';
+import { outcomeOf } from './outcome';
+import { shorten } from './shorten';
+import { type Eyes, type Part, showFile } from './showFile';
+import { resultOf, type Step, showSteps } from './showSteps';
+import { cutToTokens } from './tokens';
+
+/** Who reads the conversation. */
+export interface Reader {
+  eyes: Eyes;
+  /** How many tokens it reads at once. */
+  window: number;
+  /** Under which name its own thoughts are kept. */
+  model: string;
+  wantsThoughts: boolean;
+}
+
+/** A message as its reader is shown it. */
+export interface Shown {
+  message: MessageRecord;
+  said: ModelMessage[];
+}
+
+const MAX_QUOTE = 500;
+const MAX_PRACTICE = 300;
+const MINUTE = 60_000;
+/** How much of the window one thing may take. */
+const SHARE = { message: 1 / 2, files: 1 / 3, result: 1 / 8, pictures: 1 / 4 };
+const MOST_PICTURES = 10;
+
+/** The oldest of many pictures leave several at a time: each change costs the whole request anew. */
+function leaveOutOldest(pictures: AttachmentRecord[], most: number): Set<AttachmentRecord> {
+  const piece = Math.ceil(most / 2);
+  const gone = Math.ceil(Math.max(0, pictures.length - most) / piece) * piece;
+  return new Set(pictures.slice(0, gone));
+}
+
+const isPicture = ({ kind }: AttachmentRecord) => kind === 'image';
+
+/** Those that a tool has brought. */
+const picturesOf = ({ attachments = [], tool }: MessageRecord): AttachmentRecord[] =>
+  [...attachments, ...(tool?.pictures ?? [])].filter(isPicture);
+
+interface PartialTurn {
+  id: string;
+  afterId: string;
+  partialText: string;
+}
+
+/** Tells a branch to one reader, message by message. What was told once stays as it was, so that the
+ * maker of the model knows it again. */
+class Teller {
+  private readonly done: Set<MessageRecord>;
+  private readonly stopped: Map<string, string>;
+  private readonly leftOut: Set<AttachmentRecord>;
+  /** The steps that a model took in one answer. */
+  private readonly answers = new Map<string, MessageRecord[]>();
+  private readonly botId: string;
+  private readonly day: Intl.DateTimeFormat;
+  private readonly time: Intl.DateTimeFormat;
+  private told = { at: 0, day: '' };
+
+  constructor(
+    private readonly w: Workspace,
+    private readonly threadId: string,
+    private readonly branch: MessageRecord[],
+    private readonly reader: Reader,
+  ) {
+    this.botId = findThread(w, threadId).botId;
+    const timeZone = timeZoneOf(w);
+    this.day = new Intl.DateTimeFormat('en-GB', { timeZone, dateStyle: 'full' });
+    this.time = new Intl.DateTimeFormat('en-GB', { timeZone, timeStyle: 'short' });
+    this.done = findAllowed(branch).done;
+    this.stopped = new Map(
+      w.db
+        .all<PartialTurn>(
+          `SELECT id, afterId, partialText FROM turns
+            WHERE threadId = ? AND state = 'stopped' AND partialText IS NOT NULL`,
+          threadId,
+        )
+        .map(({ id, afterId, partialText }) => {
+          const last = branch.findLast(({ turnId }) => turnId === id);
+          return [last?.id ?? afterId, partialText];
+        }),
+    );
+    const most = (reader.window * SHARE.pictures) / PICTURE_TOKENS;
+    const shown = branch.filter(({ role }) => role === 'bot').flatMap(picturesOf);
+    this.leftOut = leaveOutOldest(shown, Math.min(MOST_PICTURES, Math.max(1, Math.floor(most))));
+    for (const message of branch) {
+      const { call } = message;
+      if (!call || this.done.has(message)) continue;
+      const answer = call.thought?.answer ?? message.id;
+      this.answers.set(answer, [...(this.answers.get(answer) ?? []), message]);
+    }
+  }
+
+  async tell(): Promise<Shown[]> {
+    const shown: Shown[] = [];
+    for (const message of this.branch) {
+      const said =
+        message.role === 'user' ? await this.question(message) : await this.reply(message);
+      const unfinished = this.stopped.get(message.id);
+      if (unfinished) {
+        said.push({ role: 'assistant', content: unfinished });
+        said.push(note('The user stopped this answer here'));
+      }
+      shown.push({ message, said });
+    }
+    return shown;
+  }
+
+  /** The time, unless it was told just before. It belongs to its message: what was sent once may not
+   * change any more. */
+  private timeOf({ at }: MessageRecord, pause: number): string {
+    if (at - this.told.at < pause) return '';
+    const day = this.day.format(at);
+    const isNew = day !== this.told.day;
+    this.told = { at, day };
+    return `[It is ${isNew ? `${day}, ` : ''}${this.time.format(at)}]\n`;
+  }
+
+  private async question(message: MessageRecord): Promise<ModelMessage[]> {
+    const { w, reader } = this;
+    const words = withoutTags(message.text);
+    const shown = cutToTokens(words, reader.window * SHARE.message);
+    const left = words.length - shown.length;
+    const cut = left > 0 ? `\n[… ${left} more characters do not fit: tell the user]` : '';
+    const skill = tellCalledSkill(w, this.botId, words);
+    const text = `${this.timeOf(message, MINUTE)}${shown}${cut}${skill && `\n\n[${skill}]`}`.trim();
+    const files = await this.files(attachmentsIn(w, message.text));
+    const content: UserContent =
+      files.length === 0 ? text : [...(text ? [{ type: 'text' as const, text }] : []), ...files];
+    return [...this.answered(message), { role: 'user', content }];
+  }
+
+  private async files(attachments: AttachmentRecord[]): Promise<Part[]> {
+    const { w, reader } = this;
+    const room = (reader.window * SHARE.files) / Math.max(1, attachments.length);
+    return Promise.all(attachments.map((one) => showFile(w, one, { eyes: reader.eyes, room })));
+  }
+
+  /** What the user answers, where that is not the message right above. */
+  private answered({ replyToId, parentId }: MessageRecord): ModelMessage[] {
+    if (!replyToId || replyToId === parentId) return [];
+    const answered = lookUpMessage(this.w, this.threadId, replyToId);
+    const words = withoutTags(answered?.text ?? '').trim();
+    if (!answered || !words) return [];
+    const whose = answered.role === 'user' ? 'their own earlier message' : 'this message of yours';
+    return [note(`The user refers to ${whose}: ${shorten(words, MAX_QUOTE)}`)];
+  }
+
+  private async reply(message: MessageRecord): Promise<ModelMessage[]> {
+    const { kind, call, from, text } = message;
+    if (from && text) {
+      return [{ role: 'user', content: `[The bot ${from.name} asks you:]\n${text}` }];
+    }
+    const said = kind === 'activity' ? [] : this.words(message);
+    const steps = call && this.answers.get(call.thought?.answer ?? message.id);
+    if (steps?.[0] === message) {
+      said.push(
+        ...showSteps(
+          steps.map((step) => this.step(step)),
+          this.reader,
+        ),
+      );
+    }
+    const outcome = call ? null : outcomeOf(message);
+    if (outcome) said.push(note(outcome));
+    return [...said, ...(await this.pictures(message))];
+  }
+
+  /** What the bot said, if a model has said it: it would go on in the voice of any other. */
+  private words(message: MessageRecord): ModelMessage[] {
+    const {
+      text,
+      notice = '',
+      turnId,
+      turnTerminal,
+      turnSucceeded,
+      mutation,
+      isPractice,
+    } = message;
+    const words = text.slice(notice.length).trim();
+    const isNotice = turnTerminal && turnSucceeded === false;
+    // A model that reads the link to a decision makes up others like it.
+    if (!words || isNotice || mutation) return [];
+    if (turnId && !isPractice) return [{ role: 'assistant', content: words }];
+    const who = isPractice ? 'A practice bot without a model answered' : 'The user was shown';
+    return [note(`${who}: ${shorten(words, MAX_PRACTICE)}`)];
+  }
+
+  private step(message: MessageRecord): Step {
+    const call = message.call as NonNullable<MessageRecord['call']>;
+    const { id } = message;
+    if (message.kind !== 'activity') return { id, call, result: outcomeOf(message) ?? 'Done.' };
+    const result = resultOf(message, this.reader.window * SHARE.result);
+    return { id, call, result: this.timeOf(message, 10 * MINUTE) + result };
+  }
+
+  /** No result can hold a picture, so those that a tool has brought follow it. */
+  private async pictures(message: MessageRecord): Promise<ModelMessage[]> {
+    const pictures = picturesOf(message);
+    const parts = pictures.map(async (picture): Promise<Part[]> => {
+      const { name } = picture;
+      if (this.leftOut.has(picture)) {
+        return [{ type: 'text', text: `[The picture ${name}: read_file shows it again]` }];
+      }
+      const label: Part = { type: 'text', text: `[The picture ${name} that came from the tool]` };
+      return [label, ...(await this.files([picture]))];
+    });
+    const content = (await Promise.all(parts)).flat();
+    return content.length > 0 ? [{ role: 'user', content }] : [];
+  }
+}
+
+/** A branch as a model reads it. */
+export const showBranch = (
+  w: Workspace,
+  threadId: string,
+  branch: MessageRecord[],
+  reader: Reader,
+): Promise<Shown[]> => new Teller(w, threadId, inOrderOfTalk(branch), reader).tell();

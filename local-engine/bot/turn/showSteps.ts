@@ -1,0 +1,64 @@
+import type { AssistantModelMessage, ModelMessage, ToolModelMessage } from 'ai';
+import { hashOf } from '../../base/ids';
+import type { MessageRecord, ToolCall } from '../../wire';
+import { showPart } from './showFile';
+import { cutToTokens } from './tokens';
+
+export interface Step {
+  /** Of its message. */
+  id: string;
+  call: ToolCall;
+  result: string;
+}
+
+/** What a step has brought, as far as it may stand in the conversation. */
+export function resultOf({ tool }: MessageRecord, room: number): string {
+  const { output = '', part } = tool ?? {};
+  if (part) return showPart(output, part, room);
+  const shown = cutToTokens(output, room);
+  const left = output.length - shown.length;
+  return left > 0 ? `${shown}\n[… ${left} more characters were left out]` : shown;
+}
+
+/** Makers refuse the names that others give to calls, each for a reason of its own: nine letters and
+ * digits are good for all. */
+const nameFor = (step: Step, model: string): string =>
+  step.call.thought?.model === model ? step.call.id : hashOf(step.id).slice(0, 9);
+
+/** The calls of one answer with what became of them: every call in a conversation needs its result. A
+ * model that thinks also wants to read what it thought before. */
+export function showSteps(
+  steps: Step[],
+  { model, wantsThoughts }: { model: string; wantsThoughts: boolean },
+): ModelMessage[] {
+  const thoughtOf = ({ call: { thought } }: Step) =>
+    wantsThoughts && thought?.model === model ? thought : undefined;
+  const reasoning = steps.flatMap((step) => thoughtOf(step)?.reasoning ?? []);
+  const called: AssistantModelMessage = {
+    role: 'assistant',
+    content: [
+      ...reasoning.map(({ text, options: providerOptions }) => ({
+        type: 'reasoning' as const,
+        text,
+        providerOptions,
+      })),
+      ...steps.map((step) => ({
+        type: 'tool-call' as const,
+        toolCallId: nameFor(step, model),
+        toolName: step.call.name,
+        input: step.call.input,
+        providerOptions: thoughtOf(step)?.options,
+      })),
+    ],
+  };
+  const brought: ToolModelMessage = {
+    role: 'tool',
+    content: steps.map((step) => ({
+      type: 'tool-result',
+      toolCallId: nameFor(step, model),
+      toolName: step.call.name,
+      output: { type: 'text', value: step.result },
+    })),
+  };
+  return [called, brought];
+}

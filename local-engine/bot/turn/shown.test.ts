@@ -1,0 +1,258 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { makePdf } from '../../homes/files/testPdf';
+import { type Asked, type Reply, TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+let model: TestModel;
+let instanceId: string;
+let bot: { id: string; threadId: string };
+
+beforeEach(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  const server = { displayName: 'My server', url: model.url, key: 'x' };
+  const path = '/api/instances/openai-compat';
+  instanceId = String((await tolva.call('POST', path, server)).body.instanceId);
+  bot = await tolva.mainBot();
+  await choose('large');
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+const choose = (name: string, more = {}) =>
+  tolva.call('PATCH', `/api/bots/${bot.id}`, {
+    modelSelection: { instanceId, model: name },
+    ...more,
+  });
+const call = (name: string, input: object): Reply => ({
+  calls: [{ name, arguments: JSON.stringify(input) }],
+});
+const told = (asked = model.asked.at(-1)) => JSON.stringify(asked?.messages);
+
+async function attach(name: string, mime: string, content: string | Uint8Array): Promise<string> {
+  const answer = await fetch(`${tolva.url}/api/files?name=${name}`, {
+    method: 'POST',
+    headers: { 'content-type': mime },
+    body: content as BodyInit,
+  });
+  const { path } = (await answer.json()) as { path: string };
+  return `<attached-file path="${path}" name="${name}" />`;
+}
+
+test('a file stays in the conversation, and can be read again once it has left it', async () => {
+  const contract = `The rent is 900 a month. ${'And so on. '.repeat(6000)}The deposit is 1800.`;
+  const tag = await attach('contract.txt', 'text/plain', contract);
+  model.replies = [{ text: '900.' }, { text: 'Still 900.' }];
+  await tolva.ask(`What is the rent? ${tag}`);
+  await tolva.ask('Are you sure?');
+  expect(told()).toContain('The rent is 900 a month.');
+  const [, from] = /read_file reads on from (\d+)/.exec(told()) ?? [];
+  expect(told()).not.toContain('1800');
+
+  model.replies = [{ text: 'They speak of a contract.' }];
+  await tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
+  const end = contract.length - 100;
+  model.replies = [
+    call('read_file', { name: 'contract.txt', from: Number(from) }),
+    call('read_file', { name: 'contract.txt', from: end }),
+    { text: '1800.' },
+  ];
+  await tolva.ask('And the deposit?');
+  expect(told(model.asked.at(-3))).not.toContain('The rent is 900');
+  expect(told(model.asked.at(-3))).toContain('contract.txt');
+  const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  expect(results?.map(({ content }) => content)).toEqual([
+    expect.stringMatching(/more characters were left out here/),
+    contract.slice(end),
+  ]);
+});
+
+test('a picture can be looked at again, and the user does not get it once more', async () => {
+  const dot = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  );
+  const tag = await attach('dot.png', 'image/png', dot);
+  await tolva.ask(`What is this? ${tag}`);
+  await tolva.ask('Are you sure?');
+  expect(told()).toContain('data:image/png');
+  model.replies = [{ text: 'They showed a dot.' }];
+  await tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
+  await tolva.ask('And now?');
+  expect(told()).not.toContain('data:image/png');
+  model.replies = [call('read_file', { name: 'dot.png' }), { text: 'Green.' }];
+  await tolva.ask('Which colour did it have?');
+  expect(told()).toContain('data:image/png');
+  expect((await tolva.messages()).filter(({ attachments }) => attachments)).toHaveLength(1);
+});
+
+test('a PDF is told as text, and one without text is said to the user', async () => {
+  const letter = await attach('letter.pdf', 'application/pdf', makePdf('Dear Anna', 'Yours, Ben'));
+  const scan = await attach('scan.pdf', 'application/pdf', makePdf(''));
+  await tolva.ask(`Who wrote this? ${letter} ${scan}`);
+  expect(told()).toMatch(/Dear Anna.*Yours, Ben/);
+  expect(told()).toMatch(/scan\.pdf, without text: tell the user that you cannot read it/);
+});
+
+test('a conversation that its server calls too long is summed up and asked again', async () => {
+  const table = Array.from({ length: 400 }, () => crypto.randomUUID()).join('\n');
+  // One token for each character: more than anybody would guess.
+  const think = ({ messages, stream }: Asked): Reply => {
+    const read = JSON.stringify(messages).length;
+    if (read > 32_000) return { status: 400, error: `${read} tokens, but at most 32000 fit` };
+    return { text: stream ? 'Noted.' : 'They sent tables.', read };
+  };
+  model.think = think;
+  for (const number of [1, 2, 3, 4]) {
+    expect((await tolva.ask(`Table ${number}:\n${table}`)).text).toBe('Noted.');
+  }
+  expect((await tolva.ask('Thanks')).text).toBe('Noted.');
+  expect(told()).toContain('They sent tables.');
+});
+
+test('an empty summary leaves everything as it was', async () => {
+  await choose('small');
+  const long = 'Everything about the lighthouse. '.repeat(400);
+  model.think = ({ stream }) => ({ text: stream ? 'Noted.' : '' });
+  await tolva.ask(`The keeper is called Edda. ${long}`);
+  await tolva.ask(long);
+  expect((await tolva.ask('Who keeps it?')).text).toBe('Noted.');
+  expect(told()).toContain('Edda');
+});
+
+test('what the user adds to a running answer stands after it and gets one answer', async () => {
+  let goOn = () => {};
+  const after = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  model.replies = [{ text: 'Tea is a drink.', after }, { text: 'Coffee is one too.' }];
+  await tolva.send('What is tea?');
+  while (model.asked.length === 0) await new Promise((resolve) => setTimeout(resolve, 5));
+  await tolva.send('And coffee?');
+  goOn();
+  const messages = await tolva.idle();
+  expect(messages.slice(-2).map(({ text }) => text)).toEqual([
+    'Tea is a drink.',
+    'Coffee is one too.',
+  ]);
+  expect(model.asked).toHaveLength(2);
+  expect(model.asked.at(-1)?.messages.slice(-2)).toMatchObject([
+    { role: 'assistant', content: 'Tea is a drink.' },
+    { role: 'user', content: 'And coffee?' },
+  ]);
+
+  // Between two steps of an answer it is part of the next request, and answered with it.
+  let isAsked = false;
+  model.think = (asked) => {
+    if (told(asked).includes('What is cocoa?')) return { text: 'Three drinks.' };
+    isAsked = true;
+    return call('session_search', { words: 'tea' });
+  };
+  await tolva.send('What else is there?');
+  while (!isAsked) await new Promise((resolve) => setTimeout(resolve, 5));
+  await tolva.send('What is cocoa?');
+  const answers = (await tolva.idle()).filter(({ text }) => text === 'Three drinks.');
+  expect(answers).toHaveLength(1);
+});
+
+test('a backup goes on after a broken answer, which is not the last word in its request', async () => {
+  await choose('large', { fallback: [{ instanceId, model: 'small' }] });
+  model.replies = [{ text: 'The first half', isCut: true }, { text: 'and the second.' }];
+  expect((await tolva.ask('Tell me all')).text).toMatch(/and the second\.$/);
+  expect(model.asked.at(-1)?.messages.slice(-2)).toMatchObject([
+    { role: 'assistant', content: 'The first half' },
+    { role: 'user' },
+  ]);
+  await tolva.ask('Go on');
+  const own = model.asked.at(-1)?.messages.filter(({ role }) => role === 'assistant');
+  expect(own?.map(({ content }) => content)).toEqual(['The first half\n\nand the second.']);
+});
+
+test('what the bot without a model has said is not in the voice of the model', async () => {
+  const practice = { instanceId: 'practice', model: 'practice-1' };
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection: practice });
+  await tolva.ask('Hello');
+  await choose('large');
+  await tolva.ask('Who are you?');
+  const messages = model.asked.at(-1)?.messages ?? [];
+  expect(messages.some(({ role }) => role === 'assistant')).toBe(false);
+  expect(told()).toContain('A practice bot without a model answered: Hello! Good to see you.');
+});
+
+test('a thought goes back to the model with its call, and never to the page', async () => {
+  model.replies = [
+    { thought: 'I have to look.', ...call('session_search', { words: 'tea' }) },
+    { text: 'Nothing.' },
+  ];
+  const stream = await tolva.stream();
+  await tolva.ask('Did we speak of tea?');
+  const withCall = model.asked.at(-1)?.messages.find(({ tool_calls: calls }) => calls);
+  expect(withCall).toMatchObject({ reasoning_content: 'I have to look.' });
+  const page = JSON.stringify([stream.frames, await tolva.messages()]);
+  stream.close();
+  expect(page).toContain('"call"');
+  expect(page).not.toContain('"thought"');
+
+  // Another model would not understand it, and some servers refuse it.
+  await choose('small');
+  await tolva.ask('And of coffee?');
+  expect(told()).not.toContain('reasoning_content');
+  expect(told()).toMatch(/"tool_call_id":"[a-z\d]{9}"/);
+  await choose('large');
+  model.replies = [{ status: 400, error: 'Unknown field: reasoning_content' }, { text: 'No.' }];
+  expect((await tolva.ask('And of cocoa?')).text).toBe('No.');
+  expect(told()).not.toContain('reasoning_content');
+});
+
+test('a new conversation knows the short facts of every note, the latest first', async () => {
+  const facts = [
+    { fact: 'Emma likes peanuts', topic: 'family' },
+    { fact: 'The dentist is Dr. Ohm' },
+    { fact: 'Emma is allergic to peanuts', replaces: 'Emma likes peanuts' },
+  ];
+  model.replies = [...facts.map((fact) => call('memory_update', fact)), { text: 'Noted.' }];
+  await tolva.ask('Remember this');
+  const path = `/api/bots/${bot.id}/tasks`;
+  const { body } = await tolva.call<{ task: { threadId: string } }>('POST', path, {});
+  const { threadId } = body.task;
+  await tolva.send('What may Emma eat?', { threadId });
+  await tolva.idle(threadId);
+  const system = String(model.asked.at(-1)?.messages[0]?.content);
+  expect(system).not.toContain('Emma likes');
+  expect(system.indexOf('Emma is allergic')).toBeGreaterThan(0);
+  expect(system.indexOf('Emma is allergic')).toBeLessThan(system.indexOf('Dr. Ohm'));
+});
+
+test('each request begins with the whole one before it', async () => {
+  const letter = await attach('letter.txt', 'text/plain', 'Dear Anna');
+  const look = { thought: 'I look.', ...call('session_search', { words: 'tea' }) };
+  model.replies = [look, look, { text: 'No.' }, { text: 'Anna.' }, look, { text: 'Still no.' }];
+  await tolva.ask('Did we speak of tea?');
+  await tolva.ask(`Whose letter is this? ${letter}`);
+  await tolva.call('POST', '/__control', { do: 'advance', ms: 1_200_000 });
+  await tolva.ask('And of tea?');
+  const sent = model.asked.map(({ tools, messages }) => JSON.stringify([tools, messages]));
+  expect(sent).toHaveLength(6);
+  sent.slice(1).forEach((body, index) => {
+    expect(body).toContain(String(sent[index]).slice(0, -2));
+  });
+});
+
+test('of many pictures from tools the oldest leave several at a time', async () => {
+  const pictures = Array.from({ length: 13 }, (_, index) => ({
+    kind: 'image',
+    name: `view-${index}.png`,
+    path: 'attachments/none.png',
+  }));
+  const leftOut = async (count: number) => {
+    const say = { do: 'say', botId: bot.id, threadId: bot.threadId };
+    for (const picture of pictures.splice(0, count)) {
+      await tolva.call('POST', '/__control', { ...say, message: { attachments: [picture] } });
+    }
+    await tolva.ask('What do you see?');
+    return told().split('read_file shows it again').length - 1;
+  };
+  // A window of 32,000 tokens has room for five.
+  expect([await leftOut(5), await leftOut(1), await leftOut(2), await leftOut(1)]).toEqual([
+    0, 3, 3, 6,
+  ]);
+});

@@ -1,0 +1,128 @@
+import { tool as defineTool, jsonSchema, type ModelMessage, streamText } from 'ai';
+import { afterEach, expect, test } from 'vitest';
+import { makePdf } from '../../homes/files/testPdf';
+import { openModel } from '../../reach/models/modelServer';
+import { TestServer } from '../../reach/models/testServer';
+import { TestEngine } from '../../testEngine';
+import type { ToolCall } from '../../wire';
+import { showSteps } from './showSteps';
+import { Thoughts, thinkerOf } from './thoughts';
+
+let tolva: TestEngine;
+let maker: TestServer;
+afterEach(() => Promise.all([tolva?.remove(), maker?.stop()]));
+
+const events = (...parts: object[]) =>
+  parts.map((part) => `data: ${JSON.stringify(part)}\n\n`).join('');
+
+const tool = 'session_search';
+const input = { words: 'tea' };
+
+/** An answer in blocks, as Anthropic's protocol streams it. */
+function claude(...blocks: { start: object; deltas: object[] }[]): string {
+  const usage = { input_tokens: 9, output_tokens: 9 };
+  const message = { id: '1', model: 'm', role: 'assistant', content: [], usage };
+  return events(
+    { type: 'message_start', message },
+    ...blocks.flatMap(({ start, deltas }, index) => [
+      { type: 'content_block_start', index, content_block: start },
+      ...deltas.map((delta) => ({ type: 'content_block_delta', index, delta })),
+      { type: 'content_block_stop', index },
+    ]),
+    { type: 'message_delta', delta: { stop_reason: 'end_turn' }, usage },
+    { type: 'message_stop' },
+  );
+}
+const said = (text: string) => ({
+  start: { type: 'text', text: '' },
+  deltas: [{ type: 'text_delta', text }],
+});
+
+async function start(answer: () => string): Promise<void> {
+  const list = { data: [{ id: 'claude-x', display_name: 'X' }] };
+  maker = await TestServer.start(({ path }) => (path.includes('/models?') ? list : answer()));
+  tolva = await TestEngine.start({ makersUrl: maker.url });
+  await tolva.call('PUT', '/api/config', { anthropic: { key: 'good' } });
+  const { id } = await tolva.mainBot();
+  const modelSelection = { instanceId: 'claudeApi', model: 'claude-x' };
+  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
+}
+
+test('Claude reads its signed thoughts again, and a PDF as it is', async () => {
+  const thought = {
+    start: { type: 'thinking', thinking: '' },
+    deltas: [
+      { type: 'thinking_delta', thinking: 'I look.' },
+      { type: 'signature_delta', signature: 'signed' },
+    ],
+  };
+  const uses = (id: string, name: string, input: object) => ({
+    start: { type: 'tool_use', id, name, input: {} },
+    deltas: [{ type: 'input_json_delta', partial_json: JSON.stringify(input) }],
+  });
+  const calls = [uses('a', tool, input), uses('b', 'memory_update', { fact: 'Anna gets letters' })];
+  const answers = [claude(thought, said('One moment.'), ...calls), claude(said('No.'))];
+  await start(() => answers.shift() ?? claude(said('Yes.')));
+  const upload = await fetch(`${tolva.url}/api/files?name=letter.pdf`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/pdf' },
+    body: makePdf('Dear Anna') as BodyInit,
+  });
+  const { path } = (await upload.json()) as { path: string };
+  const letter = `<attached-file path="${path}" name="letter.pdf" />`;
+  expect((await tolva.ask(`Did we speak of this? ${letter}`)).text).toBe('No.');
+  const [before, body] = maker.asked.slice(-2).map((asked) => asked.body);
+  const { messages, system } = body as { messages: object[]; system: object[] };
+  expect(messages.slice(-3)).toMatchObject([
+    {
+      role: 'user',
+      content: expect.arrayContaining([expect.objectContaining({ type: 'document' })]),
+    },
+    {
+      role: 'assistant',
+      content: [
+        { type: 'thinking', thinking: 'I look.', signature: 'signed' },
+        { type: 'text', text: 'One moment.' },
+        { type: 'tool_use', name: tool },
+        { type: 'tool_use', name: 'memory_update' },
+      ],
+    },
+    {
+      role: 'user',
+      content: [
+        { type: 'tool_result' },
+        { type: 'tool_result', cache_control: { type: 'ephemeral' } },
+        // What has just changed stands behind the mark, so that all before it is known again.
+        { type: 'text', text: expect.stringMatching(/^\[New in your notes:.*Anna gets letters/s) },
+      ],
+    },
+  ]);
+  expect(system.at(-1)).toMatchObject({ cache_control: { type: 'ephemeral' } });
+  expect(system).toEqual(before?.system);
+});
+
+test('Gemini reads the signature of its calls again', async () => {
+  const call = { functionCall: { name: tool, args: input }, thoughtSignature: 'signed' };
+  const content = { parts: [call] };
+  maker = await TestServer.start(() => events({ candidates: [{ content, finishReason: 'STOP' }] }));
+  const model = openModel({ url: maker.url, key: 'k', protocol: 'google' }, 'gemini-3-pro', 9000);
+  const ask = async (messages: ModelMessage[]) => {
+    const tools = { [tool]: defineTool({ inputSchema: jsonSchema({ type: 'object' }) }) };
+    const thoughts = new Thoughts();
+    const calls: ToolCall[] = [];
+    for await (const part of streamText({ model, messages, tools }).fullStream) {
+      thoughts.hear(part);
+      if (part.type !== 'tool-call') continue;
+      const made = { id: part.toolCallId, name: tool, input };
+      calls.push(made);
+      thoughts.sign(made, part.providerMetadata);
+    }
+    thoughts.keepWith(calls, choice);
+    return calls;
+  };
+  const choice = { instanceId: 'mine', model: 'gemini-3-pro' };
+  const question: ModelMessage = { role: 'user', content: 'Did we speak of tea?' };
+  const steps = (await ask([question])).map((one) => ({ id: 'm', call: one, result: 'No.' }));
+  await ask([question, ...showSteps(steps, { model: thinkerOf(choice), wantsThoughts: true })]);
+  expect(JSON.stringify(maker.asked.at(-1)?.body)).toContain('"thoughtSignature":"signed"');
+});
