@@ -19,6 +19,17 @@ test('Back leaves one window after another, and then the app', async ({ page, en
   await expect(vault).toBeVisible();
   await page.goBack();
   await expect(settings).toBeVisible();
+
+  // A dialog over a page of the settings is closed alone.
+  await settings.locator('[data-r18-row="ai"]').click();
+  const models = page.locator('[data-settings-r18-detail="ai"]');
+  await models.getByRole('button', { name: 'Add server / API' }).click();
+  await expect(page.locator('.provider-dialog')).toBeVisible();
+  await page.goBack();
+  await expect(page.locator('.provider-dialog')).toHaveCount(0);
+  await expect(models).toBeVisible();
+  await page.goBack();
+  await expect(models).toHaveCount(0);
   await page.goBack();
   await expect(field).toBeVisible();
 

@@ -28,9 +28,9 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     c.set('workspace', workspace);
     // The page names one language. What the browser asks for itself, such as pictures, lists its own.
     const spoken = c.req.header('accept-language') ?? '';
-    if (c.req.method !== 'GET' || /^(en|ru)$/.test(spoken)) {
-      workspace.language = spoken.startsWith('ru') ? 'ru' : 'en';
-      keepLanguage(workspace, workspace.language);
+    if (spoken === 'en' || spoken === 'ru') {
+      workspace.language = spoken;
+      keepLanguage(workspace, spoken);
     }
     if (c.req.method !== 'GET') hearTimeZone(workspace, c.req.header('x-tolva-time-zone'));
     await next();

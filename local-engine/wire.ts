@@ -178,7 +178,13 @@ export interface RuntimeRecord {
 
 /** One event of the stream. */
 export type Frame =
-  | { kind: 'message' | 'message.patch'; threadId: string; message: MessageRecord }
+  | {
+      kind: 'message' | 'message.patch';
+      threadId: string;
+      message: MessageRecord;
+      /** The page has to read the thread again: this message does not say all. */
+      reread?: true;
+    }
   | { kind: 'bot'; bot: Record<string, unknown>; tasksPartial: boolean }
   | { kind: 'bot.queued'; queues: Record<string, unknown[]> }
   | { kind: 'routine'; routine: Record<string, unknown> }

@@ -7,6 +7,13 @@ import { parseAst } from 'rolldown/parseAst';
 const src = join(dirname(fileURLToPath(import.meta.url)), '..', '..', 'src');
 const base = ['kit', 'theme', 'device', 'stores', 'engineState', 'screens'];
 const separate = ['mobile-bridge', 'sw'];
+/** The one way to the engine, and what asks for something else: files, another program. */
+const ownFetch = [
+  'engine/client/engineFetch.ts',
+  'content/canvas/offlineFile.ts',
+  'chat/media/viewer/downloadImage.ts',
+  'computers/macs/finder/detectBridge.ts',
+];
 const layers = ['i18n', 'engine', 'shell base', 'areas', 'shell top'];
 
 /** Where a file stands: its layer (0 lowest) and its area. */
@@ -93,6 +100,16 @@ function checkFile(file) {
           `src/${file}:${lineAt(node.start)} "${text.slice(0, 40)}" stands bare in the page: pass it through t().`,
         );
       }
+    }
+    if (
+      node.type === 'CallExpression' &&
+      node.callee.name === 'fetch' &&
+      !/^sw\//.test(file) &&
+      !ownFetch.includes(file)
+    ) {
+      problems.push(
+        `src/${file}:${lineAt(node.start)} ask the engine through its client, or through engineFetch.ts beside it.`,
+      );
     }
     if (
       node.type === 'Identifier' &&

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
-import { callApi, cleanErrorText, dedupeInFlight, readConfigRaw } from './callApi';
+import { callApi, cleanErrorText, dedupeInFlight } from './callApi';
 import { stubFetch } from './client/testing/stubFetch';
+import { readConfigRaw } from './endpoints/rawConfig';
 
 const answering = (status: number, body: Record<string, unknown>) => ({
   send590: async () => ({ ok: status === 200, status, body }),

@@ -58,42 +58,6 @@ export function dedupeInFlight<Value>(key: string, start: () => Promise<Value>):
   return operation;
 }
 
-// The phone shell may install another fetch later, so it is looked up for each call.
-export const currentFetch: typeof fetch = (...call) => window.fetch(...call);
-
-/** A plain read without the engine client: no time limit, no offline mode. */
-export async function getJsonNoStore(
-  send: typeof fetch,
-  path: string,
-): Promise<{ status: number; body: unknown }> {
-  const response = await send(path, {
-    credentials: 'include',
-    cache: 'no-store',
-    headers: { accept: 'application/json' },
-  });
-  const body: unknown = await response.json().catch(() => null);
-  return { status: response.status, body };
-}
-
-function needSuccess({ status, body }: { status: number; body: unknown }): unknown {
-  if (status >= 200 && status <= 299) return body;
-  throw new Error(cleanErrorText(asRecord(body).error) || `HTTP ${status}`);
-}
-
-/** The engine's configuration exactly as sent. */
-export const readConfigRaw = async (send = currentFetch): Promise<unknown> =>
-  needSuccess(await getJsonNoStore(send, '/api/config'));
-
-/** Changes parts of it, and gives what the engine answers. */
-export async function patchConfigRaw(fields: object, send = currentFetch): Promise<unknown> {
-  const response = await send('/api/config', {
-    ...jsonInit('PATCH', fields),
-    credentials: 'include',
-    headers: { accept: 'application/json', 'content-type': 'application/json' },
-  });
-  return needSuccess({ status: response.status, body: await response.json().catch(() => null) });
-}
-
 /** An engine's error text that fits one line of the interface. */
 export function cleanErrorText(value: unknown, most = 240): string {
   if (typeof value !== 'string') return '';

@@ -10,18 +10,18 @@ import {
   setHostInfo,
 } from './computersOverview';
 
-/** An engine that knows only some paths; the others fail with the given status. */
+/** An engine that knows only some paths; the others fail with the given status. Tells what was asked. */
 function engine(known: Record<string, unknown>, otherwise = 404) {
   const asked: string[] = [];
-  const send = async (path: Parameters<typeof fetch>[0]) => {
-    asked.push(String(path));
-    const body = known[String(path)];
+  vi.stubGlobal('fetch', async (path: string) => {
+    asked.push(path);
+    const body = known[path];
     if (body instanceof Error) throw body;
     return body === undefined
       ? new Response('{}', { status: otherwise })
       : new Response(JSON.stringify(body));
-  };
-  return { asked, send };
+  });
+  return asked;
 }
 
 afterEach(() => {
@@ -31,7 +31,7 @@ afterEach(() => {
 
 describe('the overview', () => {
   it('comes from one answer where the engine gives one', async () => {
-    const { asked, send } = engine({
+    const asked = engine({
       '/api/computers': {
         host: { isCloudHost: false },
         browser: { label: ' My  browser ', state: 'ready', isCloudHost: true },
@@ -39,7 +39,7 @@ describe('the overview', () => {
         boxes: { instances: [{ state: ' running ' }, {}] },
       },
     });
-    expect(await fetchComputersOverview(send)).toMatchObject({
+    expect(await fetchComputersOverview()).toMatchObject({
       source: 'aggregate',
       host: { isCloudHost: false, local: { connected: false, actionTitle: 'Connect' } },
       boxes: { state: 'ready', count: 2 },
@@ -50,24 +50,25 @@ describe('the overview', () => {
   });
 
   it('says that it may not look', async () => {
-    const { asked, send } = engine({}, 403);
-    const overview = await fetchComputersOverview(send);
+    const asked = engine({}, 403);
+    const overview = await fetchComputersOverview();
     expect(overview).toMatchObject({ source: 'none', errors: ['unauthorized'] });
     expect(asked).toHaveLength(1);
   });
 
   it('asks for each block, and names those that failed', async () => {
-    const { send } = engine({
+    engine({
       '/api/computers': {},
       '/api/local-computer': { container: 'stopped' },
       '/api/computers/vps': new TypeError('fetch failed'),
     });
-    expect(await fetchComputersOverview(send)).toMatchObject({
+    expect(await fetchComputersOverview()).toMatchObject({
       source: 'routes',
       localVm: { state: 'stopped' },
       errors: ['boxes', 'vps'],
     });
-    expect(await fetchComputersOverview(engine({}).send)).toMatchObject({
+    engine({});
+    expect(await fetchComputersOverview()).toMatchObject({
       source: 'none',
       errors: ['localVm', 'boxes', 'vps'],
     });
@@ -78,8 +79,8 @@ describe('the overview', () => {
     vi.spyOn(window, 'location', 'get').mockReturnValue(
       new URL('https://cloud.example/') as unknown as Location,
     );
-    const { asked, send } = engine({});
-    expect(await fetchComputersOverview(send)).toMatchObject({
+    const asked = engine({});
+    expect(await fetchComputersOverview()).toMatchObject({
       source: 'routes',
       errors: ['boxes', 'vps'],
     });

@@ -1,6 +1,7 @@
 import { translate } from '../i18n/translate';
-import { cleanErrorText, currentFetch, getJsonNoStore } from './callApi';
+import { cleanErrorText } from './callApi';
 import { isCloudHost, onCloudHost } from './client/addresses';
+import { askEngine } from './client/engineFetch';
 import { asList, asRecord, hasFields, type RawRecord } from './records/coerce';
 import type { HostInfo } from './records/providerTypes';
 
@@ -100,10 +101,10 @@ export function aggregateComputers(answer: unknown): ComputersOverview {
 }
 
 /** Asks block by block, for engines that do not answer with all of them at once. */
-async function readBlocks(send: typeof fetch): Promise<ComputersOverview> {
+async function readBlocks(): Promise<ComputersOverview> {
   const read = async (path: string) => {
-    const answer = await getJsonNoStore(send, path).catch(() => null);
-    return answer && answer.status >= 200 && answer.status <= 299 ? answer : null;
+    const answer = await askEngine(path);
+    return answer.ok ? answer : null;
   };
   const isCloud = onCloudHost();
   const [localVm, boxes, vps] = await Promise.all([
@@ -126,13 +127,12 @@ async function readBlocks(send: typeof fetch): Promise<ComputersOverview> {
 }
 
 /** Never rejects: what could not be read stands in `errors`. */
-export async function fetchComputersOverview(send = currentFetch): Promise<ComputersOverview> {
-  const answer = await getJsonNoStore(send, '/api/computers').catch(() => null);
-  if (answer?.status === 401 || answer?.status === 403) {
+export async function fetchComputersOverview(): Promise<ComputersOverview> {
+  const { ok, status, body } = await askEngine('/api/computers');
+  if (status === 401 || status === 403) {
     return { ...aggregateComputers({}), source: 'none', errors: ['unauthorized'] };
   }
-  const hasAnswer = answer && answer.status >= 200 && answer.status <= 299;
-  return hasAnswer && hasFields(answer.body) ? aggregateComputers(answer.body) : readBlocks(send);
+  return ok && hasFields(body) ? aggregateComputers(body) : readBlocks();
 }
 
 /** Adds what the host told, or what the page's address lets guess, to the configuration. */

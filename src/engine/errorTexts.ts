@@ -1,6 +1,6 @@
 import { renamePredecessor } from '../i18n/messageText';
 import { translate } from '../i18n/translate';
-import type { ApiFailure } from './callApi';
+import type { ApiFailure, ApiResult } from './callApi';
 import { classifyFailure } from './client/failure';
 import { EngineError } from './errors';
 
@@ -116,6 +116,12 @@ export function engineErrorText(error: unknown): string {
 /** The same for a call that does not reject. */
 export const failureText = ({ status, body }: ApiFailure): string =>
   engineErrorText(classifyFailure('', status, body));
+
+/** Makes such a call reject after all, for whoever explains its failure as that of any other. */
+export function needValue<Value>(result: ApiResult<Value>): Value {
+  if (result.ok) return result.value;
+  throw classifyFailure('', result.status, result.body);
+}
 
 /** The engine's own words without the keys, addresses and long ids that may stand in them. */
 export function redactErrorText(text: string | null | undefined): string {

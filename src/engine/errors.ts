@@ -7,6 +7,8 @@ export class EngineError extends Error {
     readonly status = 0,
     readonly code?: string,
     readonly unavailable = false,
+    /** When a call that was refused for now may succeed, in ms since the epoch. */
+    readonly retryAt: number | null = null,
   ) {
     super(message);
   }

@@ -1,24 +1,9 @@
 import { currentLanguage } from '../i18n/translate';
+import { jsonInit } from './callApi';
+import { askEngine } from './client/engineFetch';
 import { newId } from './client/headers';
+import { EngineError } from './errors';
 import { asRecord, type RawRecord } from './records/coerce';
-
-export class SharingApiError extends Error {
-  override readonly name = 'SharingApiError';
-
-  constructor(
-    readonly status: number,
-    readonly code: string,
-    /** When a refused call may succeed, in ms since the epoch. */
-    readonly retryAt: number | null = null,
-  ) {
-    super(code);
-  }
-}
-
-export const SHARING_JSON_HEADERS = {
-  accept: 'application/json',
-  'content-type': 'application/json',
-};
 
 /** A number above 0, also one written as text. */
 function positive(value: unknown): number | null {
@@ -26,14 +11,11 @@ function positive(value: unknown): number | null {
   return typeof number === 'number' && Number.isFinite(number) && number > 0 ? number : null;
 }
 
-export function retryTimeOf(
-  response: Pick<Response, 'headers'>,
-  body: RawRecord,
-  now = Date.now(),
-): number | null {
+function retryTimeOf(headers: Headers | undefined, body: RawRecord): number | null {
+  const now = Date.now();
   const resetAt = positive(body.reset_at ?? body.resets_at);
   if (resetAt !== null) return resetAt < 1e12 ? resetAt * 1000 : resetAt;
-  const header = response.headers.get('retry-after');
+  const header = headers?.get('retry-after') ?? null;
   const seconds = positive(body.retry_after ?? body.retry_after_sec) ?? positive(header);
   if (seconds !== null) return now + seconds * 1000;
   const date = Date.parse(header ?? '');
@@ -47,28 +29,23 @@ function failureCode(status: number, { code, error }: RawRecord): string {
   return status >= 500 ? 'ERR_UPSTREAM_UNAVAILABLE' : `HTTP_${status}`;
 }
 
-/** The one way to the sharing service. Rejects with a SharingApiError for every failure. */
-export async function sharingFetch(path: string, init: RequestInit = {}): Promise<RawRecord> {
-  const headers = new Headers({ ...SHARING_JSON_HEADERS, 'accept-language': currentLanguage() });
-  new Headers(init.headers).forEach((value, name) => {
-    headers.set(name, value);
+/** Asks the sharing service. Rejects with an EngineError that bears a code for every failure. */
+export async function sharingFetch(path: string, init?: RequestInit): Promise<RawRecord> {
+  const answer = await askEngine(path, {
+    headers: { 'content-type': 'application/json' },
+    ...init,
   });
-  let response: Response;
-  try {
-    response = await fetch(path, { credentials: 'include', ...init, headers });
-  } catch {
-    throw new SharingApiError(503, 'ERR_UPSTREAM_UNAVAILABLE');
-  }
-  const body = asRecord(await response.json().catch(() => null));
-  if (!response.ok || body.ok === false) {
-    const retryAt = response.status === 429 ? retryTimeOf(response, body) : null;
-    throw new SharingApiError(response.status, failureCode(response.status, body), retryAt);
-  }
-  return body;
+  // A service that does not answer is as good as one that says it is away.
+  const status = answer.status === 0 || answer.status === 408 ? 503 : answer.status;
+  const body = asRecord(answer.body);
+  if (answer.ok && body.ok !== false) return body;
+  const retryAt = status === 429 ? retryTimeOf(answer.headers, body) : null;
+  const code = failureCode(status, body);
+  throw new EngineError(code, status, code, false, retryAt);
 }
 
 export function sharingPost(path: string, payload: object = {}): Promise<RawRecord> {
-  return sharingFetch(path, { method: 'POST', body: JSON.stringify(payload) });
+  return sharingFetch(path, jsonInit('POST', payload));
 }
 
 export const langQuery = () => `lang=${currentLanguage()}`;

@@ -1,7 +1,7 @@
 import { translate } from '../i18n/translate';
-import { currentFetch, jsonInit } from './callApi';
+import { jsonInit } from './callApi';
 import { csrfHeader, type RequestCore } from './client/core';
-import { startDeadline } from './client/deadline';
+import { askEngine } from './client/engineFetch';
 import { asRecord } from './records/coerce';
 import { shortText } from './session';
 
@@ -34,43 +34,17 @@ export interface CloudAuthOutcome {
   code: string | null;
 }
 
-async function readCode(response: Response): Promise<string | null> {
-  try {
-    const body = asRecord(JSON.parse(await response.text()));
-    return shortText(body.code, 80) ?? shortText(body.error, 80);
-  } catch {
-    return null;
-  }
-}
-
 /** A call that changes the cloud account. Never rejects. */
-export async function postCloudAuth(
-  path: string,
-  transport: typeof fetch,
-): Promise<CloudAuthOutcome> {
-  const deadline = startDeadline(20_000);
-  try {
-    const response = await transport(path, {
-      method: 'POST',
-      body: '{}',
-      headers: { accept: 'application/json', 'content-type': 'application/json', ...csrfHeader },
-      credentials: 'include',
-      cache: 'no-store',
-      redirect: 'error',
-      signal: deadline.signal,
-    });
-    return { ok: response.ok, status: response.status, code: await readCode(response) };
-  } catch {
-    return { ok: false, status: 0, code: 'network' };
-  } finally {
-    deadline.end();
-  }
+async function postCloudAuth(path: string): Promise<CloudAuthOutcome> {
+  const init = { ...jsonInit('POST', {}), headers: csrfHeader, redirect: 'error' } as const;
+  const { ok, status, body } = await askEngine(path, init, 20_000);
+  if (status === 0 || status === 408) return { ok: false, status: 0, code: 'network' };
+  const { code, error } = asRecord(body);
+  return { ok, status, code: shortText(code, 80) ?? shortText(error, 80) };
 }
 
-export const ensureCloudTenant = (transport = currentFetch) =>
-  postCloudAuth('/api/cloud-auth/tenant/ensure', transport);
-export const cloudLogoutRequest = (transport = currentFetch) =>
-  postCloudAuth('/api/cloud-auth/logout', transport);
+export const ensureCloudTenant = () => postCloudAuth('/api/cloud-auth/tenant/ensure');
+export const cloudLogoutRequest = () => postCloudAuth('/api/cloud-auth/logout');
 
 // The order counts: Edge also calls itself Chrome and Safari, Android also Linux.
 const browsers = ['Edg/', 'Firefox/', 'Chrome/', 'Safari/'];

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
-import { describe, expect, it, vi } from 'vitest';
-import { stubFetch } from './client/testing/stubFetch';
+import { describe, expect, it } from 'vitest';
+import { stubFetch, stubSilence } from './client/testing/stubFetch';
 import { StorageClient } from './storage';
 import { compactNumberText, formatBytes, formatDateTime, formatPercent } from './storageFormat';
 import { normalizeCleanupItem, normalizeStorageJob } from './storageRecords';
@@ -37,7 +37,7 @@ describe('a request to the storage service', () => {
   ])('fails once with %j', async (answer, failure) => {
     const sent = stubFetch(answer);
     await expect(client.getJob('a/b')).rejects.toMatchObject({
-      name: 'Storage472Error',
+      name: 'EngineError',
       ...failure,
     });
     expect(sent.map(({ path }) => path)).toEqual(['/api/tolva-storage/jobs/a%2Fb']);
@@ -47,9 +47,11 @@ describe('a request to the storage service', () => {
     const sent = stubFetch({ status: 501, body: {} }, { status: 500, body: { code: 'late' } });
     await expect(client.getBots()).rejects.toMatchObject({ status: 500, code: 'late' });
     expect(sent).toHaveLength(2);
-    const aborted = new DOMException('Stopped', 'AbortError');
-    const stopped = new StorageClient(vi.fn().mockRejectedValue(aborted));
-    await expect(stopped.getUsage()).rejects.toBe(aborted);
+    stubSilence();
+    const user = new AbortController();
+    const stopped = client.getUsage(user.signal);
+    user.abort();
+    await expect(stopped).rejects.toMatchObject({ name: 'AbortError' });
   });
 
   it('repeats a clean-up under the key it was given', async () => {

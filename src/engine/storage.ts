@@ -1,5 +1,6 @@
-import { currentFetch } from './callApi';
 import { newId } from './client/core';
+import { askEngine } from './client/engineFetch';
+import { EngineError } from './errors';
 import { asRecord, isFilledText } from './records/coerce';
 import {
   type BotContextMetrics,
@@ -11,20 +12,6 @@ import {
   type StorageJob,
   type StorageUsage,
 } from './storageRecords';
-
-export class Storage472Error extends Error {
-  override readonly name = 'Storage472Error';
-
-  constructor(
-    message: string,
-    /** 0 when no answer arrived or nothing was sent. */
-    readonly status = 0,
-    readonly code?: string,
-    readonly unavailable = false,
-  ) {
-    super(message);
-  }
-}
 
 const primaryPrefix = '/api/tolva-storage/';
 /** Where some engines serve the same service. */
@@ -38,48 +25,22 @@ export function storageIdempotencyKey(): string {
   return `storage472-${newId()}-${Math.random().toString(36).slice(2)}`;
 }
 
-async function send(
-  fetchImpl: typeof fetch,
-  path: string,
-  init: RequestInit,
-): Promise<{ response: Response; text: string }> {
-  try {
-    const response = await fetchImpl(path, init);
-    return { response, text: await response.text() };
-  } catch (error) {
-    if ((error as { name?: unknown } | null)?.name === 'AbortError') throw error;
-    throw new Storage472Error('Storage API unreachable', 0, 'unavailable', true);
-  }
-}
-
-function parseAnswer(text: string, status: number): unknown {
-  if (text === '') return {};
-  try {
-    return JSON.parse(text);
-  } catch {
-    const isNotServed = status === 404 || status === 501;
-    throw new Storage472Error('Invalid JSON', status, 'bad_json', isNotServed);
-  }
-}
-
-function failureOf(answer: unknown, status: number): Storage472Error {
+function failureOf(answer: unknown, status: number): EngineError {
   const body = asRecord(answer);
   const error = asRecord(body.error);
   const code = [body.code, body.errorKey, error.code].find(isFilledText);
   const message = [error.message, body.error].find(isFilledText) ?? `HTTP ${status}`;
-  return new Storage472Error(message, status, code, [404, 501, 503].includes(status));
+  return new EngineError(message, status, code, [404, 501, 503].includes(status));
 }
 
 /** The route is missing there. A missing job or preview bears a code of its own. */
 const isNotServed = (error: unknown): boolean =>
-  error instanceof Storage472Error &&
+  error instanceof EngineError &&
   (error.status === 404 || error.status === 501) &&
-  (error.code === undefined || error.code === 'bad_json');
+  error.code === undefined;
 
 /** Measures and cleans what the workspace keeps. A malformed answer is refused whole. */
 export class StorageClient {
-  constructor(readonly fetchImpl: typeof fetch = currentFetch) {}
-
   getUsage = (signal?: AbortSignal): Promise<StorageUsage> =>
     this.request('usage', { signal }, normalizeStorageUsage);
 
@@ -157,20 +118,17 @@ export class StorageClient {
     map: (answer: unknown) => Result,
     key?: string,
   ): Promise<Result> {
-    const headers: Record<string, string> = { accept: 'application/json' };
-    if (init.body) headers['content-type'] = 'application/json';
-    if (key) headers['Idempotency-Key'] = key;
-    const { response, text } = await send(this.fetchImpl, path, {
-      ...init,
-      credentials: 'same-origin',
-      headers,
-    });
-    const answer = parseAnswer(text, response.status);
-    if (!response.ok) throw failureOf(answer, response.status);
+    const headers = key ? { 'Idempotency-Key': key } : undefined;
+    const { ok, status, body } = await askEngine(path, { ...init, headers });
+    if (status === 0 || status === 408) {
+      throw new EngineError('Storage API unreachable', 0, 'unavailable', true);
+    }
+    if (!ok) throw failureOf(body, status);
+    if (body === null) throw new EngineError('Invalid JSON', status, 'bad_json');
     try {
-      return map(answer);
+      return map(body);
     } catch {
-      throw new Storage472Error('Invalid storage response', response.status, 'bad_response');
+      throw new EngineError('Invalid storage response', status, 'bad_response');
     }
   }
 }

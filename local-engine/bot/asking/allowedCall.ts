@@ -4,6 +4,7 @@ import { findServer, placeOf } from '../../reach/connectors/servers';
 import { toolNameOf } from '../../reach/connectors/toolNames';
 import type { CardRecord, ToolCall } from '../../wire';
 import { argumentsInWords } from '../tools/inWords';
+import { serverStep } from '../tools/serverTools';
 import { callService } from '../tools/serviceTool';
 import { ownTools } from '../tools/tools';
 import { isAllowedCall } from '../turn/history';
@@ -36,13 +37,28 @@ function ownStep(turn: Turn, card: CardRecord, call: ToolCall): Tool | null {
   return { name: tool.name, detail: tool.detail(call.input), work };
 }
 
-/** Does what the user has just allowed. Its result, good or bad, becomes a step of the conversation. */
-export async function runAllowed(turn: Turn, { threadId, messageId }: Request): Promise<void> {
+function stepFor(turn: Turn, card: CardRecord, call: ToolCall): Tool | null {
+  if (card.serviceCall) return serviceStep(turn, card.serviceCall as ServiceCall, call);
+  return card.serverCall ? serverStep(turn, card, call) : ownStep(turn, card, call);
+}
+
+/**
+ * Does what the user has just allowed. Its result, good or bad, becomes a step of the conversation;
+ * what a server has answered is given back as well.
+ */
+export async function runAllowed(
+  turn: Turn,
+  { threadId, messageId }: Request,
+): Promise<string | undefined> {
   const message = findMessage(turn.w, threadId, messageId);
   const { card, call } = message;
-  if (!card || !call || !isAllowedCall(message)) return;
-  const service = card.serviceCall as ServiceCall | undefined;
-  const step = service ? serviceStep(turn, service, call) : ownStep(turn, card, call);
-  if (step)
-    await turn.runTool({ ...step, takes: 0, call }).catch(() => turn.signal.throwIfAborted());
+  const step = card && call && isAllowedCall(message) && stepFor(turn, card, call);
+  if (!step) return undefined;
+  try {
+    const output = await turn.runTool({ ...step, takes: 0, call });
+    return card.serverCall ? output : undefined;
+  } catch {
+    turn.signal.throwIfAborted();
+    return undefined;
+  }
 }

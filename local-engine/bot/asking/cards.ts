@@ -5,7 +5,7 @@ import { changeOf, routineCard, routinesOf } from '../practice/proposeRoutine';
 import { type RoutineWish, readMoveWish } from '../practice/routineWish';
 import { phrase } from '../turn/language';
 import type { Script, Turn } from '../turn/turn';
-import { askFor, doAtOnce, whoAllows } from './permission';
+import { doAtOnce, propose, whoAllows } from './permission';
 
 const everyWorkday = { type: 'weekly', time: '09:00', weekdays: [1, 2, 3, 4, 5] };
 
@@ -23,16 +23,10 @@ const setUpAlready = {
 
 export const ask: Script = async (turn) => {
   const card = routineCard(turn.w, 'Set up “Morning summary”?', morningSummary(turn.w, true));
-  const allowedBy = whoAllows(turn, card.allowKey);
-  if (!allowedBy) {
-    const text = 'I can sum up each working day for you at nine. It only starts with your yes:';
-    return askFor(turn, text, card);
-  }
-  return doAtOnce(
-    turn,
-    setUpAlready[allowedBy],
-    { ...card, title: 'Set up “Morning summary”' },
-    allowedBy,
+  const question = 'I can sum up each working day for you at nine. It only starts with your yes:';
+  const title = whoAllows(turn, card.allowKey) ? 'Set up “Morning summary”' : card.title;
+  return propose(turn, { ...card, title }, (allowedBy) =>
+    allowedBy ? setUpAlready[allowedBy] : question,
   );
 };
 
@@ -43,13 +37,8 @@ export async function offerRoutine(turn: Turn, { schedule, task }: RoutineWish) 
     ? { name: inOneLine(task, 40), prompt: task, schedule, enabled: true }
     : { ...morningSummary(w, true), schedule };
   const card = routineCard(w, request.name, request);
-  const allowedBy = whoAllows(turn, card.allowKey);
-  if (allowedBy) return doAtOnce(turn, setUpAlready[allowedBy], card, allowedBy);
-  return askFor(
-    turn,
-    'I can do that on my own, as often as you like. It only starts with your yes:',
-    card,
-  );
+  const question = 'I can do that on my own, as often as you like. It only starts with your yes:';
+  return propose(turn, card, (allowedBy) => (allowedBy ? setUpAlready[allowedBy] : question));
 }
 
 const anyRoutine =
@@ -77,10 +66,11 @@ export function moveScript(turn: Turn, text: string): Script | null {
   if (!moved) return null;
   return async () => {
     const card = routineCard(turn.w, moved.name, moved);
-    const allowedBy = whoAllows(turn, card.allowKey);
-    if (!allowedBy) return askFor(turn, 'Like this? I change it once you say yes:', card);
-    const text = 'You allowed this before, so I changed it at once. **Undo** takes it back.';
-    return doAtOnce(turn, text, card, allowedBy);
+    return propose(turn, card, (allowedBy) =>
+      allowedBy
+        ? 'You allowed this before, so I changed it at once. **Undo** takes it back.'
+        : 'Like this? I change it once you say yes:',
+    );
   };
 }
 

@@ -60,6 +60,28 @@ export function doAtOnce(turn: Turn, text: string, card: Proposal, source: Sourc
   return { text, atEnd };
 }
 
+/** Puts a change before the user, or makes it at once where that is allowed already. */
+export function propose(
+  turn: Turn,
+  card: Proposal & { allowKey: string },
+  say: (allowedBy: ReturnType<typeof whoAllows>) => string = () => '',
+): Answer {
+  const allowedBy = whoAllows(turn, card.allowKey);
+  const text = say(allowedBy);
+  return allowedBy ? doAtOnce(turn, text, card, allowedBy) : askFor(turn, text, card);
+}
+
+/** The same for what a model has called for. */
+export function proposeCall(
+  turn: Turn,
+  card: Proposal & { allowKey: string },
+  call: ToolCall,
+): Answer {
+  const allowedBy = whoAllows(turn, card.allowKey);
+  const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askForCard(turn, card);
+  return { ...answer, call };
+}
+
 /** Puts a call before the user; nothing when it is allowed already, which is recorded. The call runs
  * with the yes. */
 export function askForCall(
@@ -70,7 +92,8 @@ export function askForCall(
   const { w, botId, threadId } = turn;
   const { tool } = card;
   const source = whoAllows(turn, card.allowKey);
-  if (!source) return { ...askForCard(turn, card), call };
+  const isElsewhere = Boolean(card.serviceCall || card.serverCall);
+  if (!source) return { ...(isElsewhere ? askFor(turn, '', card) : askForCard(turn, card)), call };
   logDecision(w, { decision: 'auto-approved', requestId: newId(), tool, source, botId, threadId });
   return null;
 }

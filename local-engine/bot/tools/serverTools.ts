@@ -1,8 +1,4 @@
 import type { JSONSchema7 } from 'ai';
-import { newId } from '../../base/ids';
-import { logDecision } from '../../homes/threads/decisions';
-import { findMessage } from '../../homes/threads/messages';
-import type { Request } from '../../homes/threads/requests';
 import { runCommand } from '../../reach/computers/runCommand';
 import { readAtServer, writeAtServer } from '../../reach/computers/serverFiles';
 import { SHARED_FOLDER } from '../../reach/computers/sharedFolder';
@@ -10,10 +6,10 @@ import { findSshServer, type SshServer } from '../../reach/computers/sshServers'
 import { noteStep } from '../../reach/computers/steps';
 import { findServerOf } from '../../reach/computers/workPlace';
 import { namesOwnAddress } from '../../reach/connectors/outside';
-import type { ToolCall } from '../../wire';
-import { askFor, whoAllows } from '../asking/permission';
+import type { CardRecord, ToolCall } from '../../wire';
+import { askForCall } from '../asking/permission';
 import { phrase } from '../turn/language';
-import type { Turn } from '../turn/turn';
+import type { Tool, Turn } from '../turn/turn';
 import type { BotTool } from './tools';
 
 type Fields = Record<string, unknown>;
@@ -101,58 +97,33 @@ export function serverTools(turn: Turn): BotTool[] {
       detail: (input) => detailOf(tool, input).slice(0, 200),
       ask: (_, input, call) => {
         if (!question) return null;
-        const { w, botId, threadId } = turn;
-        const source = whoAllows(turn, allowKey);
-        if (source) {
-          const log = { requestId: newId(), tool: name, source, botId, threadId };
-          logDecision(w, { ...log, decision: 'auto-approved' });
-          return null;
-        }
         const card = {
-          title: phrase(w, question, { server: server.label }),
+          title: phrase(turn.w, question, { server: server.label }),
           subtitle: wholeOf(tool, input),
           tool: name,
           allowKey,
           serverCall: { id: server.id, address: addressOf(server) },
         };
-        return { ...askFor(turn, '', card), call };
+        return askForCall(turn, card, call);
       },
       work: (_, input) => workThere(turn, { tool, server, input }),
     };
   });
 }
 
-/** Does what the user has just allowed on a server. Its result, good or bad, becomes a step; a good
- * one is given back as well. */
-export async function workAsAllowed(
-  turn: Turn,
-  { threadId, messageId }: Request,
-): Promise<string | undefined> {
-  const { card, call } = findMessage(turn.w, threadId, messageId);
-  const tool = tools.find(({ name }) => name === call?.name);
-  if (!call || !tool || !card?.serverCall || card.answered !== 'Allow') return undefined;
-  try {
-    const work = () => workIfSame(turn, { tool, card, call });
-    return await turn.runTool({ ...stepOf(tool, call), work });
-  } catch {
-    turn.signal.throwIfAborted();
-    return undefined;
-  }
-}
-
-const stepOf = (tool: ServerTool, call: ToolCall) => ({
-  name: tool.name,
-  detail: detailOf(tool, call.input).slice(0, 200),
-  takes: 0,
-  call,
-});
-
-function workIfSame(
-  turn: Turn,
-  { tool, card, call }: { tool: ServerTool; card: Fields; call: ToolCall },
-): Promise<string> {
+/** What the user has just allowed on a server; done only if that is still the one they were asked about. */
+export function serverStep(turn: Turn, card: CardRecord, call: ToolCall): Tool | null {
+  const tool = tools.find(({ name }) => name === call.name);
+  if (!tool) return null;
   const { id, address } = card.serverCall as { id: string; address: string };
-  const server = findSshServer(turn.w, id);
-  if (addressOf(server) === address) return workThere(turn, { tool, server, input: call.input });
-  throw new Error('The server has another address since the user was asked.');
+  return {
+    name: tool.name,
+    detail: detailOf(tool, call.input).slice(0, 200),
+    async work() {
+      const server = findSshServer(turn.w, id);
+      if (addressOf(server) === address)
+        return workThere(turn, { tool, server, input: call.input });
+      throw new Error('The server has another address since the user was asked.');
+    },
+  };
 }

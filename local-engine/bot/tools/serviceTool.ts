@@ -1,7 +1,5 @@
-import { newId } from '../../base/ids';
 import { findBot } from '../../homes/bots/bots';
 import { addFile, attachmentOf } from '../../homes/files/files';
-import { logDecision } from '../../homes/threads/decisions';
 import { callTool } from '../../reach/connectors/ask';
 import { namesOwnAddress } from '../../reach/connectors/outside';
 import {
@@ -13,8 +11,7 @@ import {
   type ServerTool,
 } from '../../reach/connectors/servers';
 import { toolNameOf, wordsOf } from '../../reach/connectors/toolNames';
-import type { ToolCall } from '../../wire';
-import { askFor, type Source, whoAllows } from '../asking/permission';
+import { askForCall } from '../asking/permission';
 import { phrase } from '../turn/language';
 import type { StepResult, Turn } from '../turn/turn';
 import { argumentsInWords } from './inWords';
@@ -62,51 +59,26 @@ export const describeService = ({ server, tool }: ServiceTool): ToolWords => ({
   schema: { properties: {}, ...tool.inputSchema, type: 'object' },
 });
 
-/** How a bot may use the tool at this moment: what only reads runs at once, all else with a yes. */
-export function asBotTool(turn: Turn, { server, tool }: ServiceTool): BotTool {
-  const allowedBy = tool.isReading ? null : whoAllows(turn, allowKeyOf(server, tool.name));
-  const common = {
-    ...describeService({ server, tool }),
-    isReading: tool.isReading,
-    detail: (input: Record<string, unknown>) => argumentsInWords(input).slice(0, 200),
-  };
-  if (!tool.isReading && !allowedBy) {
-    return { ...common, ask: (_, input, call) => askToCall(turn, { server, tool }, input, call) };
-  }
-  return {
-    ...common,
-    work: (_, input) => {
-      // A tool that opens pages would come to the engine as its owner.
-      if (namesOwnAddress(turn.w.settings, JSON.stringify(input))) {
-        throw new Error('No tool may open the address of Tolva itself.');
-      }
-      if (allowedBy) noteAllowed(turn, common.name, allowedBy);
-      return callService(turn, { server, tool: tool.name }, input);
-    },
-  };
-}
+/** What only reads runs at once, all else with a yes. */
+export const asBotTool = (turn: Turn, { server, tool }: ServiceTool): BotTool => ({
+  ...describeService({ server, tool }),
+  isReading: tool.isReading,
+  detail: (input) => argumentsInWords(input).slice(0, 200),
+  ask: (_, input, call) =>
+    tool.isReading ? null : askForCall(turn, cardFor(turn, { server, tool }, input), call),
+  work: (_, input) => {
+    // A tool that opens pages would come to the engine as its owner.
+    if (namesOwnAddress(turn.w.settings, JSON.stringify(input))) {
+      throw new Error('No tool may open the address of Tolva itself.');
+    }
+    return callService(turn, { server, tool: tool.name }, input);
+  },
+});
 
-function askToCall(
-  turn: Turn,
-  { server, tool }: ServiceTool,
-  input: Record<string, unknown>,
-  call: ToolCall,
-) {
-  const title = phrase(turn.w, 'Allow “{tool}” in {service}?', {
-    tool: wordsOf(tool.name),
-    service: server,
-  });
-  const card = {
-    title,
-    subtitle: argumentsInWords(input),
-    tool: toolNameOf(server, tool.name),
-    allowKey: allowKeyOf(server, tool.name),
-    serviceCall: { server, tool: tool.name, place: placeOf(findServer(turn.w, server).setup) },
-  };
-  return { ...askFor(turn, '', card), call };
-}
-
-function noteAllowed({ w, botId, threadId }: Turn, tool: string, source: Source): void {
-  const requestId = newId();
-  logDecision(w, { decision: 'auto-approved', requestId, tool, source, botId, threadId });
-}
+const cardFor = ({ w }: Turn, { server, tool }: ServiceTool, input: Record<string, unknown>) => ({
+  title: phrase(w, 'Allow “{tool}” in {service}?', { tool: wordsOf(tool.name), service: server }),
+  subtitle: argumentsInWords(input),
+  tool: toolNameOf(server, tool.name),
+  allowKey: allowKeyOf(server, tool.name),
+  serviceCall: { server, tool: tool.name, place: placeOf(findServer(w, server).setup) },
+});

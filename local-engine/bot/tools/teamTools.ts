@@ -3,7 +3,7 @@ import { type Bot, listBots } from '../../homes/bots/bots';
 import type { BotRequest } from '../../homes/bots/newBot';
 import { isWorkingForOther } from '../../homes/routines/jobs';
 import { inOneLine } from '../../homes/threads/oneLine';
-import { askForCard, doAtOnce, whoAllows } from '../asking/permission';
+import { proposeCall } from '../asking/permission';
 import { phrase } from '../turn/language';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Turn } from '../turn/turn';
@@ -76,9 +76,7 @@ export const teamTools: OwnTool[] = [
         allowKey: 'bot:create',
         teamSetupRequest,
       };
-      const allowedBy = whoAllows(turn, card.allowKey);
-      const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askForCard(turn, card);
-      return { ...answer, call };
+      return proposeCall(turn, card, call);
     },
     work: (_, input) =>
       `The bot "${textIn(input, 'name')}" exists now. Give it tasks with coordinate_bots.`,

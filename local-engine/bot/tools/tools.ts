@@ -9,7 +9,7 @@ import { readSignIn } from '../../reach/github/signIn';
 import { changeAtGithub, readGithub } from '../../reach/github/tools';
 import { listLetters, openLetter } from '../../reach/mail/readMail';
 import type { CardRecord, ToolCall } from '../../wire';
-import { askForCard, askToConfirm, doAtOnce, whoAllows } from '../asking/permission';
+import { askToConfirm, proposeCall } from '../asking/permission';
 import { requestFor, routineCard, scheduleOf, tellRoutine } from '../practice/proposeRoutine';
 import type { Answer, StepResult, Turn } from '../turn/turn';
 import { askTools } from './askTools';
@@ -123,9 +123,7 @@ const tools: OwnTool[] = [
       const schedule = cron ? scheduleOf(turn.w, cron) : null;
       const request = requestFor(turn, { name, prompt: textIn(input, 'prompt'), schedule });
       const card = routineCard(turn.w, name, request);
-      const allowedBy = whoAllows(turn, card.allowKey);
-      const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askForCard(turn, card);
-      return { ...answer, call };
+      return proposeCall(turn, card, call);
     },
     work: ({ w }, _, agreed) => tellRoutine(w, agreed),
   },

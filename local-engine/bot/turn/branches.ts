@@ -52,12 +52,15 @@ export function switchBranch(w: Workspace, thread: Thread, messageId: string): s
   const message = findMessage(w, thread.id, messageId);
   const leaf = newestLeafBelow(w, thread.id, messageId);
   moveLeaf(w, thread.id, leaf);
-  // Every open page reads the thread again, and shows the branch to which the next message belongs.
-  w.events.publish(w.accountId, {
+  // Every open page shows the branch to which the next message belongs.
+  const shown = forPage(message);
+  const frame = {
     kind: 'message.patch',
     threadId: thread.id,
-    message: forPage(message),
-  });
+    message: shown,
+    reread: true,
+  } as const;
+  w.events.publish(w.accountId, frame);
   return leaf;
 }
 

@@ -103,7 +103,8 @@ test('versions of a question stand side by side, and a fork goes its own way', a
   const switched = await tolva.call('POST', `/api/bots/${id}/active-branch`, back);
   expect(switched.body.activeLeafId).toBe(answer?.id);
   // Other windows follow.
-  await stream.next((frame) => frame.kind === 'message.patch');
+  const told = await stream.next((frame) => frame.kind === 'message.patch');
+  expect(told).toMatchObject({ reread: true });
   stream.close();
   const from = { messageId: answer?.id };
   const fork = await tolva.call('POST', `/api/bots/${id}/tasks/${threadId}/forks`, from);

@@ -18,6 +18,8 @@ const say = async (text: string, language: string) => {
 test('answers in the language in which the page is read, and knows its words in both', async () => {
   expect((await say('таблица', 'ru'))?.text).toContain('| Понедельник |');
   expect((await say('table', 'ru'))?.text).toContain('| Понедельник |');
+  // What a browser lists for itself does not speak for the page.
+  expect((await say('table ', 'en-US,en;q=0.9'))?.text).toContain('| Понедельник |');
   expect((await say('таблица', 'en'))?.text).toContain('| Monday |');
   expect((await say('помощь', 'ru'))?.text).toContain(
     '| **команда** | работа, переданная коллеге |',
@@ -85,6 +87,19 @@ test('a device that reads in another language changes nothing on an open page', 
   const told = await stream.next(({ kind }) => kind === 'bot');
   expect(stream.frames.map(({ kind }) => kind)).toEqual(['hello', 'bot']);
   expect(told.bot).toMatchObject({ description: mira?.description });
+
+  // Words that each page has in its own language are read again, all others taken from the event.
+  const [, , first] = await tolva.messages();
+  const own = await say('hello', 'en');
+  const { threadId } = await tolva.mainBot();
+  for (const [message, reread] of [[first, true] as const, [own, undefined] as const]) {
+    const path = `/api/threads/${threadId}/messages/${message?.id}/reactions`;
+    await tolva.call('POST', path, { emoji: '👍', on: true }, { 'accept-language': 'ru' });
+    const patch = await stream.next(
+      (one) => one.message?.id === message?.id && !!one.message?.reactions,
+    );
+    expect([patch.kind, patch.reread]).toEqual(['message.patch', reread]);
+  }
   stream.close();
 
   // Words of the user's own are the same for every reader.

@@ -6,7 +6,6 @@ import { needFreeMessage } from '../../reach/starter/needFreeMessage';
 import { runAllowed } from '../asking/allowedCall';
 import { practiceAnswer } from '../practice/practice';
 import { quoteOutput } from '../practice/serverWish';
-import { workAsAllowed } from '../tools/serverTools';
 import { continueAfter as practiceContinues } from './continue';
 import { modelAnswer } from './modelAnswer';
 import { selectionOf } from './selection';
@@ -28,8 +27,7 @@ export const answerTo =
 export const continueAfter =
   (w: Workspace, request: Request): Script =>
   async (turn) => {
-    await runAllowed(turn, request);
-    const output = await workAsAllowed(turn, request);
+    const output = await runAllowed(turn, request);
     turn.isPractice = isPractice(turn.w, selectionOf(turn));
     if (turn.isPractice) {
       return output === undefined

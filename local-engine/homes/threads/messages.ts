@@ -68,7 +68,7 @@ export function storeMessage(w: Workspace, threadId: string, message: MessageRec
   );
 }
 
-/** Changes what a stored message carries and tells every open page to read it again. */
+/** Changes what a stored message carries and tells every open page. */
 export function changeMessage(
   w: Workspace,
   threadId: string,
@@ -79,7 +79,10 @@ export function changeMessage(
   const message = { ...stored, ...change(stored) };
   w.db.run('UPDATE messages SET record = ? WHERE id = ?', JSON.stringify(message), id);
   const shown = sayMessage(languageOf(w), forPage(message));
-  w.events.publish(w.accountId, { kind: 'message.patch', threadId, message: shown });
+  // Another page may read these words in another language.
+  const reread = sayMessage('en', message).text !== sayMessage('ru', message).text;
+  const frame = { kind: 'message.patch', threadId, message: shown } as const;
+  w.events.publish(w.accountId, reread ? { ...frame, reread } : frame);
   return shown;
 }
 

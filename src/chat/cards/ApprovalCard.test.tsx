@@ -30,7 +30,7 @@ describe('a request for permission', () => {
     await settled();
     expect(screen.getByText(text)).toBeTruthy();
     expect(sent.map((request) => request.body)).toEqual([{ requestId: 'r', ...body }]);
-    expect(engine.loadThread).toHaveBeenCalledWith('b', 't');
+    expect(engine.loadThread).not.toHaveBeenCalled();
   });
 
   it('says what a longer permission would cover', () => {

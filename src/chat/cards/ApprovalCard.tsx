@@ -51,11 +51,13 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
     };
     const place = { api: engine.api, botId, threadId };
     const result = await offlineAsFailure(sendChoice(place, card, choice));
-    if (isDecidedElsewhere(result)) setDecided('elsewhere');
+    const isElsewhere = isDecidedElsewhere(result);
+    if (isElsewhere) setDecided('elsewhere');
     else if (result.ok) setDecided(takenChoice(result, choice));
     else fail(decisionErrorText(result.status, result.error));
     setPressed(null);
-    void engine.loadThread(botId, threadId);
+    // What the engine has taken comes back with its events; else this page may have missed some.
+    if (isElsewhere || !result.ok) void engine.loadThread(botId, threadId);
   };
 
   const settledText = () => {

@@ -1,10 +1,9 @@
 import { CircleCheck, MessageCircleQuestion, ShieldCheck } from 'lucide-react';
-import { useState } from 'react';
-import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
-import { failureText } from '../../engine/errorTexts';
+import { needValue } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
 import { approvalButtonLabel } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
@@ -20,21 +19,17 @@ export interface ServerCardProps {
 export function ServerCard({ message, botId, threadId }: ServerCardProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const [isBusy, setIsBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { running, run, error } = useAction();
+  const isBusy = running !== null;
   const frame = useKeepFocus(isBusy);
   const { card } = message;
   if (!card) return null;
 
-  const choose = async (option: string) => {
-    setIsBusy(true);
-    setError(null);
-    const place = { api: engine.api, botId, threadId };
-    const result = await offlineAsFailure(sendOption(place, message.id, card, option));
-    if (result.ok) await engine.loadThread(botId, threadId);
-    else setError(failureText(result));
-    setIsBusy(false);
-  };
+  const choose = (option: string) =>
+    run(option, async () => {
+      needValue(await sendOption({ api: engine.api, botId, threadId }, message.id, card, option));
+      await engine.loadThread(botId, threadId);
+    });
 
   const answer = card.answeredText ?? card.answered;
   const icon = isPermissionCard(card) ? ShieldCheck : MessageCircleQuestion;

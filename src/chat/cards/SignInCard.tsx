@@ -6,10 +6,11 @@ import {
   type SavedChoice,
   signInCardAction,
 } from '../../engine/endpoints/cards';
-import { failureText } from '../../engine/errorTexts';
+import { failureText, needValue } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -28,26 +29,24 @@ export function SignInCard({ message }: SignInCardProps) {
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const [logins, setLogins] = useState<SavedChoice[] | null>(null);
   const [isListOpen, setIsListOpen] = useState(false);
-  const [running, setRunning] = useState<string | null>(null);
+  const { running, run, error, setError } = useAction();
   const [finished, setFinished] = useState<'done' | 'cancel' | null>(null);
-  const [error, setError] = useState<string | null>(null);
   const isBusy = running !== null;
   const frame = useKeepFocus(isBusy);
   const { id, signIn } = message;
   if (!signIn || !botId) return null;
 
   const act = async (action: 'use-login' | 'done' | 'cancel', loginId?: string) => {
-    if (isBusy || !threadId) return;
-    setRunning(loginId ?? action);
-    setError(null);
+    if (!threadId) return;
     const fields = loginId ? { loginId } : {};
-    const result = await offlineAsFailure(
-      signInCardAction(engine.api, botId, id, action, threadId, fields),
-    );
-    if (!result.ok) setError(failureText(result));
-    else if (action !== 'use-login') setFinished(action);
-    await engine.loadThread(botId, threadId);
-    setRunning(null);
+    await run(loginId ?? action, async () => {
+      try {
+        needValue(await signInCardAction(engine.api, botId, id, action, threadId, fields));
+        if (action !== 'use-login') setFinished(action);
+      } finally {
+        await engine.loadThread(botId, threadId);
+      }
+    });
   };
 
   const toggleList = async () => {

@@ -19,7 +19,8 @@ beforeEach(() => {
     asked.push({ path, body: typeof body === 'string' ? JSON.parse(body) : {} });
     return answer(path, init);
   };
-  vi.stubGlobal('window', { fetch });
+  vi.stubGlobal('fetch', fetch);
+  vi.stubGlobal('window', {});
   forgetSttService();
 });
 afterEach(() => vi.useRealTimers());

@@ -1,4 +1,5 @@
-import { currentFetch } from '../../engine/callApi';
+import { jsonInit } from '../../engine/callApi';
+import { engineFetch } from '../../engine/client/engineFetch';
 import { isFilledText, parseRecord } from '../../engine/records/coerce';
 import { readBytes, sniffAudioMime, toBase64 } from './audioFile';
 
@@ -48,17 +49,8 @@ export const raceTimeout = <Value>(promise: Promise<Value>, ms: number) =>
   ]);
 
 // These calls work without the engine client: its offline mode must not stop them.
-const post = (path: string, type: string, body: BodyInit, signal: AbortSignal | undefined) =>
-  currentFetch(path, {
-    method: 'POST',
-    credentials: 'same-origin',
-    headers: { 'Content-Type': type, Accept: 'application/json' },
-    body,
-    ...(signal && { signal }),
-  });
-
-const postJson = (path: string, body: object, signal: AbortSignal | undefined) =>
-  post(path, 'application/json', JSON.stringify(body), signal);
+const postJson = (path: string, body: object, signal: AbortSignal) =>
+  engineFetch(path, { ...jsonInit('POST', body), signal });
 
 async function readText(answer: Response): Promise<string | null> {
   const { text } = parseRecord(await answer.text());
@@ -117,7 +109,13 @@ export const transcribeWavFallback = (
   wav: Blob,
   { signal, timeoutMs = FALLBACK_TIMEOUT_MS }: SttOptions,
 ): Promise<SttResult> =>
-  transcribe((end) => post(STT_PATH, 'audio/wav', wav, end), { signal, timeoutMs });
+  transcribe(
+    (end) => {
+      const headers = { 'content-type': 'audio/wav' };
+      return engineFetch(STT_PATH, { method: 'POST', headers, body: wav, signal: end });
+    },
+    { signal, timeoutMs },
+  );
 
 interface BothOptions {
   signal?: AbortSignal;

@@ -1,4 +1,4 @@
-import { currentFetch } from '../../engine/callApi';
+import { askEngine } from '../../engine/client/engineFetch';
 import { asRecord, asTrue, nonEmptyText } from '../../engine/records/coerce';
 import { hasDesktopDictation } from './desktopDictation';
 
@@ -32,22 +32,13 @@ export function noticeSettings(now: object | null): void {
 const nobody = () => (hasDesktopDictation() ? 'Tolva.app' : null);
 
 async function askStatus(): Promise<SttService> {
-  const nothing = { isLive: false, listener: undefined };
-  try {
-    const answer = await currentFetch('/api/tolva-stt/status', {
-      credentials: 'same-origin',
-      headers: { Accept: 'application/json' },
-      signal: AbortSignal.timeout(STATUS_TIMEOUT_MS),
-    });
-    if (!answer.ok) return nothing;
-    const { streamingChunks, service } = asRecord(await answer.json());
-    return {
-      isLive: asTrue(streamingChunks),
-      listener: service === null ? nobody() : (nonEmptyText(service) ?? undefined),
-    };
-  } catch {
-    return nothing;
-  }
+  const { ok, body } = await askEngine('/api/tolva-stt/status', {}, STATUS_TIMEOUT_MS);
+  if (!ok) return { isLive: false, listener: undefined };
+  const { streamingChunks, service } = asRecord(body);
+  return {
+    isLive: asTrue(streamingChunks),
+    listener: service === null ? nobody() : (nonEmptyText(service) ?? undefined),
+  };
 }
 
 /** A failure counts as an answer too, so that a slow engine is not asked at each press. */

@@ -23,7 +23,6 @@ export type InAppDevicePoll =
 
 const pending: Pending = { state: 'pending' };
 const fail = (error: string): Failed => ({ state: 'error', error });
-const isSuccess = (status: number) => status >= 200 && status <= 299;
 
 /** Asks the engine for a code; never rejects. */
 export async function startBridgeDeviceFlow(
@@ -37,9 +36,7 @@ export async function startBridgeDeviceFlow(
   }).catch(() => null);
   if (!answer) return { error: 'network' };
   if (isMissingEndpoint(answer.status)) return { error: UNAVAILABLE };
-  return isSuccess(answer.status)
-    ? parseDeviceStart(answer.body)
-    : { error: `http_${answer.status}` };
+  return answer.ok ? parseDeviceStart(answer.body) : { error: `http_${answer.status}` };
 }
 
 /** Asks whether the code was confirmed. A lost connection is no answer, and never rejects. */
@@ -47,7 +44,7 @@ export async function pollBridgeDeviceFlow(deviceCode: string): Promise<BridgeDe
   const answer = await fetchDeviceJson(`${PATH}/device-poll`, { deviceCode }).catch(() => null);
   if (!answer || answer.status === 428 || answer.status === 202) return pending;
   const body = asRecord(answer.body);
-  if (!isSuccess(answer.status)) {
+  if (!answer.ok) {
     return fail(cleanShortText(body.error) ?? `http_${answer.status}`);
   }
   const payload = readCredential(body);

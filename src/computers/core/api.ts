@@ -1,5 +1,7 @@
-import { currentFetch } from '../../engine/callApi';
+import { jsonInit } from '../../engine/callApi';
+import { askByCode, codedError } from '../../engine/client/askByCode';
 import { type StepUpGrant, stepUpHeaders } from '../../engine/client/headers';
+import { EngineError } from '../../engine/errors';
 import { asList, asRecord, collect, isNumber, oneOf } from '../../engine/records/coerce';
 import { type ComputerAuditRow, parseAuditRow } from './auditRows';
 import {
@@ -13,46 +15,6 @@ import {
   parseComputerList,
 } from './records';
 
-/** Its message is its code, which no screen shows. */
-export class ComputersApiErrorT21 extends Error {
-  override name = 'ComputersApiErrorT21';
-  constructor(
-    readonly code: string,
-    readonly status = 0,
-  ) {
-    super(code);
-  }
-}
-
-function failureOf(status: number, body: unknown): ComputersApiErrorT21 {
-  const { code, error } = asRecord(body);
-  const own = code ?? error;
-  if (typeof own === 'string' && /^[a-z][\w-]{0,63}$/i.test(own)) {
-    return new ComputersApiErrorT21(own, status);
-  }
-  const usual: Record<number, string> = {
-    401: 'unauthorized',
-    403: 'unauthorized',
-    409: 'conflict',
-  };
-  return new ComputersApiErrorT21(usual[status] ?? 'unavailable', status);
-}
-
-/** A request to the computers service; its failures say what the engine calls them. */
-export async function callComputers(path: string, init: RequestInit = {}): Promise<unknown> {
-  const answer = await currentFetch(path, {
-    credentials: 'same-origin',
-    cache: 'no-store',
-    ...init,
-    headers: { accept: 'application/json', ...init.headers },
-  }).catch(() => {
-    throw new ComputersApiErrorT21('network');
-  });
-  const body: unknown = answer.status === 204 ? null : await answer.json().catch(() => null);
-  if (!answer.ok) throw failureOf(answer.status, body);
-  return body;
-}
-
 /** A change with a request id is made once, however often it is sent. */
 export function changeComputer(
   path: string,
@@ -61,11 +23,10 @@ export function changeComputer(
 ): Promise<unknown> {
   const { requestId } = payload;
   const headers = {
-    'content-type': 'application/json',
     ...stepUpHeaders(grant),
     ...(requestId && { 'Idempotency-Key': requestId }),
   };
-  return callComputers(path, { method: 'POST', headers, body: JSON.stringify(payload) });
+  return askByCode(path, { ...jsonInit('POST', payload), headers });
 }
 
 const pathOf = (computerId: string, action: string): string =>
@@ -81,7 +42,7 @@ export function newRequestId(): string {
 
 export async function listComputers(botId?: string): Promise<ComputerList> {
   const query = botId ? `?botId=${encodeURIComponent(botId)}` : '';
-  return parseComputerList(await callComputers(`/api/computers${query}`));
+  return parseComputerList(await askByCode(`/api/computers${query}`));
 }
 
 export async function wakeComputer(
@@ -107,7 +68,7 @@ export async function putToSleep(computer: ComputerRecord): Promise<{ deferred: 
     await changeComputer(pathOf(computer.computerId, 'sleep'), generationOf(computer));
     return { deferred: false };
   } catch (error) {
-    if (error instanceof ComputersApiErrorT21 && error.status === 409) return { deferred: true };
+    if (error instanceof EngineError && error.status === 409) return { deferred: true };
     throw error;
   }
 }
@@ -152,7 +113,7 @@ export function parseEnrollCode(answer: unknown, now: number): EnrollCode {
   const code = [raw.code, raw.userCode, raw.enrollCode, raw.token]
     .map((value) => clampText(value, 160))
     .find((value) => value !== null);
-  if (!code || /\s/.test(code)) throw new ComputersApiErrorT21('invalid_response');
+  if (!code || /\s/.test(code)) throw codedError('invalid_response');
   const told = typeof raw.expiresAt === 'string' ? Date.parse(raw.expiresAt) : raw.expiresAt;
   const life = isNumber(raw.ttlSec) && raw.ttlSec > 0 ? raw.ttlSec * 1000 : ENROLL_CODE_MAX_MS;
   const end = isNumber(told) && told > now ? told : now + life;
@@ -165,7 +126,7 @@ export const enrollServer = async (): Promise<EnrollCode> =>
 export async function readAudit({
   computerId,
 }: Pick<ComputerRecord, 'computerId'>): Promise<ComputerAuditRow[]> {
-  const answer = await callComputers(pathOf(computerId, 'audit?limit=200'));
+  const answer = await askByCode(pathOf(computerId, 'audit?limit=200'));
   const { rows, items } = asRecord(answer);
   return collect([answer, rows, items].find(Array.isArray) ?? asList(null), parseAuditRow);
 }

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import type { StepUpGrant } from '../../engine/client/headers';
+import { EngineError } from '../../engine/errors';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { bindComputer, ComputersApiErrorT21, listComputers } from './api';
+import { bindComputer, listComputers } from './api';
 import { computersOf, pickTarget } from './places';
 import type { ComputerBinding } from './records';
 import type { ComputerListPoll } from './useComputerListPoll';
@@ -25,7 +26,7 @@ export function usePlaceChoice(
 ) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const saving = useBusyAction();
+  const saving = useAction();
   const [saved, setSaved] = useState<ComputerBinding | null>(null);
   const [wanted, setWanted] = useState<string | null>(null);
   const [guarded, setGuarded] = useState<Guarded | null>(null);
@@ -42,7 +43,7 @@ export function usePlaceChoice(
     try {
       await bindComputer(computerId, { mode, accessLevel, botId, threadId }, grant);
     } catch (failure) {
-      if (failure instanceof ComputersApiErrorT21 && failure.code === 'step_up_needed') {
+      if (failure instanceof EngineError && failure.code === 'step_up_needed') {
         const { stepUpActionDigest } = await import('../../account/passkeys/stepUp');
         const digest = await stepUpActionDigest('access_all', { botId, target: 'full' });
         setGuarded({ choice, name, digest });
@@ -60,7 +61,7 @@ export function usePlaceChoice(
 
   async function save(choice: ComputerBinding, name: string, grant?: StepUpGrant): Promise<void> {
     setWanted(name);
-    await saving.run(() => bind(choice, name, grant), t('Сохранено'));
+    await saving.run(name, () => bind(choice, name, grant), t('Сохранено'));
     setWanted(null);
     reload();
     void engine.refreshBots();
@@ -71,7 +72,7 @@ export function usePlaceChoice(
     save,
     reload,
     wanted,
-    isBusy: saving.busy,
+    isBusy: saving.running !== null,
     hasFailed: saving.error !== null,
     result: saving.error ? t('Не сохранилось. Попробуй ещё раз.') : saving.done,
     digest: guarded?.digest,

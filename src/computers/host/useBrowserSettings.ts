@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { patchConfigRaw, readConfigRaw } from '../../engine/callApi';
 import { type ComputersOverview, fetchComputersOverview } from '../../engine/computersOverview';
+import { patchConfigRaw, readConfigRaw } from '../../engine/endpoints/rawConfig';
 import { asRecord } from '../../engine/records/coerce';
 import { type BrowserSettings, browserSettingsFromConfig } from './browserSettings';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ScreenSessionError } from '../../engine/endpoints/screenSessions';
+import { codedError } from '../../engine/client/askByCode';
 import type { ViewerEvents } from '../../screen/vnc/viewer';
 import type { ComputerRecord } from '../core/records';
 import { createComputerScreen } from './computerScreen';
@@ -64,7 +64,7 @@ test('own hardware has no session: pictures at once, and nothing to ask for', as
 test('a screen that is held says so, and can be tried again', async () => {
   const screen = await start();
   events.onReady();
-  calls.takeScreen.mockRejectedValueOnce(new ScreenSessionError('lease_held', 409));
+  calls.takeScreen.mockRejectedValueOnce(codedError('lease_held', 409));
   await screen.takeOver();
   expect(screen.get()).toMatchObject({ phase: 'watching', isBusy: false });
   expect(screen.get().error).toBeTruthy();
@@ -74,9 +74,9 @@ test('a screen that is held says so, and can be tried again', async () => {
 });
 
 test.each([
-  ['no answer', new ScreenSessionError('network', 0), 'controlled'],
-  ['a failing engine', new ScreenSessionError('unavailable', 500), 'controlled'],
-  ['a lease that has ended', new ScreenSessionError('lease_expired', 409), 'watching'],
+  ['no answer', codedError('network', 0), 'controlled'],
+  ['a failing engine', codedError('unavailable', 500), 'controlled'],
+  ['a lease that has ended', codedError('lease_expired', 409), 'watching'],
 ])('giving back with %s', async (_, failure, phase) => {
   const screen = await start();
   await screen.takeOver();

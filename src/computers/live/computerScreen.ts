@@ -3,10 +3,10 @@ import {
   type openScreenSession,
   type ScreenLease,
   type ScreenSession,
-  ScreenSessionError,
   screenSocketPath,
   type takeScreen,
 } from '../../engine/endpoints/screenSessions';
+import { EngineError } from '../../engine/errors';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import type { openViewer, Viewer } from '../../screen/vnc/viewer';
@@ -40,7 +40,7 @@ const AWAY_FOR = 5000;
 
 /** Nobody can say whether the engine still holds the lease. */
 const isUnclear = (failure: unknown) =>
-  !(failure instanceof ScreenSessionError) || failure.status === 0 || failure.status >= 500;
+  !(failure instanceof EngineError) || failure.status === 0 || failure.status >= 500;
 
 const notTaken = () =>
   translate('Управление сейчас занято. Попробуй ещё раз через несколько секунд.');

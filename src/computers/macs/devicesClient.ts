@@ -1,5 +1,7 @@
 import { useCallback, useEffect } from 'react';
-import { currentFetch, jsonInit } from '../../engine/callApi';
+import { jsonInit } from '../../engine/callApi';
+import { codedError } from '../../engine/client/askByCode';
+import { askEngine } from '../../engine/client/engineFetch';
 import { asRecord, isRecord, oneOf } from '../../engine/records/coerce';
 import { createStore } from '../../engine/store';
 import { useStore } from '../../shell/kit/useStore';
@@ -27,6 +29,7 @@ export interface SurfaceGate {
 }
 
 interface DeviceAnswer {
+  ok: boolean;
   status: number;
   body: unknown;
 }
@@ -36,27 +39,12 @@ export interface DeviceOutcome {
   error: string | null;
 }
 
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return {};
-  }
-}
-
 /** Rejects only when no answer arrives. */
 export async function fetchDeviceJson(path: string, payload?: object): Promise<DeviceAnswer> {
-  const type = payload && { 'content-type': 'application/json' };
-  const answer = await currentFetch(path, {
-    ...(payload && jsonInit('POST', payload)),
-    credentials: 'include',
-    cache: 'no-store',
-    headers: { accept: 'application/json', ...type },
-  });
-  return { status: answer.status, body: parseJson(await answer.text()) };
+  const { ok, status, body } = await askEngine(path, payload && jsonInit('POST', payload));
+  if (status === 0 || status === 408) throw codedError('network');
+  return { ok, status, body };
 }
-
-const isSuccess = ({ status }: DeviceAnswer): boolean => status >= 200 && status <= 299;
 
 /** This engine does not know the call at all. */
 export const isMissingEndpoint = (status: number): boolean => [404, 405, 501].includes(status);
@@ -74,7 +62,7 @@ export async function fetchConnectedMacs(): Promise<ConnectedMacsResult> {
       ['auth-seam', SIGN_IN_DEVICES],
     ] as const) {
       const answer = await fetchDeviceJson(path);
-      if (isSuccess(answer)) return { source, computers: parseMacList(answer.body), error: null };
+      if (answer.ok) return { source, computers: parseMacList(answer.body), error: null };
       if (!isMissingEndpoint(answer.status)) {
         return { source, computers: [], error: deviceErrorCode(answer.status, answer.body) };
       }
@@ -121,7 +109,7 @@ export async function revokeMacDevice(deviceId: string): Promise<DeviceOutcome> 
   try {
     const path = `${SIGN_IN_DEVICES}/${encodeURIComponent(deviceId)}/revoke`;
     const answer = await fetchDeviceJson(path, { reason: 'user_disconnect' });
-    if (isSuccess(answer)) return { ok: true, error: null };
+    if (answer.ok) return { ok: true, error: null };
     return { ok: false, error: deviceErrorCode(answer.status, answer.body) };
   } catch {
     return { ok: false, error: 'network' };
@@ -152,7 +140,7 @@ export async function getSurfaceGate(botId: string): Promise<SurfaceGate> {
   const answer = await fetchDeviceJson(`${GATE}?botId=${encodeURIComponent(botId)}`).catch(
     () => null,
   );
-  return parseSurfaceGate(answer && isSuccess(answer) ? answer.body : null, botId);
+  return parseSurfaceGate(answer?.ok ? answer.body : null, botId);
 }
 
 interface GateChoice {
@@ -176,7 +164,7 @@ export async function setSurfaceGate({
       surface: isMac ? 'mac' : 'cloud_browser',
       ...(chosen && { deviceId: chosen }),
     });
-    if (isSuccess(answer)) return { ok: true, pending: false, error: null };
+    if (answer.ok) return { ok: true, pending: false, error: null };
     const pending = isMissingEndpoint(answer.status);
     const error = pending ? null : deviceErrorCode(answer.status, answer.body);
     return { ok: false, pending, error };

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { resumeRoutine } from './packagesApi';
 import type { PackageStatus, PausedRoutine } from './records';
@@ -14,15 +14,19 @@ interface PausedRoutineNoteProps {
 /** Tells which routine the spend guard has stopped, and lets it run again. */
 export function PausedRoutineNote({ status, computerId, onChanged }: PausedRoutineNoteProps) {
   const { t, language } = useI18n();
-  const { busy, error, done, run } = useBusyAction();
-  const frame = useKeepFocus(busy);
+  const { running, error, done, run } = useAction();
+  const frame = useKeepFocus(running !== null);
   const { pausedRoutine } = status;
 
   const resume = ({ routineId }: PausedRoutine) =>
-    run(async () => {
-      await resumeRoutine(computerId, routineId);
-      onChanged({ ...status, pausedRoutine: null });
-    }, t('Рутина снова работает'));
+    run(
+      'resume',
+      async () => {
+        await resumeRoutine(computerId, routineId);
+        onChanged({ ...status, pausedRoutine: null });
+      },
+      t('Рутина снова работает'),
+    );
 
   return (
     <div ref={frame} tabIndex={-1} className="seq66-paused">
@@ -34,7 +38,7 @@ export function PausedRoutineNote({ status, computerId, onChanged }: PausedRouti
               { value0: pausedRoutine.name[language] },
             )}
           </p>
-          <Button size="sm" disabled={busy} onClick={() => resume(pausedRoutine)}>
+          <Button size="sm" disabled={running !== null} onClick={() => resume(pausedRoutine)}>
             {t('Возобновить')}
           </Button>
         </div>

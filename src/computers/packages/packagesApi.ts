@@ -1,11 +1,7 @@
+import { askByCode, codedError } from '../../engine/client/askByCode';
+import { EngineError } from '../../engine/errors';
 import { asRecord, isNumber } from '../../engine/records/coerce';
-import {
-  ComputersApiErrorT21,
-  callComputers,
-  changeComputer,
-  generationOf,
-  newRequestId,
-} from '../core/api';
+import { changeComputer, generationOf, newRequestId } from '../core/api';
 import { type ComputerRecord, isSafeId } from '../core/records';
 import { BUILTIN_PACKAGES, type ComputerPackage, type PackageId } from './catalogue';
 import {
@@ -24,16 +20,18 @@ import {
   readNetworkMode,
 } from './records';
 
+/** A large file over a slow line. */
+const UPLOAD_TIMEOUT_MS = 30 * 60_000;
 const TAILSCALE_SIGN_IN = 'https://login.tailscale.com/';
 
 function needId(id: string): string {
-  if (!isSafeId(id)) throw new ComputersApiErrorT21('bad_id', 400);
+  if (!isSafeId(id)) throw codedError('bad_id', 400);
   return encodeURIComponent(id);
 }
 
 function needPath(path: string): string {
   const clean = normalizeFolderPath(path);
-  if (clean === null) throw new ComputersApiErrorT21('bad_path', 400);
+  if (clean === null) throw codedError('bad_path', 400);
   return clean;
 }
 
@@ -51,7 +49,7 @@ export interface PackageList {
 
 export async function listPackages(): Promise<PackageList> {
   try {
-    const answer = await callComputers('/api/computers/packages');
+    const answer = await askByCode('/api/computers/packages');
     return { packages: normalizePackageList(answer), source: 'server' };
   } catch {
     return { packages: BUILTIN_PACKAGES, source: 'builtin' };
@@ -78,7 +76,7 @@ export async function applyPackage(
 }
 
 export const readPackageStatus = async (computerId: string): Promise<PackageStatus> =>
-  normalizePackageStatus(await callComputers(pathOf(computerId, 'package/status')));
+  normalizePackageStatus(await askByCode(pathOf(computerId, 'package/status')));
 
 export async function resumeRoutine(computerId: string, routineId: string): Promise<void> {
   await changeComputer(pathOf(computerId, `package/routines/${needId(routineId)}/resume`), {});
@@ -116,7 +114,7 @@ export async function restartSafely(
 }
 
 export const listSnapshots = async (computerId: string): Promise<PackageSnapshot[]> =>
-  normalizeSnapshots(await callComputers(pathOf(computerId, 'snapshots')));
+  normalizeSnapshots(await askByCode(pathOf(computerId, 'snapshots')));
 
 export async function restoreSnapshot(
   computerId: string,
@@ -130,7 +128,7 @@ export async function restoreSnapshot(
 export async function listFolder(computerId: string, path = ''): Promise<SharedFolderEntry[]> {
   const folder = needPath(path);
   const query = folder && `?path=${encodeURIComponent(folder)}`;
-  return normalizeFolderEntries(await callComputers(pathOf(computerId, `files${query}`)), folder);
+  return normalizeFolderEntries(await askByCode(pathOf(computerId, `files${query}`)), folder);
 }
 
 /** The address of a file in the shared folder; null for what is none. */
@@ -142,11 +140,12 @@ export function folderFileUrl(computerId: string, path: string): string | null {
 
 export async function uploadToFolder(computerId: string, path: string, file: File): Promise<void> {
   const folder = needPath(path);
-  if (!isEntryName(file.name)) throw new ComputersApiErrorT21('bad_path', 400);
+  if (!isEntryName(file.name)) throw codedError('bad_path', 400);
   const body = new FormData();
   body.append('path', folder);
   body.append('file', file, file.name);
-  await callComputers(pathOf(computerId, 'files'), { method: 'POST', body });
+  const timeoutMs = UPLOAD_TIMEOUT_MS;
+  await askByCode(pathOf(computerId, 'files'), { method: 'POST', body }, { timeoutMs });
 }
 
 export type HandoverOutcome = 'resumed' | 'already_used' | 'forbidden' | 'error';
@@ -164,7 +163,7 @@ export async function resumeHandover(
     });
     return 'resumed';
   } catch (error) {
-    if (!(error instanceof ComputersApiErrorT21)) return 'error';
+    if (!(error instanceof EngineError)) return 'error';
     const { code, status } = error;
     if (status === 409 || code === 'HANDOVER_ALREADY_USED') return 'already_used';
     return status === 403 || status === 404 ? 'forbidden' : 'error';

@@ -1,13 +1,14 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../engine/errors';
 import { newUuid } from '../../engine/newUuid';
 import { CloudStart } from './CloudStart';
-import { CloudComputerError83, cloudComputerFetch } from './cloudFetch';
+import { cloudComputerFetch } from './cloudFetch';
 import { type CloudProvisionState, parseProvisionState } from './provisionApi';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-const lost = () => new CloudComputerError83('unreachable', 'No answer');
+const lost = () => new EngineError('No answer', 0, 'unreachable');
 const tenant = (state: string, id = 'one') =>
   parseProvisionState({ tenant: { state, tenantId: id } }, 'r');
 

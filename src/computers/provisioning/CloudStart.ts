@@ -1,6 +1,6 @@
+import { EngineError } from '../../engine/errors';
 import { newUuid } from '../../engine/newUuid';
 import { createStore } from '../../engine/store';
-import { CloudComputerError83 } from './cloudFetch';
 import {
   type CloudProvisionState,
   isTenantId,
@@ -152,7 +152,7 @@ export class CloudStart {
     } catch (failure) {
       if (attempt !== this.attempt) return;
       settle();
-      if (failure instanceof CloudComputerError83 && failure.code === 'unreachable') {
+      if (failure instanceof EngineError && failure.code === 'unreachable') {
         const hasRunOut = this.cloud.now() - startedAt >= PROVISION_TIMEOUT_MS - 1000;
         this.store.set({ stall: hasRunOut ? 'timeout' : 'unreachable' });
         return;

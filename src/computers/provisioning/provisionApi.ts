@@ -1,14 +1,9 @@
 import { onCloudHost } from '../../engine/client/addresses';
 import { csrfHeader } from '../../engine/client/headers';
+import { EngineError } from '../../engine/errors';
 import { asRecord, isFilledText, oneOf, type RawRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import {
-  CloudComputerError83,
-  cloudComputerFetch,
-  failureOf,
-  isSuccess,
-  sendCloud,
-} from './cloudFetch';
+import { cloudComputerFetch, failureOf, sendCloud } from './cloudFetch';
 
 export const provisionSteps = [
   'requested',
@@ -78,7 +73,7 @@ async function ensureTenant(requestId: string): Promise<CloudProvisionState> {
     body: '{}',
   };
   const answer = await sendCloud('/api/cloud-auth/tenant/ensure', init, 30_000);
-  if (!isSuccess(answer)) throw failureOf(answer, 'provision_failed');
+  if (!answer.ok) throw failureOf(answer, 'provision_failed');
   return parseProvisionState(withState(answer.body), requestId);
 }
 
@@ -89,7 +84,7 @@ export async function provisionCloudComputer(requestId: string): Promise<CloudPr
     headers: { 'idempotency-key': requestId },
     timeoutMs: PROVISION_TIMEOUT_MS,
   });
-  if (!isSuccess(answer)) throw failureOf(answer, 'provision_failed');
+  if (!answer.ok) throw failureOf(answer, 'provision_failed');
   return parseProvisionState(answer.body, requestId);
 }
 
@@ -99,11 +94,11 @@ export async function readTenant(
   requestId: string,
 ): Promise<CloudProvisionState | null> {
   if (!isTenantId(tenantId)) {
-    throw new CloudComputerError83('bad_tenant', translate('Неверный идентификатор тенанта'));
+    throw new EngineError(translate('Неверный идентификатор тенанта'), 0, 'bad_tenant');
   }
   if (onCloudHost()) return ensureTenant(requestId);
   const answer = await cloudComputerFetch(`/api/provisioner/tenants/${tenantId}`, 'GET');
   if (answer.status === 404) return null;
-  if (!isSuccess(answer)) throw failureOf(answer, 'tenant_read_failed');
+  if (!answer.ok) throw failureOf(answer, 'tenant_read_failed');
   return parseProvisionState(answer.body, requestId);
 }

@@ -1,3 +1,4 @@
+import { EngineError } from '../../engine/errors';
 import {
   asNumber,
   asRecord,
@@ -9,12 +10,7 @@ import {
   oneOf,
 } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import {
-  CloudComputerError83,
-  cloudComputerFetch,
-  failureOf,
-  isSuccess,
-} from '../provisioning/cloudFetch';
+import { cloudComputerFetch, failureOf } from '../provisioning/cloudFetch';
 import {
   checkServerForm,
   isFingerprint,
@@ -70,7 +66,7 @@ const pathOf = (id: string, action: string) => `${PATH}/${encodeURIComponent(id)
 
 export async function listVpsServers(): Promise<VpsServer[]> {
   const answer = await cloudComputerFetch(PATH, 'GET');
-  if (!isSuccess(answer)) throw failureOf(answer, 'vps_list_failed');
+  if (!answer.ok) throw failureOf(answer, 'vps_list_failed');
   const { servers, items } = answer.body;
   return collect(Array.isArray(servers) ? servers : items, parseVpsServer).filter(
     ({ archivedAt }) => !isNumber(archivedAt),
@@ -79,10 +75,10 @@ export async function listVpsServers(): Promise<VpsServer[]> {
 
 export async function addVpsServer(form: ServerForm): Promise<VpsServer> {
   const { payload } = checkServerForm(form);
-  if (!payload) throw new CloudComputerError83('invalid_server', translate('Неверный сервер'));
+  if (!payload) throw new EngineError(translate('Неверный сервер'), 0, 'invalid_server');
   const answer = await cloudComputerFetch(PATH, 'POST', { body: payload });
   const { server = answer.body } = answer.body;
-  const added = isSuccess(answer) ? parseVpsServer(server) : null;
+  const added = answer.ok ? parseVpsServer(server) : null;
   if (!added) throw failureOf(answer, 'vps_add_failed');
   return added;
 }
@@ -101,7 +97,7 @@ export async function testVpsServer(
   fingerprint?: string,
 ): Promise<{ kind: 'result'; server: VpsServer } | UntrustedKey> {
   if (fingerprint !== undefined && !isFingerprint(fingerprint)) {
-    throw new CloudComputerError83('invalid_fingerprint', translate('Неверный отпечаток'));
+    throw new EngineError(translate('Неверный отпечаток'), 0, 'invalid_fingerprint');
   }
   const body = fingerprint ? { trustHostKey: true, hostKeyFingerprint: fingerprint } : {};
   const answer = await cloudComputerFetch(pathOf(id, 'test'), 'POST', { body });
@@ -114,11 +110,11 @@ export async function testVpsServer(
     const keyType = textOf(answer.body.keyType) ?? textOf(asRecord(hostKey).type);
     return { kind: 'host_key_confirmation', fingerprint: shown, keyType, server };
   }
-  if (!isSuccess(answer) || !server) throw failureOf(answer, 'vps_test_failed');
+  if (!answer.ok || !server) throw failureOf(answer, 'vps_test_failed');
   return { kind: 'result', server };
 }
 
 export async function archiveVpsServer(id: string): Promise<void> {
   const answer = await cloudComputerFetch(pathOf(id, 'archive'), 'POST', { body: {} });
-  if (!isSuccess(answer)) throw failureOf(answer, 'vps_archive_failed');
+  if (!answer.ok) throw failureOf(answer, 'vps_archive_failed');
 }

@@ -12,13 +12,13 @@ let reads: Answer[];
 let decisions: (Answer | Promise<Answer>)[];
 let sent: string[];
 
-const fetcher = (async (path: string, init?: RequestInit) => {
+async function answer(path: string, init?: RequestInit) {
   sent.push(`${init?.method ?? 'GET'} ${path.replace(/.*cmi_\w+/, '')}`);
   const answers = init?.method === 'POST' ? decisions : reads;
-  const answer = await (answers.length > 1 ? answers.shift() : answers[0]);
-  if (!answer) throw new TypeError('no connection');
-  return Response.json(answer.body, { status: answer.status ?? 200 });
-}) as typeof fetch;
+  const next = await (answers.length > 1 ? answers.shift() : answers[0]);
+  if (!next) throw new TypeError('no connection');
+  return Response.json(next.body, { status: next.status ?? 200 });
+}
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 const card = () => document.querySelector('[data-c9-card]');
@@ -30,19 +30,21 @@ const press = async (name: string) => {
 
 async function open(address = `/?a=1&c9=${intentId}#part`) {
   window.history.replaceState({ kept: true }, '', address);
-  render(<MutationConfirmHost enabled fetcher={fetcher} />, { wrapper: I18nProvider });
+  render(<MutationConfirmHost enabled />, { wrapper: I18nProvider });
   await pass(0);
 }
 
 // The card is a part of its own, which takes its time only once.
 beforeAll(async () => {
+  vi.stubGlobal('fetch', answer);
   [reads, decisions, sent] = [[{ body: makeAnswer() }], [], []];
   window.history.replaceState(null, '', `/?c9=${intentId}`);
-  render(<MutationConfirmHost enabled fetcher={fetcher} />, { wrapper: I18nProvider });
+  render(<MutationConfirmHost enabled />, { wrapper: I18nProvider });
   await screen.findByRole('heading', { level: 3 }, { timeout: 10_000 });
   cleanup();
 });
 beforeEach(() => {
+  vi.stubGlobal('fetch', answer);
   vi.useFakeTimers();
   [reads, decisions, sent] = [[{ body: makeAnswer() }], [{ body: {} }], []];
 });

@@ -16,7 +16,6 @@ const MutationConfirmLoader = lazyNamed(
 interface MutationConfirmHostProps {
   /** Whether somebody is signed in who could decide. */
   enabled: boolean;
-  fetcher?: typeof fetch;
 }
 
 /** The action that a click asks to confirm; null when the browser is to follow the link. */
@@ -28,7 +27,7 @@ function intentOfClick(event: MouseEvent): string | null {
 }
 
 /** Puts an action of a bot before the user, from wherever it is asked for. */
-export function MutationConfirmHost({ enabled, fetcher }: MutationConfirmHostProps) {
+export function MutationConfirmHost({ enabled }: MutationConfirmHostProps) {
   const { t } = useI18n();
   const [intentId, setIntentId] = useState<string | null>(null);
 
@@ -60,7 +59,7 @@ export function MutationConfirmHost({ enabled, fetcher }: MutationConfirmHostPro
   return (
     <AppModal title={t('Подтвердите действие')} className="c9-modal558" onClose={close}>
       <Suspense fallback={<Spinner />}>
-        <MutationConfirmLoader key={intentId} intentId={intentId} fetcher={fetcher} />
+        <MutationConfirmLoader key={intentId} intentId={intentId} />
       </Suspense>
     </AppModal>
   );

@@ -8,14 +8,13 @@ import { MutationConfirmCard } from './MutationConfirmCard';
 
 interface MutationConfirmLoaderProps {
   intentId: string;
-  fetcher?: typeof fetch;
   now?: () => number;
 }
 
 /** Fetches one action and follows it to its end. Another action needs another loader. */
-export function MutationConfirmLoader({ intentId, fetcher, now }: MutationConfirmLoaderProps) {
+export function MutationConfirmLoader({ intentId, now }: MutationConfirmLoaderProps) {
   const { t } = useI18n();
-  const [confirmation] = useState(() => createConfirmation(intentId, fetcher, now));
+  const [confirmation] = useState(() => createConfirmation(intentId, now));
   const { intent, loadError, actionError, busy, awaitingChat, deadline, nowTick } = useStore(
     confirmation,
     (state) => state,

@@ -31,11 +31,7 @@ export interface Confirmation extends Pick<Store<ConfirmationState>, 'get' | 'su
 const isRunning = (status?: IntentStatus) => status === 'approved' || status === 'in_flight';
 
 /** One action of a bot, from the question to its end. */
-export function createConfirmation(
-  intentId: string,
-  fetcher?: typeof fetch,
-  now: () => number = Date.now,
-): Confirmation {
+export function createConfirmation(intentId: string, now: () => number = Date.now): Confirmation {
   const store = createStore<ConfirmationState>({
     intent: null,
     loadError: null,
@@ -54,7 +50,7 @@ export function createConfirmation(
   async function load(): Promise<void> {
     asked += 1;
     const question = asked;
-    const answer = await fetchMutationIntent(intentId, fetcher);
+    const answer = await fetchMutationIntent(intentId);
     // An answer that was overtaken tells of an earlier state.
     if (!isOpen || question < answered) return;
     answered = question;
@@ -117,7 +113,7 @@ export function createConfirmation(
       const { intent, busy } = store.get();
       if (!intent || busy || (decision === 'approve' && !mayApprove(intent))) return;
       store.set({ busy: decision, actionError: null });
-      const answer = await decideMutationIntent(intentId, decision, fetcher);
+      const answer = await decideMutationIntent(intentId, decision);
       if (!isOpen) return;
       if (answer.ok) {
         polls = 0;

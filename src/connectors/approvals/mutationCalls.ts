@@ -1,8 +1,8 @@
 import { isC9IntentId } from '../../engine/approvalLinks';
-import { currentFetch, getJsonNoStore, jsonInit } from '../../engine/callApi';
+import { jsonInit } from '../../engine/callApi';
+import { askEngine } from '../../engine/client/engineFetch';
 import { csrfHeader } from '../../engine/client/headers';
 import { asRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
-import { currentLanguage } from '../../i18n/translate';
 import { type MutationIntent, parseMutationIntent } from './intent';
 import { type MutationError, mutationErrorInfo } from './mutationError';
 
@@ -18,46 +18,21 @@ const fail = (status: number, body?: unknown) => ({
   error: mutationErrorInfo(status, nonEmptyText(asRecord(body).code) ?? undefined),
 });
 
-const isSuccess = (status: number) => status >= 200 && status < 300;
-
-export async function fetchMutationIntent(
-  intentId: string,
-  fetcher = currentFetch,
-): Promise<MutationIntentResult> {
+export async function fetchMutationIntent(intentId: string): Promise<MutationIntentResult> {
   if (!isC9IntentId(intentId)) return fail(404);
-  try {
-    const { status, body } = await getJsonNoStore(fetcher, C9_MUTATIONS_API + intentId);
-    if (!isSuccess(status)) return fail(status, body);
-    const value = parseMutationIntent(body);
-    return value ? { ok: true, value } : fail(404);
-  } catch {
-    return fail(0);
-  }
+  const { ok, status, body } = await askEngine(C9_MUTATIONS_API + intentId);
+  if (!ok) return fail(status, body);
+  const value = parseMutationIntent(body);
+  return value ? { ok: true, value } : fail(404);
 }
 
 export async function decideMutationIntent(
   intentId: string,
   decision: 'approve' | 'deny',
-  fetcher = currentFetch,
 ): Promise<MutationDecisionResult> {
   if (!isC9IntentId(intentId)) return fail(404);
   const reason = decision === 'deny' ? { reason: 'user_denied' } : {};
-  try {
-    const response = await fetcher(`${C9_MUTATIONS_API}${intentId}/${decision}`, {
-      ...jsonInit('POST', reason),
-      credentials: 'include',
-      cache: 'no-store',
-      headers: {
-        accept: 'application/json',
-        'content-type': 'application/json',
-        // The bot goes on in the language of the page.
-        'accept-language': currentLanguage(),
-        ...csrfHeader,
-      },
-    });
-    const body: unknown = await response.json().catch(() => null);
-    return response.ok ? { ok: true, value: asRecord(body) } : fail(response.status, body);
-  } catch {
-    return fail(0);
-  }
+  const init = { ...jsonInit('POST', reason), headers: csrfHeader };
+  const { ok, status, body } = await askEngine(`${C9_MUTATIONS_API}${intentId}/${decision}`, init);
+  return ok ? { ok, value: asRecord(body) } : fail(status, body);
 }

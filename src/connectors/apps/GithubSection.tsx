@@ -9,12 +9,12 @@ import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
+import type { Action } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ConnectionMiniIcon } from './ConnectionMiniIcon';
-import type { PanelAction } from './usePanelAction';
 
-export function GithubSection({ action }: { action: PanelAction }) {
+export function GithubSection({ action }: { action: Action }) {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();
   const github = useStore(workspaceStore, (state) => state.github);
@@ -36,7 +36,7 @@ export function GithubSection({ action }: { action: PanelAction }) {
           <IconButton
             label={t('Проверить GitHub')}
             disabled={action.running !== null}
-            onClick={() => action.run('github-check', t('Состояние GitHub обновлено.'), check)}
+            onClick={() => action.run('github-check', check, t('Состояние GitHub обновлено.'))}
           >
             <RefreshCw aria-hidden="true" />
           </IconButton>
@@ -53,7 +53,7 @@ export function GithubSection({ action }: { action: PanelAction }) {
 
 interface GithubAccountProps {
   github: GithubState;
-  action: PanelAction;
+  action: Action;
 }
 
 function GithubAccount({ github, action }: GithubAccountProps) {
@@ -81,7 +81,7 @@ function GithubAccount({ github, action }: GithubAccountProps) {
       size="sm"
       variant={name === 'github-start' ? 'primary' : 'secondary'}
       disabled={isBusy}
-      onClick={() => action.run(name, success, work)}
+      onClick={() => action.run(name, work, success)}
     >
       {action.running === name && <Spinner />}
       {label}
@@ -162,7 +162,7 @@ function DeviceCode({ github: { userCode, verificationUrl } }: { github: GithubS
   );
 }
 
-function TokenForm({ action, onClose }: { action: PanelAction; onClose: () => void }) {
+function TokenForm({ action, onClose }: { action: Action; onClose: () => void }) {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();
   const [token, setToken] = useState('');
@@ -170,8 +170,10 @@ function TokenForm({ action, onClose }: { action: PanelAction; onClose: () => vo
   const send = async (event: FormEvent) => {
     event.preventDefault();
     if (!canSend) return;
-    const isAccepted = await action.run('github-token', t('Движок принял токен и скрыл его.'), () =>
-      workspaceStore.githubToken(token),
+    const isAccepted = await action.run(
+      'github-token',
+      () => workspaceStore.githubToken(token),
+      t('Движок принял токен и скрыл его.'),
     );
     if (isAccepted) onClose();
   };

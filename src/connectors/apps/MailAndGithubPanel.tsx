@@ -2,17 +2,17 @@ import { useMemo } from 'react';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { FormError } from '../../shell/kit/FormError';
+import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { GithubSection } from './GithubSection';
 import { MailSection } from './MailSection';
-import { usePanelAction } from './usePanelAction';
 
 /** The mailboxes and the GitHub account that the bots use. */
 export function MailAndGithubPanel() {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();
-  const action = usePanelAction();
+  const action = useAction();
   const email = useStore(workspaceStore, (state) => state.email);
   const github = useStore(workspaceStore, (state) => state.github);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each answer of the engine is a check

@@ -9,25 +9,25 @@ import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
+import type { Action } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { emptyMailAccount, MailAccountForm } from './MailAccountForm';
-import type { PanelAction } from './usePanelAction';
+import { MailboxForm } from './mailbox/MailboxForm';
+import { emptyMailbox } from './mailbox/mailboxFields';
 
-export function MailSection({ action }: { action: PanelAction }) {
+export function MailSection({ action }: { action: Action }) {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();
   const email = useStore(workspaceStore, (state) => state.email);
   const error = useStore(workspaceStore, (state) => state.emailError);
   const [isFormOpen, setFormOpen] = useState(false);
-  // What stands in the form outlasts its closing: a second mailbox is often at the same servers.
-  const [fields, setFields] = useState(emptyMailAccount);
+  const [fields, setFields] = useState(emptyMailbox);
   const isBusy = action.running !== null;
 
   useEffect(() => void workspaceStore.loadEmail(), [workspaceStore]);
 
   const refresh = () =>
-    action.run('mail-refresh', t('Состояние почты обновлено.'), workspaceStore.loadEmail);
+    action.run('mail-refresh', workspaceStore.loadEmail, t('Состояние почты обновлено.'));
   return (
     <Panel
       className="apps-section"
@@ -57,10 +57,23 @@ export function MailSection({ action }: { action: PanelAction }) {
       }}
       tools={
         isFormOpen && (
-          <MailAccountForm
-            action={action}
+          <MailboxForm
+            names={{
+              password: t('Пароль приложения'),
+              imapPort: t('Порт IMAP'),
+              smtpPort: t('Порт SMTP'),
+              connect: t('Проверить и подключить'),
+            }}
             fields={fields}
             setFields={setFields}
+            isBusy={isBusy}
+            onSubmit={(payload) =>
+              action.run(
+                'mail-add',
+                () => workspaceStore.addEmailAccount(payload),
+                t('Движок проверил и подключил почту.'),
+              )
+            }
             onClose={() => setFormOpen(false)}
           />
         )
@@ -92,7 +105,7 @@ export function MailSection({ action }: { action: PanelAction }) {
 
 interface MailAccountRowProps {
   account: EmailState['accounts'][number];
-  action: PanelAction;
+  action: Action;
 }
 
 function MailAccountRow({ account, action }: MailAccountRowProps) {
@@ -102,7 +115,7 @@ function MailAccountRow({ account, action }: MailAccountRowProps) {
   const step = `mail-test:${address}`;
   const isConnected = state === 'connected';
   const check = () =>
-    action.run(step, t('Движок проверил почту.'), () => workspaceStore.testEmail(address));
+    action.run(step, () => workspaceStore.testEmail(address), t('Движок проверил почту.'));
   return (
     <Row
       as="li"

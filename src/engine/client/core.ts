@@ -1,8 +1,8 @@
 import { cleanDisplayName } from '../../i18n/botText';
-import { currentLanguage } from '../../i18n/translate';
 import { EngineError } from '../errors';
-import { parseRecord, type RawRecord } from '../records/coerce';
+import { asRecord, parseRecord, type RawRecord } from '../records/coerce';
 import { startDeadline } from './deadline';
+import { askEngine, defaultTimeout, engineFetch, isRead } from './engineFetch';
 import { classifyFailure, isAuthLoss } from './failure';
 import { assertOnline } from './offline';
 
@@ -48,34 +48,6 @@ export interface RequestCore {
 /** The one path outside /api/ that `request` accepts. */
 export const STAGING_MINT_PATH = '/__tolva-staging/mint-manifest';
 const wrongPath = 'Only same-origin engine API paths are allowed';
-
-const isRead = (init: RequestInit) => (init.method ?? 'GET').toUpperCase() === 'GET';
-const defaultTimeout = (init: RequestInit) => (isRead(init) ? 20_000 : 30_000);
-
-function withHeaders(own: Record<string, string>, init: RequestInit): Headers {
-  const headers = new Headers({
-    'accept-language': currentLanguage(),
-    // The engine may stand elsewhere, and plans by the clock of the user.
-    'x-tolva-time-zone': Intl.DateTimeFormat().resolvedOptions().timeZone,
-    ...own,
-  });
-  new Headers(init.headers).forEach((value, name) => {
-    headers.set(name, value);
-  });
-  return headers;
-}
-
-function isJsonBody(body: RequestInit['body']): boolean {
-  return (
-    body !== undefined &&
-    body !== null &&
-    !(body instanceof Blob) &&
-    !(body instanceof ArrayBuffer) &&
-    !ArrayBuffer.isView(body) &&
-    !(body instanceof FormData) &&
-    !(body instanceof URLSearchParams)
-  );
-}
 
 function parseAnswer(text: string, response: Response): unknown {
   if (text === '') return {};
@@ -135,14 +107,7 @@ export function createRequestCore(onAuthLost: (path: string) => void): RequestCo
       const deadline = startDeadline(timeoutMs, init.signal);
       try {
         deadline.signal.throwIfAborted();
-        const own: Record<string, string> = { accept: 'application/json' };
-        if (isJsonBody(init.body)) own['content-type'] = 'application/json';
-        const response = await fetch(path, {
-          ...init,
-          credentials: 'include',
-          signal: deadline.signal,
-          headers: withHeaders(own, init),
-        });
+        const response = await engineFetch(path, { ...init, signal: deadline.signal });
         const body = parseAnswer(await response.text(), response);
         if (response.ok) return parse(body);
         if (isAuthLoss(path, response.status)) onAuthLost(path);
@@ -158,24 +123,9 @@ export function createRequestCore(onAuthLost: (path: string) => void): RequestCo
       if (!path.startsWith('/api/')) throw new Error(wrongPath);
       if (init.method?.toUpperCase() === 'DELETE') throw new Error('r11 never deletes');
       assertOnline(path);
-      const deadline = startDeadline(timeoutMs);
-      try {
-        const own: Record<string, string> = { accept: 'application/json' };
-        if (typeof init.body === 'string') own['content-type'] = 'application/json';
-        const response = await fetch(path, {
-          ...init,
-          credentials: 'include',
-          signal: deadline.signal,
-          headers: withHeaders(own, init),
-        });
-        const text = await response.text();
-        if (response.status === 401) onAuthLost(path);
-        return { ok: response.ok, status: response.status, body: parseRecord(text) };
-      } catch {
-        return { ok: false, status: deadline.signal.aborted ? 408 : 0, body: {} };
-      } finally {
-        deadline.end();
-      }
+      const { ok, status, body } = await askEngine(path, init, timeoutMs);
+      if (status === 401) onAuthLost(path);
+      return { ok, status, body: asRecord(body) };
     },
 
     async requestBlob(path, init = {}) {
@@ -184,12 +134,9 @@ export function createRequestCore(onAuthLost: (path: string) => void): RequestCo
       const deadline = startDeadline(isRead(init) ? 30_000 : 120_000, init.signal);
       try {
         deadline.signal.throwIfAborted();
-        const response = await fetch(path, {
-          ...init,
-          credentials: 'include',
-          signal: deadline.signal,
-          headers: withHeaders({ accept: 'application/octet-stream, application/json' }, init),
-        });
+        const headers = new Headers(init.headers);
+        headers.set('accept', 'application/octet-stream, application/json');
+        const response = await engineFetch(path, { ...init, headers, signal: deadline.signal });
         if (response.ok) {
           const blob = await readBytes(response, deadline.extend);
           return { blob, filename: fileNameOf(response) };

@@ -1,15 +1,15 @@
-import { currentFetch } from '../callApi';
+import { engineFetch } from '../client/engineFetch';
+import { EngineError } from '../errors';
 import { asRecord, isNumber, oneOf, type RawRecord } from '../records/coerce';
 import { normalizeScreenTicket, screenRequestHeaders } from './screenTicket';
 
-export class LiveScreenApiError extends Error {
-  override name = 'LiveScreenApiError';
+/** Its code says everything; no screen shows its message. */
+export class LiveScreenApiError extends EngineError {
   constructor(
-    readonly code: string,
-    /** 0 when no answer was involved. */
-    readonly status: number,
+    override readonly code: string,
+    status: number,
   ) {
-    super(code);
+    super(code, status, code);
   }
 }
 
@@ -75,7 +75,7 @@ function readLease(value: unknown): LiveScreenLease {
 const claimOf = ({ leaseId, fencingToken }: LiveScreenLease) => ({ leaseId, fencingToken });
 
 /** The calls by which a desktop is watched and steered. It remembers nothing between them. */
-export function createLiveScreenGateway(send: typeof fetch = currentFetch) {
+export function createLiveScreenGateway(send: typeof engineFetch = engineFetch) {
   const pathOf = (session: string) => `/api/live-screen/${encodeURIComponent(session)}`;
 
   async function request(path: string, payload?: object): Promise<RawRecord> {
@@ -85,7 +85,6 @@ export function createLiveScreenGateway(send: typeof fetch = currentFetch) {
       body: JSON.stringify(payload),
     };
     const answer = await send(path, {
-      credentials: 'same-origin',
       cache: 'no-store',
       ...post,
     }).catch(() => {

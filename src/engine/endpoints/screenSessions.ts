@@ -1,17 +1,9 @@
-import { currentFetch } from '../callApi';
+import { jsonInit } from '../callApi';
+import { askByCode, codedError } from '../client/askByCode';
+import { engineFetch } from '../client/engineFetch';
 import { asRecord, isNumber, isRecord, type RawRecord } from '../records/coerce';
 import type { LiveScreenLease } from './liveScreen';
 import { normalizeScreenTicket, screenRequestHeaders } from './screenTicket';
-
-export class ScreenSessionError extends Error {
-  constructor(
-    readonly code: string,
-    /** 0 when there was no answer. */
-    readonly status: number,
-  ) {
-    super(code);
-  }
-}
 
 export type { LiveScreenLease as ScreenLease };
 
@@ -22,10 +14,10 @@ export interface ScreenSession {
 
 const UNSTATED_LEASE = 30_000;
 
-const unusable = () => new ScreenSessionError('invalid_response', 0);
+const unusable = () => codedError('invalid_response');
 
 function segment(id: string): string {
-  if (!/^[\w.:-]{1,128}$/.test(id)) throw new ScreenSessionError('invalid_id', 0);
+  if (!/^[\w.:-]{1,128}$/.test(id)) throw codedError('invalid_id');
   return encodeURIComponent(id);
 }
 
@@ -36,21 +28,8 @@ export const screenSocketPath = (computerId: string, { sid }: ScreenSession): st
   screenPath(computerId, 'ws', sid);
 
 async function post(path: string, payload: object): Promise<RawRecord> {
-  const answer = await currentFetch(path, {
-    method: 'POST',
-    headers: screenRequestHeaders,
-    body: JSON.stringify(payload),
-    credentials: 'same-origin',
-    cache: 'no-store',
-  }).catch(() => {
-    throw new ScreenSessionError('network', 0);
-  });
-  const body = asRecord(await answer.json().catch(() => null));
-  if (answer.ok) return body;
-  const { code } = body;
-  const isKnown = typeof code === 'string' && /^[a-z][a-z0-9_-]{0,63}$/.test(code);
-  const usual = answer.status === 409 ? 'lease_held' : 'unavailable';
-  throw new ScreenSessionError(isKnown ? code : usual, answer.status);
+  const init = { ...jsonInit('POST', payload), headers: screenRequestHeaders };
+  return asRecord(await askByCode(path, init, { conflict: 'lease_held' }));
 }
 
 export async function openScreenSession(computerId: string): Promise<ScreenSession> {
@@ -84,7 +63,7 @@ export async function giveScreenBack(
 export async function latestFrame(computerId: string): Promise<string | null> {
   try {
     const path = `/api/computers/${segment(computerId)}/latest-frame?t=${Date.now()}`;
-    const answer = await currentFetch(path, { credentials: 'same-origin', cache: 'no-store' });
+    const answer = await engineFetch(path, { cache: 'no-store' });
     const isImage = answer.headers.get('content-type')?.startsWith('image/');
     return answer.ok && isImage ? URL.createObjectURL(await answer.blob()) : null;
   } catch {

@@ -15,14 +15,17 @@ export const isRecord = (value: unknown): value is RawRecord =>
 
 export const asRecord = (value: unknown): RawRecord => (isRecord(value) ? value : emptyRecord);
 
-/** The record that a text holds; an empty one when it holds none. */
-export function parseRecord(text: string): RawRecord {
+/** Null for what is no JSON. */
+export function parseJson(text: string): unknown {
   try {
-    return asRecord(JSON.parse(text));
+    return JSON.parse(text);
   } catch {
-    return emptyRecord;
+    return null;
   }
 }
+
+/** The record that a text holds; an empty one when it holds none. */
+export const parseRecord = (text: string): RawRecord => asRecord(parseJson(text));
 
 export const asList = (value: unknown): readonly unknown[] =>
   Array.isArray(value) ? value : emptyList;

@@ -338,7 +338,14 @@ export interface RuntimeEvent {
 export type StreamFrame =
   | { type: 'hello'; cursor: string; resumed: boolean }
   | { type: 'ping' }
-  | { type: 'message'; threadId: string; message: Message; patch: boolean }
+  | {
+      type: 'message';
+      threadId: string;
+      message: Message;
+      patch: boolean;
+      /** More has changed in the thread than this message. */
+      reread?: boolean;
+    }
   | { type: 'bot'; bot: Bot; tasksPartial: boolean }
   | { type: 'routine'; routine: Routine }
   | { type: 'routine.deleted'; routineId: string }

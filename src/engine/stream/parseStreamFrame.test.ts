@@ -25,7 +25,11 @@ describe('a frame', () => {
       type: 'message',
       threadId: 't',
       patch: true,
+      reread: false,
       message: { id: 'm' },
+    });
+    expect(parse({ kind: 'message.patch', threadId: 't', message, reread: true })).toMatchObject({
+      reread: true,
     });
     const queues = { t: [{ queueId: 'q', text: 'a' }] };
     expect(parse({ kind: 'bot.queued', queues })).toEqual({ type: 'queued', queues });

@@ -13,7 +13,9 @@ function readMessage(
   const wire = asRecord(raw.message);
   const isIntroduction = wire.helperIntro === true && isDefaultThread(threadId);
   const message = normalizeMessage(wire, isIntroduction);
-  return message && { type: 'message', threadId, message, patch: raw.kind === 'message.patch' };
+  if (!message) return null;
+  const patch = raw.kind === 'message.patch';
+  return { type: 'message', threadId, message, patch, reread: raw.reread === true };
 }
 
 /** Null for what cannot be read; a kind that nobody knows yet gives an "other" frame. */

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
 import type { ModelSelection } from '../../engine/records/types';
 import { sharedBotsKey } from '../../engine/sharedBots';
 import { makeBot, settle } from '../../shell/engineState/testEngine';
@@ -54,10 +55,10 @@ const names = (group: string) =>
   [...screen.getByRole('radiogroup', { name: group }).children].map((one) => one.textContent);
 const chosen = () => screen.getAllByRole('radio', { checked: true }).map((one) => one.textContent);
 
-const grantStarter = (isGranted: boolean) =>
-  loadStarterCatalog(async () => Response.json({ ok: isGranted, refused: !isGranted }), {
-    fresh: true,
-  });
+function grantStarter(isGranted: boolean) {
+  stubFetch({ body: { ok: isGranted, refused: !isGranted } });
+  return loadStarterCatalog({ fresh: true });
+}
 
 beforeEach(async () => {
   await grantStarter(false);

@@ -1,11 +1,10 @@
-import { ChevronDown } from 'lucide-react';
 import { useMemo } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { SelectBox } from '../chooser/SelectBox';
 import { selectionKey } from '../selection';
 import { groupModelOptions } from './modelChoices';
-import '../../shell/kit/Field.css';
 import './ModelSelect.css';
 
 interface ModelSelectProps {
@@ -48,27 +47,23 @@ export function ModelSelect({
       <label className="mv4-select__label" htmlFor={id}>
         {label}
       </label>
-      <span className="mv4-select__box">
-        <select
-          id={id}
-          className="text-input"
-          value={isGone ? '' : key}
-          aria-describedby={isGone ? noteId : undefined}
-          onChange={(event) => change(event.target.value)}
-        >
-          <option value="">{none}</option>
-          {groups.map((group) => (
-            <optgroup key={group.family} label={group.label}>
-              {group.options.map((choice) => (
-                <option key={choice.key} value={choice.key}>
-                  {choice.label}
-                </option>
-              ))}
-            </optgroup>
-          ))}
-        </select>
-        <ChevronDown aria-hidden="true" />
-      </span>
+      <SelectBox
+        id={id}
+        value={isGone ? '' : key}
+        aria-describedby={isGone ? noteId : undefined}
+        onChange={(event) => change(event.target.value)}
+      >
+        <option value="">{none}</option>
+        {groups.map((group) => (
+          <optgroup key={group.family} label={group.label}>
+            {group.options.map((choice) => (
+              <option key={choice.key} value={choice.key}>
+                {choice.label}
+              </option>
+            ))}
+          </optgroup>
+        ))}
+      </SelectBox>
       {isGone && (
         <small id={noteId} className="mv4-select__saved">
           {t('Сохранено: {value0} — не подключено. Выберите замену.', {

@@ -1,15 +1,16 @@
-import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useSharedBotFor } from '../../sharing/useSharedBotFor';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { FormError } from '../../shell/kit/FormError';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { SelectBox } from '../chooser/SelectBox';
 import { SponsorNote } from '../chooser/SponsorNote';
+import { useModelSaving } from '../chooser/useModelSaving';
 import { listModelChoices } from '../failover/modelChoices';
 import { selectionKey } from '../selection';
 import { ConnectStatus, findUnready } from './ConnectStatus';
 import { ownModelOf } from './threadModel';
-import '../../shell/kit/Field.css';
 import './BotModelPicker.css';
 
 const CONNECT = 'connect';
@@ -26,7 +27,9 @@ export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerPro
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.bots.find(({ id }) => id === botId));
   const instances = useStore(engine, (state) => state.instances);
-  const [isSaving, setSaving] = useState(false);
+  const { saving, error, choose } = useModelSaving((selection) =>
+    engine.saveModel(botId, threadId, selection),
+  );
   const isMain = bot !== undefined && threadId === mainThreadOf(bot);
   const selection = ownModelOf(bot, threadId) ?? (isMain ? bot.modelSelection : undefined);
   const shared = useSharedBotFor(bot, instances, selection?.instanceId);
@@ -57,20 +60,16 @@ export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerPro
   const change = async (next: string) => {
     if (next === CONNECT) return onConnect?.();
     const choice = ready.find((one) => one.key === next);
-    if (!choice || next === key) return;
-    setSaving(true);
-    await engine.saveModel(botId, threadId, choice.selection);
-    setSaving(false);
+    if (choice && next !== key) await choose(choice.selection, next);
   };
 
   return (
-    <span className={unready ? 'bot-model-picker needs-connection' : 'bot-model-picker'}>
-      <select
-        className="text-input"
+    <div className={unready ? 'bot-model-picker needs-connection' : 'bot-model-picker'}>
+      <SelectBox
         aria-label={t('Модель для {value0}', { value0: bot?.name ?? t('бот') })}
         title={chosen?.label ?? (lost || undefined)}
         value={key}
-        disabled={!bot || isSaving}
+        disabled={!bot || saving !== null}
         onChange={(event) => change(event.target.value)}
       >
         {!selection && (
@@ -97,8 +96,9 @@ export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerPro
             <option value={CONNECT}>{t('Подключить ИИ или управлять им…')}</option>
           </optgroup>
         )}
-      </select>
+      </SelectBox>
       {unready && <ConnectStatus instance={unready} onConnect={onConnect} />}
-    </span>
+      {error && <FormError>{error}</FormError>}
+    </div>
   );
 }

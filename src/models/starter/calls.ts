@@ -1,85 +1,49 @@
-import { currentFetch } from '../../engine/callApi';
+import { jsonInit } from '../../engine/callApi';
 import { isLocalOnlyPath, onCloudHost } from '../../engine/client/addresses';
-import { startDeadline } from '../../engine/client/deadline';
-import { isFilledText, oneOf, parseRecord, type RawRecord } from '../../engine/records/coerce';
+import { askEngine } from '../../engine/client/engineFetch';
+import { EngineError } from '../../engine/errors';
+import { asRecord, isFilledText, oneOf, type RawRecord } from '../../engine/records/coerce';
 
 /** The free allowance is no part of the engine: its calls go out without the engine's client. */
 const STARTER_PREFIX = '/api/tolva-starter/';
 
-/** Why a call of the allowance or of its sign-in has failed. */
-export class StarterError83 extends Error {
-  override name = 'StarterError83';
-
-  constructor(
-    message: string,
-    readonly code: string,
-    /** 0 when no answer came, or nothing was sent. */
-    readonly status = 0,
-  ) {
-    super(message);
-  }
-}
-
 export interface StarterAnswer {
+  ok: boolean;
   status: number;
   body: RawRecord;
 }
 
-export const isSuccess = ({ status }: { status: number }): boolean => status >= 200 && status < 300;
-
 interface Call {
-  send: typeof fetch;
   timeoutMs: number;
   /** What is said when no answer comes. */
   unreachable: string;
 }
 
 async function ask(path: string, init: RequestInit, call: Call): Promise<StarterAnswer> {
-  const deadline = startDeadline(call.timeoutMs);
-  try {
-    const response = await call.send(path, {
-      credentials: 'include',
-      cache: 'no-store',
-      ...init,
-      headers: {
-        accept: 'application/json',
-        ...(init.body && { 'content-type': 'application/json' }),
-        ...init.headers,
-      },
-      signal: deadline.signal,
-    });
-    return { status: response.status, body: parseRecord(await response.text()) };
-  } catch {
-    throw new StarterError83(call.unreachable, 'starter_unreachable');
-  } finally {
-    deadline.end();
-  }
+  const { ok, status, body } = await askEngine(path, init, call.timeoutMs);
+  if (status !== 0 && status !== 408) return { ok, status, body: asRecord(body) };
+  throw new EngineError(call.unreachable, 0, 'starter_unreachable');
 }
 
 /** Asks the gateway of the allowance. Resolves for every status. */
 export async function starterFetch(
   path: string,
   init: RequestInit = {},
-  send = currentFetch,
   timeoutMs = 10_000,
 ): Promise<StarterAnswer> {
   if (!path.startsWith(STARTER_PREFIX) || path.includes('?')) {
-    throw new StarterError83('Only the local Starter seam is allowed', 'bad_path');
+    throw new EngineError('Only the local Starter seam is allowed', 0, 'bad_path');
   }
   if (onCloudHost() && isLocalOnlyPath(path)) {
-    throw new StarterError83('Not available on Tolva Cloud', 'cloud_unsupported');
+    throw new EngineError('Not available on Tolva Cloud', 0, 'cloud_unsupported');
   }
-  return ask(path, init, { send, timeoutMs, unreachable: 'Starter gateway unreachable' });
+  return ask(path, init, { timeoutMs, unreachable: 'Starter gateway unreachable' });
 }
 
 /** Asks for a sign-in to the engine's own accounts. */
-export const postEmailAuth = (
-  path: string,
-  body: RawRecord,
-  send = currentFetch,
-): Promise<StarterAnswer> => {
-  const call = { send, timeoutMs: 15_000, unreachable: 'Sign-in service unreachable' };
-  return ask(path, { method: 'POST', body: JSON.stringify(body) }, call);
+export const postEmailAuth = (path: string, body: RawRecord): Promise<StarterAnswer> => {
+  const call = { timeoutMs: 15_000, unreachable: 'Sign-in service unreachable' };
+  return ask(path, jsonInit('POST', body), call);
 };
 
 const messageOf = ({ status, body }: StarterAnswer): string =>
@@ -87,11 +51,11 @@ const messageOf = ({ status, body }: StarterAnswer): string =>
 
 const firstText = (...values: unknown[]): string | undefined => values.find(isFilledText)?.trim();
 
-export function starterErrorFrom(answer: StarterAnswer, fallbackCode: string): StarterError83 {
+export function starterErrorFrom(answer: StarterAnswer, fallbackCode: string): EngineError {
   const { status, body } = answer;
   const silentCode = status === 503 ? 'starter_accounting_unavailable' : fallbackCode;
   const code = firstText(body.code, body.errorKey) ?? silentCode;
-  return new StarterError83(messageOf(answer), code, status);
+  return new EngineError(messageOf(answer), status, code);
 }
 
 const signInCodes = [
@@ -110,12 +74,8 @@ const codeOfStatus: Record<number, string> = {
   429: 'sign_in_too_many',
 };
 
-export function emailAuthError(answer: StarterAnswer, fallbackCode: string): StarterError83 {
+export function emailAuthError(answer: StarterAnswer, fallbackCode: string): EngineError {
   const { status, body } = answer;
   const told = oneOf(firstText(body.code, body.errorKey, body.error), signInCodes);
-  return new StarterError83(
-    messageOf(answer),
-    told ?? codeOfStatus[status] ?? fallbackCode,
-    status,
-  );
+  return new EngineError(messageOf(answer), status, told ?? codeOfStatus[status] ?? fallbackCode);
 }

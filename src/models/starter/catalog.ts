@@ -1,4 +1,3 @@
-import { currentFetch } from '../../engine/callApi';
 import {
   asRecord,
   asTrue,
@@ -8,7 +7,7 @@ import {
   isFilledText,
   oneOf,
 } from '../../engine/records/coerce';
-import { isSuccess, starterFetch } from './calls';
+import { starterFetch } from './calls';
 import {
   normalizeStarterLimits,
   STARTER_LIMITS,
@@ -104,10 +103,10 @@ export function parseStarterCatalog(value: unknown): StarterCatalog {
   };
 }
 
-async function fetchCatalog(send: typeof fetch): Promise<StarterCatalog> {
+async function fetchCatalog(): Promise<StarterCatalog> {
   try {
-    const answer = await starterFetch('/api/tolva-starter/catalog', {}, send, 8000);
-    if (!isSuccess(answer) || !hasFields(answer.body)) return STARTER_FALLBACK_CATALOG;
+    const answer = await starterFetch('/api/tolva-starter/catalog', {}, 8000);
+    if (!answer.ok || !hasFields(answer.body)) return STARTER_FALLBACK_CATALOG;
     const catalog = parseStarterCatalog(answer.body);
     setStarterLimits(catalog.limits);
     return catalog;
@@ -123,12 +122,9 @@ let known: StarterCatalog | null = null;
 export const knownStarterCatalog = () => known;
 
 /** What the allowance consists of. Asked once in the life of a page, and never fails. */
-export function loadStarterCatalog(
-  send = currentFetch,
-  { fresh = false } = {},
-): Promise<StarterCatalog> {
+export function loadStarterCatalog({ fresh = false } = {}): Promise<StarterCatalog> {
   if (!asked || fresh) {
-    asked = fetchCatalog(send);
+    asked = fetchCatalog();
     void asked.then((catalog) => {
       known = catalog;
     });

@@ -1,13 +1,7 @@
-import { currentFetch } from '../../engine/callApi';
+import { jsonInit } from '../../engine/callApi';
+import { EngineError } from '../../engine/errors';
 import { hasFields, isFilledText } from '../../engine/records/coerce';
-import {
-  emailAuthError,
-  isSuccess,
-  postEmailAuth,
-  StarterError83,
-  starterErrorFrom,
-  starterFetch,
-} from './calls';
+import { emailAuthError, postEmailAuth, starterErrorFrom, starterFetch } from './calls';
 import { loadStarterStatus, parseStarterStatus, type StarterStatus } from './status';
 
 const LOCAL_PART = /^[^\s@<>()[\]\\,;:"]{1,64}$/;
@@ -32,23 +26,21 @@ export const isEmailCode = (text: string): boolean => /^\d{4,8}$/.test(text.trim
 
 function needEmail(text: string): string {
   const email = normalizeEmail(text);
-  if (!email) throw new StarterError83('Invalid email', 'invalid_email');
+  if (!email) throw new EngineError('Invalid email', 0, 'invalid_email');
   return email;
 }
 
 function needCode(text: string): string {
-  if (!isEmailCode(text)) throw new StarterError83('Invalid code', 'invalid_code');
+  if (!isEmailCode(text)) throw new EngineError('Invalid code', 0, 'invalid_code');
   return text.trim();
 }
 
-const post = (body: object): RequestInit => ({ method: 'POST', body: JSON.stringify(body) });
-
 /** Asks for a code that raises the free allowance; gives the flow that it belongs to. */
-export async function startStarterEmailCode(email: string, send = currentFetch): Promise<string> {
-  const init = post({ method: 'email_otp', email: needEmail(email) });
-  const answer = await starterFetch('/api/tolva-starter/auth/start', init, send);
+export async function startStarterEmailCode(email: string): Promise<string> {
+  const init = jsonInit('POST', { method: 'email_otp', email: needEmail(email) });
+  const answer = await starterFetch('/api/tolva-starter/auth/start', init);
   const { flowId } = answer.body;
-  if (isSuccess(answer) && isFilledText(flowId)) return flowId;
+  if (answer.ok && isFilledText(flowId)) return flowId;
   throw starterErrorFrom(answer, 'starter_auth_start_failed');
 }
 
@@ -56,28 +48,23 @@ export async function startStarterEmailCode(email: string, send = currentFetch):
 export async function completeStarterEmailCode(
   flowId: string,
   code: string,
-  send = currentFetch,
 ): Promise<StarterStatus> {
-  const init = post({ flowId, code: needCode(code) });
-  const answer = await starterFetch('/api/tolva-starter/auth/complete', init, send);
-  if (!isSuccess(answer)) throw starterErrorFrom(answer, 'starter_auth_complete_failed');
+  const init = jsonInit('POST', { flowId, code: needCode(code) });
+  const answer = await starterFetch('/api/tolva-starter/auth/complete', init);
+  if (!answer.ok) throw starterErrorFrom(answer, 'starter_auth_complete_failed');
   const told = hasFields(answer.body.status) ? answer.body.status : answer.body;
   const status = parseStarterStatus(told);
-  return status.available ? status : loadStarterStatus(send);
+  return status.available ? status : loadStarterStatus();
 }
 
 /** Asks for a code that signs in to an account of the engine. */
-export async function startEmailSignIn(email: string, send = currentFetch): Promise<void> {
-  const answer = await postEmailAuth('/api/auth/email/start', { email: needEmail(email) }, send);
-  if (!isSuccess(answer)) throw emailAuthError(answer, 'email_start_failed');
+export async function startEmailSignIn(email: string): Promise<void> {
+  const answer = await postEmailAuth('/api/auth/email/start', { email: needEmail(email) });
+  if (!answer.ok) throw emailAuthError(answer, 'email_start_failed');
 }
 
-export async function verifyEmailCode(
-  email: string,
-  code: string,
-  send = currentFetch,
-): Promise<void> {
+export async function verifyEmailCode(email: string, code: string): Promise<void> {
   const body = { email: needEmail(email), code: needCode(code), label: 'Tolva Web' };
-  const answer = await postEmailAuth('/api/auth/email/verify', body, send);
-  if (!isSuccess(answer)) throw emailAuthError(answer, 'email_verify_failed');
+  const answer = await postEmailAuth('/api/auth/email/verify', body);
+  if (!answer.ok) throw emailAuthError(answer, 'email_verify_failed');
 }

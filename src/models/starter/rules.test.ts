@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { parseStarterCatalog, stripViaTolva } from './catalog';
 import {
   completeStarterEmailCode,
@@ -22,11 +23,6 @@ import {
 import { pickStarterCard, type TipSituation } from './tips';
 
 beforeEach(() => setStarterLimits(STARTER_LIMITS));
-
-const answer = (status: number, body: object | string) =>
-  vi.fn(
-    async () => new Response(typeof body === 'string' ? body : JSON.stringify(body), { status }),
-  );
 
 it.each([
   [
@@ -105,7 +101,8 @@ it.each([
   [500, { tier: 'anon', limit: 20 }, 'unavailable'],
   [200, '<html>', 'unsupported'],
 ])('takes the answer %i %j as %s', async (status, body, reason) => {
-  expect(await loadStarterStatus(answer(status, body))).toMatchObject({ available: false, reason });
+  stubFetch({ status, body });
+  expect(await loadStarterStatus()).toMatchObject({ available: false, reason });
 });
 
 it.each([
@@ -198,35 +195,36 @@ it('sends nothing that cannot be right, and tells failures by their codes', asyn
     false,
     false,
   ]);
-  const send = answer(400, { errorKey: 'disposable_email', error: 'No' });
-  await expect(startStarterEmailCode('ada', send)).rejects.toMatchObject({ code: 'invalid_email' });
-  expect(send).not.toHaveBeenCalled();
-  await expect(startStarterEmailCode('a@b.de', send)).rejects.toMatchObject({
-    name: 'StarterError83',
+  const sent = stubFetch({ status: 400, body: { errorKey: 'disposable_email', error: 'No' } });
+  await expect(startStarterEmailCode('ada')).rejects.toMatchObject({ code: 'invalid_email' });
+  expect(sent).toEqual([]);
+  await expect(startStarterEmailCode('a@b.de')).rejects.toMatchObject({
+    name: 'EngineError',
     code: 'disposable_email',
     message: 'No',
     status: 400,
   });
-  await expect(startStarterEmailCode('a@b.de', answer(200, { flowId: ' ' }))).rejects.toMatchObject(
-    {
-      code: 'starter_auth_start_failed',
-    },
-  );
+  stubFetch({ body: { flowId: ' ' } });
+  await expect(startStarterEmailCode('a@b.de')).rejects.toMatchObject({
+    code: 'starter_auth_start_failed',
+  });
   for (const [status, code] of [
     [401, 'email_code_wrong'],
     [429, 'sign_in_too_many'],
     [500, 'email_verify_failed'],
   ] as const) {
-    await expect(verifyEmailCode('a@b.de', '1234', answer(status, {}))).rejects.toMatchObject({
+    stubFetch({ status });
+    await expect(verifyEmailCode('a@b.de', '1234')).rejects.toMatchObject({
       code,
     });
   }
-  const lost = vi.fn().mockRejectedValue(new TypeError('offline'));
-  await expect(completeStarterEmailCode('flow', '1234', lost)).rejects.toMatchObject({
+  stubFetch(new TypeError('offline'));
+  await expect(completeStarterEmailCode('flow', '1234')).rejects.toMatchObject({
     code: 'starter_unreachable',
     status: 0,
   });
-  const done = await completeStarterEmailCode('flow', '1234', answer(200, { status: account }));
+  stubFetch({ body: { status: account } });
+  const done = await completeStarterEmailCode('flow', '1234');
   expect(done).toMatchObject({ available: true, tier: 'free_account' });
 });
 

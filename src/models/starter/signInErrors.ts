@@ -1,5 +1,5 @@
+import { EngineError } from '../../engine/errors';
 import { translate } from '../../i18n/translate';
-import { StarterError83 } from './calls';
 
 const away =
   'Сервис входа Tolva сейчас недоступен. Ваши модели (BYO) продолжают работать — повторите вход позже.';
@@ -22,6 +22,6 @@ const other = 'Не удалось войти с этим кодом. Прове
 
 /** Why a sign-in by an e-mailed code has failed, and what to do. */
 export function signInErrorText(error: unknown): string {
-  const code = error instanceof StarterError83 ? error.code : '';
+  const code = (error instanceof EngineError && error.code) || '';
   return translate((Object.hasOwn(texts, code) && texts[code]) || other);
 }

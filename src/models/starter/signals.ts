@@ -1,4 +1,4 @@
-import { currentFetch, getJsonNoStore } from '../../engine/callApi';
+import { askEngine } from '../../engine/client/engineFetch';
 import {
   asRecord,
   hasFields,
@@ -8,7 +8,6 @@ import {
   oneOf,
   type RawRecord,
 } from '../../engine/records/coerce';
-import { isSuccess } from './calls';
 
 const WARNING_TIERS = ['none', 'warn_80', 'warn_90', 'exhausted'] as const;
 export type WarningTier = (typeof WARNING_TIERS)[number];
@@ -81,13 +80,9 @@ export function parseStarterSignals(value: unknown): StarterSignals {
 }
 
 /** What holds now, or null when the engine does not say. */
-export async function fetchStarterCardsStatus(send = currentFetch): Promise<StarterSignals | null> {
-  try {
-    const answer = await getJsonNoStore(send, '/api/starter/v1/status');
-    return isSuccess(answer) && isRecord(answer.body) ? parseStarterSignals(answer.body) : null;
-  } catch {
-    return null;
-  }
+export async function fetchStarterCardsStatus(): Promise<StarterSignals | null> {
+  const { ok, body } = await askEngine('/api/starter/v1/status');
+  return ok && isRecord(body) ? parseStarterSignals(body) : null;
 }
 
 /** Later news over earlier; what they leave open stays. */

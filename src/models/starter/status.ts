@@ -1,6 +1,5 @@
-import { currentFetch } from '../../engine/callApi';
 import { asRecord, hasFields, isFilledText, isNumber, oneOf } from '../../engine/records/coerce';
-import { isSuccess, starterFetch } from './calls';
+import { starterFetch } from './calls';
 import { loadStarterCatalog, STARTER_INSTANCE_ID, type StarterCatalog } from './catalog';
 import { parseStarterEntitlement, type StarterEntitlement } from './entitlement';
 import { getStarterLimits } from './limits';
@@ -83,10 +82,10 @@ export function parseStarterStatus(value: unknown): StarterStatus {
 }
 
 /** Never fails. */
-export async function loadStarterStatus(send = currentFetch): Promise<StarterStatus> {
+export async function loadStarterStatus(): Promise<StarterStatus> {
   try {
-    const answer = await starterFetch('/api/tolva-starter/status', {}, send);
-    if (isSuccess(answer)) return parseStarterStatus(answer.body);
+    const answer = await starterFetch('/api/tolva-starter/status');
+    if (answer.ok) return parseStarterStatus(answer.body);
     return starterUnavailable(answer.status === 503 ? 'accounting_unavailable' : 'unavailable');
   } catch {
     return starterUnavailable('unavailable');
@@ -94,13 +93,9 @@ export async function loadStarterStatus(send = currentFetch): Promise<StarterSta
 }
 
 /** Asks an engine that grants no allowance nothing more than its catalogue. */
-export async function loadStarter(
-  send = currentFetch,
-): Promise<{ catalog: StarterCatalog; status: StarterStatus }> {
-  const catalog = await loadStarterCatalog(send);
-  const status = catalog.isRefused
-    ? starterUnavailable('unsupported')
-    : await loadStarterStatus(send);
+export async function loadStarter(): Promise<{ catalog: StarterCatalog; status: StarterStatus }> {
+  const catalog = await loadStarterCatalog();
+  const status = catalog.isRefused ? starterUnavailable('unsupported') : await loadStarterStatus();
   return { catalog, status };
 }
 

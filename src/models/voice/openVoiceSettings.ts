@@ -1,6 +1,5 @@
 import { tabStorage } from '../../engine/deviceStorage';
 import { tell } from '../../engine/pageEvents';
-import { settingsPages } from '../../shell/screens/settingsPages';
 
 const PREFILL_KEY = 'tolva.voice.prefill';
 
@@ -9,7 +8,7 @@ export function openVoiceSettings(provider = 'openai'): void {
   if (provider) tabStorage.write(PREFILL_KEY, provider);
   tell('tolva:open-settings', { tab: 'voice' });
   // It comes together with the window around it. A failure shows there.
-  settingsPages.voice?.().catch(() => {});
+  import('../providers/AiModelsSettings').catch(() => {});
   // An open page hears this; one that is only opening finds what is stored.
   if (provider) setTimeout(() => tell('tolva:voice-prefill', { provider }), 0);
 }

@@ -14,7 +14,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { TextField } from '../../shell/kit/TextField';
-import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import '../frame/settings.css';
 
@@ -30,7 +30,8 @@ const confirmationWords = { en: 'RESTORE', ru: 'ВОССТАНОВИТЬ' };
 export function BackupSettings() {
   const { t, language } = useI18n();
   const { engine } = useWorkspace();
-  const { busy, error, done, run } = useBusyAction();
+  const { running, error, done, run } = useAction();
+  const busy = running !== null;
   const picker = useRef<HTMLInputElement>(null);
   const [password, setPassword] = useState('');
   const [jobId, setJobId] = useState<string | null>(null);
@@ -42,15 +43,23 @@ export function BackupSettings() {
   const isLongEnough = password.length >= shortestPassword;
 
   const start = () =>
-    run(async () => {
-      const id = newId();
-      const started = await startBackup(engine.api, id, password);
-      setJobId(id);
-      setJob(started);
-    }, t('Экспорт начат. Готовность проверяется отдельной кнопкой.'));
+    run(
+      'start',
+      async () => {
+        const id = newId();
+        const started = await startBackup(engine.api, id, password);
+        setJobId(id);
+        setJob(started);
+      },
+      t('Экспорт начат. Готовность проверяется отдельной кнопкой.'),
+    );
 
   const check = (id: string) =>
-    run(async () => setJob(await getBackupJob(engine.api, id)), t('Состояние архива обновлено.'));
+    run(
+      'check',
+      async () => setJob(await getBackupJob(engine.api, id)),
+      t('Состояние архива обновлено.'),
+    );
 
   // It takes as long as the workspace is large; nobody should have to ask again and again.
   const isRunning = job?.state === 'running';
@@ -64,36 +73,52 @@ export function BackupSettings() {
   }, [engine, isRunning, jobId]);
 
   const download = ({ id, filename }: BackupJob) =>
-    run(async () => {
-      if (!id) return;
-      saveBlobDownload(await downloadBackup(engine.api, id), filename);
-    }, t('Архив передан браузеру для сохранения.'));
+    run(
+      'download',
+      async () => {
+        if (!id) return;
+        saveBlobDownload(await downloadBackup(engine.api, id), filename);
+      },
+      t('Архив передан браузеру для сохранения.'),
+    );
 
   const upload = (file: File) =>
-    run(async () => {
-      const { id } = await uploadBackup(engine.api, file);
-      setUploadId(id);
-      setPreviewed(false);
-      setTyped('');
-    }, t('Файл загружен. Введите пароль для проверки.'));
+    run(
+      'upload',
+      async () => {
+        const { id } = await uploadBackup(engine.api, file);
+        setUploadId(id);
+        setPreviewed(false);
+        setTyped('');
+      },
+      t('Файл загружен. Введите пароль для проверки.'),
+    );
 
   const preview = (id: string) =>
-    run(async () => {
-      await previewBackup(engine.api, id, password);
-      setPreviewed(true);
-    }, t('Движок проверил архив. Восстановление не начиналось.'));
+    run(
+      'preview',
+      async () => {
+        await previewBackup(engine.api, id, password);
+        setPreviewed(true);
+      },
+      t('Движок проверил архив. Восстановление не начиналось.'),
+    );
 
   const restore = (id: string) =>
-    run(async () => {
-      await restoreBackup(engine.api, id);
-      await engine.refreshAll();
-      // What this page has read belongs to the workspace that was replaced.
-      setTimeout(() => window.location.reload(), readingMs);
-      setPassword('');
-      setUploadId(null);
-      setPreviewed(false);
-      setTyped('');
-    }, t('Восстановление подтверждено и завершено движком.'));
+    run(
+      'restore',
+      async () => {
+        await restoreBackup(engine.api, id);
+        await engine.refreshAll();
+        // What this page has read belongs to the workspace that was replaced.
+        setTimeout(() => window.location.reload(), readingMs);
+        setPassword('');
+        setUploadId(null);
+        setPreviewed(false);
+        setTyped('');
+      },
+      t('Восстановление подтверждено и завершено движком.'),
+    );
 
   const stateText = ({ state, error: reason }: BackupJob) => {
     if (state === 'running') return t('создаётся');

@@ -1,12 +1,29 @@
+import { MonitorSmartphone } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
+import { Button } from '../../shell/kit/Button';
 import { Screen } from '../../shell/screens/Screen';
-import { DesktopOnlyNotice } from './DesktopOnlyNotice';
-import { DESKTOP_ONLY_SETTINGS_TABS } from './menu';
+import { findTab } from '../pages';
 import { SettingsPage } from './SettingsPage';
 import { isAdvancedTab } from './tabs';
 
 export const useIsCompact = () =>
   useDeviceProfile().capabilities.settingsLayout === 'mobile-compact-5';
+
+/** Stands on phones in the place of a page that needs room, with the way to that page. */
+function DesktopOnlyNotice() {
+  const { t } = useI18n();
+  const { setOverride } = useDeviceProfile();
+  return (
+    <div role="tabpanel" className="settings-notice" data-desktop-only-notice-w1="">
+      <MonitorSmartphone aria-hidden="true" />
+      <p>{t('Этот раздел доступен в полной версии (Desktop) или в приложении на компьютере.')}</p>
+      <Button data-mobile-desktop-override-btn="" onClick={() => setOverride('desktop')}>
+        {t('Показать полную версию (Desktop)')}
+      </Button>
+    </div>
+  );
+}
 
 interface SettingsBodyProps {
   tab: string;
@@ -17,7 +34,7 @@ interface SettingsBodyProps {
 /** A page of the settings as this device shows it. */
 export function SettingsBody({ tab, advanced = false }: SettingsBodyProps) {
   const isCompact = useIsCompact();
-  if (!isCompact || !DESKTOP_ONLY_SETTINGS_TABS.includes(tab)) {
+  if (!isCompact || !findTab(tab)?.isForDesktop) {
     return <SettingsPage tab={tab} advanced={advanced || isAdvancedTab(tab)} />;
   }
   return (

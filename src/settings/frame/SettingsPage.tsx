@@ -1,12 +1,13 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Skeleton } from '../../shell/kit/Skeleton';
-import { type SettingsPageProps, settingsPages } from '../../shell/screens/settingsPages';
+import type { SettingsPageProps } from '../../shell/screens/settingsPages';
+import { findTab } from '../pages';
 
 const loaded = new Map<string, ComponentType<SettingsPageProps>>();
 
 function pageOf(tab: string): ComponentType<SettingsPageProps> | undefined {
-  const load = settingsPages[tab];
+  const load = findTab(tab)?.load;
   if (load && !loaded.has(tab)) {
     loaded.set(
       tab,

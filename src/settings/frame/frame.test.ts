@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { hasSettingsPage } from '../../shell/screens/settingsPages';
+import { SETTINGS_TABS } from '../pages';
 import { findHomeRows, HOME_GROUPS } from './homeRows';
 import {
   deepScreenTitle,
@@ -7,7 +9,7 @@ import {
   SETTINGS_MENU,
   standaloneTabFor,
 } from './menu';
-import { effectiveTab, findTabs, SETTINGS_TABS } from './tabs';
+import { effectiveTab, findTabs } from './tabs';
 
 const same = (text: string) => text;
 const everything = () => true;
@@ -27,6 +29,11 @@ it('keeps the pages of the advanced mode for those who want them', () => {
   expect(effectiveTab('voice', true)).toBe('voice');
   expect(effectiveTab('voice', false)).toBe('ai');
   expect(effectiveTab('vault', false)).toBe('vault');
+});
+
+it('offers the pages that can be loaded, and no other', () => {
+  const offered = SETTINGS_TABS.filter(({ id }) => hasSettingsPage(id));
+  expect(offered).toEqual(SETTINGS_TABS.filter(({ load }) => load));
 });
 
 it('leads to each page by exactly one row of the narrow list', () => {

@@ -1,14 +1,10 @@
 import {
   Archive,
-  BarChart3,
   Bell,
-  Bot,
   Cable,
   Clock,
   Download,
-  HardDrive,
   KeyRound,
-  Languages,
   LayoutGrid,
   type LucideIcon,
   Monitor,
@@ -16,13 +12,12 @@ import {
   RefreshCw,
   Ruler,
   ShieldCheck,
-  Smartphone,
   Sparkles,
 } from 'lucide-react';
 import { hasScreen, type ScreenName } from '../../shell/screens/table';
+import { findTab, SETTINGS_TABS } from '../pages';
 import { hasTelegram } from './menu';
-import { isFoundBy } from './pageWords';
-import { SETTINGS_TABS } from './tabs';
+import { isFoundBy } from './tabs';
 
 export type HomePanelId =
   | 'permissions'
@@ -63,6 +58,12 @@ export interface HomeGroup {
 }
 
 export const hasNotifications = (): boolean => hasScreen('BotDoneNotifications') || hasTelegram();
+
+/** The row of a page, with what is said of it here only. */
+function page(id: string, color: HomeRow['color'], own?: Partial<HomeRow>): HomeRow {
+  const { label = id, Icon = LayoutGrid } = findTab(id) ?? {};
+  return { key: id, testId: id, label, to: { tab: id }, Icon, color, ...own };
+}
 
 /** The first page of the settings, in its order. */
 export const HOME_GROUPS: readonly HomeGroup[] = [
@@ -109,6 +110,10 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'permissions',
         testId: 'permissions',
         label: 'Разрешения',
+        words: [
+          'allow always approve approval ask access rights',
+          'разрешить всегда одобрение спрашивать доступ права',
+        ],
         to: { panel: 'permissions', needs: 'BotAccessPanel' },
         Icon: ShieldCheck,
         color: 'sage',
@@ -131,33 +136,9 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         Icon: Monitor,
         color: 'blue',
       },
-      {
-        key: 'devices',
-        testId: 'devices',
-        label: 'Устройства',
-        sub: 'Телефоны, сессии и вход по QR',
-        words: ['QR'],
-        to: { tab: 'devices' },
-        Icon: Smartphone,
-        color: 'blue',
-      },
-      {
-        key: 'import',
-        testId: 'import',
-        label: 'Импорт и экспорт',
-        to: { tab: 'import' },
-        Icon: Archive,
-        color: 'clay',
-      },
-      {
-        key: 'vault',
-        testId: 'vault',
-        label: 'Хранилище',
-        words: ['Vault'],
-        to: { tab: 'vault' },
-        Icon: KeyRound,
-        color: 'brass',
-      },
+      page('devices', 'blue', { sub: 'Телефоны, сессии и вход по QR', words: ['QR'] }),
+      page('import', 'clay'),
+      page('vault', 'brass', { words: ['Vault'] }),
       {
         key: 'archive676',
         testId: 'archive676',
@@ -201,15 +182,12 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         Icon: Palette,
         color: 'violet',
       },
-      {
+      page('general', 'blue', {
         key: 'language',
         testId: 'language',
         label: 'Язык',
         words: ['Language'],
-        to: { tab: 'general' },
-        Icon: Languages,
-        color: 'blue',
-      },
+      }),
       {
         key: 'updates',
         testId: 'updates',
@@ -233,30 +211,9 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
     id: 'more',
     title: 'mv4.more',
     rows: [
-      {
-        key: 'ai',
-        testId: 'ai',
-        label: 'ИИ и модели',
-        to: { tab: 'ai' },
-        Icon: Bot,
-        color: 'brass',
-      },
-      {
-        key: 'usage',
-        testId: 'usage',
-        label: 'Расходы и лимиты',
-        to: { tab: 'usage' },
-        Icon: BarChart3,
-        color: 'sage',
-      },
-      {
-        key: 'storage',
-        testId: 'storage',
-        label: 'Память, сжатие и очистка',
-        to: { tab: 'storage' },
-        Icon: HardDrive,
-        color: 'stone',
-      },
+      page('ai', 'brass'),
+      page('usage', 'sage'),
+      page('storage', 'stone'),
       {
         key: 'all',
         testId: 'all',
@@ -283,16 +240,7 @@ const pageOf = ({ key, to }: HomeRow): string =>
 /** Pages that are only in the whole list: a search finds them all the same. */
 function findOtherPages({ query, translate, isOffered }: HomeFilter): HomeGroup {
   const shown = new Set(HOME_GROUPS.flatMap(({ rows }) => rows.map(pageOf)));
-  const rows = SETTINGS_TABS.filter(({ id }) => !shown.has(id)).map(
-    ({ id, label, Icon }): HomeRow => ({
-      key: id,
-      testId: id,
-      label,
-      to: { tab: id },
-      Icon,
-      color: 'stone',
-    }),
-  );
+  const rows = SETTINGS_TABS.filter(({ id }) => !shown.has(id)).map(({ id }) => page(id, 'stone'));
   const isWanted = (row: HomeRow) =>
     isOffered(row) && isFoundBy(query, [translate(row.label)], row.key);
   return { id: 'others', rows: query.trim() ? rows.filter(isWanted) : [] };

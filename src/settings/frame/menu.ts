@@ -1,5 +1,6 @@
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { hasScreen } from '../../shell/screens/table';
+import { findTab, SETTINGS_TABS, type SettingsTab } from '../pages';
 import { telegramSettingsUrl } from '../tabs/telegramSettingsUrl';
 
 export type SettingsPanelId = 'telegram' | 'permissions' | 'passkeys' | 'legal';
@@ -28,6 +29,8 @@ export interface MobileSettingsScreen {
   title: string;
   subtitle: string;
   parts: SettingsTarget[];
+  /** A page that has no part here and no screen of its own. */
+  standsFor?: string;
 }
 
 export const OPEN_APPS_EVENT = 'tolva:open-apps-589';
@@ -38,16 +41,13 @@ const panel = (id: SettingsPanelId): SettingsTarget => ({ kind: 'panel', panel: 
 
 const permissionsHint = 'Что бот делает сам, а что ждёт вашего «да»';
 
-export const SETTINGS_MENU: readonly SettingsMenuGroup[] = [
-  {
-    id: 'account',
-    title: 'Аккаунт',
-    rows: [
-      { id: 'profile', title: 'Владелец Tolva', target: tab('account') },
-      { id: 'usage', title: 'Расход', target: tab('usage') },
-      { id: 'plan', title: 'Подписка', subtitle: 'Тариф и облако', target: tab('plan') },
-    ],
-  },
+function page(id: string): SettingsMenuRow {
+  const { label = id, row } = findTab(id) ?? {};
+  return { id, title: label, ...row, target: tab(id) };
+}
+
+const ownPlaces: readonly SettingsMenuGroup[] = [
+  { id: 'account', title: 'Аккаунт', rows: [page('account'), page('usage'), page('plan')] },
   {
     id: 'integrations',
     title: 'Интеграции и каналы',
@@ -71,68 +71,54 @@ export const SETTINGS_MENU: readonly SettingsMenuGroup[] = [
         subtitle: permissionsHint,
         target: panel('permissions'),
       },
-      {
-        id: 'computers',
-        title: 'Компьютер бота',
-        subtitle: 'Компьютеры и браузер',
-        target: tab('computers'),
-      },
-      { id: 'devices', title: 'Управление устройствами', target: tab('devices') },
-      {
-        id: 'memory',
-        title: 'Память',
-        subtitle: 'Память, сжатие и очистка',
-        target: tab('storage'),
-      },
-      {
-        id: 'vault',
-        title: 'Хранилище',
-        subtitle: 'Входы, ключи и карты, которыми может пользоваться бот',
-        target: tab('vault'),
-      },
+      page('computers'),
+      page('devices'),
+      page('storage'),
+      page('vault'),
       {
         id: 'passkeys',
         title: 'Passkeys и 2FA',
         subtitle: 'Подтверждение входа и важных действий',
         target: panel('passkeys'),
       },
-      { id: 'ai', title: 'ИИ и модели', target: tab('ai') },
-      { id: 'skills', title: 'Навыки и MCP', target: tab('skills') },
+      page('ai'),
+      page('skills'),
       {
         id: 'automations',
         title: 'Автоматизации',
         target: { kind: 'event', event: OPEN_AUTOMATIONS_EVENT },
       },
-      { id: 'updates', title: 'Обновления', target: tab('updates') },
+      page('updates'),
     ],
   },
   {
     id: 'app',
     title: 'Приложение и документы',
     rows: [
-      {
-        id: 'notifications',
-        title: 'Уведомления',
-        subtitle: 'Подсказки, вкладки и поведение интерфейса',
-        target: tab('features'),
-      },
-      { id: 'theme', title: 'Тема', target: tab('appearance') },
-      { id: 'language', title: 'Язык', target: tab('general') },
+      page('features'),
+      page('appearance'),
+      page('general'),
       { id: 'legal', title: 'Правовые документы', target: panel('legal') },
     ],
   },
+];
+
+const leadsTo = (id: string) => (target: SettingsTarget) =>
+  target.kind === 'tab' && target.tab === id;
+
+const hasPlace = ({ id }: SettingsTab): boolean =>
+  ownPlaces.some(({ rows }) => rows.some(({ target }) => leadsTo(id)(target)));
+
+const otherPages = SETTINGS_TABS.filter((page) => page.hint && !hasPlace(page)).map(({ id }) => id);
+const lastPages = ['node', 'groups', 'voice', 'servers', 'helpers', 'import', 'limits'];
+
+/** The list of a narrow window. A page without a place of its own joins the last group. */
+export const SETTINGS_MENU: readonly SettingsMenuGroup[] = [
+  ...ownPlaces,
   {
     id: 'advanced',
     title: 'Дополнительно',
-    rows: [
-      { id: 'node', title: 'Tolva Node', target: tab('node') },
-      { id: 'groups', title: 'Группы ботов и резервирование', target: tab('groups') },
-      { id: 'voice', title: 'Голос и звонки', target: tab('voice') },
-      { id: 'servers', title: 'Ваши серверы', target: tab('servers') },
-      { id: 'helpers', title: 'Помощники и изображения', target: tab('helpers') },
-      { id: 'import', title: 'Импорт и экспорт', target: tab('import') },
-      { id: 'limits', title: 'Лимиты', target: tab('limits') },
-    ],
+    rows: [...new Set([...lastPages, ...otherPages])].map(page),
   },
 ];
 
@@ -143,6 +129,7 @@ export const MOBILE_SETTINGS_SCREENS: readonly MobileSettingsScreen[] = [
     title: 'Аккаунт и тариф',
     subtitle: 'Владелец, подписка и облако',
     parts: [tab('account'), tab('plan')],
+    standsFor: 'usage',
   },
   {
     id: 'devices_qr',
@@ -167,59 +154,32 @@ export const MOBILE_SETTINGS_SCREENS: readonly MobileSettingsScreen[] = [
     title: 'Язык, тема и уведомления',
     subtitle: 'Язык, тема, подсказки и документы',
     parts: [tab('general'), tab('appearance'), panel('legal')],
+    standsFor: 'features',
   },
 ];
-
-/** Pages that need more room than a phone has. */
-export const DESKTOP_ONLY_SETTINGS_TABS: readonly string[] = [
-  'computers',
-  'vault',
-  'storage',
-  'updates',
-  'import',
-  'groups',
-  'servers',
-  'node',
-  'limits',
-  'skills',
-];
-
-const deepTitles: Record<string, string> = {
-  voice: 'Голос и звонки',
-  ai: 'ИИ и модели',
-  helpers: 'Помощники и изображения',
-};
-
-/** The title of a phone's screen that holds one page and nothing else. */
-export const deepScreenTitle = (id: string): string =>
-  deepTitles[id] ??
-  (DESKTOP_ONLY_SETTINGS_TABS.includes(id) ? 'Полная версия (Desktop)' : 'Настройки');
-
-const leadsTo = (id: string) => (target: SettingsTarget) =>
-  target.kind === 'tab' && target.tab === id;
 
 export function menuRowForTab(id: string): SettingsMenuRow | undefined {
   if (id === 'general' || id === 'account') return undefined;
   return SETTINGS_MENU.flatMap(({ rows }) => rows).find(({ target }) => leadsTo(id)(target));
 }
 
-const homeOf: Record<string, string> = {
-  account: 'account_plan',
-  plan: 'account_plan',
-  usage: 'account_plan',
-  features: 'appearance_prefs',
-};
-
 export function mobileScreenForTab(id: string): MobileSettingsScreen | undefined {
   if (id === 'general') return undefined;
-  return MOBILE_SETTINGS_SCREENS.find((screen) =>
-    homeOf[id] ? screen.id === homeOf[id] : screen.parts.some(leadsTo(id)),
+  return MOBILE_SETTINGS_SCREENS.find(
+    ({ parts, standsFor }) => standsFor === id || parts.some(leadsTo(id)),
   );
 }
 
 /** A page that belongs to none of the phone's screens stands alone. */
 export const standaloneTabFor = (id: string): string | null =>
   id === 'general' || mobileScreenForTab(id) ? null : id;
+
+/** The title of a phone's screen that holds one page and nothing else. */
+export function deepScreenTitle(id: string): string {
+  const page = standaloneTabFor(id) ? findTab(id) : undefined;
+  if (!page?.hint) return 'Настройки';
+  return page.isForDesktop ? 'Полная версия (Desktop)' : page.label;
+}
 
 const panelScreens = {
   permissions: 'BotAccessPanel',

@@ -3,7 +3,7 @@ import { exportTeamBackup } from '../../engine/endpoints/team';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { TeamHead } from './TeamHead';
 import { TeamMap } from './TeamMap';
@@ -16,12 +16,17 @@ export function CreateTeamView() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const data = useProfileData();
-  const { busy, error, done, run } = useBusyAction();
+  const { running, error, done, run } = useAction();
+  const busy = running !== null;
   const save = () =>
-    run(async () => {
-      const team = await exportTeamBackup(engine.api);
-      saveBlob(new Blob([JSON.stringify(team, null, 2)], { type: 'application/json' }), fileName);
-    }, t('Экспорт команды передан браузеру.'));
+    run(
+      'export',
+      async () => {
+        const team = await exportTeamBackup(engine.api);
+        saveBlob(new Blob([JSON.stringify(team, null, 2)], { type: 'application/json' }), fileName);
+      },
+      t('Экспорт команды передан браузеру.'),
+    );
   return (
     <>
       <TeamHead title={t('Экспорт команды')} data={data} />

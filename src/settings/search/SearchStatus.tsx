@@ -1,9 +1,26 @@
+import { useEffect, useState } from 'react';
+import { tolvaSearchStats } from '../../engine/endpoints/search';
+import type { SearchStats } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
+import type { EngineState } from '../../shell/engineState/types';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { BotScope } from './localResults';
-import { useIndexStats } from './useIndexStats';
+
+/** What the engine's index holds; null while it is not known, "error" when it cannot be told. */
+function useIndexStats({ api }: EngineState): SearchStats | 'error' | null {
+  const [stats, setStats] = useState<SearchStats | 'error' | null>(null);
+  useEffect(() => {
+    const call = new AbortController();
+    tolvaSearchStats(api, call.signal).then(
+      (answer) => !call.signal.aborted && setStats(answer),
+      () => !call.signal.aborted && setStats('error'),
+    );
+    return () => call.abort();
+  }, [api]);
+  return stats;
+}
 
 /** How much there is to search in. */
 export function SearchStatus({ scope }: { scope: BotScope | null }) {

@@ -3,7 +3,7 @@ import type { Bot, Message, Thread } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
-import { wordsOfPage } from '../frame/pageWords';
+import { findTab } from '../pages';
 import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './entries';
 import { type Haystack, makeHaystack, matchesHaystack, searchVariants } from './matching';
 import { botFilesIndex, SETTINGS_SEARCH_INDEX } from './settingsIndex';
@@ -133,8 +133,8 @@ function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
   });
 }
 
-const wordsOf = ({ group590, settingTab = '' }: SearchEntry): string =>
-  group590 === 'settings' ? wordsOfPage(settingTab) : '';
+const wordsOf = ({ group590, settingTab = '' }: SearchEntry): string | undefined =>
+  group590 === 'settings' ? findTab(settingTab)?.words : undefined;
 
 function findSettings(
   { typed, variants, filter, isScoped }: Query,

@@ -1,27 +1,7 @@
+import { hasSettingsPage } from '../../shell/screens/settingsPages';
+import { hasScreen } from '../../shell/screens/table';
+import { SETTINGS_TABS } from '../pages';
 import { emptyEntry, type SearchEntry } from './entries';
-
-const settings = [
-  ['general', 'Общие', 'Язык, звук, поведение приложения'],
-  ['account', 'Аккаунт', 'Аккаунт, вход и безопасность'],
-  ['node', 'Tolva Node', 'Этот компьютер как узел Tolva'],
-  ['ai', 'ИИ и модели', 'Провайдеры, модели и доступность'],
-  ['groups', 'Группы ботов и резервирование', 'Группы и запасные модели'],
-  ['voice', 'Голос и звонки', 'Голосовой ввод и озвучивание'],
-  ['servers', 'Ваши серверы', 'Свои серверы и MCP'],
-  ['helpers', 'Помощники и изображения', 'Вспомогательные модели и генерация изображений'],
-  ['devices', 'Устройства', 'Телефон, Wi‑Fi, Tailscale и подключённые устройства'],
-  ['plan', 'Тариф и облако', 'Тариф и облачный компьютер'],
-  ['usage', 'Расходы и лимиты', 'Расход моделей и лимиты'],
-  ['limits', 'Лимиты', 'Лимиты расходов по ботам'],
-  ['import', 'Импорт и экспорт', 'Перенос данных из других систем'],
-  ['appearance', 'Оформление и приватность', 'Тема, акцент и приватность'],
-  ['vault', 'Сейф ключей', 'Ключи и секреты'],
-  ['computers', 'Компьютеры и браузер', 'Компьютеры ботов и браузер'],
-  ['features', 'Функции', 'Дополнительные возможности'],
-  ['storage', 'Память, сжатие и очистка', 'Хранилище и очистка'],
-  ['skills', 'Навыки и MCP', 'Навыки ботов и инструменты сервисов'],
-  ['updates', 'Обновления', 'Версия Tolva и обновления'],
-] as const;
 
 const commands = [
   ['tolva:start-fresh', 'Новый чат', '⌘⇧K · начать новый диалог'],
@@ -36,16 +16,20 @@ const commands = [
 
 /** Every settings page and command that the search knows, in the order in which it lists them. */
 export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
-  ...settings.map(
-    ([tab, title, snippet]): SearchEntry => ({
-      ...emptyEntry,
-      id: `setting:${tab}`,
-      type: 'setting',
-      title,
-      snippet,
-      settingTab: tab,
-      group590: 'settings',
-    }),
+  ...SETTINGS_TABS.flatMap(({ id, label, hint, soughtAs = label }): SearchEntry[] =>
+    hint
+      ? [
+          {
+            ...emptyEntry,
+            id: `setting:${id}`,
+            type: 'setting',
+            title: soughtAs,
+            snippet: hint,
+            settingTab: id,
+            group590: 'settings',
+          },
+        ]
+      : [],
   ),
   ...commands.map(
     ([event, title, snippet]): SearchEntry => ({
@@ -60,6 +44,18 @@ export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
     }),
   ),
 ];
+
+/** What has to be there for a command to do something. */
+const needs: Record<string, () => boolean> = {
+  'tolva:open-computer-590': () => hasScreen('ComputerTab'),
+  'tolva:open-memory-590': () => hasScreen('MemoryPanel'),
+  'tolva:open-automations-590': () => hasScreen('AutomationsScreen'),
+  'tolva:open-shortcuts': () => hasScreen('HelpMenu'),
+};
+
+/** Whether a setting, command or file leads somewhere here. */
+export const isOffered = ({ command590, settingTab = '' }: SearchEntry): boolean =>
+  command590 ? (needs[command590]?.() ?? true) : hasSettingsPage(settingTab);
 
 export interface BotFile {
   id: string;

@@ -5,7 +5,7 @@ import { useStore } from '../../shell/kit/useStore';
 import type { Look } from './askEngine';
 import { joinResults } from './joinResults';
 import { localSearchResults } from './localResults';
-import { isOffered } from './offeredIndex';
+import { isOffered } from './settingsIndex';
 import { useBotFiles } from './useBotFiles';
 import { useEngineHits } from './useEngineHits';
 

@@ -8,7 +8,7 @@ import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Spinner } from '../../shell/kit/Spinner';
 import { Switch } from '../../shell/kit/Switch';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
-import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SettingsTab } from './SettingsTab';
@@ -46,10 +46,11 @@ export function FeaturesSettings() {
   const { settingsStore } = useWorkspace();
   const features = useStore(settingsStore, (state) => state.config?.features);
   const loadError = useStore(settingsStore, (state) => state.configError);
-  const { busy, error, done, run } = useBusyAction();
+  const { running, error, done, run } = useAction();
   useEffect(() => void settingsStore.loadConfig(), [settingsStore]);
   const change = (id: keyof ConfigFeatures, value: boolean) =>
     run(
+      id,
       () => settingsStore.saveConfig({ features: { [id]: value } }),
       t('Функция сохранена в настройках Tolva.'),
     );
@@ -75,7 +76,7 @@ export function FeaturesSettings() {
                   <Switch
                     label={t(title)}
                     checked={features[id] === true}
-                    disabled={busy}
+                    disabled={running !== null}
                     onChange={(value) => change(id, value)}
                   />
                 }

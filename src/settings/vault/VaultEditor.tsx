@@ -4,7 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
-import type { useBusyAction } from '../../shell/kit/useBusyAction';
+import type { Action } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import {
@@ -23,7 +23,7 @@ export type VaultTarget =
 
 interface VaultEditorProps {
   target: VaultTarget;
-  saving: ReturnType<typeof useBusyAction>;
+  saving: Action;
   onClose: () => void;
 }
 
@@ -47,7 +47,8 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
   const [hasTotp, setHasTotp] = useState(false);
   const value = useRef<HTMLInputElement>(null);
   const totp = useRef<HTMLInputElement>(null);
-  const { busy, error } = saving;
+  const { running, error } = saving;
+  const busy = running !== null;
 
   const wipe = () => {
     for (const field of [value.current, totp.current]) if (field) field.value = '';
@@ -94,7 +95,7 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
     const done = record
       ? t('Запись обновлена. Старое значение не показывалось.')
       : t('Добавлено в хранилище. Значение больше не показывается.');
-    if (await saving.run(write, done)) onClose();
+    if (await saving.run('save', write, done)) onClose();
     else wipe();
   };
 

@@ -8,7 +8,7 @@ import { SearchField } from '../../shell/kit/SearchField';
 import { Segmented } from '../../shell/kit/Segmented';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
-import { useBusyAction } from '../../shell/kit/useBusyAction';
+import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import {
@@ -33,7 +33,7 @@ export function VaultSettings() {
   const [target, setTarget] = useState<VaultTarget | null>(null);
   const [deletion, dispatch] = useReducer(vaultDeleteReducer, VAULT_DELETE_IDLE);
   const [deleted, setDeleted] = useState<string | null>(null);
-  const saving = useBusyAction();
+  const saving = useAction();
   const adder = useRef<HTMLButtonElement>(null);
   // What had the focus is gone then.
   const focusAdder = () => adder.current?.focus({ preventScroll: true });

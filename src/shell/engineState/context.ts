@@ -1,4 +1,4 @@
-import type { RuntimeEvent } from '../../engine/records/types';
+import type { Message, RuntimeEvent } from '../../engine/records/types';
 import { createStore, type Store } from '../../engine/store';
 import { createPieces } from './live/pieces';
 import { readReasoningStore } from './live/reasoning';
@@ -24,6 +24,8 @@ export interface InnerContext extends EngineContext {
   stopping: Set<string>;
   /** For each bot list that is on its way: the turns that began or ended meanwhile. */
   turnsDuringLists: Set<Map<string, boolean>>;
+  /** For each page of messages that is on its way: those that changed meanwhile, by their ids. */
+  changesDuringPages: Set<Map<string, Message>>;
   /** How often the engine told its follow-up queues. */
   queuesTold: number;
   /** Threads that may lack messages from while the stream was cut. */
@@ -108,6 +110,7 @@ export function createContext(
     applyPieces() {},
     stopping: new Set(),
     turnsDuringLists: new Set(),
+    changesDuringPages: new Set(),
     queuesTold: 0,
     torn: new Set(),
   };

@@ -121,10 +121,43 @@ it('believes the newer of two bot lists', async () => {
   expect(engine.get().bots).toHaveLength(2);
 });
 
-it('reads a changed thread again, once for a burst of changes', async () => {
+it('takes a changed message from its event, also over a page that was read before', async () => {
+  const { engine, calls, page, texts } = await connectedEngine();
+  page.tell(tellMessage(makeMessage('m2', 2, { text: 'old' })));
+  const patch = (id: string) => ({
+    ...tellMessage(makeMessage(id, 2, { text: 'new' })),
+    patch: true,
+  });
+  calls.getThread.mockClear();
+  page.tell(patch('m2'), patch('not-on-this-page'));
+  expect(texts()).toEqual(['new']);
+  expect(calls.getThread).not.toHaveBeenCalled();
+
+  const read = { messages: [makeMessage('m2', 2, { text: 'old' })], hasMore: false };
+  let answer = (_page: typeof read & { activeLeafId: null }) => {};
+  calls.getThread.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  const load = engine.loadThread('a', 'a-main');
+  page.tell(patch('m2'));
+  answer({ ...read, activeLeafId: null });
+  await load;
+  expect(texts()).toEqual(['new']);
+});
+
+it('tells the inbox of a request and of its answer, not of the words for it', async () => {
+  const { engine, page } = await connectedEngine();
+  const card = { title: 'May I?', requestId: 'r' } as Message['card'] & object;
+  const tell = (change: object, patch = true) =>
+    page.tell({ ...tellMessage(makeMessage('m2', 2, { card: { ...card, ...change } })), patch });
+  tell({}, false);
+  tell({ answered: 'Allow' });
+  tell({ answered: 'Allow', answeredText: 'Allow always' });
+  expect(engine.get().requestChanges).toBe(2);
+});
+
+it('reads a thread again of which more has changed, once for a burst of changes', async () => {
   const { calls, page } = await connectedEngine();
   calls.getThread.mockClear();
-  const patch = { ...tellMessage(makeMessage('m1', 1)), patch: true };
+  const patch = { ...tellMessage(makeMessage('m1', 1)), patch: true, reread: true };
   page.tell(patch, patch, patch, { ...patch, threadId: 'nobody-opened-it' });
   await settle();
   expect(calls.getThread).toHaveBeenCalledTimes(2);

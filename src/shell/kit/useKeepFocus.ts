@@ -7,8 +7,10 @@ import { focusedIn } from './focusedIn';
  */
 export function useKeepFocus<Part extends HTMLElement = HTMLDivElement>(
   isBusy: boolean,
+  given?: RefObject<Part | null>,
 ): RefObject<Part | null> {
-  const part = useRef<Part>(null);
+  const own = useRef<Part>(null);
+  const part = given ?? own;
   const pressed = useRef<HTMLElement | null>(null);
 
   useLayoutEffect(() => {
@@ -23,7 +25,7 @@ export function useKeepFocus<Part extends HTMLElement = HTMLDivElement>(
     if (!last || (focused !== document.body && focused !== last)) return;
     const target = last.isConnected && !last.matches(':disabled') ? last : part.current;
     target?.focus({ preventScroll: true });
-  }, [isBusy]);
+  }, [isBusy, part]);
 
   return part;
 }

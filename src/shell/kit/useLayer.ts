@@ -55,7 +55,8 @@ export function useLayer(
       if (event.key === 'Tab') keepFocusInside(layer, event);
       if (event.key !== 'Escape') return;
       event.preventDefault();
-      event.stopPropagation();
+      // What else listens here belongs to what stands below.
+      event.stopImmediatePropagation();
       latest.current.onClose();
     };
     const timer = window.setTimeout(() => {

@@ -1,4 +1,4 @@
-import { currentFetch, getJsonNoStore } from '../../../engine/callApi';
+import { askEngine } from '../../../engine/client/engineFetch';
 import { asRecord } from '../../../engine/records/coerce';
 import { shortText } from '../../../engine/session';
 
@@ -30,12 +30,10 @@ const isInstaller = (value: unknown): value is string =>
   typeof value === 'string' && /^(https:\/\/|\/updates\/)[^\s"'<>]+\.pkg$/i.test(value);
 
 /** Null where nothing is published. */
-export async function fetchBridgeVersionInfo(
-  send = currentFetch,
-): Promise<BridgeVersionInfo | null> {
-  const answer = await getJsonNoStore(send, VERSION_FILE).catch(() => null);
-  if (!answer || answer.status < 200 || answer.status > 299) return null;
-  const { version: sent, minSupportedVersion, pkgUrl } = asRecord(answer.body);
+export async function fetchBridgeVersionInfo(): Promise<BridgeVersionInfo | null> {
+  const { ok, body } = await askEngine(VERSION_FILE);
+  if (!ok) return null;
+  const { version: sent, minSupportedVersion, pkgUrl } = asRecord(body);
   const version = readVersion(sent);
   if (!version) return null;
   return {

@@ -1,4 +1,3 @@
-import { currentFetch } from '../../../engine/callApi';
 import { asNumber, asTrue, isRecord } from '../../../engine/records/coerce';
 import { shortText } from '../../../engine/session';
 
@@ -62,13 +61,10 @@ export function parseBridgeLocalStatus(answer: unknown): BridgeLocalStatus | nul
 }
 
 /** What the bridge app on this machine answers; null when none does in time. */
-export async function askLocalBridge(
-  timeoutMs = BRIDGE_PROBE_TIMEOUT_MS,
-  send = currentFetch,
-): Promise<unknown> {
+export async function askLocalBridge(timeoutMs = BRIDGE_PROBE_TIMEOUT_MS): Promise<unknown> {
   const limit = new AbortController();
   const ask = async (): Promise<unknown> => {
-    const answer = await send(BRIDGE_STATUS_URL, {
+    const answer = await fetch(BRIDGE_STATUS_URL, {
       mode: 'cors',
       credentials: 'omit',
       cache: 'no-store',

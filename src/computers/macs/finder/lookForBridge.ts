@@ -1,14 +1,14 @@
-import { currentFetch, getJsonNoStore } from '../../../engine/callApi';
+import { askEngine } from '../../../engine/client/engineFetch';
 import { asRecord } from '../../../engine/records/coerce';
 import { shortText } from '../../../engine/session';
 import { type BridgeVersionInfo, fetchBridgeVersionInfo } from './bridgeVersion';
 import { type BridgeLocalStatus, type BridgePlatform, probeLocalBridge } from './detectBridge';
 import { sha256HexPure } from './sha256';
 
-export async function getSessionAccountId(send = currentFetch): Promise<string | null> {
-  const answer = await getJsonNoStore(send, '/api/auth/session').catch(() => null);
-  if (!answer || answer.status < 200 || answer.status > 299) return null;
-  const { accountId, account } = asRecord(answer.body);
+async function getSessionAccountId(): Promise<string | null> {
+  const { ok, body } = await askEngine('/api/auth/session');
+  if (!ok) return null;
+  const { accountId, account } = asRecord(body);
   return shortText(accountId, 120) ?? shortText(asRecord(account).id, 120);
 }
 

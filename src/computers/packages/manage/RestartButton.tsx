@@ -1,12 +1,12 @@
 import { RotateCw } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { EngineError } from '../../../engine/errors';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { translate } from '../../../i18n/translate';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
 import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
-import { ComputersApiErrorT21 } from '../../core/api';
 import type { ComputerRecord } from '../../core/records';
 import { restartSafely } from '../packagesApi';
 
@@ -14,8 +14,7 @@ export const screenIsHeld = () =>
   translate('Сейчас экраном управляешь ты — верни управление боту и попробуй ещё раз.');
 
 function explain(failure: unknown): string {
-  const { code, status } =
-    failure instanceof ComputersApiErrorT21 ? failure : { code: '', status: 0 };
+  const { code, status } = failure instanceof EngineError ? failure : { code: '', status: 0 };
   if (code === 'restart_not_allowed') {
     return translate('Этому пользователю нельзя перезапускать сервер. Разреши это через sudo.');
   }

@@ -1,4 +1,5 @@
 import { useEffect, useId, useRef, useState } from 'react';
+import { EngineError } from '../../../engine/errors';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { translate } from '../../../i18n/translate';
 import { Button } from '../../../shell/kit/Button';
@@ -8,7 +9,6 @@ import { RadioGroup } from '../../../shell/kit/RadioGroup';
 import { Skeleton } from '../../../shell/kit/Skeleton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
-import { ComputersApiErrorT21 } from '../../core/api';
 import { listSnapshots, newRequestKey, restoreSnapshot } from '../packagesApi';
 import type { PackageSnapshot } from '../records';
 import { formatCopyDay, pickCopy, withinSentence } from './copies';
@@ -17,7 +17,7 @@ import { screenIsHeld } from './RestartButton';
 const SHOWN_DAYS = 7;
 
 function explain(failure: unknown): string {
-  const status = failure instanceof ComputersApiErrorT21 ? failure.status : 0;
+  const status = failure instanceof EngineError ? failure.status : 0;
   if (status === 403 || status === 404) return translate('Этой копии больше нет. Выбери другую.');
   if (status === 409) return screenIsHeld();
   return translate('Не получилось вернуть. Повторить безопасно.');

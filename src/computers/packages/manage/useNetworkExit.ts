@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
+import { EngineError } from '../../../engine/errors';
 import { translate } from '../../../i18n/translate';
 import { useAction } from '../../../shell/kit/useAction';
-import { ComputersApiErrorT21 } from '../../core/api';
 import type { ComputerRecord } from '../../core/records';
 import { type NetworkResult, readPackageStatus, switchNetworkExit } from '../packagesApi';
 import { type ComputerTier, homeIpAvailable, type NetworkMode } from '../records';
@@ -10,9 +10,9 @@ const notSwitched = () => translate('Не удалось переключить 
 
 /** The engine says that this kind of computer has no other way out. */
 const isRefusal = (failure: unknown): boolean =>
-  failure instanceof ComputersApiErrorT21 &&
+  failure instanceof EngineError &&
   (failure.status === 409 || failure.status === 422) &&
-  /tier|unsupported|not_supported/i.test(failure.code);
+  /tier|unsupported|not_supported/i.test(failure.code ?? '');
 
 /** What the answer means to the user. It may be another mode than the one that was asked for. */
 function describeSwitch(wanted: NetworkMode, { mode, authUrl }: NetworkResult): string {

@@ -6,13 +6,14 @@ import { Pill } from '../../../shell/kit/Pill';
 import { SearchField } from '../../../shell/kit/SearchField';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
+import { useAction } from '../../../shell/kit/useAction';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useAggregatorCatalog, useAggregatorHealth } from '../../catalog/useAggregators';
 import { type AppSheetItem, buildAppRows } from '../buildAppRows';
+import { MailboxForm } from '../mailbox/MailboxForm';
+import { connectedMailboxes, emptyMailbox, type MailboxPayload } from '../mailbox/mailboxFields';
 import { AppRow } from './AppRow';
-import { MailboxForm } from './MailboxForm';
-import { connectedMailboxes, type MailboxPayload } from './mailboxFields';
 import { SheetTabs } from './SheetTabs';
 import { findAppRows, type SheetTab } from './sheetTabs';
 import { useAppConnect } from './useAppConnect';
@@ -47,6 +48,8 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
   const { connectingId, error, notice, setNotice, tellEnabled, start, turnOff } =
     useAppConnect(onClassic);
   const [isMailboxOpen, setMailboxOpen] = useState(false);
+  const [mailbox, setMailbox] = useState(emptyMailbox);
+  const adding = useAction();
   const [tab, setTab] = useState<SheetTab>('all');
   const [search, setSearch] = useState('');
 
@@ -66,11 +69,11 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
     [],
   );
 
-  const addMailbox = async (payload: MailboxPayload) => {
-    await workspaceStore.addEmailAccount(payload);
-    setMailboxOpen(false);
-    setNotice(t('Почта {value0} подключена.', { value0: payload.address }));
-  };
+  const addMailbox = (payload: MailboxPayload) =>
+    adding.run('mailbox', async () => {
+      await workspaceStore.addEmailAccount(payload);
+      setNotice(t('Почта {value0} подключена.', { value0: payload.address }));
+    });
   const act = (row: AppSheetItem) => (row.mail64 ? setMailboxOpen(!isMailboxOpen) : start(row));
 
   const shown = findAppRows(rows, tab, search);
@@ -120,7 +123,20 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
               onTurnOff={turnOff}
             >
               {row.mail64 && isMailboxOpen && row.status !== 'connected' && (
-                <MailboxForm onSubmit={addMailbox} onCancel={() => setMailboxOpen(false)} />
+                <MailboxForm
+                  names={{
+                    password: t('mailbox.app_password'),
+                    imapPort: `${t('Порт')} IMAP`,
+                    smtpPort: `${t('Порт')} SMTP`,
+                    connect: t('Подключить'),
+                  }}
+                  fields={mailbox}
+                  setFields={setMailbox}
+                  isBusy={adding.running !== null}
+                  error={adding.error}
+                  onSubmit={addMailbox}
+                  onClose={() => setMailboxOpen(false)}
+                />
               )}
             </AppRow>
           ))}

@@ -283,6 +283,8 @@ it('shows how a provider stands after a check that failed', async () => {
 
 it('keeps the keyboard inside, and gives it back to where it came from', async () => {
   const opener = document.body.appendChild(document.createElement('button'));
+  // Nothing has a size in this page, so that every element would count as hidden.
+  vi.spyOn(opener, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 10, 10));
   opener.focus();
   const dialog = open(signedOut({ readOnly: true }), {});
   const close = screen.getByRole('button', { name: 'Close' });

@@ -1,7 +1,8 @@
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, useId, useLayoutEffect } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ModalFrame } from '../../../shell/kit/ModalFrame';
-import { useFocusTrap } from './useFocusTrap';
+import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import { useLayer } from '../../../shell/kit/useLayer';
 import './dialogs.css';
 
 interface ProviderModalProps {
@@ -12,20 +13,30 @@ interface ProviderModalProps {
   children: ReactNode;
 }
 
+const findFirst = (dialog: HTMLElement) =>
+  dialog.querySelector<HTMLElement>('[data-autofocus], [autofocus]') ??
+  dialog.querySelector<HTMLElement>('button:enabled, input:enabled');
+
 /** A dialog over the settings, which are a window themselves. Nothing closes it while it is busy. */
 export function ProviderModal({ eyebrow, title, isBusy, onClose, children }: ProviderModalProps) {
   const { t } = useI18n();
   const titleId = useId();
-  const dialog = useFocusTrap(onClose, isBusy);
+  const close = () => isBusy || onClose();
+  const dialog = useLayer(close, findFirst);
+  useKeepFocus(isBusy, dialog);
+  // What is typed at once after the press belongs in here.
+  useLayoutEffect(() => {
+    if (dialog.current) findFirst(dialog.current)?.focus({ preventScroll: true });
+  }, [dialog]);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape and a button
     <div
       className="dialog-backdrop"
       onMouseDown={({ target, currentTarget }) => {
-        if (target === currentTarget && !isBusy) onClose();
+        if (target === currentTarget) close();
       }}
     >
-      <section
+      <div
         ref={dialog}
         className="dialog provider-dialog app-modal"
         role="dialog"
@@ -43,7 +54,7 @@ export function ProviderModal({ eyebrow, title, isBusy, onClose, children }: Pro
         >
           {children}
         </ModalFrame>
-      </section>
+      </div>
     </div>
   );
 }

@@ -97,9 +97,9 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
           </SaveButton>
         </div>
         {server.action.error && <p role="alert">{server.action.error}</p>}
-        {server.done && (
+        {server.action.done && (
           <p className="provider-good" role="status">
-            {server.done}
+            {server.action.done}
           </p>
         )}
       </div>

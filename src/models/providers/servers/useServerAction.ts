@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { patchInstance } from '../../../engine/endpoints/providers';
 import { EngineError } from '../../../engine/errors';
 import { engineErrorText } from '../../../engine/errorTexts';
@@ -14,25 +13,24 @@ const isAboutDefault = (error: unknown) =>
 export function useServerAction(instanceId: string) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const action = useAction();
-  const [done, setDone] = useState<string | null>(null);
+  const action = useAction((error, kind) =>
+    kind === 'models' && isAboutDefault(error)
+      ? t('Нельзя убрать модель по умолчанию. Сначала смените модель по умолчанию.')
+      : engineErrorText(error),
+  );
 
   const act = (kind: string, work: () => Promise<unknown>, success: string) =>
-    action.run(kind, async () => {
-      setDone(null);
-      try {
+    action.run(
+      kind,
+      async () => {
         await work();
-      } catch (error) {
-        const reason = t('Нельзя убрать модель по умолчанию. Сначала смените модель по умолчанию.');
-        const isDefault = kind === 'models' && isAboutDefault(error);
-        return action.setError(isDefault ? reason : engineErrorText(error));
-      }
-      await engine.refreshInstances();
-      setDone(success);
-    });
+        await engine.refreshInstances();
+      },
+      success,
+    );
   const save = (kind: string, fields: object, success: string) =>
     act(kind, () => patchInstance(engine.api, instanceId, fields), success);
-  return { action, done, act, save };
+  return { action, act, save };
 }
 
 export type ServerAction = ReturnType<typeof useServerAction>;

@@ -17,6 +17,8 @@ import {
 } from './runtimeEvents';
 import { keepDrafts } from './stopped';
 
+type MessageFrame = Extract<StreamFrame, { type: 'message' }>;
+
 const asksForSomething = ({ card, widget, secret, signIn }: Message): boolean =>
   Boolean(card ?? widget ?? secret ?? signIn);
 
@@ -73,6 +75,24 @@ export function createLiveFeed(context: InnerContext) {
     reloads.delete(threadId);
   }
 
+  function takeMessageFrame({ threadId, message, patch, reread }: MessageFrame): void {
+    const known = core.get().threadsSeq70[threadId]?.find(({ id }) => id === message.id);
+    if (reread) {
+      void reloadThread(threadId);
+    } else {
+      if (patch) for (const changes of context.changesDuringPages) changes.set(message.id, message);
+      // A change of what is not shown yet would stand here without its neighbours.
+      if (!patch || known) {
+        flushThread(threadId);
+        takeMessage(threadId, message);
+      }
+    }
+    // The inbox knows of an answer; how the card words it is no news there.
+    if (asksForSomething(message) && !known?.card?.answered) {
+      core.set(({ requestChanges }) => ({ requestChanges: requestChanges + 1 }));
+    }
+  }
+
   function takeEvent(event: RuntimeEvent): void {
     const { threadId } = event;
     if (!seenEvents.add(event.eventId)) return;
@@ -101,15 +121,7 @@ export function createLiveFeed(context: InnerContext) {
   function applyLiveFrame(frame: StreamFrame): void {
     switch (frame.type) {
       case 'message':
-        if (frame.patch) {
-          void reloadThread(frame.threadId);
-        } else {
-          flushThread(frame.threadId);
-          takeMessage(frame.threadId, frame.message);
-        }
-        if (asksForSomething(frame.message)) {
-          core.set(({ requestChanges }) => ({ requestChanges: requestChanges + 1 }));
-        }
+        takeMessageFrame(frame);
         break;
       case 'bot':
         core.set(({ allBots, liveBusySeq70 }) => ({

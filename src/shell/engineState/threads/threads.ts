@@ -1,5 +1,6 @@
 import { describeError } from '../../../engine/describeError';
 import { getThread } from '../../../engine/endpoints/conversation';
+import type { Message } from '../../../engine/records/types';
 import type { Store } from '../../../engine/store';
 import type { InnerContext } from '../context';
 import { put } from '../maps';
@@ -39,13 +40,25 @@ export function createThreadActions(context: InnerContext): ThreadActions {
 
   const freeMemory = () => core.set((state) => freeIdleThreads(state, (id) => opened.has(id)));
 
+  /** A page as it stands once it is here: the stream may have told of a change before. */
+  async function readPage(botId: string, threadId: string, before?: string, force?: boolean) {
+    const changes = new Map<string, Message>();
+    context.changesDuringPages.add(changes);
+    try {
+      const page = await getThread(api, threadId, isDefaultBot(botId), before, force);
+      return { ...page, messages: page.messages.map((row) => changes.get(row.id) ?? row) };
+    } finally {
+      context.changesDuringPages.delete(changes);
+    }
+  }
+
   async function loadEarlierPage(botId: string, threadId: string): Promise<boolean> {
     const own = context.ownCore();
     const oldestId = () => core.get().threadsSeq70[threadId]?.find((row) => !isLocalRow(row))?.id;
     const before = oldestId();
     if (core.get().authPhase === 'offline' || !before) return false;
     try {
-      const page = await getThread(api, threadId, isDefaultBot(botId), before);
+      const page = await readPage(botId, threadId, before);
       // The cache may have been cut meanwhile; the page would then stand before a hole.
       if (oldestId() !== before) return true;
       const hasMore = page.hasMore && page.messages.length > 0;
@@ -78,7 +91,7 @@ export function createThreadActions(context: InnerContext): ThreadActions {
       const isLatest = () => loads.get(threadId) === number;
       const own = context.ownCore();
       try {
-        const page = await getThread(api, threadId, isDefaultBot(botId), undefined, force);
+        const page = await readPage(botId, threadId, undefined, force);
         if (!isLatest()) return true;
         own.set((state) => ({
           ...takeLatestPage(state, threadId, page, torn.delete(threadId)),

@@ -1,8 +1,14 @@
 import { expect, it } from 'vitest';
-import { connectedMailboxes, type MailboxFields, validateMailbox } from './mailboxFields';
+import {
+  connectedMailboxes,
+  emptyMailbox,
+  type MailboxFields,
+  validateMailbox,
+} from './mailboxFields';
 
 const check = (fields: Partial<MailboxFields> = {}) =>
   validateMailbox({
+    ...emptyMailbox,
     ...{ address: ' anna@example.com ', password: ' ' },
     ...{ imapHost: '', imapPort: 'x', smtpHost: '', smtpPort: 'x', ...fields },
   });

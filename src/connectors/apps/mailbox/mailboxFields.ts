@@ -14,7 +14,18 @@ export interface MailboxFields {
   imapPort: string;
   smtpHost: string;
   smtpPort: string;
+  smtpSecurity: 'tls' | 'starttls';
 }
+
+export const emptyMailbox: MailboxFields = {
+  address: '',
+  password: '',
+  imapHost: '',
+  imapPort: '993',
+  smtpHost: '',
+  smtpPort: '465',
+  smtpSecurity: 'tls',
+};
 
 export interface MailboxPayload {
   address: string;
@@ -23,7 +34,7 @@ export interface MailboxPayload {
   imapPort?: number;
   smtpHost?: string;
   smtpPort?: number;
-  smtpSecurity?: 'tls';
+  smtpSecurity?: MailboxFields['smtpSecurity'];
 }
 
 /** The error is a key of the catalogue. */
@@ -62,7 +73,7 @@ export function validateMailbox(fields: MailboxFields): Checked {
     address,
     password,
     ...(imap && { imapHost: imap.host, imapPort: imap.port }),
-    ...(smtp && { smtpHost: smtp.host, smtpPort: smtp.port, smtpSecurity: 'tls' as const }),
+    ...(smtp && { smtpHost: smtp.host, smtpPort: smtp.port, smtpSecurity: fields.smtpSecurity }),
   };
   return { ok: true, payload };
 }

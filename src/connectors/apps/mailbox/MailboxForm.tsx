@@ -1,11 +1,11 @@
-import { type FormEvent, useState } from 'react';
+import { type Dispatch, type FormEvent, type SetStateAction, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { bindText } from '../../../shell/kit/bindText';
+import { Field } from '../../../shell/kit/Field';
 import { FormError } from '../../../shell/kit/FormError';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
-import { useAction } from '../../../shell/kit/useAction';
 import {
   type MailboxFields,
   type MailboxPayload,
@@ -15,37 +15,39 @@ import {
 import './MailboxForm.css';
 
 interface MailboxFormProps {
-  onSubmit: (payload: MailboxPayload) => Promise<void>;
-  onCancel: () => void;
+  /** What the fields and the button are called where the form stands. */
+  names: Record<'password' | 'imapPort' | 'smtpPort' | 'connect', string>;
+  /** What is typed outlasts the form: a second mailbox is often at the same servers. */
+  fields: MailboxFields;
+  setFields: Dispatch<SetStateAction<MailboxFields>>;
+  isBusy: boolean;
+  error?: string | null;
+  /** Resolves to whether the engine has taken the mailbox. */
+  onSubmit: (payload: MailboxPayload) => Promise<boolean>;
+  onClose: () => void;
 }
 
-const emptyFields: MailboxFields = {
-  address: '',
-  password: '',
-  imapHost: '',
-  imapPort: '993',
-  smtpHost: '',
-  smtpPort: '465',
-};
-
 /** Connects a mailbox by its address and a password that is made for apps. */
-export function MailboxForm({ onSubmit, onCancel }: MailboxFormProps) {
+export function MailboxForm(props: MailboxFormProps) {
+  const { names, fields, setFields, isBusy, error, onSubmit, onClose } = props;
   const { t } = useI18n();
-  const [fields, setFields] = useState(emptyFields);
-  const { running, run, error, setError } = useAction();
-  const isBusy = running !== null;
+  const [fault, setFault] = useState<string | null>(null);
 
   const field = bindText(fields, setFields);
+  const close = () => {
+    setFields((typed) => ({ ...typed, password: '' }));
+    onClose();
+  };
   const send = async (event: FormEvent) => {
     event.preventDefault();
     if (isBusy) return;
     const checked = validateMailbox(fields);
-    if (!checked.ok) return setError(t(checked.error, { value0: SAMPLE_ADDRESS }));
-    const isConnected = await run('connect', () => onSubmit(checked.payload));
-    if (isConnected) setFields((typed) => ({ ...typed, password: '' }));
+    setFault(checked.ok ? null : t(checked.error, { value0: SAMPLE_ADDRESS }));
+    if (checked.ok && (await onSubmit(checked.payload))) close();
   };
 
   const port = t('Порт');
+  const problem = fault ?? error;
   return (
     <form className="mailbox-form" onSubmit={send}>
       <TextField
@@ -57,7 +59,7 @@ export function MailboxForm({ onSubmit, onCancel }: MailboxFormProps) {
         {...field('address')}
       />
       <TextField
-        label={t('mailbox.app_password')}
+        label={names.password}
         type="password"
         required
         autoComplete="new-password"
@@ -74,7 +76,7 @@ export function MailboxForm({ onSubmit, onCancel }: MailboxFormProps) {
           />
           <TextField
             label={port}
-            aria-label={`${port} IMAP`}
+            aria-label={names.imapPort}
             inputMode="numeric"
             {...field('imapPort')}
           />
@@ -85,20 +87,36 @@ export function MailboxForm({ onSubmit, onCancel }: MailboxFormProps) {
           />
           <TextField
             label={port}
-            aria-label={`${port} SMTP`}
+            aria-label={names.smtpPort}
             inputMode="numeric"
             {...field('smtpPort')}
           />
+          <Field label={t('Защита SMTP')}>
+            {(control) => (
+              <select
+                {...control}
+                className="text-input"
+                value={fields.smtpSecurity}
+                onChange={({ target }) => {
+                  const smtpSecurity = target.value === 'starttls' ? 'starttls' : 'tls';
+                  setFields((typed) => ({ ...typed, smtpSecurity }));
+                }}
+              >
+                <option value="tls">{'TLS'}</option>
+                <option value="starttls">{'STARTTLS'}</option>
+              </select>
+            )}
+          </Field>
         </div>
       </details>
-      {error && <FormError>{error}</FormError>}
+      {problem && <FormError>{problem}</FormError>}
       <div className="mailbox-form__actions">
-        <Button variant="ghost" disabled={isBusy} onClick={onCancel}>
+        <Button variant="ghost" disabled={isBusy} onClick={close}>
           {t('Отмена')}
         </Button>
         <Button variant="primary" type="submit" disabled={isBusy}>
           {isBusy && <Spinner />}
-          {isBusy ? t('Проверяем…') : t('Подключить')}
+          {isBusy ? t('Проверяем…') : names.connect}
         </Button>
       </div>
       <small>{t('Пароль один раз уходит в движок и не хранится в браузере.')}</small>

@@ -1,0 +1,48 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it, vi } from 'vitest';
+import { applyLanguage } from '../../i18n/translate';
+import { askEngine } from './engineFetch';
+import { stubFetch, stubSilence } from './testing/stubFetch';
+
+afterEach(() => {
+  applyLanguage('en');
+  vi.useRealTimers();
+});
+
+it('names the language and the clock of the page, whatever else is sent', async () => {
+  const sent = stubFetch({});
+  applyLanguage('ru');
+  await askEngine('/api/a', { method: 'POST', body: '{}', headers: { 'X-Own': '1' } });
+  const names = ['accept-language', 'x-tolva-time-zone', 'content-type', 'x-own'];
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+  expect(names.map((name) => sent[0]?.headers.get(name))).toEqual([
+    'ru',
+    timeZone,
+    'application/json',
+    '1',
+  ]);
+});
+
+it.each([
+  [
+    { status: 409, body: [1] },
+    { ok: false, status: 409, body: [1] },
+  ],
+  [{ body: '<html>' }, { ok: true, status: 200, body: null }],
+  [new TypeError('Failed to fetch'), { ok: false, status: 0, body: null }],
+])('gives whatever comes of a call: %j', async (answer, expected) => {
+  stubFetch(answer);
+  expect(await askEngine('/api/a')).toMatchObject(expected);
+});
+
+it('ends a call that takes too long, and rejects only when the caller gives it up', async () => {
+  vi.useFakeTimers();
+  stubSilence();
+  const late = askEngine('/api/a', {}, 2000);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await late).toMatchObject({ ok: false, status: 408 });
+  const caller = new AbortController();
+  const call = askEngine('/api/a', { signal: caller.signal });
+  caller.abort();
+  await expect(call).rejects.toMatchObject({ name: 'AbortError' });
+});
