@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import { endlessTexts } from '../scripts/bench/endlessTexts.mjs';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
+import { allowSlowApps } from './liveApps';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -61,6 +62,38 @@ const watchHeight = (page: Page) =>
     look();
     Object.assign(window, { shrinks });
   });
+
+const chartPage = `<!doctype html>
+<title>Rents</title>
+<style>body { font: 15px sans-serif; }</style>
+<h1>Rents by city</h1>
+<svg viewBox="0 0 600 300"><rect x="50" y="80" width="90" height="220" fill="#c2703d"/></svg>
+<button onclick="this.textContent = 'Sorted'">Sort</button>`;
+
+test('a page that a bot writes stands still in the chat, and runs when asked', async ({
+  page,
+  engine,
+}) => {
+  await allowSlowApps(page);
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await watchHeight(page);
+  const text = `Here they are:\n\n\`\`\`html\n${chartPage}\n\`\`\`\n\nPorto is the cheapest.`;
+  await say(engine, { text }, true);
+
+  const answer = page.locator('.message--assistant').last();
+  await expect(answer.getByText('Porto is the cheapest.')).toBeVisible();
+  const card = answer.getByRole('region', { name: 'Rents' });
+  await expect(card.frameLocator('iframe').locator('rect')).toBeVisible();
+  await expect(answer.locator('pre')).toHaveCount(0);
+  expect(await page.evaluate(() => (window as unknown as { shrinks: string[] }).shrinks)).toEqual(
+    [],
+  );
+  await card.getByRole('button', { name: 'Run' }).click();
+  const app = card.frameLocator('iframe').frameLocator('iframe');
+  await app.getByRole('button', { name: 'Sort' }).click();
+  await expect(app.getByRole('button', { name: 'Sorted' })).toBeVisible();
+});
 
 test('a rich answer settles, and its table is sorted and taken along', async ({ page, engine }) => {
   await page.goto(engine.url);

@@ -3,9 +3,8 @@ import type { Request } from '../../homes/threads/requests';
 import { findServer, placeOf } from '../../reach/connectors/servers';
 import { toolNameOf } from '../../reach/connectors/toolNames';
 import type { CardRecord, ToolCall } from '../../wire';
-import { argumentsInWords } from '../tools/inWords';
 import { serverStep } from '../tools/serverTools';
-import { callService } from '../tools/serviceTool';
+import { callService, tellCall } from '../tools/serviceTool';
 import { ownTools } from '../tools/tools';
 import { isAllowedCall } from '../turn/history';
 import type { Tool, Turn } from '../turn/turn';
@@ -20,7 +19,7 @@ interface ServiceCall {
 function serviceStep(turn: Turn, { server, tool, place }: ServiceCall, call: ToolCall): Tool {
   return {
     name: toolNameOf(server, tool),
-    detail: argumentsInWords(call.input).slice(0, 200),
+    detail: tellCall(turn, server, tool),
     work() {
       if (placeOf(findServer(turn.w, server).setup) === place) {
         return callService(turn, { server, tool }, call.input);

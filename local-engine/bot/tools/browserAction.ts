@@ -4,6 +4,7 @@ import type { OpenBrowser } from '../../reach/browser/openBrowser';
 import type { Tab } from '../../reach/browser/tab';
 import { whoAllows } from '../asking/permission';
 import type { Turn } from '../turn/turn';
+import { readDeed } from './browserDeeds';
 import { workInBrowser } from './browserSteps';
 import { allowKeyOf, askForWish, needSameWish, type ReadWish } from './browserWishes';
 import type { OwnTool } from './tools';
@@ -51,6 +52,7 @@ export const makeAction = ({
     workInBrowser(turn, {
       endsDialog,
       isForSeenPage: !agreed,
+      deed: (tab) => readDeed(turn, tool.name, tab, input),
       async work(browser, signal) {
         const { active, holding } = browser;
         if (wish) await needSameWish(turn, wish, { tab: active, input, agreed });

@@ -4,8 +4,10 @@ import { TakenOver } from '../../reach/browser/control';
 import type { OpenBrowser } from '../../reach/browser/openBrowser';
 import { openPage } from '../../reach/browser/openPage';
 import { takePicture } from '../../reach/browser/pictures';
+import type { Tab } from '../../reach/browser/tab';
 import { phrase } from '../turn/language';
 import type { StepResult, Turn } from '../turn/turn';
+import { tellDeed } from './browserDeeds';
 import { tellPage } from './tellPage';
 
 const OPENS_WITHIN = 30_000;
@@ -69,6 +71,8 @@ interface Step {
   keepsHeld?: boolean;
   /** What is told in place of the page. */
   answer?: string;
+  /** What is done and where, for the user. */
+  deed?: (tab: Tab) => string | Promise<string>;
 }
 
 /** Lets a bot use its browser once, and tells what it looks like afterwards. */
@@ -83,11 +87,13 @@ export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult>
     try {
       return await browser.lend({ threadId, signal, whenHeld }, async (open, stop) => {
         turn.renameStep();
-        const isOutdated = step.isForSeenPage && !browser.threads.isKnownTo(threadId);
+        const isOutdated = wasTaken || (step.isForSeenPage && !browser.threads.isKnownTo(threadId));
+        const isHeldUp = step.work && !step.endsDialog && open.active.dialog;
+        const done = isOutdated || isHeldUp ? undefined : await step.deed?.(open.active);
         const said: string[] = [];
         if (!step.keepsHeld) await open.holding.drop(threadId);
-        if (wasTaken || isOutdated) said.push(WAS_USED);
-        else if (step.work && (step.endsDialog || !open.active.dialog)) {
+        if (isOutdated) said.push(WAS_USED);
+        else if (step.work && !isHeldUp) {
           said.push(...(await workWith(open, async () => step.work?.(open, stop))));
           await turn.pause(500);
           // Nobody waits for pages that never come to rest.
@@ -103,7 +109,7 @@ export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult>
         const { files, late } = await browser.downloads.takeFresh(SAVES_WITHIN);
         for (const { name } of files) said.push(`The user now has the file ${name}.`);
         for (const name of late) said.push(`The file ${name} is still on its way to the user.`);
-        return { text: said.join('\n'), attachments: files.map(attachmentOf) };
+        return { text: said.join('\n'), attachments: files.map(attachmentOf), done };
       });
     } catch (error) {
       if (!(error instanceof TakenOver)) throw inShort(error);
@@ -115,6 +121,7 @@ export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult>
 export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
   workInBrowser(turn, {
     endsDialog: true,
+    deed: () => tellDeed(turn, 'agent_browser_open', url),
     async work(browser, signal) {
       await browser.active.dialog?.dismiss();
       browser.holding.leave();
@@ -127,6 +134,7 @@ export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
 export const showPicture = (turn: Turn): Promise<StepResult> =>
   workInBrowser(turn, {
     answer: 'The user sees the picture.',
+    deed: ({ url }) => tellDeed(turn, 'agent_browser_screenshot', url),
     async work({ active }) {
       const picture = await takePicture(turn.w, turn.botId, active);
       turn.post({ kind: 'screen', text: '', attachments: [picture] });

@@ -107,6 +107,14 @@ test('a bot reads and searches at once, and sends a form only with a yes', async
   model.replies = [{ text: 'Sent.' }];
   expect(await respond(card, 'allow')).toBe('Sent.');
   expect(posts()).toEqual(['name=Anna&key=hush']);
+  const { host } = new URL(site.at('/'));
+  const deeds = (await tolva.messages()).flatMap(({ tool }) => (tool ? [tool.label] : []));
+  expect(deeds.slice(-4)).toEqual([
+    `Opened ${host}`,
+    `Pressed “Write to us” on ${host}`,
+    `Filled in “Name” on ${host}`,
+    `Pressed “Send” on ${host}`,
+  ]);
 
   const search = use('type', { ref: 'Find', text: 'green', enter: true });
   model.replies = [open('/write'), search, { text: 'Found.' }];

@@ -4,6 +4,7 @@ import { readAddress } from '../../reach/browser/openPage';
 import { choosesView, onlyReads, readPress } from '../../reach/browser/sending';
 import type { Tab } from '../../reach/browser/tab';
 import { inBrowser, makeAction, mayUseBrowser, OPEN } from './browserAction';
+import { tellDeed } from './browserDeeds';
 import { browserOf, openInBrowser, showPicture, workInBrowser } from './browserSteps';
 import { askForWish, dialogWish, fileWish, openWish, pressWish } from './browserWishes';
 import { findGivenFile } from './givenFile';
@@ -48,7 +49,11 @@ export const browserTools: OwnTool[] = [
     fields: { part: { type: 'integer' } },
     needed: [],
     detail: ({ part }) => (part ? `${part}` : ''),
-    work: (turn, { part }) => workInBrowser(turn, { part: Number(part) || 1 }),
+    work: (turn, { part }) =>
+      workInBrowser(turn, {
+        part: Number(part) || 1,
+        deed: ({ url }) => tellDeed(turn, 'agent_browser_snapshot', url),
+      }),
   },
   makeAction({
     name: 'agent_browser_click',

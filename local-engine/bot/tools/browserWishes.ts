@@ -5,6 +5,7 @@ import type { CardRecord, ToolCall } from '../../wire';
 import { askForCall, whoAllows } from '../asking/permission';
 import { phrase } from '../turn/language';
 import type { Answer, Turn } from '../turn/turn';
+import { siteOf } from './browserDeeds';
 import { browserOf } from './browserSteps';
 
 type Fields = Record<string, unknown>;
@@ -17,8 +18,6 @@ export interface Wish {
 
 /** Gives nothing when the action only reads. */
 export type ReadWish = (turn: Turn, tab: Tab, input: Fields) => Promise<Wish | null>;
-
-const siteOf = ({ url }: { url: string }): string => (URL.canParse(url) ? new URL(url).host : url);
 
 function askToPress({ w }: Turn, tab: Tab, label: string): string {
   const site = siteOf(tab);

@@ -2,14 +2,14 @@ import type { JSONSchema7 } from 'ai';
 import { runCommand } from '../../reach/computers/runCommand';
 import { readAtServer, writeAtServer } from '../../reach/computers/serverFiles';
 import { SHARED_FOLDER } from '../../reach/computers/sharedFolder';
-import { findSshServer, type SshServer } from '../../reach/computers/sshServers';
+import { findSshServer, listSshServers, type SshServer } from '../../reach/computers/sshServers';
 import { noteStep } from '../../reach/computers/steps';
 import { findServerOf } from '../../reach/computers/workPlace';
 import { namesOwnAddress } from '../../reach/connectors/outside';
 import type { CardRecord, ToolCall } from '../../wire';
 import { askForCall } from '../asking/permission';
 import { phrase } from '../turn/language';
-import type { Tool, Turn } from '../turn/turn';
+import type { StepResult, Tool, Turn } from '../turn/turn';
 import type { BotTool } from './tools';
 
 type Fields = Record<string, unknown>;
@@ -21,6 +21,8 @@ interface ServerTool {
   fields: string[];
   /** The question to the user. What has none only reads. */
   question?: string;
+  /** What was done, for the user: never what was written or run. */
+  deed: string;
   work: (server: SshServer, input: Record<string, string>, signal: AbortSignal) => Promise<string>;
 }
 
@@ -29,6 +31,7 @@ const tools: ServerTool[] = [
     name: 'read',
     describe: (server) => `Reads a text file on the server ${server}, or lists a folder there.`,
     fields: ['path'],
+    deed: 'Read files on {server}',
     work: (server, { path = '' }, signal) => readAtServer(server, path, signal),
   },
   {
@@ -37,6 +40,7 @@ const tools: ServerTool[] = [
       `Writes a text file on the server ${server}; one that exists is replaced whole. The user sees in Tolva what lies in ~/${SHARED_FOLDER}.`,
     fields: ['path', 'content'],
     question: 'Write this file on {server}?',
+    deed: 'Wrote a file on {server}',
     work: (server, { path = '', content = '' }, signal) =>
       writeAtServer(server, { path, content }, signal),
   },
@@ -46,6 +50,7 @@ const tools: ServerTool[] = [
       `Runs a shell command on the server ${server}, where you work, and gives its output. Each one begins in the home folder, and nobody can type into it.`,
     fields: ['command'],
     question: 'Run this command on {server}?',
+    deed: 'Ran a command on {server}',
     work: (server, { command = '' }, signal) => runCommand(server, command, signal),
   },
 ];
@@ -62,17 +67,21 @@ const detailOf = (tool: ServerTool, input: Fields): string =>
 const wholeOf = (tool: ServerTool, input: Fields): string =>
   Object.values(textsIn(tool, input)).join('\n\n');
 
+const tellDeed = ({ w }: Turn, { deed }: ServerTool, { label }: SshServer): string =>
+  phrase(w, deed, { server: label });
+
 async function workThere(
   turn: Turn,
   { tool, server, input }: { tool: ServerTool; server: SshServer; input: Fields },
-): Promise<string> {
+): Promise<StepResult> {
   // On this very computer a command would come to the engine as its owner.
   if (tool.name === 'bash' && namesOwnAddress(turn.w.settings, detailOf(tool, input))) {
     throw new Error('No command may open the address of Tolva itself.');
   }
   const summary = `${tool.name}: ${detailOf(tool, input)}`;
   noteStep(turn.w, server.id, { actor: 'bot', action: tool.name, summary });
-  return tool.work(server, textsIn(tool, input), turn.signal);
+  const text = await tool.work(server, textsIn(tool, input), turn.signal);
+  return { text, attachments: [], done: tellDeed(turn, tool, server) };
 }
 
 const addressOf = ({ username, host, port }: SshServer) => `${username}@${host}:${port}`;
@@ -94,7 +103,7 @@ export function serverTools(turn: Turn): BotTool[] {
         required: fields,
         additionalProperties: false,
       },
-      detail: (input) => detailOf(tool, input).slice(0, 200),
+      detail: () => tellDeed(turn, tool, server),
       ask: (_, input, call) => {
         if (!question) return null;
         const card = {
@@ -116,9 +125,11 @@ export function serverStep(turn: Turn, card: CardRecord, call: ToolCall): Tool |
   const tool = tools.find(({ name }) => name === call.name);
   if (!tool) return null;
   const { id, address } = card.serverCall as { id: string; address: string };
+  // The server itself may be gone since the user was asked.
+  const { label = address } = listSshServers(turn.w).find((one) => one.id === id) ?? {};
   return {
     name: tool.name,
-    detail: detailOf(tool, call.input).slice(0, 200),
+    detail: phrase(turn.w, tool.deed, { server: label }),
     async work() {
       const server = findSshServer(turn.w, id);
       if (addressOf(server) === address)

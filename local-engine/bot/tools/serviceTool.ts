@@ -50,8 +50,12 @@ export async function callService(
   for (const file of files) {
     attachments.push(attachmentOf(await addFile(w, { ...file, botId, maxBytes: 100 * MB })));
   }
-  return { text, attachments };
+  return { text, attachments, done: tellCall(turn, server, tool) };
 }
+
+/** What a call does, for the user: it names the tool, never what it is called with. */
+export const tellCall = ({ w }: Turn, service: string, tool: string): string =>
+  phrase(w, 'Used “{tool}” in {service}', { tool: wordsOf(tool), service });
 
 export const describeService = ({ server, tool }: ServiceTool): ToolWords => ({
   name: toolNameOf(server, tool.name),
@@ -63,7 +67,7 @@ export const describeService = ({ server, tool }: ServiceTool): ToolWords => ({
 export const asBotTool = (turn: Turn, { server, tool }: ServiceTool): BotTool => ({
   ...describeService({ server, tool }),
   isReading: tool.isReading,
-  detail: (input) => argumentsInWords(input).slice(0, 200),
+  detail: () => tellCall(turn, server, tool.name),
   ask: (_, input, call) =>
     tool.isReading ? null : askForCall(turn, cardFor(turn, { server, tool }, input), call),
   work: (_, input) => {

@@ -88,6 +88,9 @@ test('what changes something waits for a yes, and a yes counts once', async () =
   expect((await tolva.idle()).at(-1)?.text).toBe('It is noted.');
   expect(service.notes).toEqual(['Call Ann']);
   expect(told()).toContain('Note 1 is kept.');
+  // The step names the tool, never what it was called with.
+  const step = (await tolva.messages()).findLast(({ tool }) => tool);
+  expect(step?.tool?.label).toBe('Used “Add note” in notes');
 
   model.replies = [add('Sell the house')];
   const second = await tolva.ask('And now?');

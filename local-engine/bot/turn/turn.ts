@@ -56,6 +56,8 @@ export interface StepResult {
   pictures?: AttachmentRecord[];
   /** Of what the text is a part. */
   part?: TextPart;
+  /** What was done and where, for the user; without what was written or sent. */
+  done?: string;
 }
 
 export interface Outcome {
@@ -194,19 +196,19 @@ export class Turn {
 
   async runTool({ name, detail, takes = 700, call, before, work }: Tool): Promise<string> {
     const label = `${name} · ${detail}`;
-    const step = this.telling.startStep(label, detail);
+    const step = this.telling.startStep(name, detail);
     this.step = step;
-    this.stepTitle = label;
+    this.stepTitle = name;
     const end = async (ok: boolean, output: string, more: Partial<StepResult> = {}) => {
-      const { part, pictures } = more;
-      this.telling.endStep(step, ok ? 'success' : 'error', ok ? detail : output);
+      const { part, pictures, done } = more;
+      this.telling.endStep(step, ok ? 'success' : 'error', ok ? (done ?? detail) : output);
       if (before) await before.catch(() => {});
       this.stopper.signal.throwIfAborted();
       this.w.db.transaction(() => {
         this.post({
           kind: 'activity',
           text: '',
-          tool: { name, label, ok, output, part, pictures },
+          tool: { name, label: done ?? label, ok, output, part, pictures },
           turnSucceeded: ok,
           ...(call && { call }),
         });

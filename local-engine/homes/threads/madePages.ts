@@ -1,3 +1,4 @@
+import { isWholePage } from '../../../src/engine/wholePage';
 import type { MessageRecord } from '../../wire';
 
 export interface MadePage {
@@ -9,9 +10,6 @@ export interface MadePage {
 
 const fence = /^```html[^\n]*\n([\s\S]*?)^```/gim;
 const title = /<(title|h1)\b[^>]*>([^<]+)/i;
-
-/** A few lines of code that a bot explains are no page. */
-const isWholePage = (html: string) => /<(!doctype html|html|body)\b/i.test(html);
 
 /** The pages that a bot made in a message. */
 export function madePages({ role, html, text }: MessageRecord): MadePage[] {

@@ -204,6 +204,12 @@ test('a bot on a server reads at once and changes nothing without a yes', async 
   await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
   expect((await tolva.idle()).at(-1)?.text).toBe('It is copied.');
   expect(JSON.stringify(model.asked.at(-1)?.messages)).toMatch(/ended with 3\..*copied/);
+  const steps = (await tolva.messages()).flatMap(({ tool }) => (tool ? [tool.label] : []));
+  expect(steps.slice(-2)).toEqual([
+    'Read files on Workshop',
+    // It ended with an error.
+    'bash · Ran a command on Workshop',
+  ]);
 
   // With full access it writes without a card, but never comes back to Tolva itself.
   const free = { ...place, accessLevel: 'full_access' };

@@ -15,6 +15,7 @@ export interface ToolActivityLineProps {
 }
 
 const nameOf = ({ activity }: Message) => activity?.name ?? '';
+const toolOf = (message: Message) => message.tool?.name ?? nameOf(message);
 
 /** The steps of a turn in one line that opens. */
 export function ToolActivityLine({ items }: ToolActivityLineProps) {
@@ -30,7 +31,7 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
   const done = items.filter(({ activity }) => !activity?.failed);
   const summary =
     done.length > 0
-      ? summarizeSteps(done.map(nameOf), language)
+      ? summarizeSteps(done.map(toolOf), language)
       : humanizeStepTitle(items.map(nameOf).at(-1), language);
   const listId = `activity-run831-${items[0]?.id ?? 'x'}`;
   return (

@@ -56,6 +56,7 @@ export function MessageText({ message, partial, draftKey }: MessageTextProps) {
         fileCtxSeq55={files}
         FileChip={FileChip}
         streamingSeq58={isGrowing}
+        hasPages={message?.role !== 'user'}
       />
       {isGrowing && (
         <span className="stream-caret" role="img" aria-label={t('Ответ продолжается')} />

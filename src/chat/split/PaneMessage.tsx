@@ -57,6 +57,7 @@ function PaneText({ parts: { view, target }, message, draftKey }: PaneTextProps)
       fileCtxSeq55={files}
       FileChip={FileChip}
       streamingSeq58={!message}
+      hasPages={message?.role !== 'user'}
     />
   );
 }

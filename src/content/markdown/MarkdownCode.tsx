@@ -1,12 +1,20 @@
 import type { Code } from 'mdast';
 import { Suspense } from 'react';
+import { isWholePage, mayBecomePage } from '../../engine/wholePage';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { fenceKind } from '../canvas/fenceKind';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { CodeBlock } from '../code/CodeBlock';
 import { MathView } from '../rich/MathView';
+import { fitsCard } from '../sandbox/fitsCard';
 
 const MermaidView = lazyNamed(() => import('../rich/MermaidView'), 'MermaidView');
+
+const MadePage = lazyNamed(() => import('../sandbox/MadePage'), 'MadePage');
+
+/** Larger pages stay code. */
+const isShownAsPage = (code: string, isOpen: boolean) =>
+  (isOpen ? mayBecomePage(code) : isWholePage(code)) && fitsCard(code);
 
 /** `js {1,3}` and `js:file.js` are JavaScript too. */
 const languageOf = (info: string | null | undefined) => /^[\w.+#-]+/.exec(info ?? '')?.[0] ?? '';
@@ -15,12 +23,24 @@ export function MarkdownCode({
   node,
   code,
   isOpen,
+  hasPages = false,
 }: {
   node: Code;
   code: string;
   isOpen: boolean;
+  hasPages?: boolean | undefined;
 }) {
   const language = languageOf(node.lang);
+  const kind = fenceKind(language);
+  if (hasPages && (kind === 'html' || kind === 'svg') && isShownAsPage(code, isOpen)) {
+    return (
+      <div className="canvas-fence-seq70 made-page" data-canvas-fence-seq70={kind}>
+        <Suspense fallback={<div className="made-page__place" />}>
+          <MadePage kind={kind} code={code} isOpen={isOpen} />
+        </Suspense>
+      </div>
+    );
+  }
   if (!isOpen) {
     if (language === 'math') return <MathView tex={code} display />;
     if (language.toLowerCase() === 'mermaid') {
@@ -30,7 +50,6 @@ export function MarkdownCode({
         </Suspense>
       );
     }
-    const kind = fenceKind(language);
     if (kind && code.trim()) {
       return (
         <div className="canvas-fence-seq70" data-canvas-fence-seq70={kind}>

@@ -5,6 +5,7 @@ import { I18nProvider } from '../../i18n/I18nProvider';
 import type { FileLinkContext } from './fileContext';
 import { loadChatMarkdown } from './loaders';
 import { MessageMarkdown, type MessageMarkdownProps } from './MessageMarkdown';
+import { loadCjkEmphasis } from './parse/cjkEmphasis';
 import { readFence } from './parse/readBlock';
 
 // Each drawing of a block begins by asking whether it is a fence.
@@ -34,7 +35,7 @@ function draw(text: string, props: Partial<MessageMarkdownProps> = {}): HTMLElem
 }
 
 beforeAll(async () => {
-  await loadChatMarkdown();
+  await Promise.all([loadChatMarkdown(), loadCjkEmphasis()]);
 });
 
 describe('what a message turns into', () => {
@@ -55,6 +56,20 @@ describe('what a message turns into', () => {
       'a[href="https://a.example/x"]',
       ['the guide'],
     ],
+    [
+      'see [`map()`][1] and [1]\n\n## Sources\n[1]: https://a.example/map "Map"',
+      'a[href="https://a.example/map"]',
+      ['map()', '1'],
+    ],
+    ['见 https://a.example/x。谢谢', 'a[href="https://a.example/x"]', ['https://a.example/x']],
+    [
+      '（https://a.example/x，https://a.example/中文）',
+      'a',
+      ['https://a.example/x', 'https://a.example/中文'],
+    ],
+    ["[it](https://a.example/it's)", 'a[href="https://a.example/it%27s"]', ['it']],
+    ['点击**「保存」**按钮', 'strong', ['「保存」']],
+    ['| a |\n|---|\n| $P(A\\|B)$ |', '[role="math"]', ['$P(A|B)$']],
     ['a[^n] b\n\n[^n]: The **note**.', '.message-notes li, sup', ['1', 'The note.']],
     ['(Docs)(https://a.example/b_(c))', 'a[href="https://a.example/b_(c)"]', ['Docs']],
   ])('%j', (text, selector, found) => {
@@ -185,5 +200,44 @@ describe('a text that streams in', () => {
     expect(block?.hasAttribute('data-open')).toBe(true);
     expect(message.querySelector('[data-canvas-open-seq70]')).toBeNull();
     expect(draw('```html\n<p>').querySelector('[data-canvas-open-seq70]')).not.toBeNull();
+  });
+});
+
+describe('a page in an answer', () => {
+  const page =
+    '<!doctype html><title>Rents</title><svg viewBox="0 0 600 300"><rect width="9"/></svg>';
+  const answer = `Here:\n\n\`\`\`html\n${page}\n\`\`\`\n\nAnd on.`;
+  const props = { hasPages: true };
+
+  it('keeps its place from the first line to the finished card', async () => {
+    const { container, rerender } = render(element({ text: 'Here:', ...props }));
+    const grown = (end: number) =>
+      rerender(element({ text: answer.slice(0, end), streamingSeq58: true, ...props }));
+    grown(answer.indexOf('<rect'));
+    const card = await vi.waitFor(() => {
+      const found = container.querySelector<HTMLElement>('.show-html-471 > :last-child');
+      if (!found) throw new Error('The card has not come yet.');
+      return found;
+    });
+    expect(container.querySelector('.show-html-471 strong')?.textContent).toBe('Rents');
+    const { height } = card.style;
+    grown(answer.length - 3);
+    const frame = container.querySelector('iframe');
+    expect(frame?.style.height).toBe(height);
+    expect(frame?.srcdoc).toContain('<rect width="9">');
+    rerender(element({ text: answer, ...props }));
+    expect(container.querySelector('iframe')).toBe(frame);
+  });
+
+  it('stays code where it is large, no whole page, or written by the user', () => {
+    for (const [text, own] of [
+      [answer.replace('<rect', `${'я'.repeat(50_000)}<rect`), props],
+      ['```html\n<b>x</b>\n```', props],
+      [answer, {}],
+    ] as const) {
+      const message = draw(text, own);
+      expect(message.querySelector('[data-code-block-seq59]')).not.toBeNull();
+      expect(message.querySelector('[data-canvas-open-seq70]')).not.toBeNull();
+    }
   });
 });

@@ -13,6 +13,8 @@ export interface MessageMarkdownProps {
   FileChip?: FileChipComponent | undefined;
   /** Whether the text is still growing. */
   streamingSeq58?: boolean;
+  /** Whether the pages that a bot wrote stand in the text as pages. */
+  hasPages?: boolean;
 }
 
 /** The body of one message. Give draft and final answer the same key, and its blocks stay. */
@@ -21,6 +23,7 @@ export function MessageMarkdown({
   fileCtxSeq55,
   FileChip,
   streamingSeq58 = false,
+  hasPages,
 }: MessageMarkdownProps) {
   const { t } = useI18n();
   const shown = text === defaultGreetingText ? t(text) : text;
@@ -36,6 +39,7 @@ export function MessageMarkdown({
         streaming={streamingSeq58}
         file={fileCtxSeq55}
         FileChip={FileChip}
+        hasPages={hasPages}
       />
     </div>
   );

@@ -188,12 +188,11 @@ export function drawNode(node: Nodes | RootContent, drawing: Drawing): ReactNode
           node={node}
           code={restoreFileLinks(node.value, drawing.links)}
           isOpen={node === drawing.openCode}
+          hasPages={drawing.hasPages}
         />
       );
-    case 'math':
-      return <MathView tex={node.value} display />;
-    case 'inlineMath':
-      return <MathView tex={node.value} display={false} />;
+    case 'tolvaFormula':
+      return <MathView tex={node.value} display={node.display} />;
     case 'tolvaFile':
       return drawFile(node.index, drawing);
     case 'tolvaAttach':

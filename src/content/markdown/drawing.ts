@@ -6,6 +6,8 @@ import type { FoundFileLink } from './links/fileLinks';
 export interface MessageContext {
   file?: FileLinkContext | undefined;
   FileChip?: FileChipComponent | undefined;
+  /** Whether pages in the text are shown as pages. */
+  hasPages?: boolean;
 }
 
 /** What the nodes of one block need beside themselves. */

@@ -1,30 +1,39 @@
 import { AppWindow, Play } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import type { HtmlArtifact } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { hasLiveScript } from '../canvas/artifacts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
+import { fitsCard } from './fitsCard';
 import { HtmlCardLinks } from './HtmlCardLinks';
 import { htmlCardHeight } from './htmlCardHeight';
 import { htmlTextExtract, sanitizeHtmlSnapshot } from './htmlSnapshot';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
-import { byteLength } from './measures';
+import { usePageTheme } from './theme';
 import type { SandboxMode } from './types';
 import './htmlCard.css';
 
-/** In bytes. */
-const LARGEST_CARD = 100_000;
+interface HtmlCardProps {
+  payload: HtmlArtifact;
+  kind?: 'html' | 'svg';
+  /** Of the still page, as a style. */
+  height?: string;
+}
 
 /** A page that a bot made for the user: a still copy, until the user lets it run. */
-export function HtmlCard({ payload }: { payload: HtmlArtifact }) {
+export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCardProps) {
   const { t } = useI18n();
-  const [isRunning, setIsRunning] = useState(false);
+  const frame = useRef<HTMLIFrameElement>(null);
+  /** The height from which on the page runs; null while it stands still. */
+  const [runsFrom, setRunsFrom] = useState<number | null>(null);
+  const isRunning = runsFrom !== null;
   const [mode, setMode] = useState<SandboxMode>('connecting');
+  const theme = usePageTheme();
   const { html } = payload;
-  const isTooLarge = useMemo(() => byteLength(html) > LARGEST_CARD, [html]);
+  const isTooLarge = useMemo(() => !fitsCard(html), [html]);
   const copy = useMemo(
-    () => (isTooLarge ? { srcDoc: '', links: [] } : sanitizeHtmlSnapshot(html)),
-    [html, isTooLarge],
+    () => (isTooLarge ? { srcDoc: '', links: [] } : sanitizeHtmlSnapshot(html, theme)),
+    [html, isTooLarge, theme],
   );
   const text = useMemo(() => (isTooLarge ? htmlTextExtract(html) : ''), [html, isTooLarge]);
   const isRunnable = useMemo(() => !isTooLarge && hasLiveScript(html), [html, isTooLarge]);
@@ -38,12 +47,13 @@ export function HtmlCard({ payload }: { payload: HtmlArtifact }) {
       : t('Статичный HTML · скрипты и переходы отключены');
   const still = (
     <iframe
+      ref={frame}
       className="show-html-471__frame"
       title={title}
       srcDoc={copy.srcDoc}
       sandbox=""
       referrerPolicy="no-referrer"
-      style={{ height }}
+      style={{ height: shownHeight ?? height }}
     />
   );
   return (
@@ -64,13 +74,13 @@ export function HtmlCard({ payload }: { payload: HtmlArtifact }) {
               type="button"
               className="sandbox-seq74__run"
               data-sandbox-run-seq74=""
-              onClick={() => setIsRunning(true)}
+              onClick={() => setRunsFrom(frame.current?.offsetHeight || height)}
             >
               <Play size={16} strokeWidth={1.75} aria-hidden />
               {t('Запустить')}
             </button>
           )}
-          <OpenInCanvasButton kind="html" code={html} title={payload.title} />
+          <OpenInCanvasButton kind={kind} code={html} title={payload.title} />
         </span>
       </header>
       {isTooLarge ? (
@@ -83,7 +93,7 @@ export function HtmlCard({ payload }: { payload: HtmlArtifact }) {
           html={html}
           title={payload.title}
           sizing="auto"
-          initialHeight={height}
+          initialHeight={runsFrom}
           maxHeight={720}
           onModeChange={setMode}
           fallback={still}

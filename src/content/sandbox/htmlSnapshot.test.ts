@@ -48,6 +48,12 @@ test.each([
   expect(sanitizeHtmlSnapshot(html).srcDoc).toContain(`color-scheme: ${expected}`);
 });
 
+test('a page that knows both themes comes in that of the chat', () => {
+  const page = '<style>:root { color-scheme: light dark }</style>x';
+  expect(sanitizeHtmlSnapshot(page, 'dark').srcDoc).toContain('<html style="color-scheme: dark">');
+  expect(sanitizeHtmlSnapshot('<p>x</p>', 'dark').srcDoc).toContain('<html>');
+});
+
 test('offers eight different HTTPS links', () => {
   const link = (href: string) => `<a href="${href}">x</a>`;
   const good = Array.from({ length: 9 }, (_, index) => `https://a.b/${index}`);

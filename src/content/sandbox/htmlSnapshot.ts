@@ -1,3 +1,5 @@
+import type { SandboxTheme } from './theme';
+
 const removedElements = new Set(
   [
     'base meta link iframe object embed noscript template script',
@@ -56,8 +58,8 @@ function disableForm(form: Element): void {
   form.replaceWith(block);
 }
 
-/** A still copy of a page that a bot wrote. */
-export function sanitizeHtmlSnapshot(html: string): HtmlSnapshot {
+/** A still copy of a page that a bot wrote. One that knows both themes comes in the given one. */
+export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSnapshot {
   const page = parse(html);
   const links = new Set<string>();
   for (const element of page.querySelectorAll('*')) {
@@ -77,10 +79,11 @@ export function sanitizeHtmlSnapshot(html: string): HtmlSnapshot {
   }
   // A page that knows no dark colours expects white paper, and gets it when it runs, too.
   const colorScheme = /color-scheme/i.test(html) ? 'light dark' : 'light';
+  const hasBoth = /color-scheme\s*:\s*(?:light dark|dark light)/i.test(html);
   const styles = [...page.head.querySelectorAll('style')].map((style) => style.outerHTML);
   const srcDoc = [
     '<!doctype html>',
-    '<html><head><meta charset="utf-8">',
+    `<html${theme && hasBoth ? ` style="color-scheme: ${theme}"` : ''}><head><meta charset="utf-8">`,
     `<meta http-equiv="Content-Security-Policy" content="${POLICY}">`,
     `<style>${baseStyle(colorScheme)}</style>`,
     ...styles,

@@ -1,3 +1,5 @@
+import { useSyncExternalStore } from 'react';
+
 export type SandboxTheme = 'light' | 'dark';
 
 const themed = (element: Element | null) => element?.closest('[data-theme]');
@@ -19,3 +21,9 @@ export function watchTheme(element: Element, onChange: (theme: SandboxTheme) => 
   if (surroundings) observer.observe(surroundings, { attributeFilter: ['data-theme'] });
   return () => observer.disconnect();
 }
+
+const watchPage = (onChange: () => void) => watchTheme(document.documentElement, onChange);
+
+/** The theme of the whole page. */
+export const usePageTheme = (): SandboxTheme =>
+  useSyncExternalStore(watchPage, () => sandboxThemeOf(document.documentElement));

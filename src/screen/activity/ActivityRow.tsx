@@ -49,14 +49,14 @@ interface ActivityRowProps {
 }
 
 export function ActivityRow({ event, isExpanded, onToggle }: ActivityRowProps) {
-  const { at, origin, tool, status, meta } = event;
+  const { at, origin, tool, deed, status, meta } = event;
   const Icon = origin === 'decision' ? ShieldCheck : Wrench;
   return (
     <li className="act579-row" data-act579-status={status}>
       <button type="button" aria-expanded={isExpanded} onClick={onToggle}>
         <time>{formatClock(at)}</time>
         <Icon aria-hidden="true" />
-        <span className="act579-tool">{tool}</span>
+        <span className="act579-tool">{deed ?? tool}</span>
         <ActivityBadge status={status} />
         <ChevronDown className="act579-chevron" aria-hidden="true" />
       </button>

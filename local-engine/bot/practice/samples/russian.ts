@@ -345,6 +345,9 @@ flowchart LR
   'The computer was taken back to a copy.': 'Компьютер возвращён к копии.',
   'You did what only a person can do.': 'Вы сделали то, что может только человек.',
   'Run this command on {server}?': 'Выполнить эту команду на {server}?',
+  'Ran a command on {server}': 'Выполнена команда на {server}',
+  'Wrote a file on {server}': 'Записан файл на {server}',
+  'Read files on {server}': 'Прочитаны файлы на {server}',
   'Write this file on {server}?': 'Записать этот файл на {server}?',
   'There is no readable key at this path.': 'По этому пути нет ключа, который можно прочитать.',
   'The key is protected by a passphrase. Add it to ssh-agent and choose that.':

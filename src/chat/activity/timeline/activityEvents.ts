@@ -1,12 +1,14 @@
 import type { Message } from '../../../engine/records/types';
 import type { ToolStep } from '../../../shell/engineState/types';
-import { sanitizeToolName } from '../toolText';
+import { redactActivityText, sanitizeToolName } from '../toolText';
 
 /** A tool that a bot used, or a permission that it asked for. */
 export interface ActivityEvent {
   id: string;
   at: number;
   tool: string;
+  /** What was done and where, in words. */
+  deed?: string;
   status: 'allowed' | 'denied' | 'asked' | 'running' | 'failed' | 'ran';
   meta: {
     origin: 'decision' | 'step';
@@ -93,6 +95,16 @@ export function decisionsToActivityEvents(decisions: Record<string, unknown>[]):
   });
 }
 
+/** Of these tools the engine says in words what they did; what others were given may hold anything. */
+const tellsItsDeed = /^(?:agent_browser_|mcp__|(?:bash|read|write)$)/;
+
+/** Before its end a step has done nothing, and where it failed stands the reason. */
+function readDeed(tool: string, words: string | undefined, hasWorked: boolean) {
+  const isDeed = hasWorked && tellsItsDeed.test(tool) && !words?.startsWith(tool);
+  const deed = isDeed && redactActivityText(words);
+  return deed ? { deed } : {};
+}
+
 export function stepEventStatus({ status }: Pick<ToolStep, 'status'>): ActivityEvent['status'] {
   if (status === 'running') return 'running';
   return status === 'success' ? 'ran' : 'failed';
@@ -107,13 +119,14 @@ export function earlierStepsToActivityEvents(
   botId: string,
 ): ActivityEvent[] {
   const since = Math.min(...latest.map(({ startedAt }) => startedAt));
-  return messages.flatMap(({ id, at, activity }): ActivityEvent[] => {
+  return messages.flatMap(({ id, at, activity, tool }): ActivityEvent[] => {
     if (!activity || at >= since) return [];
     return [
       {
         id: `m:${id}`,
         at,
-        tool: sanitizeToolName(activity.name),
+        tool: sanitizeToolName(tool?.name ?? activity.name),
+        ...readDeed(tool?.name ?? '', activity.name, !activity.failed),
         status: activity.failed ? 'failed' : 'ran',
         meta: { origin: 'step' },
         threadId,
@@ -135,6 +148,7 @@ export function toolStepsToActivityEvents(
       id: `s:${step.id}`,
       at: step.endedAt ?? step.startedAt,
       tool: sanitizeToolName(step.title),
+      ...readDeed(step.title, step.detail, step.status === 'success'),
       status: stepEventStatus(step),
       meta: { origin: 'step', ...(durationMs >= 0 && { durationMs }) },
       ...(threadId && { threadId }),

@@ -81,6 +81,33 @@ it('what the conversation keeps of earlier turns joins the steps of the latest o
   expect(read([{ id: 's', title: 'bash', status: 'success', startedAt: 10 }])).toEqual(known);
 });
 
+it('says what was done and where, never what a tool was given', () => {
+  const stored = (name: string, label: string, failed = false) =>
+    ({ id: label, at: 1, tool: { name }, activity: { name: label, failed } }) as Message;
+  const deeds = earlierStepsToActivityEvents(
+    [
+      stored('agent_browser_click', 'Pressed “Order” on shop.example'),
+      stored('agent_browser_click', 'agent_browser_click · Order'),
+      stored('mcp__notes__add', 'Used “Add” in notes'),
+      stored('mcp__notes__add', 'Used “Add” in notes', true),
+      stored('bash', 'bash · cat secrets'),
+    ],
+    [],
+    't',
+    'b',
+  ).map(({ deed }) => deed);
+  const told = ['Pressed “Order” on shop.example', undefined, 'Used “Add” in notes'];
+  expect(deeds).toEqual([...told, undefined, undefined]);
+
+  const step = { id: 's', title: 'agent_browser_click', detail: 'Pressed “Order”', startedAt: 1 };
+  const live = toolStepsToActivityEvents([
+    { ...step, status: 'success' },
+    { ...step, status: 'running' },
+    { ...step, title: 'session_search', status: 'success' },
+  ]);
+  expect(live.map(({ deed }) => deed)).toEqual(['Pressed “Order”', undefined, undefined]);
+});
+
 const event = (id: string, at: number, values: Partial<ActivityEvent> = {}): ActivityEvent => ({
   id,
   at,

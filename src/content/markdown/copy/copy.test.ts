@@ -23,6 +23,7 @@ describe('a copied message', () => {
       'see a',
     ],
     ['a[^x]\n\n[^x]: b', '<p>a[1]</p><p>[1] b</p>', 'a[1]\n\n[1] b'],
+    ['$a_1 * b_2 * c$ & d', '<p>$a_1 * b_2 * c$ &amp; d</p>', '$a_1 * b_2 * c$ & d'],
     ['a \ue0550\ue056b', '<p>a b</p>', 'a b'],
   ])('%j', (markdown, html, plain) => {
     expect(markdownToClipboardSeq59(markdown)).toEqual({ html, plain });

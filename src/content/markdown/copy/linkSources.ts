@@ -1,3 +1,4 @@
+import { marksAfterAddress } from '../links/addressEnd';
 import { hostMonogram, linkHost } from '../links/hosts';
 import { safeLinkUrl } from '../links/safeLinkUrl';
 import { withoutCode } from '../text/outsideCode';
@@ -20,7 +21,10 @@ interface Candidate {
 const parenthesisedLink = /\(([^()\]\n]{1,200})\)\((https?:\/\/[^\s()<>]+)\)/g;
 const markdownLink =
   /\[([^\]\n]{1,300})\]\(\s{0,9}<?(https?:\/\/[^\s)>]+)>?(?:\s{1,9}"[^"\n]*")?\s{0,9}\)/gi;
-const bareAddress = /(?<![\p{L}\d/@.+:=(\]-])https?:\/\/[^\s<>"'`]+/giu;
+const bareAddress = new RegExp(
+  `(?<![a-z\\d/@.+:=(\\]-])https?://[^\\s<>"\`${marksAfterAddress}]+`,
+  'gi',
+);
 
 /** Takes off what belongs to the sentence and not to the address. */
 function trimUrlTail(address: string): string {

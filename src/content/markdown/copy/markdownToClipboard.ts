@@ -1,3 +1,4 @@
+import { putFormulasBack, takeFormulas } from '../../rich/formulas';
 import { fileMarker } from '../links/fileLinks';
 import { isTooHeavy } from '../parse/limits';
 import { parseMarkdown } from '../parse/parseMarkdown';
@@ -16,14 +17,21 @@ export function markdownToClipboardSeq59(markdown: string): ClipboardContent {
     plain: text,
   });
   const { blocks, notes } = resolveReferences(splitStreamingBlocks(text));
-  if ([...blocks, ...notes].some(isTooHeavy)) return asWritten();
-  const numbered = notes.map((note, position) => `\\[${position + 1}] ${note}`);
+  const texts = blocks.map((block) => block.text);
+  const noteTexts = notes.map((note) => note.text);
+  if ([...texts, ...noteTexts].some(isTooHeavy)) return asWritten();
+  const numbered = noteTexts.map((note, position) => `\\[${position + 1}] ${note}`);
+  const marked = takeFormulas([...texts, ...numbered].join('\n\n'));
+  const escaped = marked.formulas.map((formula) => ({
+    ...formula,
+    source: escapeHtml(formula.source),
+  }));
   try {
-    const tree = parseMarkdown([...blocks, ...numbered].join('\n\n').replace(noteMarker, '\\[$1]'));
-    const plain = writePlain(tree)
+    const tree = parseMarkdown(marked.text.replace(noteMarker, '\\[$1]'));
+    const plain = putFormulasBack(writePlain(tree), marked.formulas)
       .replace(/\n{3,}/g, '\n\n')
       .trim();
-    return { html: writeHtml(tree), plain };
+    return { html: putFormulasBack(writeHtml(tree), escaped), plain };
   } catch {
     return asWritten();
   }

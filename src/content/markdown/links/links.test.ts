@@ -16,6 +16,10 @@ it.each([
   expect(safeLinkUrl(address)).toBe(address.trim());
 });
 
+it('writes an apostrophe as no quote can end it', () => {
+  expect(safeLinkUrl("https://a.example/it's")).toBe('https://a.example/it%27s');
+});
+
 it.each([
   '',
   '/path',

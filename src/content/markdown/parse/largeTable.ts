@@ -3,7 +3,8 @@ import type { AlignType, PhrasingContent, Root, TableRow } from 'mdast';
 const ruleLine = /^\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/;
 const fewestLines = 100;
 const mostLines = 20_000;
-const plainWords = /^[^*_`[\]<>\\$&!~@:/|]*$/;
+/** Without marks, and without the private characters that stand for links and formulas. */
+const plainWords = /^[^*_`[\]<>\\&!~@:/|\ue055-\ue05a]*$/;
 
 const cellsOf = (line: string): string[] =>
   line

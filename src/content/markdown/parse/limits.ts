@@ -1,6 +1,6 @@
-import type { gfm } from 'micromark-extension-gfm';
+import type { gfmTable } from 'micromark-extension-gfm-table';
 
-type Syntax = ReturnType<typeof gfm>;
+type Syntax = ReturnType<typeof gfmTable>;
 type Construct = Exclude<NonNullable<Syntax['text']>[string], undefined | unknown[]>;
 
 /**
@@ -17,7 +17,6 @@ const limits = {
   '~': 400,
   '<': 400,
   '`': 200,
-  $: 200,
 };
 
 const counts = new WeakMap<object, number>();
@@ -25,10 +24,9 @@ const counts = new WeakMap<object, number>();
 function plainBeyond(limit: number, mark: number): Construct {
   return {
     name: 'plainBeyondLimit',
-    // Backticks and dollars are taken only as whole runs.
+    // Backticks are taken only as whole runs.
     previous(before) {
-      const isRun = mark === 96 || mark === 36;
-      return !isRun || before !== mark || this.events.at(-1)?.[1].type === 'characterEscape';
+      return mark !== 96 || before !== mark || this.events.at(-1)?.[1].type === 'characterEscape';
     },
     tokenize(effects, ok, nok) {
       // Each paragraph has a list of events of its own.

@@ -1,5 +1,5 @@
 import type { Code, Nodes, PhrasingContent, Root } from 'mdast';
-import { escapeDollars, hasMath } from '../../rich/dollars';
+import { type FoundFormula, takeFormulas } from '../../rich/formulas';
 import { closingFence, fenceOpening } from '../text/fences';
 import { readLargeTable } from './largeTable';
 import { isTooHeavy } from './limits';
@@ -21,27 +21,39 @@ export function readFence(block: string): Code | null {
   return { type: 'code', lang: lang || null, meta: meta.join(' ') || null, value: code.join('\n') };
 }
 
+interface Marked {
+  text: string;
+  formulas: FoundFormula[];
+  /** Of links by name, which may stand anywhere in the message. */
+  definitions: string;
+  isCell?: boolean;
+}
+
 /** The words of a table's cell with their marks; null where they would be a list or a heading. */
-function readCell(text: string): PhrasingContent[] | null {
-  const [paragraph, ...others] = readBlock(text)?.children ?? [];
+function readCell(cell: Marked): PhrasingContent[] | null {
+  const [paragraph, ...others] = (readMarked(cell)?.children ?? []).filter(
+    ({ type }) => type !== 'definition',
+  );
   return paragraph?.type === 'paragraph' && others.length === 0 ? paragraph.children : null;
 }
 
-/** The tree of one top-level block, or null when only its plain text can be shown. */
-export function readBlock(block: string): Root | null {
-  const table = readLargeTable(block, readCell);
+function readMarked(marked: Marked): Root | null {
+  const { text, formulas, definitions, isCell = false } = marked;
+  const table = readLargeTable(text, (cell) => readCell({ ...marked, text: cell, isCell: true }));
   if (table) return table;
-  if (isTooHeavy(block)) return null;
+  if (isTooHeavy(text)) return null;
   try {
-    const root = hasMath(block)
-      ? parseMarkdown(escapeDollars(block), { hasMath: true })
-      : parseMarkdown(block);
-    return remarkTolvaSeq59(root);
+    const root = parseMarkdown(definitions ? `${definitions}\n\n${text}` : text);
+    return remarkTolvaSeq59(root, formulas, isCell);
   } catch {
     // One text that the parser cannot take must not close the whole conversation.
     return null;
   }
 }
+
+/** The tree of one top-level block, or null when only its plain text can be shown. */
+export const readBlock = (block: string, definitions = ''): Root | null =>
+  readMarked({ ...takeFormulas(block), definitions });
 
 /** The last code of a block, which is the one that grows while its fence is open. */
 export function findLastCode(root: Root): Code | undefined {

@@ -71,7 +71,10 @@ export function completeInline(text: string): string {
       label = at;
     } else if (character === ']' && label >= 0) {
       const content = text.slice(label + 1, at);
-      const addressEnd = text[at + 1] === '(' ? endOfAddress(text, at + 1) : at;
+      let addressEnd = at;
+      if (text[at + 1] === '(') addressEnd = endOfAddress(text, at + 1);
+      // The name of an address that stands elsewhere.
+      else if (text[at + 1] === '[') addressEnd = text.indexOf(']', at + 2);
       // A number in brackets is a reference to a source and no link.
       const isUnfinished = addressEnd < 0 || (at === text.length - 1 && !/^\^?\d*$/.test(content));
       if (isUnfinished) {

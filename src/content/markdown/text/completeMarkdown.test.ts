@@ -17,6 +17,7 @@ describe('what is unfinished at the end of a growing block', () => {
     ['see [the docs]', 'see the docs'],
     ['see [the docs](https://exa', 'see the docs'],
     ['see ![a cat](https://exa', 'see a cat'],
+    ['see [the `docs`][1', 'see the `docs`'],
     ['as said [1]', 'as said [1]'],
     ['Items:\n-', 'Items:'],
     ['Items:\n1', 'Items:'],

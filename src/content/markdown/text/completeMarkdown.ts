@@ -1,3 +1,4 @@
+import { cutOpenFormula, putFormulasBack, takeFormulas } from '../../rich/formulas';
 import { completeInline } from './completeInline';
 import { fenceOpening } from './fences';
 
@@ -46,14 +47,7 @@ function startOfParagraph(block: string): number {
   return start;
 }
 
-/** Finishes what the last block of a growing text has begun, so that no bare marks flash up. */
-export function completeMarkdown(block: string): string {
-  const fence = fenceOpening.exec(block)?.[2];
-  if (fence) return completeFence(block, fence);
-  if (/^ {0,3}\$\$/.test(block) && block.indexOf('$$') === block.lastIndexOf('$$')) {
-    const formula = block.replace(/\$$/, '');
-    return formula.trim() === '$$' ? '' : `${formula}\n$$`;
-  }
+function completeWords(block: string): string {
   const written = block.replace(unfinishedMarker, '').replace(unfinishedBreak, '');
   const lines = written.split('\n');
   const start = startOfParagraph(written);
@@ -61,4 +55,13 @@ export function completeMarkdown(block: string): string {
     completeTableHead(lines)?.join('\n') ??
     written.slice(0, start) + completeInline(written.slice(start));
   return completed.trimEnd();
+}
+
+/** Finishes what the last block of a growing text has begun, so that no bare marks flash up. */
+export function completeMarkdown(block: string): string {
+  const fence = fenceOpening.exec(block)?.[2];
+  if (fence) return completeFence(block, fence);
+  const { text, formulas } = takeFormulas(block);
+  const { words, formula } = cutOpenFormula(text);
+  return putFormulasBack(formula ? words + formula : completeWords(words), formulas);
 }

@@ -1,13 +1,12 @@
 import { completeMarkdown } from './completeMarkdown';
 import { relayParenLinksSeq59 } from './outsideCode';
-import { resolveReferences } from './references';
+import { type Block, resolveReferences } from './references';
 import { splitStreamingBlocks } from './splitStreamingBlocks';
-import { readTexMarks } from './texMarks';
 
 export interface MessageBlocks {
-  blocks: string[];
+  blocks: Block[];
   /** What the numbers in the text refer to, in their order. */
-  notes: string[];
+  notes: Block[];
   /** Whether the last block ends in a fence that is still being written. */
   isOpen: boolean;
 }
@@ -18,9 +17,9 @@ const hasOpenFence = (block: string) => (block.match(fenceLine)?.length ?? 0) % 
 /** Cuts a message into blocks that can each be read alone. */
 export function readMessage(text: string, isStreaming: boolean): MessageBlocks {
   const lines = text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text;
-  const blocks = splitStreamingBlocks(readTexMarks(relayParenLinksSeq59(lines), isStreaming));
+  const blocks = splitStreamingBlocks(relayParenLinksSeq59(lines));
   const last = blocks.at(-1);
   const isOpen = isStreaming && last !== undefined && hasOpenFence(last);
   if (isStreaming && last !== undefined) blocks[blocks.length - 1] = completeMarkdown(last);
-  return { ...resolveReferences(blocks), isOpen };
+  return { ...resolveReferences(blocks, isStreaming), isOpen };
 }

@@ -1,65 +1,112 @@
+import { isTooHeavy } from '../parse/limits';
+import { findDefinitions, parseMarkdown } from '../parse/parseMarkdown';
+import { fenceOpening } from './fences';
 import { outsideCodeSeq59 } from './outsideCode';
 
 /** In the place of a reference to a note stands the note's number between two private characters. */
 export const noteMarker = /\ue057(\d+)\ue058/g;
 
-const linkDefinition = /^ {0,3}\[(?!\^)([^[\]\n]{1,200})\]:[ \t]*<?([^\s<>]+)>?.*$/gm;
 const noteDefinition = /^ {0,3}\[\^([^\]\s]{1,100})\]:[ \t]*/;
 const noteReference = /\[\^([^\]\s]{1,100})\]/g;
-const linkReference =
-  /\[((?:[^[\]\n]|\[[^[\]\n]{0,200}\](?:\([^()\n]{0,200}\))?){1,300})\](?:\[([^[\]\n]{0,200})\])?(?![[(:])/g;
+/** Whether a block may define a link: the parser has the last word. */
+const mayDefine = /^[ \t>*+\d.)-]*\[(?!\^)/m;
 
-const nameOf = (label: string) => label.trim().replace(/\s+/g, ' ').toLowerCase();
+/** As the parser compares the names of links. */
+const nameOf = (label: string) =>
+  label.trim().replace(/\s+/g, ' ').toLowerCase().toUpperCase().toLowerCase();
 
-/**
- * Definitions of links and notes reach across blocks. Writing them into the blocks that use them
- * lets each block be read and kept on its own.
- */
-export function resolveReferences(blocks: string[]): { blocks: string[]; notes: string[] } {
-  if (!blocks.some((block) => /^ {0,3}\[[^\]\n]+\]:/.test(block))) return { blocks, notes: [] };
+/** One top-level block of a message, with what it needs of the others. */
+export interface Block {
+  text: string;
+  /** The addresses of the links that it names, as Markdown. */
+  definitions: string;
+}
 
-  const addresses = new Map<string, string>();
-  const definedNotes = new Map<string, string>();
-  const running: string[] = [];
-  for (const block of blocks) {
-    const note = noteDefinition.exec(block);
-    if (note?.[1]) {
-      definedNotes.set(
-        nameOf(note[1]),
-        block.slice(note[0].length).replace(/\n(?: {4}|\t)/g, '\n'),
-      );
-      continue;
-    }
-    running.push(block);
-    if (!/^ {0,3}\[/.test(block)) continue;
-    for (const [, label = '', address = ''] of block.matchAll(linkDefinition)) {
-      const name = nameOf(label);
-      if (!addresses.has(name)) addresses.set(name, address);
-    }
+type Definitions = [name: string, source: string][];
+
+const mostKept = 200;
+const known = new Map<string, Definitions>();
+
+/** A growing text asks about the same blocks again and again. */
+function definitionsIn(block: string): Definitions {
+  const found = known.get(block);
+  if (found) return found;
+  if (known.size >= mostKept) known.clear();
+  const definitions = findDefinitions(parseMarkdown(block)).map(
+    ({ identifier, url }): Definitions[number] => {
+      const address = url.replace(/[<>\\&]/g, '\\$&').replace(/\s/g, '%20');
+      return [identifier, `[${identifier}]: <${address}>`];
+    },
+  );
+  known.set(block, definitions);
+  return definitions;
+}
+
+function collectDefinitions(blocks: string[]): Map<string, string> {
+  const found = blocks
+    .filter((block) => block.includes(']:') && mayDefine.test(block) && !isTooHeavy(block))
+    .flatMap(definitionsIn);
+  // The first one counts.
+  return new Map(found.toReversed());
+}
+
+/** Answers give their sources at the end; until then "[the words][1]" are words without an address. */
+const expectedIn = (text: string, definitions: Map<string, string>): string[] =>
+  [...new Set(text.match(/\]\[\d{1,3}\]/g))]
+    .map((found) => found.slice(2, -1))
+    .filter((name) => !definitions.has(name))
+    .map((name) => `[${name}]: <>`);
+
+/** Of all definitions those that a block uses, so that a new one draws no other block again. */
+function withDefinitions(
+  text: string,
+  definitions: Map<string, string>,
+  isStreaming: boolean,
+): Block {
+  const sources: string[] = [];
+  if (text.includes('[') && !fenceOpening.test(text)) {
+    const words = definitions.size > 0 ? nameOf(text).replace(/ \]/g, ']') : '';
+    for (const [name, source] of definitions) if (words.includes(`${name}]`)) sources.push(source);
+    if (isStreaming) sources.push(...expectedIn(text, definitions));
   }
+  return { text, definitions: sources.join('\n') };
+}
+
+/** Definitions of links and notes reach across blocks: gives each block those that it uses. */
+export function resolveReferences(
+  texts: string[],
+  isStreaming = false,
+): { blocks: Block[]; notes: Block[] } {
+  const definedNotes = new Map<string, string>();
+  const running = texts.filter((text) => {
+    const [start = '', name] = noteDefinition.exec(text) ?? [];
+    if (!name) return true;
+    const words = text.slice(start.length).replace(/\n(?: {4}|\t)/g, '\n');
+    definedNotes.set(nameOf(name), words);
+    return false;
+  });
 
   const numbers = new Map<string, number>();
   const numberOf = (name: string) => {
     if (!numbers.has(name)) numbers.set(name, numbers.size + 1);
     return numbers.get(name);
   };
-  const resolve = (block: string) =>
-    block.includes('[')
-      ? outsideCodeSeq59(block, (text) =>
-          text
-            .replace(noteReference, (found, label: string) =>
+  const definitions = collectDefinitions(running);
+  const resolve = (text: string): Block => {
+    const numbered =
+      definedNotes.size > 0 && text.includes('[^')
+        ? outsideCodeSeq59(text, (words) =>
+            words.replace(noteReference, (found, label: string) =>
               definedNotes.has(nameOf(label)) ? `\ue057${numberOf(nameOf(label))}\ue058` : found,
-            )
-            .replace(linkReference, (found, label: string, name?: string) => {
-              const address = addresses.get(nameOf(name || label));
-              return address ? `[${label}](<${address}>)` : found;
-            }),
-        )
-      : block;
+            ),
+          )
+        : text;
+    return withDefinitions(numbered, definitions, isStreaming);
+  };
 
-  const resolved = running.map(resolve);
+  const blocks = running.map(resolve);
   // Notes that nothing refers to still belong to the answer.
   for (const name of definedNotes.keys()) numberOf(name);
   const notes = [...numbers.keys()].map((name) => resolve(definedNotes.get(name) ?? ''));
-  return { blocks: resolved, notes };
+  return { blocks, notes };
 }

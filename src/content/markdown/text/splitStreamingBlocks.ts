@@ -1,3 +1,4 @@
+import { container } from '../../rich/formulas';
 import { closingFence, fenceOpening } from './fences';
 
 const listMarker = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?: {1,4}(?! )|(?=[ \t]|$))/;
@@ -9,11 +10,23 @@ const lineEnd = (text: string, from: number) => {
   return end < 0 ? text.length : end;
 };
 
+const formulaAtStart = new RegExp(`^${container}(\\$\\$|\\\\\\[)(.*)`);
+const formulaAtEnd = /(?:^|[^$\\])(\$\$|\\\[)[ \t]*$/;
+
 /** The end of the line in which a display formula closes, or -1 when none begins here. */
 function endOfFormula(text: string, line: string, start: number): number {
-  const opening = /^ {0,3}\$\$/.exec(line);
-  if (!opening) return -1;
-  const closing = text.indexOf('$$', start + opening[0].length);
+  if (!/\$\$|\\\[/.test(line)) return -1;
+  const [, mark, tex = ''] = formulaAtStart.exec(line) ?? [];
+  if (mark) {
+    const closing = text.indexOf(mark === '$$' ? mark : '\\]', start + line.length - tex.length);
+    if (closing >= 0) return lineEnd(text, closing);
+    // Alone in its line it can be nothing else, and its end is still to come.
+    return tex.trim() ? -1 : text.length;
+  }
+  const [, last] = formulaAtEnd.exec(line) ?? [];
+  // An even number of dollars opens as many formulas as it closes.
+  if (!last || (last === '$$' && line.split('$$').length % 2 > 0)) return -1;
+  const closing = text.indexOf(last === '$$' ? last : '\\]', start + line.length);
   return closing < 0 ? -1 : lineEnd(text, closing);
 }
 
