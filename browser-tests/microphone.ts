@@ -13,6 +13,12 @@ export const withMicrophone = {
   ],
 };
 
+/** A browser whose camera plays a file of JPEG pictures, over and over. */
+export const withCamera = (film: string) => ({
+  ...withMicrophone,
+  args: [...withMicrophone.args, `--use-file-for-fake-video-capture=${film}`],
+});
+
 /** Keeps the tracks of the microphone, so that one can see whether they still run. */
 export const watchMicrophone = (page: Page) =>
   page.addInitScript(() => {

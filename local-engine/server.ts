@@ -9,7 +9,7 @@ import { keepLanguage } from './bot/turn/language';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
 import { hearTimeZone } from './homes/settings/timeZone';
 import { door } from './people/access';
-import { identify } from './people/identify';
+import { needCaller } from './people/identify';
 import { stagingMint } from './routes/connectorMint';
 import { control } from './routes/control';
 import { api, openApi } from './routes/index';
@@ -20,9 +20,8 @@ import { TestRules } from './testRules';
 /** The whole server as one function from request to answer. */
 export function createServer(engine: Engine): Hono<ApiEnv> {
   const rules = new TestRules();
-  const needCaller: MiddlewareHandler<ApiEnv> = async (c, next) => {
-    const caller = identify(engine, c);
-    if (!caller) throw new Refusal(401, 'signed_out', 'Sign in to go on.');
+  const letCallerIn: MiddlewareHandler<ApiEnv> = async (c, next) => {
+    const caller = needCaller(engine, c);
     c.set('caller', caller);
     const workspace = workspaceOf(engine, caller.accountId);
     c.set('workspace', workspace);
@@ -41,7 +40,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
       await next();
     })
     .route('/', openApi)
-    .use(needCaller)
+    .use(letCallerIn)
     .route('/', api);
 
   const app = new Hono<ApiEnv>();
@@ -55,7 +54,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     app.route('/__control', control(engine, rules));
   }
   app.route('/api', calls);
-  app.use('/__tolva-staging/*', needCaller, door('computer'));
+  app.use('/__tolva-staging/*', letCallerIn, door('computer'));
   app.route('/__tolva-staging', stagingMint);
   app.all('/api/*', (c) => {
     throw new Refusal(404, 'no_such_call', `The engine has no call ${c.req.method} ${c.req.path}.`);

@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
 import { isLoopbackName } from '../base/http/guard';
+import { Refusal } from '../base/http/refusal';
 import { isFromHere } from '../base/http/sender';
 import type { ApiEnv, Engine } from '../context';
 import {
@@ -27,4 +28,10 @@ export function identify(engine: Engine, c: Context<ApiEnv>): Caller | null {
   const isOwner =
     !engine.settings.needsSignIn && isLoopbackName(c.req.header('host')) && isFromHere(c);
   return isOwner ? { accountId: LOOPBACK_ACCOUNT, sessionId: null, scopes: ALL_SCOPES } : null;
+}
+
+export function needCaller(engine: Engine, c: Context<ApiEnv>): Caller {
+  const caller = identify(engine, c);
+  if (caller) return caller;
+  throw new Refusal(401, 'signed_out', 'Sign in to go on.');
 }

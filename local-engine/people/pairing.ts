@@ -68,6 +68,7 @@ export function pair(engine: Engine, attempt: PairingAttempt): OpenedSession {
       label: row.label ?? attempt.label,
       scopes: JSON.parse(row.scopes),
       agent: attempt.agent,
+      confirmationCode: plainCode(attempt.code).slice(-4),
     };
     const session = openSession(engine, wanted);
     engine.db.run(

@@ -45,7 +45,8 @@ export async function askForNewPasskey(w: Workspace, { rpId }: Place) {
     userID: bytesOf(hashOf(w.accountId)),
     challenge: bytesOf(challengeId),
     excludeCredentials: namesOf(validPasskeys(w)),
-    authenticatorSelection: { residentKey: 'preferred', userVerification: 'required' },
+    // Who signs in has not said who they are: the passkey must be found without its name.
+    authenticatorSelection: { residentKey: 'required', userVerification: 'required' },
   });
   return { challengeId, options };
 }
@@ -83,21 +84,25 @@ export async function takeNewPasskey(w: Workspace, place: Place, answer: NewPass
 const passkeysHere = (w: Workspace, { rpId }: Place) =>
   validPasskeys(w).filter((passkey) => passkey.rpId === rpId);
 
+/** Without `known` the browser offers every passkey that it has for this place. */
+export async function requestOptions(rpID: string, challengeId: string, known: Passkey[] = []) {
+  const { generateAuthenticationOptions } = await webAuthn();
+  return generateAuthenticationOptions({
+    rpID,
+    challenge: bytesOf(challengeId),
+    allowCredentials: namesOf(known),
+    userVerification: 'required',
+  });
+}
+
 /** `purpose` names what the owner confirms; the answer is good for nothing else. */
 export async function askForPasskey(w: Workspace, place: Place, purpose: string) {
-  const { generateAuthenticationOptions } = await webAuthn();
   const known = passkeysHere(w, place);
   if (known.length === 0) {
     throw new Refusal(409, 'no_passkeys', `There is no passkey for ${place.rpId}.`);
   }
   const challengeId = giveToken(w, purpose);
-  const options = await generateAuthenticationOptions({
-    rpID: place.rpId,
-    challenge: bytesOf(challengeId),
-    allowCredentials: namesOf(known),
-    userVerification: 'required',
-  });
-  return { challengeId, options };
+  return { challengeId, options: await requestOptions(place.rpId, challengeId, known) };
 }
 
 interface Confirmation {
@@ -106,11 +111,17 @@ interface Confirmation {
   response: object;
 }
 
-export async function checkPasskey(w: Workspace, place: Place, answer: Confirmation) {
+/** `asker` is who was asked; a sign-in belongs to no account until the passkey has answered. */
+export async function checkPasskey(
+  w: Workspace,
+  place: Place,
+  answer: Confirmation,
+  asker: Workspace = w,
+) {
   const { verifyAuthenticationResponse } = await webAuthn();
   const response = answer.response as AuthenticationResponseJSON;
   const passkey = passkeysHere(w, place).find(({ id }) => id === response.id);
-  if (!takeToken(w, answer.challengeId, answer.purpose) || !passkey) throw refused();
+  if (!takeToken(asker, answer.challengeId, answer.purpose) || !passkey) throw refused();
   const { verified, authenticationInfo } = await verifyAuthenticationResponse({
     response,
     expectedChallenge: answer.challengeId,

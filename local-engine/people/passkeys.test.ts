@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestEngine } from '../testEngine';
+import { LOOPBACK_ACCOUNT, openSession } from './sessions';
 import { TestAuthenticator } from './testAuthenticator';
 
 let tolva: TestEngine;
@@ -14,13 +15,14 @@ beforeEach(async () => {
 afterEach(() => tolva.remove());
 
 /** As the page at `localhost` asks: no browser makes a passkey for an IP address. */
-async function ask(path: string, body: object) {
+async function ask(path: string, body: object, headers: Record<string, string> = {}) {
   const answer = await fetch(`${device.origin}/api/tolva-passkeys/${path}`, {
     method: 'POST',
-    headers: { origin: device.origin },
+    headers: { origin: device.origin, ...headers },
     body: JSON.stringify(body),
   });
-  return { status: answer.status, body: await answer.json() };
+  const cookie = answer.headers.get('set-cookie') ?? '';
+  return { status: answer.status, body: await answer.json(), cookie };
 }
 
 async function register(by = device, label = 'Laptop') {
@@ -29,10 +31,8 @@ async function register(by = device, label = 'Laptop') {
   return ask('register/verify', { label, challengeId, response });
 }
 
-const digestOf = (context: object) =>
-  createHash('sha256')
-    .update(JSON.stringify({ action: 'access_all', context }))
-    .digest('hex');
+const digestOf = (context: object, action = 'access_all') =>
+  createHash('sha256').update(JSON.stringify({ action, context })).digest('hex');
 const rightDigest = () => digestOf({ botId, target: 'full' });
 
 async function confirm(actionDigest: string, by = device) {
@@ -116,4 +116,47 @@ test('only a known device on the page of this engine can confirm', async () => {
     status: 409,
     body: { code: 'no_passkeys' },
   });
+});
+
+test('a passkey lets an empty browser in, and nothing else does without a session', async () => {
+  const away = { 'x-forwarded-for': '192.0.2.7' };
+  const login = { action: 'login' };
+  const begin = () => ask('auth/options', login, away);
+  expect(await begin()).toMatchObject({ status: 409, body: { code: 'no_passkeys' } });
+  await register();
+  expect((await ask('auth/options', { action: 'access_all' }, away)).status).toBe(401);
+
+  const signIn = async (by: TestAuthenticator) => {
+    const { challengeId, options } = (await begin()).body;
+    expect(options.allowCredentials).toEqual([]);
+    const answer = { ...login, challengeId, response: by.confirm(options) };
+    return { answer, done: await ask('auth/verify', answer, away) };
+  };
+  const stranger = (await signIn(new TestAuthenticator(device.origin))).done;
+  expect(stranger).toMatchObject({ status: 403, body: { code: 'unknown_credential' }, cookie: '' });
+  const { answer, done } = await signIn(device);
+  const session = await tolva.call('GET', '/api/auth/session', undefined, {
+    ...away,
+    cookie: done.cookie,
+  });
+  expect(session.body).toMatchObject({ scopes: ['admin', 'client'], trustedAt: null });
+  expect((await ask('auth/verify', answer, away)).status).toBe(403);
+
+  // A yes to something else signs nobody in.
+  const other = (await ask('auth/options', { action: 'access_all' })).body;
+  const response = device.confirm(other.options);
+  const misused = { ...login, challengeId: other.challengeId, response };
+  expect(await ask('auth/verify', misused, away)).toMatchObject({ status: 403, cookie: '' });
+});
+
+test('all other devices are put out only by a passkey, and only those that were listed', async () => {
+  const device = { accountId: LOOPBACK_ACCOUNT, scopes: ['client'], agent: '' };
+  const listed = [1, 2].map(() => openSession(tolva.engine, device).id).sort();
+  await register();
+  const digest = digestOf({ deviceIds: listed }, 'revoke_all_devices');
+  const endAll = (token?: unknown) =>
+    tolva.call('POST', '/api/tolva-devices/revoke-others', {}, grantOf(token, digest));
+  expect(await endAll()).toMatchObject({ status: 403, body: { code: 'step_up_needed' } });
+  const { stepUpToken } = (await confirm(digest)).first.body;
+  expect(await endAll(stepUpToken)).toMatchObject({ status: 200, body: { revoked: 2 } });
 });

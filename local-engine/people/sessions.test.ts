@@ -151,3 +151,32 @@ test('an address opens an account only when it was invited', async () => {
   await tolva.call('POST', '/__control', { do: 'advance', ms: 30 * 24 * 3600_000 });
   expect(await signIn()).toBe(200);
 });
+
+test('a new device is asked about, and cannot answer for itself', async () => {
+  tolva = await TestEngine.start();
+  const offer = await tolva.call('POST', '/api/auth/pairing', { scopes: ['admin', 'client'] });
+  const code = String(offer.body.code);
+  expect(code).toMatch(/^[A-Za-z0-9_-]{6,15}$/);
+  const paired = await tolva.call('POST', '/api/auth/pair', { code });
+  const cookie = paired.headers.get('set-cookie') ?? '';
+  const path = '/api/tolva-devices';
+  const read = async (headers = {}) =>
+    (await tolva.call<{ devices: object[] }>('GET', path, undefined, headers)).body.devices[0];
+  const confirm = (headers = {}) =>
+    tolva.call('POST', `${path}/${paired.body.id}/confirm`, { confirmed: true }, headers);
+
+  const asked = { isNew: true, trustedAt: null, confirmationCode: code.slice(-4) };
+  expect(await confirm({ cookie })).toMatchObject({ status: 403, body: { code: 'not_trusted' } });
+  expect(await read({ cookie })).not.toHaveProperty('isNew');
+  expect(await read()).toMatchObject(asked);
+  expect((await confirm()).status).toBe(200);
+  expect(await read()).not.toHaveProperty('isNew');
+});
+
+test('where everybody signs in, the first device has nobody to ask', async () => {
+  tolva = await TestEngine.start({ needsSignIn: true });
+  const [first, second] = [await pair(), await pair()];
+  const isTrusted = async (cookie: string) =>
+    (await tolva.call('GET', '/api/auth/session', undefined, { cookie })).body.trustedAt !== null;
+  expect([await isTrusted(first), await isTrusted(second)]).toEqual([true, false]);
+});

@@ -1,6 +1,7 @@
 import { notFound } from '../base/http/refusal';
 import { hashOf, newId, newToken } from '../base/ids';
 import type { Engine, Workspace } from '../context';
+import { hasTrusted } from './trust';
 
 export const LOOPBACK_ACCOUNT = 'local';
 export const ALL_SCOPES = ['admin', 'client'];
@@ -24,13 +25,19 @@ interface SessionRow {
   lastSeenAt: number;
   expiresAt: number;
   trustedAt: number | null;
+  confirmationCode: string | null;
 }
 
 export interface NewSession {
   accountId: string;
-  label: string;
+  /** What the list of devices calls it; absent for its browser and system. */
+  label?: string;
   scopes: string[];
   agent: string;
+  /** The owner has already said that the device is theirs. */
+  isTrusted?: boolean;
+  /** By what the owner knows the device again when asked about it. */
+  confirmationCode?: string;
 }
 
 export interface OpenedSession {
@@ -75,37 +82,42 @@ export const isSignedIn = ({ db, clock }: Engine, { sessionId }: Caller): boolea
   db.first('SELECT 1 FROM sessions WHERE id = ? AND expiresAt > ?', sessionId, clock.now()) !==
     undefined;
 
+const browserOf = (agent: string) =>
+  /Firefox|Edg|Chrome|Safari/.exec(agent)?.[0].replace('Edg', 'Edge');
+const systemOf = (agent: string) =>
+  /Android|iPhone|iPad|Mac OS X|Windows|Linux/.exec(agent)?.[0].replace('Mac OS X', 'macOS');
+
+const nameDevice = (agent: string): string =>
+  ['Tolva', browserOf(agent), systemOf(agent)].filter(Boolean).join(' · ');
+
 /** Gives the token that the device carries; the engine keeps only its hash. */
 export function openSession(engine: Engine, session: NewSession): OpenedSession {
   const [id, token, now] = [newId(), newToken(), engine.clock.now()];
   const expiresAt = now + LIFETIME;
+  const label = session.label ?? nameDevice(session.agent);
+  const isTrusted = session.isTrusted || !hasTrusted(engine, session.accountId);
   engine.db.run(
-    `INSERT INTO sessions
-      (id, accountId, tokenHash, label, scopes, agent, createdAt, lastSeenAt, expiresAt, trustedAt)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO sessions (id, accountId, tokenHash, label, scopes, agent, createdAt, lastSeenAt,
+      expiresAt, trustedAt, confirmationCode) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     session.accountId,
     hashOf(token),
-    session.label,
+    label,
     JSON.stringify(session.scopes),
     session.agent,
     now,
     now,
     expiresAt,
-    now,
+    isTrusted ? now : null,
+    session.confirmationCode ?? null,
   );
-  return { id, token, label: session.label, expiresAt };
+  return { id, token, label, expiresAt };
 }
 
 export function endSession(w: Workspace, id: string): void {
   const ended = w.db.run('DELETE FROM sessions WHERE id = ? AND accountId = ?', id, w.accountId);
   if (ended === 0) throw notFound('session');
   w.events.closeSession(id);
-}
-
-export function trustSession(w: Workspace, id: string): void {
-  const sql = 'UPDATE sessions SET trustedAt = ? WHERE id = ? AND accountId = ?';
-  if (w.db.run(sql, w.clock.now(), id, w.accountId) === 0) throw notFound('session');
 }
 
 export function endOtherSessions(w: Workspace, currentId: string | null): number {
@@ -121,10 +133,8 @@ export const describeSession = (row: SessionRow): Record<string, unknown> => ({
   createdAt: row.createdAt,
   lastSeenAt: row.lastSeenAt,
   expiresAt: row.expiresAt,
-  browser: /Firefox|Edg|Chrome|Safari/.exec(row.agent)?.[0].replace('Edg', 'Edge'),
-  os: /Android|iPhone|iPad|Mac OS X|Windows|Linux/
-    .exec(row.agent)?.[0]
-    .replace('Mac OS X', 'macOS'),
+  browser: browserOf(row.agent),
+  os: systemOf(row.agent),
   trustedAt: row.trustedAt,
 });
 

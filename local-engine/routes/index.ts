@@ -39,8 +39,9 @@ import { modelGroups } from './modelGroups';
 import { mutations } from './mutations';
 import { overview } from './overview';
 import { packages } from './packages';
-import { passkeys } from './passkeys';
+import { passkeyAnswers, passkeys } from './passkeys';
 import { providers } from './providers';
+import { qrApproval, qrSignIn } from './qrSignIn';
 import { routines } from './routines';
 import { screenSessions } from './screenSessions';
 import { search } from './search';
@@ -73,14 +74,9 @@ const areas: Area[] = [
       'POST /feedback': 'client',
     },
   ],
-  [
-    'admin',
-    passkeys,
-    {
-      'POST /tolva-passkeys/auth/options': 'client',
-      'POST /tolva-passkeys/auth/verify': 'client',
-    },
-  ],
+  // As with a pairing code, a device gives away no more than it has.
+  ['client', qrApproval],
+  ['admin', passkeys],
   ['client', events],
   ['admin', bots],
   ['client', botData],
@@ -159,7 +155,11 @@ const areas: Area[] = [
 ];
 
 /** Paths that answer also without a valid session. */
-export const openApi = new Hono<ApiEnv>().route('/', session).route('/', mcpReturn);
+export const openApi = new Hono<ApiEnv>()
+  .route('/', session)
+  .route('/', passkeyAnswers)
+  .route('/', qrSignIn)
+  .route('/', mcpReturn);
 
 export const api = new Hono<ApiEnv>();
 /** What each call needs, by its method and path. */

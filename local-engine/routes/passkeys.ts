@@ -1,6 +1,8 @@
 import { type Context, Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
-import type { ApiEnv } from '../context';
+import { agentOf } from '../base/http/sender';
+import { type ApiEnv, workspaceOf } from '../context';
+import { needCaller } from '../people/identify';
 import {
   askForNewPasskey,
   askForPasskey,
@@ -8,8 +10,10 @@ import {
   placeOf,
   takeNewPasskey,
 } from '../people/passkeyChecks';
+import { askWhoSignsIn, signInByPasskey } from '../people/passkeySignIn';
 import { listPasskeys, type Passkey, revokePasskey } from '../people/passkeys';
 import { giveStepUp } from '../people/passkeyTokens';
+import { sessionCookie } from '../people/sessions';
 
 const placeOfCaller = (c: Context) => placeOf(c.req.header('host') ?? '');
 
@@ -26,10 +30,42 @@ const describePasskey = (passkey: Passkey) => ({
   revokedAt: dateOf(passkey.revokedAt),
 });
 
-function readConfirmed(input: Input) {
+/** What is asked for with a passkey: to be let in, or the yes of somebody who is in already. */
+function readAsked(c: Context<ApiEnv>, input: Input) {
+  const nobody = c.var.workspace;
+  const action = input.text('action');
+  if (action === 'login') return { nobody };
   const digest = input.optionalText('actionDigest', { max: 64 });
-  return { digest, purpose: `confirm ${input.text('action')} ${digest ?? ''}` };
+  const w = workspaceOf(nobody, needCaller(nobody, c).accountId);
+  return { w, digest, purpose: `confirm ${action} ${digest ?? ''}` };
 }
+
+/** A browser asks for these before it has a session, too. */
+export const passkeyAnswers = new Hono<ApiEnv>()
+  .post('/tolva-passkeys/auth/options', async (c) => {
+    const { nobody, w, purpose } = readAsked(c, await readInput(c));
+    const place = placeOfCaller(c);
+    const asked = nobody
+      ? await askWhoSignsIn(nobody, place)
+      : await askForPasskey(w, place, purpose);
+    return c.json({ ok: true, ...asked });
+  })
+  .post('/tolva-passkeys/auth/verify', async (c) => {
+    const input = await readInput(c);
+    const { nobody, w, purpose, digest } = readAsked(c, input);
+    const place = placeOfCaller(c);
+    const answer = {
+      challengeId: input.text('challengeId'),
+      response: input.record('response').fields,
+    };
+    if (nobody) {
+      const { token } = await signInByPasskey(nobody, place, { ...answer, agent: agentOf(c) });
+      c.header('set-cookie', sessionCookie(nobody, token));
+      return c.json({ ok: true });
+    }
+    await checkPasskey(w, place, { ...answer, purpose });
+    return c.json({ ok: true, stepUpToken: digest ? giveStepUp(w, digest) : null });
+  });
 
 export const passkeys = new Hono<ApiEnv>()
   .get('/tolva-passkeys', (c) => {
@@ -59,22 +95,6 @@ export const passkeys = new Hono<ApiEnv>()
       response: input.record('response').fields,
     });
     return c.json({ ok: true });
-  })
-  .post('/tolva-passkeys/auth/options', async (c) => {
-    const { purpose } = readConfirmed(await readInput(c));
-    const asked = await askForPasskey(c.var.workspace, placeOfCaller(c), purpose);
-    return c.json({ ok: true, ...asked });
-  })
-  .post('/tolva-passkeys/auth/verify', async (c) => {
-    const w = c.var.workspace;
-    const input = await readInput(c);
-    const { purpose, digest } = readConfirmed(input);
-    await checkPasskey(w, placeOfCaller(c), {
-      purpose,
-      challengeId: input.text('challengeId'),
-      response: input.record('response').fields,
-    });
-    return c.json({ ok: true, stepUpToken: digest ? giveStepUp(w, digest) : null });
   })
   .post('/tolva-passkeys/:id/revoke', (c) => {
     revokePasskey(c.var.workspace, c.req.param('id'));

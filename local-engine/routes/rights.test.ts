@@ -59,12 +59,16 @@ test('every call knows who may make it, and lets in nobody else', async () => {
   expect(new Set(api.routes.map(nameOf))).toEqual(new Set(rights.keys()));
   expect(openApi.routes.map(nameOf).sort()).toEqual([
     'GET /auth/session',
+    'GET /cloud-auth/qr/status',
     'GET /mcp/sign-in-return',
     'POST /auth/email/start',
     'POST /auth/email/verify',
     'POST /auth/logout',
     'POST /auth/pair',
     'POST /cloud-auth/logout',
+    'POST /cloud-auth/qr/start',
+    'POST /tolva-passkeys/auth/options',
+    'POST /tolva-passkeys/auth/verify',
   ]);
   const wrong: string[] = [];
   for (const [name, right] of rights) {

@@ -3,11 +3,12 @@ import { type Context, Hono } from 'hono';
 import { needMarker } from '../base/http/guard';
 import { readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
-import { senderOf } from '../base/http/sender';
+import { agentOf, senderOf } from '../base/http/sender';
 import { type ApiEnv, workspaceOf } from '../context';
 import { sendSignInCode, signInByCode } from '../people/emailSignIn';
 import { identify, readToken } from '../people/identify';
 import { offerPairing, pair, withdrawPairing } from '../people/pairing';
+import { needStepUp } from '../people/passkeyTokens';
 import {
   ALL_SCOPES,
   describeSession,
@@ -16,12 +17,11 @@ import {
   listSessions,
   type OpenedSession,
   sessionCookie,
-  trustSession,
 } from '../people/sessions';
 import { giveStreamTicket } from '../people/streamTickets';
+import { listDevices, trustDevice } from '../people/trust';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
-const agentOf = (c: Context): string => (c.req.header('user-agent') ?? '').slice(0, 300);
 
 /** Ends the caller's session, if there is one, and takes its cookie back. */
 function signOut(c: Context<ApiEnv>): void {
@@ -111,14 +111,18 @@ export const devices = new Hono<ApiEnv>()
   )
   .get('/auth/sessions', (c) => {
     const { workspace: w, caller } = c.var;
-    return c.json({ sessions: listSessions(w).map(describeSession), current: caller.sessionId });
+    return c.json({ sessions: listDevices(w, caller), current: caller.sessionId });
   })
   .get('/tolva-devices', (c) => {
     const { workspace: w, caller } = c.var;
-    return c.json({ devices: listSessions(w).map(describeSession), current: caller.sessionId });
+    return c.json({ devices: listDevices(w, caller), current: caller.sessionId });
   })
   .post('/tolva-devices/revoke-others', (c) => {
     const { workspace: w, caller } = c.var;
+    const deviceIds = listSessions(w)
+      .map(({ id }) => id)
+      .sort();
+    needStepUp(c, 'revoke_all_devices', { deviceIds });
     return c.json({ ok: true, revoked: endOtherSessions(w, caller.sessionId) });
   })
   .post('/tolva-devices/:id/revoke', (c) => {
@@ -127,7 +131,7 @@ export const devices = new Hono<ApiEnv>()
   })
   .post('/tolva-devices/:id/confirm', async (c) => {
     (await readInput(c)).flag('confirmed');
-    trustSession(c.var.workspace, c.req.param('id'));
+    trustDevice(c.var.workspace, c.var.caller, c.req.param('id'));
     return c.json({ ok: true });
   })
   .post('/auth/pairing', async (c) => {

@@ -62,6 +62,7 @@ const textsByCode = new Map([
     'invitation_needed',
     'У этого адреса здесь нет аккаунта. Попросите приглашение у владельца этой Tolva.',
   ],
+  ['not_trusted', 'Ответьте на это на устройстве, которым вы уже пользовались.'],
   ['step_up_needed', 'Сначала подтвердите это действие с Passkey.'],
   ['card_waiting', 'Сначала ответьте на карточку в диалоге, затем отправьте сообщение.'],
   // The engine sends this sentence in place of a code.

@@ -6,6 +6,7 @@ export interface PageEvents {
   // Asks for a screen.
   'tolva:c9-approve': { intentId: string };
   'tolva:desktop-first-run': undefined;
+  'tolva:enter-pairing-code': undefined;
   'tolva:mac-bridge:deep-link': unknown;
   'tolva:open-activity-590': undefined;
   'tolva:open-apps-589': undefined;

@@ -513,6 +513,10 @@ export const versions = [
   ALTER TABLE queue ADD COLUMN guestId TEXT REFERENCES accounts (id) ON DELETE SET NULL;
   ALTER TABLE turns ADD COLUMN guestId TEXT REFERENCES accounts (id) ON DELETE SET NULL;
   `,
+  `
+  -- The end of the code that let a device in: its owner saw it, and is asked about it.
+  ALTER TABLE sessions ADD COLUMN confirmationCode TEXT;
+  `,
 ];
 
 /** Brings the data of any earlier version up to date. Data of a later version is left alone. */

@@ -22,3 +22,6 @@ export function senderOf(c: Call): string {
   const named = c.req.header('x-forwarded-for')?.split(',').at(-1)?.trim();
   return named && isLoopback(address) ? named : address;
 }
+
+/** What the browser or program says that it is. */
+export const agentOf = (c: Call): string => (c.req.header('user-agent') ?? '').slice(0, 300);

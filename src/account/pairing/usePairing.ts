@@ -1,12 +1,19 @@
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { newId } from '../../engine/client/headers';
 import { engineErrorText } from '../../engine/errorTexts';
 import { pair } from '../../engine/signIn';
 import { translate } from '../../i18n/translate';
 
+interface PairingStart {
+  initialCode: string | null;
+  /** The code of the link waits: for an engine that answers, or for a choice of the user. */
+  isHeld: boolean;
+  onConnected: () => Promise<boolean>;
+}
+
 /** Turns a one-time code into a session of this browser. */
-export function usePairing(initialCode: string | null, onConnected: () => Promise<boolean>) {
+export function usePairing({ initialCode, isHeld, onConnected }: PairingStart) {
   const [code, setCode] = useState(initialCode ?? '');
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -41,5 +48,13 @@ export function usePairing(initialCode: string | null, onConnected: () => Promis
     },
     [onConnected],
   );
+
+  const wasSubmitted = useRef(false);
+  useEffect(() => {
+    if (!initialCode || isHeld || wasSubmitted.current) return;
+    wasSubmitted.current = true;
+    void submit(initialCode);
+  }, [initialCode, isHeld, submit]);
+
   return { code, setCode, isBusy, error, setError, submit };
 }

@@ -5,6 +5,7 @@ import { createRequestCore } from '../../engine/client/core';
 import { stubFetch, stubSilence } from '../../engine/client/testing/stubFetch';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import { listPasskeys } from './listPasskeys';
+import { passkeyBrowserUrl, passkeySupportHere } from './passkeySupport';
 import { registerPasskey, rpIdMatchesHost } from './registerPasskey';
 import { findStepUpDigest, stepUpActionDigest } from './stepUp';
 
@@ -126,4 +127,24 @@ it('makes no passkey that would not work on this page', async () => {
     false,
     true,
   ]);
+});
+
+it.each([
+  [
+    'http://127.0.0.1:8080/x',
+    'localhost',
+    ['ip_host', 'rp_mismatch'],
+    'http://localhost:8080/#s=security',
+  ],
+  ['https://[::1]/', '', ['ip_host'], 'https://localhost/#s=security'],
+  ['http://my-mac:8080/x?a#b', 'localhost', ['rp_mismatch'], 'http://localhost:8080/x?a#b'],
+  ['https://192.168.1.5/', '', ['ip_host'], 'https://cloud.example'],
+  ['https://my.cloud.example/', 'cloud.example', [], 'https://cloud.example'],
+])('at %s, for passkeys of "%s": %o, and elsewhere %s', (address, rpId, reasons, url) => {
+  vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
+  const location = new URL(address) as unknown as Location;
+  const page = { location, navigator: { userAgent: '' } } as Window;
+  expect(passkeySupportHere(rpId, page).reasons).toEqual(reasons);
+  expect(passkeyBrowserUrl(rpId, location)).toBe(url);
+  vi.unstubAllEnvs();
 });

@@ -11,7 +11,7 @@ import {
 
 const WEBAUTHN_WINDOW_TIMEOUT_MS = 20_000;
 
-const bareHost = (host: string) =>
+export const bareHost = (host: string): string =>
   host
     .trim()
     .toLowerCase()

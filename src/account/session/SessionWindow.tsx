@@ -6,6 +6,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
+import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import './SessionWindow.css';
 
@@ -31,6 +32,27 @@ function OtherDevice() {
       <Button disabled={running !== null} onClick={ask}>
         {offer ? t('Новый код') : t('Показать код')}
       </Button>
+    </section>
+  );
+}
+
+function OtherComputer() {
+  const { t } = useI18n();
+  const [isScanning, setIsScanning] = useState(false);
+  const stop = () => setIsScanning(false);
+  return (
+    <section className="session-window__part">
+      <h3>{t('Другой компьютер')}</h3>
+      <p>{t('Нажмите там «Войти с телефона (QR)» и наведите камеру на код.')}</p>
+      <Button onClick={() => setIsScanning(true)}>{t('Авторизовать свой компьютер')}</Button>
+      {isScanning && (
+        <Screen
+          name="QrScanDialog"
+          as="window"
+          onClose={stop}
+          props={{ onClose: stop, onPaired: stop }}
+        />
+      )}
     </section>
   );
 }
@@ -74,6 +96,7 @@ export function SessionWindow({ onClose }: { onClose: () => void }) {
     <AppModal title={t('Вход и устройства')} onClose={onClose}>
       <div className="session-window">
         <OtherDevice />
+        <OtherComputer />
         <SignOut onClose={onClose} />
       </div>
     </AppModal>

@@ -17,7 +17,7 @@ export function readPairMacPath({
 }
 
 export const isPairPathWithoutCode = (location: Location): boolean =>
-  isPairPath(location) && fragmentValue(location.hash, 'code') === undefined;
+  isPairPath(location) && !fragmentValue(location.hash, 'code');
 
 export function pairQrTokenFromUrl(location: Location): string | null {
   if (!isPairPath(location)) return null;

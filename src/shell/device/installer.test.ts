@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { detectPlatform } from './installer';
+import { detectPlatform, installerUrl, isMobileDevice, refinePlatform } from './installer';
 
 it.each([
   ['Mozilla/5.0 (Linux; Android 15) Mobile', 'Linux armv8l', 5, 'android'],
@@ -11,4 +11,31 @@ it.each([
   ['Mozilla/5.0 (X11; Linux x86_64)', 'Linux x86_64', 0, 'linux'],
 ])('%s is %s with %i fingers: %s', (userAgent, platform, maxTouchPoints, kind) => {
   expect(detectPlatform({ userAgent, platform, maxTouchPoints })).toBe(kind);
+});
+
+it.each([
+  ['mac-universal', { platform: 'macOS', architecture: 'arm' }, 'mac-arm'],
+  ['mac-universal', { platform: 'macOS', architecture: 'x86' }, 'mac-intel'],
+  ['mac-universal', { platform: 'macOS' }, 'mac-universal'],
+  ['linux', { platform: 'Windows' }, 'windows'],
+  ['linux', { platform: 'Android', mobile: true }, 'android'],
+  ['ios', { platform: 'Other', mobile: true }, 'ios'],
+  ['linux', { platform: 'Other', mobile: true }, 'mobile'],
+] as const)('%s with the hints %o is %s', (known, hints, platform) => {
+  expect(refinePlatform(known, hints)).toBe(platform);
+});
+
+it('names the installer of each system', () => {
+  const path = '/api/desktop/download?platform=';
+  expect(installerUrl('mac-universal')).toBe(`${path}mac&arch=universal&format=pkg`);
+  expect(installerUrl('mac-arm', 'dmg')).toBe(`${path}mac&arch=arm64&format=dmg`);
+  expect(installerUrl('windows')).toBe(`${path}win&arch=x64&format=exe`);
+});
+
+it('takes no computer for a phone because it can be touched', () => {
+  const touched = { userAgent: 'Mozilla/5.0 (Windows NT 10.0; Win64; x64)', maxTouchPoints: 10 };
+  expect(isMobileDevice(touched)).toBe(false);
+  expect(isMobileDevice({ userAgent: 'Mozilla/5.0 (Linux; Android 15)', maxTouchPoints: 5 })).toBe(
+    true,
+  );
 });

@@ -1,3 +1,5 @@
+import { mediaMatches } from './probe';
+
 export type Platform =
   'android' | 'ios' | 'mobile' | 'windows' | 'mac-intel' | 'mac-arm' | 'mac-universal' | 'linux';
 
@@ -23,11 +25,10 @@ function webglRenderer(): string {
 
 interface Browser {
   userAgent: string;
-  platform: string;
   maxTouchPoints: number;
 }
 
-export function detectPlatform(browser: Browser = navigator): Platform {
+export function detectPlatform(browser: Browser & { platform: string } = navigator): Platform {
   const name = `${browser.userAgent} ${browser.platform}`.toLowerCase();
   const isMac = /mac|darwin/.test(name);
   if (name.includes('android')) return 'android';
@@ -40,13 +41,56 @@ export function detectPlatform(browser: Browser = navigator): Platform {
   return /\bapple\b/i.test(webglRenderer()) ? 'mac-arm' : 'mac-universal';
 }
 
-const installers = {
-  windows: 'platform=win&arch=x64&format=exe',
-  'mac-intel': 'platform=mac&arch=x64&format=pkg',
-  'mac-arm': 'platform=mac&arch=arm64&format=pkg',
-  'mac-universal': 'platform=mac&arch=universal&format=pkg',
-};
+export interface Hints {
+  platform?: string;
+  architecture?: string;
+  mobile?: boolean;
+}
 
-/** Where the engine hands out the desktop app. */
-export const installerUrl = (platform: keyof typeof installers): string =>
-  `/api/desktop/download?${installers[platform]}`;
+/** What newer browsers tell about themselves when asked, which is more than their name says. */
+export function refinePlatform(
+  known: Platform,
+  { platform = '', architecture = '', mobile }: Hints,
+): Platform {
+  const system = platform.toLowerCase();
+  if (mobile) {
+    if (system === 'android' || system === 'ios') return system;
+    return ['android', 'ios'].includes(known) ? known : 'mobile';
+  }
+  if (system === 'windows') return 'windows';
+  if (system !== 'macos') return known;
+  if (architecture.includes('arm')) return 'mac-arm';
+  return /x86|x64/.test(architecture) ? 'mac-intel' : known;
+}
+
+const labels: Record<Platform, string> = {
+  'mac-arm': 'Mac · Apple Silicon',
+  'mac-intel': 'Mac · Intel',
+  'mac-universal': 'Mac',
+  windows: 'Windows',
+  android: 'Android',
+  ios: 'iPhone / iPad',
+  mobile: 'Mobile',
+  linux: 'Linux / ChromeOS',
+};
+export const platformLabel = (platform: Platform): string => labels[platform];
+
+export function isMobileDevice({ userAgent, maxTouchPoints }: Browser = navigator): boolean {
+  if (/iphone|ipad|ipod|android/i.test(userAgent)) return true;
+  const mayBePhone = /mobile|macintosh/i.test(userAgent) && maxTouchPoints > 1;
+  return mayBePhone && mediaMatches('(pointer: coarse)');
+}
+
+const installers = {
+  windows: ['win', 'x64', 'exe'],
+  android: ['android', 'universal', 'apk'],
+  'mac-intel': ['mac', 'x64', 'pkg'],
+  'mac-arm': ['mac', 'arm64', 'pkg'],
+  'mac-universal': ['mac', 'universal', 'pkg'],
+} as const;
+
+/** Where the engine hands out the app. */
+export function installerUrl(platform: keyof typeof installers, format?: string): string {
+  const [system, arch, usual] = installers[platform];
+  return `/api/desktop/download?platform=${system}&arch=${arch}&format=${format ?? usual}`;
+}

@@ -1,4 +1,5 @@
 import { Suspense, useEffect, useMemo, useState } from 'react';
+import type { PairIntent } from '../../account/pairing/pairIntent';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
@@ -22,9 +23,9 @@ import { useSettingsStore } from '../stores/settingsStore';
 import { useWorkspaceStore } from '../stores/workspaceStore';
 import { useThemePreference } from '../theme/useThemePreference';
 import { BootScreen } from './BootScreen';
-import { chooseRootScreen, holdsLanding } from './landing';
+import { chooseRootScreen, holdsSignIn } from './landing';
 import { useRootEffects } from './rootEffects';
-import { type PairIntent, SignIn } from './SignIn';
+import { SignIn } from './SignIn';
 import { Workspace } from './Workspace';
 
 const Attendants = lazyNamed(() => import('./Attendants'), 'Attendants');
@@ -104,7 +105,7 @@ export function AppRoot({
   const hasLanding = isPublicCloudHost && hasScreen('LandingPage');
   const isLanding = hasLanding && !linkCode && !hasCodeEntry;
   const [wasHeld, setWasHeld] = useState(false);
-  const isHeld = holdsLanding(isLanding, phase, wasHeld);
+  const isHeld = holdsSignIn(phase, wasHeld);
   if (isHeld !== wasHeld) setWasHeld(isHeld);
 
   // Who signed in on this page has used the code already.
@@ -113,7 +114,7 @@ export function AppRoot({
     setHasSignedInHere(true);
   }
 
-  const screen = chooseRootScreen(phase, isHeld);
+  const screen = chooseRootScreen(phase, isHeld && isLanding);
   const offersIntent = phase === 'connected' && (intent?.kind === 'qr' || !hasSignedInHere);
   return (
     <WorkspaceContext value={workspace}>
@@ -131,8 +132,9 @@ export function AppRoot({
           }}
         />
       )}
-      {screen === 'signIn' && (
+      {isHeld && (
         <SignIn
+          isCovered={screen === 'boot'}
           isLanding={isLanding}
           initialCode={linkCode}
           intent={intent}

@@ -1,3 +1,4 @@
+import type { PairIntent } from '../../account/pairing/pairIntent';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
@@ -8,7 +9,6 @@ import { hasScreen } from '../screens/table';
 import { useWorkspace } from '../screens/useWorkspace';
 import { ComputerSetup } from './ComputerSetup';
 import { SettingsWindow } from './SettingsWindow';
-import type { PairIntent } from './SignIn';
 
 interface OverlaysProps {
   intent: PairIntent | null;

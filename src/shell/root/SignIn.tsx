@@ -1,4 +1,5 @@
 import { Suspense } from 'react';
+import type { PairIntent } from '../../account/pairing/pairIntent';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import { Screen } from '../screens/Screen';
@@ -7,10 +8,9 @@ import { Notice } from './Notice';
 
 const ComputerSetup = lazyNamed(() => import('./ComputerSetup'), 'ComputerSetup');
 
-/** What the link of this page asks to confirm. */
-export type PairIntent = { kind: 'qr'; token: string } | { kind: 'code'; code: string };
-
 interface SignInProps {
+  /** The boot screen lies over it while the session is checked. */
+  isCovered: boolean;
   /** The landing page of the public web app, in place of the code field. */
   isLanding: boolean;
   initialCode: string | null;
@@ -22,6 +22,7 @@ interface SignInProps {
 }
 
 export function SignIn({
+  isCovered,
   isLanding,
   initialCode,
   intent,
@@ -32,7 +33,7 @@ export function SignIn({
   const { engine, theme } = useWorkspace();
   const unreachable = useStore(engine, (state) => state.unreachable);
   return (
-    <div className="sign-in" data-theme={theme.resolved}>
+    <div className="sign-in" data-theme={theme.resolved} inert={isCovered}>
       {isLanding ? (
         <Screen name="LandingPage" props={{ onConnected: engine.checkSession }} />
       ) : (

@@ -1,4 +1,5 @@
 import { type CSSProperties, Suspense } from 'react';
+import type { PairIntent } from '../../account/pairing/pairIntent';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
 import { lazyNamed } from '../kit/lazyNamed';
@@ -9,7 +10,7 @@ import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
 import { Hosts } from './Hosts';
 import { Notice } from './Notice';
-import type { PairIntent } from './SignIn';
+
 import { Stage } from './Stage';
 import './Workspace.css';
 

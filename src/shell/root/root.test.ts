@@ -8,7 +8,7 @@ import { createNavigation } from '../screens/navigation';
 import { ownerLabels } from '../screens/owner';
 import type { ScreenName } from '../screens/table';
 import { sidePanel } from '../stores/sidePanel';
-import { chooseRootScreen, holdsLanding } from './landing';
+import { chooseRootScreen, holdsSignIn } from './landing';
 import { listenToRootEvents } from './rootEvents';
 import { findShortcut, shortcutKey } from './shortcuts';
 
@@ -201,12 +201,12 @@ it('keeps the landing page while a sign-in on it is being checked', () => {
   let isHeld = false;
   const screens = (['loading', 'pairing', 'loading', 'connected', 'loading'] as const).map(
     (phase) => {
-      isHeld = holdsLanding(true, phase, isHeld);
+      isHeld = holdsSignIn(phase, isHeld);
       return chooseRootScreen(phase, isHeld);
     },
   );
   expect(screens).toEqual(['boot', 'signIn', 'signIn', 'workspace', 'boot']);
-  expect(chooseRootScreen('loading', holdsLanding(false, 'loading', true))).toBe('boot');
+  expect(chooseRootScreen('loading', false)).toBe('boot');
 });
 
 it('names the owner by the session, and draws the letter of the account first', () => {

@@ -39,6 +39,8 @@ export const laterScreens = {
   ConnectAppsSheet: () => import('../../connectors/apps/sheet/ConnectAppsSheet'),
   InboxModal: () => import('../../chat/threads/inbox/InboxModal'),
   ProfileToolsModal: () => import('../../settings/profileTools/ProfileToolsModal'),
+  PairIntentModal: () => import('../../account/pairing/PairIntentModal'),
+  QrScanDialog: () => import('../../account/qr/QrScanDialog'),
   SessionWindow: () => import('../../account/session/SessionWindow'),
   LiveScreenModal: () => import('../../screen/desktop/LiveScreenModal'),
   ModelFailoverModal: () => import('../../models/failover/ModelFailoverModal'),
@@ -97,5 +99,6 @@ export const laterScreens = {
   BridgeHeaderChip: () => import('../../computers/bridge/BridgeHeaderChip'),
 
   // Before and instead of the workspace.
+  PairIntentPendingNote: () => import('../../account/pairing/PairIntentPendingNote'),
   PairMacPage: () => import('../../computers/bridge/PairMacPage'),
 };

@@ -17,7 +17,6 @@ const missingScreens = {
   // Before and instead of the workspace.
   CloudCabinet: null,
   LandingPage: null,
-  PairIntentPendingNote: null,
   PublicShowcasePage: null,
   TmaRoot: null,
 
@@ -26,7 +25,6 @@ const missingScreens = {
 
   // Windows over it.
   UpdatesNewsPanel: null,
-  PairIntentModal: null,
   ComputerSetupWizard: null,
 
   // Always there; each decides itself when it shows something.

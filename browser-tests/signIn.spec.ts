@@ -1,0 +1,181 @@
+import { writeFile } from 'node:fs/promises';
+import type { APIRequestContext, Locator, Page } from '@playwright/test';
+import { chromium } from 'playwright-core';
+import { addAuthenticator, registerPasskey } from './authenticator';
+import { expectAccessible } from './axe';
+import { expect, type TestEngine, test } from './engine';
+import { withCamera } from './microphone';
+
+test.use({ engineEnv: { TOLVA_SIGN_IN: '1', TOLVA_PACE: 'fast' } });
+
+const phone = { viewport: { width: 390, height: 844 }, hasTouch: true };
+const field = (page: Page) => page.locator('#tolva-composer');
+const codeField = (page: Page) => page.getByLabel('Pairing code');
+
+/** The owner is signed in elsewhere, and gives a link to a new device. */
+async function offerLink(engine: TestEngine, request: APIRequestContext): Promise<string> {
+  const post = (path: string, data: object) => request.post(`${engine.url}/api/${path}`, { data });
+  const email = 'anna@example.org';
+  await post('auth/email/start', { email });
+  await post('auth/email/verify', { email, code: await engine.readMailedCode() });
+  return (await (await post('auth/pairing', { scopes: ['admin', 'client'] })).json()).url;
+}
+
+test('a link that opens while the engine is away is used once, and its code stays', async ({
+  browser,
+  request,
+  engine,
+}) => {
+  const link = await offerLink(engine, request);
+  const page = await (await browser.newContext(phone)).newPage();
+  const sent: string[] = [];
+  page.on('request', (call) => call.url().endsWith('/api/auth/pair') && sent.push(call.url()));
+  await engine.control({ do: 'answer', path: '/api/auth/session', status: 503, times: 999 });
+  await page.goto(link);
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await retry.click();
+  await expect(page.getByRole('alert')).toContainText('still unavailable');
+  await retry.click();
+  await expect(retry).toBeEnabled();
+  expect(sent).toHaveLength(0);
+
+  await engine.control({ do: 'reset' });
+  await engine.control({ do: 'answer', path: '/api/auth/pair', status: 500, times: 1 });
+  await retry.click();
+  await expect(page.getByRole('alert')).toContainText('Try again later');
+  const code = decodeURIComponent(link.split('code=')[1] ?? '');
+  await expect(codeField(page)).toHaveValue(code);
+
+  // A check of the session in between sends nothing by itself.
+  await engine.control({ do: 'answer', path: '/api/auth/session', status: 503, times: 1 });
+  await engine.control({ do: 'answer', path: '/api/auth/pair', status: 200, body: {}, times: 1 });
+  await page.getByRole('button', { name: 'Connect Tolva' }).click();
+  await retry.click();
+  await expect(codeField(page)).toBeVisible();
+  expect(sent).toHaveLength(2);
+  await codeField(page).fill(code);
+  await codeField(page).press('Enter');
+  await expect(field(page)).toBeEnabled();
+  await page.context().close();
+});
+
+test('a passkey opens an empty browser', async ({ page, request, engine }) => {
+  const link = (await offerLink(engine, request)).replace('127.0.0.1', 'localhost');
+  await page.goto(link);
+  await expect(field(page)).toBeEnabled();
+  await addAuthenticator(page);
+  await registerPasskey(page);
+
+  await page.context().clearCookies();
+  await page.evaluate(() => localStorage.clear());
+  await page.goto(new URL('/', link).href);
+  await expect(codeField(page)).toBeVisible();
+  await expectAccessible(page, '.pairing-screen');
+  await page.getByRole('button', { name: 'Sign in with Passkey' }).click();
+  await expect(field(page)).toBeEnabled();
+});
+
+async function showCode(page: Page, engine: TestEngine): Promise<Locator> {
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'Sign in from phone (QR)' }).click();
+  const picture = page.getByRole('img', { name: 'Sign-in QR code' });
+  await expect(picture).toBeVisible();
+  return picture;
+}
+
+async function openScanner(page: Page): Promise<Locator> {
+  await page.getByRole('button', { name: 'More', exact: true }).first().click();
+  await page.getByRole('menuitem', { name: 'Sign-in and devices' }).click();
+  await page.getByRole('button', { name: 'Authorize your computer' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Authorize your computer' });
+  await expect(dialog).toBeVisible();
+  return dialog;
+}
+
+test('a phone films, photographs or types the code of a computer, and the computer is in', async ({
+  browser,
+  request,
+  engine,
+}, testInfo) => {
+  const newComputer = async () => (await browser.newContext()).newPage();
+  const film = testInfo.outputPath('camera.mjpeg');
+  const withFilm = await chromium.launch(withCamera(film));
+  const page = await (await withFilm.newContext()).newPage();
+  await page.goto(await offerLink(engine, request));
+  await expect(field(page)).toBeEnabled();
+  const approve = page.getByRole('button', { name: 'Sign in on this Mac' });
+
+  const filmed = await newComputer();
+  await filmed.setViewportSize({ width: 640, height: 480 });
+  await (await showCode(filmed, engine)).scrollIntoViewIfNeeded();
+  await writeFile(film, await filmed.screenshot({ type: 'jpeg', quality: 90 }));
+  await openScanner(page);
+  await expect(approve).toBeVisible();
+  await expectAccessible(page, 'dialog');
+  const used = await filmed.locator('.cloudqr-r15 code').innerText();
+  await approve.click();
+  await expect(field(filmed)).toBeEnabled();
+
+  // The camera still shows the used code.
+  await page.getByRole('button', { name: 'Authorize your computer' }).click();
+  await approve.click();
+  await expect(page.getByRole('alert')).toContainText('This QR code has expired');
+  await writeFile(
+    film,
+    await page.screenshot({ type: 'jpeg', clip: { x: 0, y: 0, width: 640, height: 480 } }),
+  );
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  const typed = page.getByLabel('Or type the sign-in code');
+  await typed.fill('ABCD-1234');
+  await typed.press('Enter');
+  await expect(page.getByRole('alert')).toContainText('signing in on a new device');
+  await typed.fill(used);
+  await typed.press('Enter');
+  await approve.click();
+  await expect(page.getByRole('alert')).toContainText('This QR code has expired');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect(typed).toHaveValue(used);
+
+  const told = await newComputer();
+  await showCode(told, engine);
+  const code = await told.locator('.cloudqr-r15 code').innerText();
+  await typed.fill(code.replaceAll('-', ' ').toLowerCase());
+  await typed.press('Enter');
+  await approve.click();
+  await expect(field(told)).toBeEnabled();
+
+  const pictured = await newComputer();
+  const photo = await (await showCode(pictured, engine)).screenshot();
+  await page.getByRole('button', { name: 'Authorize your computer' }).click();
+  const files = { name: 'photo.png', mimeType: 'image/png', buffer: photo };
+  await page.locator('.qr-scan-r13 input[type=file]').setInputFiles(files);
+  await approve.click();
+  await expect(field(pictured)).toBeEnabled();
+  await withFilm.close();
+  for (const one of [filmed, told, pictured]) await one.context().close();
+});
+
+test('a phone that opens the link of a computer signs in first, then is asked', async ({
+  page,
+  browser,
+  request,
+  engine,
+}) => {
+  await showCode(page, engine);
+  const link = await page.locator('.cloudqr-r15__picture').getAttribute('data-cloudqr-link-r15');
+  const other = await (await browser.newContext(phone)).newPage();
+  await other.goto(link ?? '');
+  await expect(other.getByText('right after that we’ll ask')).toBeVisible();
+  const code = (await offerLink(engine, request)).split('code=')[1] ?? '';
+  await codeField(other).fill(decodeURIComponent(code));
+  await codeField(other).press('Enter');
+  const dialog = other.getByRole('dialog', { name: 'Authorize this computer?' });
+  await expect(dialog).toBeVisible();
+  await expectAccessible(other, 'dialog');
+  await dialog.getByRole('button', { name: 'Sign in on this Mac' }).click();
+  await expect(dialog).toContainText('Computer connected!');
+  await expect(field(page)).toBeEnabled();
+  await dialog.getByRole('button', { name: 'All set' }).click();
+  await expect(field(other)).toBeEnabled();
+  await other.context().close();
+});

@@ -1,0 +1,76 @@
+import { get, type IncomingMessage } from 'node:http';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../testEngine';
+import { LOOPBACK_ACCOUNT, openSession } from './sessions';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+/** The computer asks from elsewhere: at the engine's own one nobody needs a code. */
+const away = { 'x-forwarded-for': '192.0.2.7', 'user-agent': 'Windows Chrome/1' };
+
+const start = async () => {
+  const { body } = await tolva.call('POST', '/api/cloud-auth/qr/start', {}, away);
+  return body as { id: string; token: string };
+};
+const collect = (id: string) =>
+  tolva.call('GET', `/api/cloud-auth/qr/status?id=${id}`, undefined, away);
+
+/** `fetch` names its mode itself. */
+const openAsPage = (path: string) =>
+  new Promise<IncomingMessage>((resolve) => {
+    const headers = { 'sec-fetch-mode': 'navigate' };
+    get(tolva.url + path, { headers }, (answer) => resolve(answer.resume()));
+  });
+const approve = (token: string, headers = {}) =>
+  tolva.call('POST', '/api/cloud-auth/qr/approve', { token }, headers);
+
+const readSession = (cookie: string) =>
+  tolva.call('GET', '/api/auth/session', undefined, { ...away, cookie });
+const cookieOf = ({ headers }: { headers: Headers }) => headers.get('set-cookie') ?? '';
+
+test('a computer comes in when its owner approves the code that it shows', async () => {
+  const { id, token } = await start();
+  expect(token).toMatch(/^[A-Za-z0-9_-]{16,}$/);
+  const waiting = await collect(id);
+  expect([waiting.body, cookieOf(waiting)]).toEqual([{ status: 'pending' }, '']);
+  expect((await approve(token, away)).status).toBe(401);
+
+  // As it may be typed.
+  expect((await approve(token.toLowerCase().replaceAll('-', ' '))).status).toBe(200);
+  expect(await approve(token)).toMatchObject({ status: 409, body: { code: 'qr_used' } });
+  const led = await openAsPage(`/api/cloud-auth/qr/status?id=${id}`);
+  expect([led.statusCode, led.headers['set-cookie']]).toEqual([403, undefined]);
+
+  // An answer that got lost is given again, and the session that nobody received is gone.
+  const lost = cookieOf(await collect(id));
+  const kept = cookieOf(await collect(id));
+  expect((await readSession(lost)).status).toBe(401);
+  expect((await readSession(kept)).body).toMatchObject({
+    label: 'Tolva · Chrome · Windows',
+    scopes: ['admin', 'client'],
+    trustedAt: expect.any(Number),
+  });
+  await tolva.call('POST', '/__control', { do: 'advance', ms: 31_000 });
+  expect((await collect(id)).status).toBe(410);
+});
+
+test('a device lets nobody in with more rights than its own', async () => {
+  const phone = { accountId: LOOPBACK_ACCOUNT, scopes: ['client'], agent: '' };
+  const { id, token } = await start();
+  await approve(token, { authorization: `Bearer ${openSession(tolva.engine, phone).token}` });
+  const { body } = await readSession(cookieOf(await collect(id)));
+  expect(body).toMatchObject({ scopes: ['client'], trustedAt: null });
+});
+
+test('a code ends after five minutes, and one that was never given is none', async () => {
+  const { id, token } = await start();
+  await tolva.call('POST', '/__control', { do: 'advance', ms: 5 * 60_000 + 1 });
+  const ended = { status: 410, body: { code: 'qr_expired' } };
+  expect(await approve(token)).toMatchObject(ended);
+  expect(await collect(id)).toMatchObject(ended);
+  expect(await approve('q'.repeat(20))).toMatchObject(ended);
+});

@@ -1,0 +1,41 @@
+import { notFound, Refusal } from '../base/http/refusal';
+import type { Engine, Workspace } from '../context';
+import { type Caller, describeSession, LOOPBACK_ACCOUNT, listSessions } from './sessions';
+
+/** Whether a device may speak for the owner: it was itself found to be theirs, and has full rights. */
+export const isTrusted = ({ db }: Engine, { sessionId, scopes }: Caller): boolean =>
+  scopes.includes('admin') &&
+  (sessionId === null ||
+    db.first('SELECT 1 FROM sessions WHERE id = ? AND trustedAt IS NOT NULL', sessionId) !==
+      undefined);
+
+/** Whether anybody is left to ask "was this you?". The first device of an account has nobody. */
+export function hasTrusted({ db, clock, settings }: Engine, accountId: string): boolean {
+  if (accountId === LOOPBACK_ACCOUNT && !settings.needsSignIn) return true;
+  const sql = `SELECT 1 FROM sessions, json_each(scopes) AS scope
+    WHERE accountId = ? AND expiresAt > ? AND trustedAt IS NOT NULL AND scope.value = 'admin'`;
+  return db.first(sql, accountId, clock.now()) !== undefined;
+}
+
+/** Each signed-in browser or app is a device. Only who may answer hears which are new. */
+export function listDevices(w: Workspace, caller: Caller): Record<string, unknown>[] {
+  const mayAnswer = isTrusted(w, caller);
+  return listSessions(w).map((session) => ({
+    ...describeSession(session),
+    ...(mayAnswer &&
+      session.trustedAt === null && {
+        isNew: true,
+        confirmationCode: session.confirmationCode ?? undefined,
+      }),
+  }));
+}
+
+/** The owner's answer to "was this you?". */
+export function trustDevice(w: Workspace, caller: Caller, id: string): void {
+  if (!isTrusted(w, caller)) {
+    const text = 'Answer this on a device that you have used before.';
+    throw new Refusal(403, 'not_trusted', text);
+  }
+  const sql = 'UPDATE sessions SET trustedAt = ? WHERE id = ? AND accountId = ?';
+  if (w.db.run(sql, w.clock.now(), id, w.accountId) === 0) throw notFound('session');
+}

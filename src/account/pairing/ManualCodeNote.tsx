@@ -1,0 +1,23 @@
+import { cloudOrigins } from '../../engine/client/addresses';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+
+/** For those who came here to type a code, and have none. */
+export function ManualCodeNote({ onUseEmail }: { onUseEmail: (() => void) | undefined }) {
+  const { t } = useI18n();
+  const [cloud] = cloudOrigins();
+  const email = t('Войти по почте');
+  return (
+    <section className="pairing-screen__note" data-pair-manual-r12="">
+      <strong>{t('Введите код подключения')}</strong>
+      <p>{t('На компьютере: Tolva → Настройки → Устройства → «Создать код».')}</p>
+      {onUseEmail ? (
+        <Button size="sm" onClick={onUseEmail}>
+          {email}
+        </Button>
+      ) : (
+        cloud && <a href={cloud}>{email}</a>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,95 @@
+import { useState } from 'react';
+import { writeClipboardText } from '../../content/clipboard';
+import { isLoopbackHost, localEngineOrigin } from '../../engine/client/addresses';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useTransientValue } from '../../shell/kit/useTransientValue';
+
+const COPIED_MS = 2000;
+const openAtOnce = '| xargs open';
+
+/** Without a session the engine gives codes only to its own computer, under this name. */
+function engineOnItsComputer(): string {
+  const { port } = window.location;
+  return isLoopbackHost() ? localEngineOrigin() : `http://127.0.0.1:${port || 18899}`;
+}
+
+const pairingCommand = (engine: string, page: string): string =>
+  [
+    `curl -s -X POST ${engine}/api/auth/pairing -H 'content-type: application/json'`,
+    `-d '{"label":"Tolva · Terminal","scopes":["admin","client"]}'`,
+    `| sed -n 's|.*"code":"\\([^"]*\\)".*|${page}/pair#code=\\1|p'`,
+  ].join(' ');
+
+function CopyText({ text, label }: { text: string; label: string }) {
+  const { t } = useI18n();
+  const [isCopied, showCopied] = useTransientValue<boolean>(COPIED_MS);
+  const [hasFailed, setHasFailed] = useState(false);
+  const copy = async () => {
+    const isDone = await writeClipboardText(text);
+    setHasFailed(!isDone);
+    if (isDone) showCopied(true);
+  };
+  return (
+    <>
+      <code>{text}</code>
+      <Button size="sm" onClick={copy}>
+        {isCopied ? t('Скопировано ✓') : label}
+      </Button>
+      {hasFailed && (
+        <p role="alert">
+          {t('Не удалось скопировать автоматически. Текст можно выделить и скопировать вручную.')}
+        </p>
+      )}
+    </>
+  );
+}
+
+/** Where a code comes from. */
+export function PairingHelp() {
+  const { t } = useI18n();
+  const page = localEngineOrigin();
+  const engine = engineOnItsComputer();
+  return (
+    <footer>
+      <strong>{t('Где взять код подключения?')}</strong>
+      <p>{t('Выберите удобный способ — код нужен только один раз.')}</p>
+      <ul>
+        <li>{t('На компьютере: Tolva → Настройки → Устройства → «Создать код».')}</li>
+        <li>{t('Отсканируйте QR камерой телефона — или введите код выше.')}</li>
+      </ul>
+      <details>
+        <summary>{t('Для разработчиков')}</summary>
+        <h2>{t('1 · Спросить своего AI-агента')}</h2>
+        <CopyText
+          text={t(
+            'Выпусти одноразовый код подключения для моего Tolva (POST {value0}/api/auth/pairing) и пришли мне ссылку для входа или сам код. Ссылка для входа: {value1}/pair#code=…',
+            { value0: engine, value1: page },
+          )}
+          label={t('Скопировать для агента')}
+        />
+        <h2>{t('2 · Tolva уже открыт на другом устройстве')}</h2>
+        <p>
+          {t(
+            'Откройте Tolva на подключённом устройстве → Настройки → Устройства → Создать код или QR-код.',
+          )}
+        </p>
+        <details>
+          <summary>{t('3 · Через Terminal на компьютере, где работает Tolva')}</summary>
+          <CopyText text={pairingCommand(engine, page)} label={t('Скопировать команду')} />
+          <p>
+            {t('На Mac можно дописать')} <code>{openAtOnce}</code>
+            {t(
+              ', чтобы браузер открылся сразу вошедшим; при входе с другого устройства — скопировать полученную ссылку или код.',
+            )}
+          </p>
+        </details>
+      </details>
+      <p>
+        {t(
+          'Подключение использует только этот сайт и защищённую cookie-сессию. Пароль движка и токены в интерфейсе не нужны.',
+        )}
+      </p>
+    </footer>
+  );
+}

@@ -1,0 +1,62 @@
+// @vitest-environment jsdom
+// @vitest-environment-options {"url": "https://tolva.example/"}
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { tell } from '../../engine/pageEvents';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { PairingScreen } from './PairingScreen';
+
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+});
+
+const show = async (props: Partial<Parameters<typeof PairingScreen>[0]> = {}) => {
+  const onConnected = vi.fn(async () => true);
+  const given = { initialCode: null, unreachable: false, onConnected, onRetry: onConnected };
+  await act(async () => render(inWorkspace(<PairingScreen {...given} {...props} />)));
+  return onConnected;
+};
+const press = (name: string) =>
+  act(async () => fireEvent.click(screen.getByRole('button', { name })));
+const field = () => screen.getByLabelText<HTMLInputElement>('Pairing code');
+
+it('leaves the code of a link to the app on a phone, until its user stays in the browser', async () => {
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android');
+  const sent = stubFetch({ body: {} });
+  const onConnected = await show({ initialCode: 'ABCD-1234' });
+  const link = 'tolva://pair?origin=https%3A%2F%2Ftolva.example#code=ABCD-1234';
+  expect(screen.getByRole('link', { name: 'Open in Tolva' }).getAttribute('href')).toBe(link);
+  expect(sent).toHaveLength(0);
+  await press('Continue in browser');
+  expect(sent.map(({ body }) => body)).toMatchObject([{ code: 'ABCD-1234', cookie: true }]);
+  expect(onConnected).toHaveBeenCalledOnce();
+});
+
+it('keeps a refused code, and counts the next try as another one', async () => {
+  const refused = { status: 401, body: { code: 'pairing_code_wrong' } };
+  const sent = stubFetch(refused, refused);
+  await show();
+  fireEvent.change(field(), { target: { value: '  ' } });
+  fireEvent.submit(field());
+  fireEvent.change(field(), { target: { value: ' abcd ' } });
+  await press('Connect Tolva');
+  expect(screen.getByRole('alert').textContent).toContain('Request a new code');
+  expect(field().value).toBe(' abcd ');
+  await press('Connect Tolva');
+  const [first, second] = sent.map(({ body }) => body as { code: string; attemptId: string });
+  expect([first?.code, second?.code, sent.length]).toEqual(['abcd', 'abcd', 2]);
+  expect(first?.attemptId).not.toBe(second?.attemptId);
+});
+
+it('offers a choice where there is a cloud, and goes on to the code when asked', async () => {
+  vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
+  await show();
+  expect(await screen.findByText('Your Tolva is ready', {}, { timeout: 10_000 })).toBeTruthy();
+  await act(async () => tell('tolva:enter-pairing-code'));
+  expect(field()).toBeTruthy();
+  await press('Back');
+  expect(screen.getByText('Your Tolva is ready')).toBeTruthy();
+});

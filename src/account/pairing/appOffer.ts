@@ -1,0 +1,42 @@
+import type { installerUrl, Platform } from '../../shell/device/installer';
+
+/** The app for one kind of computer. */
+export interface AppOffer {
+  eyebrow: string;
+  title: string;
+  text: string;
+  /** Absent while its build is being prepared. */
+  app?: Parameters<typeof installerUrl>[0];
+  label: string;
+  note?: string;
+}
+
+const mac: AppOffer = {
+  eyebrow: 'Нативное приложение · установка в 1 клик',
+  title: 'Tolva для Mac (.pkg)',
+  text: 'Работает в строке меню, быстрее и с доступом к вашему Mac',
+  app: 'mac-arm',
+  label: 'Установить на этот компьютер (1 клик)',
+};
+
+const offers: Partial<Record<Platform, AppOffer>> = {
+  'mac-arm': mac,
+  // Its chip is not known, so the button names the one that it needs.
+  'mac-universal': { ...mac, label: 'Скачать .pkg', note: 'Mac · Apple Silicon (M1–M5)' },
+  'mac-intel': {
+    eyebrow: 'Mac · скоро',
+    title: 'Tolva для Intel Mac (.pkg)',
+    text: 'Отдельная сборка для этого Mac готовится. Начните безопасно в облаке сейчас — без установки и неработающих ссылок.',
+    label: 'Скоро',
+  },
+  windows: {
+    eyebrow: 'Windows · установка в 1 клик',
+    title: 'Tolva для Windows (.exe)',
+    text: 'Работает в трее, быстрее и с доступом к вашему компьютеру',
+    app: 'windows',
+    label: 'Установить на этот компьютер (1 клик)',
+    note: 'В Chrome или Edge можно установить Tolva как PWA в 1 клик: без SmartScreen и антивирусных предупреждений.',
+  },
+};
+
+export const findAppOffer = (platform: Platform): AppOffer | undefined => offers[platform];

@@ -1,0 +1,39 @@
+import { cloudOrigins, isLoopbackHost } from '../../engine/client/addresses';
+import { isDesktopShell } from '../../shell/device/probe';
+import { bareHost, rpIdMatchesHost } from './registerPasskey';
+
+/** No browser has passkeys for an address that is only a number. */
+export const isIpLiteralHost = (host: string): boolean =>
+  /^\d{1,3}(?:\.\d{1,3}){3}$|:/.test(bareHost(host));
+
+interface PasskeySupport {
+  supported: boolean;
+  /** Why passkeys cannot work in this window. */
+  reasons: ('ip_host' | 'desktop_shell' | 'rp_mismatch')[];
+  hostname: string;
+  rpId: string;
+}
+
+export function passkeySupportHere(rpId = '', page: Window = window): PasskeySupport {
+  const { hostname } = page.location;
+  const reasons: PasskeySupport['reasons'] = [];
+  if (isIpLiteralHost(hostname)) reasons.push('ip_host');
+  if (isDesktopShell(page)) reasons.push('desktop_shell');
+  if (!rpIdMatchesHost(rpId, hostname)) reasons.push('rp_mismatch');
+  return { supported: reasons.length === 0, reasons, hostname, rpId: rpId.trim() };
+}
+
+type Address = Pick<Location, 'protocol' | 'hostname' | 'port' | 'pathname' | 'search' | 'hash'>;
+
+/** Where passkeys work when they do not here; null when this build knows no such place. */
+export function passkeyBrowserUrl(
+  rpId: string,
+  { protocol, hostname, port, pathname, search, hash }: Address = window.location,
+): string | null {
+  const scheme = protocol === 'https:' ? 'https:' : 'http:';
+  const origin = `${scheme}//localhost${port && `:${port}`}`;
+  const host = bareHost(hostname);
+  if (isLoopbackHost(host) && host !== 'localhost') return `${origin}/#s=security`;
+  if (bareHost(rpId) === 'localhost') return origin + pathname + search + hash;
+  return cloudOrigins()[0] ?? null;
+}

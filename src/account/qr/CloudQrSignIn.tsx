@@ -1,0 +1,87 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { QrTicketView } from './QrTicketView';
+import { type QrSignInState, useQrSignIn } from './useQrSignIn';
+import './CloudQrSignIn.css';
+
+interface CloudQrSignInProps {
+  /** Reads the session again; resolves to whether this browser is signed in. */
+  onConnected: () => Promise<boolean>;
+  /** Makes room for the form with the e-mail address, where it does not stand on the page already. */
+  onUseEmail?: () => void;
+  /** Whether this page lets people in by e-mail at all. */
+  hasEmail?: boolean;
+}
+
+const withEmail = {
+  unavailable: 'Вход по QR пока недоступен. Войдите по email-коду — это займёт минуту.',
+  offline: 'Нет связи с сервером. Обновите QR или войдите по email-коду.',
+  failed: 'Не удалось войти по QR. Попробуйте ещё раз или войдите по email-коду.',
+};
+const withoutEmail: typeof withEmail = {
+  unavailable: 'Вход по QR пока недоступен. Войдите по коду подключения.',
+  offline: 'Не удаётся связаться с Tolva. Проверьте соединение и повторите.',
+  failed: 'Не получилось. Попробуйте ещё раз.',
+};
+
+function findText(state: QrSignInState, ways: typeof withEmail): string | null {
+  switch (state.kind) {
+    case 'starting':
+      return 'Готовим QR-код…';
+    case 'approved':
+      return 'Вход подтверждён — открываем Tolva…';
+    case 'expired':
+      return 'Этот QR-код устарел.';
+    case 'unavailable':
+      return ways.unavailable;
+    case 'error':
+      return state.isOffline ? ways.offline : ways.failed;
+    default:
+      return null;
+  }
+}
+
+/** The form that holds the field appears first, if it was not there. */
+const focusEmail = () =>
+  setTimeout(() => document.querySelector<HTMLInputElement>('input[type="email"]')?.focus(), 30);
+
+/** Signs this computer in with a phone that is signed in already. */
+export function CloudQrSignIn({ onConnected, onUseEmail, hasEmail = true }: CloudQrSignInProps) {
+  const { t } = useI18n();
+  const { state, start, reset } = useQrSignIn(onConnected);
+  const { kind } = state;
+  const leave = () => {
+    reset();
+    if (!hasEmail) return;
+    onUseEmail?.();
+    focusEmail();
+  };
+  const text = findText(state, hasEmail ? withEmail : withoutEmail);
+  const isBusy = kind === 'starting' || kind === 'approved';
+  return (
+    <section
+      className="cloudqr-r15"
+      aria-label={t('Вход по QR с телефона')}
+      data-cloudqr-r15={kind}
+    >
+      {kind === 'idle' && <Button onClick={start}>{t('Войти с телефона (QR)')}</Button>}
+      {kind === 'showing' && <QrTicketView token={state.token} />}
+      {text && (
+        <p role={kind === 'error' ? 'alert' : 'status'}>
+          {isBusy && <Spinner />}
+          {t(text)}
+        </p>
+      )}
+      {kind !== 'idle' && !isBusy && (
+        <div className="cloudqr-r15__actions">
+          {kind === 'expired' && <Button onClick={start}>{t('Показать новый QR')}</Button>}
+          {kind === 'error' && <Button onClick={start}>{t('Повторить')}</Button>}
+          <Button variant="ghost" onClick={leave}>
+            {hasEmail ? t('Войти по email-коду') : t('Отменить')}
+          </Button>
+        </div>
+      )}
+    </section>
+  );
+}

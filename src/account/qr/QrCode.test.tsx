@@ -1,0 +1,34 @@
+import { cleanup, render } from '@testing-library/react';
+import readQr from 'qr/decode.js';
+import { afterEach, expect, it } from 'vitest';
+import { decodeQrRgba } from './decodeQr';
+import { QrCode } from './QrCode';
+
+afterEach(cleanup);
+
+const SCALE = 6;
+
+/** The pixels of the drawn squares, dark on light or the other way round. */
+function photograph(picture: SVGSVGElement, [dark, light]: [number, number] = [0, 255]) {
+  const side = Number(picture.getAttribute('viewBox')?.split(' ')[2]);
+  const width = side * SCALE;
+  const data = new Uint8ClampedArray(width * width * 4).fill(light);
+  const squares = picture.querySelector('path:last-child')?.getAttribute('d') ?? '';
+  for (const [, x, y] of squares.matchAll(/M(\d+) (\d+)h1v1h-1z/g)) {
+    for (let row = 0; row < SCALE; row += 1) {
+      const start = ((Number(y) * SCALE + row) * width + Number(x) * SCALE) * 4;
+      data.fill(dark, start, start + SCALE * 4);
+    }
+  }
+  for (let alpha = 3; alpha < data.length; alpha += 4) data[alpha] = 255;
+  return { width, height: width, data };
+}
+
+it('draws what a reader understands, also in a dark picture', () => {
+  const text = `https://tolva.example/pair#qr=${'q'.repeat(43)}`;
+  const { container } = render(<QrCode text={text} title="Code" size={208} />);
+  const picture = container.querySelector('svg') as SVGSVGElement;
+  const read = (colors?: [number, number]) =>
+    decodeQrRgba(readQr, photograph(picture, colors), 5000);
+  expect([read(), read([255, 0])]).toEqual([text, text]);
+});
