@@ -1,6 +1,8 @@
 import type { HttpBindings } from '@hono/node-server';
 import type { Clock } from './base/clock';
 import type { Database } from './base/database/database';
+import type { Erasing } from './base/database/erasing';
+import type { DataFolder } from './base/dataFolder';
 import type { Events } from './base/events/events';
 import type { Language } from './bot/turn/language';
 import type { Turns } from './bot/turn/turns';
@@ -23,7 +25,10 @@ import type { Settings } from './settings';
 /** Everything that lives as long as the process. */
 export interface Engine {
   settings: Settings;
+  /** Keeps a second engine away. */
+  folder: DataFolder;
   db: Database;
+  erasing: Erasing;
   clock: Clock;
   events: Events;
   turns: Turns;

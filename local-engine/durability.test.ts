@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -22,9 +22,16 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-async function start(): Promise<void> {
-  const env = { ...process.env, PORT: '0', TOLVA_DATA: folder, TOLVA_TEST: '1' };
-  child = spawn(process.execPath, [join(bundle, 'main.js')], { env, stdio: ['ignore', 'pipe', 2] });
+const env = { ...process.env, PORT: '0', TOLVA_DATA: folder, TOLVA_TEST: '1' };
+const main = join(bundle, 'main.js');
+
+/** `before` runs in the shell that becomes the engine. */
+async function start(before = ':'): Promise<void> {
+  const command = `${before}; exec "$0" "$1"`;
+  child = spawn('sh', ['-c', command, process.execPath, main], {
+    env,
+    stdio: ['ignore', 'pipe', 2],
+  });
   const greeting = await new Promise((resolve) => child.stdout?.once('data', resolve));
   url = /http:\S+/.exec(String(greeting))?.[0] ?? '';
 }
@@ -78,6 +85,36 @@ test('a killed engine has lost nothing that it confirmed', async () => {
   expect(partial?.text).toMatch(/^Good things take a moment/);
   expect(notice).toMatchObject({ turnTerminal: true, turnId: partial?.turnId });
   expect(notice?.text).toContain('broke off');
+}, 30_000);
+
+// Only Linux can change the limits of a process that runs.
+test.runIf(process.platform === 'linux')(
+  'an engine starts on a full disk, lets people read, and goes on once there is room',
+  async () => {
+    const { send, messages } = await openMainThread();
+    await send('slow');
+    await kill();
+    rmSync(join(folder, 'tolva.db-shm'));
+
+    // No file may grow any more, as on a full disk.
+    await start('ulimit -S -f 0');
+    expect((await messages()).at(-1)?.text).toBe('slow');
+    expect(await send('thanks')).toMatchObject({ code: 'disk_full' });
+
+    execFileSync('prlimit', ['--pid', String(child.pid), '--fsize=unlimited:unlimited']);
+    let all = await messages();
+    while (!all.at(-1)?.text.includes('broke off')) all = await messages();
+    expect(await send('thanks')).toMatchObject({ ok: true });
+  },
+  30_000,
+);
+
+test('a second engine ends with the address of the first one', async () => {
+  await start();
+  const second = spawnSync(process.execPath, [main], { env, encoding: 'utf8' });
+  expect(second.status).toBe(1);
+  expect(second.stderr).toContain(`Tolva already runs with the data in ${folder}: ${url}\n`);
+  expect(second.stderr).not.toContain('    at ');
 }, 30_000);
 
 test('an engine that is killed while it restores a backup still has the old workspace', async () => {

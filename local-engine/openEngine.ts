@@ -1,9 +1,10 @@
-import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { Clock } from './base/clock';
-import { Database } from './base/database/database';
-import { migrate } from './base/database/schema';
+import { Erasing } from './base/database/erasing';
+import { openData } from './base/database/openData';
+import { DataFolder } from './base/dataFolder';
 import { Events } from './base/events/events';
+import { asStartFailure } from './base/startFailure';
 import { startRoutines } from './bot/runs/routineRuns';
 import { watchApps } from './bot/runs/watchApps';
 import { startNext } from './bot/turn/conversation';
@@ -12,8 +13,10 @@ import { Turns } from './bot/turn/turns';
 import type { Engine } from './context';
 import { Backups } from './homes/backup/backups';
 import { FileStore } from './homes/files/fileStore';
-import { openSafe } from './homes/safe/safe';
+import { tidyFiles } from './homes/files/tidyFiles';
+import { openOwnSafe } from './homes/safe/safe';
 import { openLimits } from './homes/settings/limits';
+import { dropHiddenThreads } from './homes/threads/threads';
 import { ensureLoopbackAccount } from './people/accounts';
 import { Tries } from './people/tries';
 import { Browsers } from './reach/browser/browsers';
@@ -29,9 +32,19 @@ import type { Settings } from './settings';
 
 /** Opens the data folder and goes on where the last process stopped. */
 export function openEngine(settings: Settings): Engine {
-  mkdirSync(settings.dataFolder, { recursive: true, mode: 0o700 });
-  const db = new Database(join(settings.dataFolder, 'tolva.db'));
-  migrate(db);
+  let folder: DataFolder | undefined;
+  try {
+    folder = new DataFolder(settings.dataFolder);
+    return openIn(folder, settings);
+  } catch (error) {
+    folder?.release();
+    throw asStartFailure(error, settings.dataFolder);
+  }
+}
+
+function openIn(folder: DataFolder, settings: Settings): Engine {
+  const db = openData(folder.path, settings.databasePatience);
+  const safe = openOwnSafe(db, folder.path, settings.forgetsPasswords);
   const events = new Events(db);
   const turns = new Turns(startNext);
   const ending = new AbortController();
@@ -42,12 +55,14 @@ export function openEngine(settings: Settings): Engine {
   const liveCalls = new LiveCalls();
   const engine: Engine = {
     settings,
+    folder,
     db,
+    erasing: new Erasing(db, folder.path),
     clock,
     events,
     turns,
     files: new FileStore(join(settings.dataFolder, 'files')),
-    safe: openSafe(settings.dataFolder),
+    safe,
     backups: new Backups(join(settings.dataFolder, 'backups')),
     mailbox: new Mailbox(settings.isTest ? join(settings.dataFolder, 'outbox.jsonl') : undefined),
     tries: new Tries(clock),
@@ -73,13 +88,18 @@ export function openEngine(settings: Settings): Engine {
       clearInterval(apps);
       const closed = browsers.closeAll();
       db.close();
+      folder.release();
       await closed;
     },
   };
   ensureLoopbackAccount(engine);
+  db.attempt(() => dropHiddenThreads(engine));
   turns.recover(engine);
   const routines = startRoutines(engine);
   const mutations = watchMutations(engine);
   const apps = watchApps(engine);
+  tidyFiles(engine, join(folder.path, 'files')).catch((error) => {
+    if (!ending.signal.aborted) console.error(error);
+  });
   return engine;
 }

@@ -2,6 +2,7 @@ import type { Server } from 'node:http';
 import { serve } from '@hono/node-server';
 import { Hono, type MiddlewareHandler } from 'hono';
 import { WebSocketServer } from 'ws';
+import { lastingTrouble, passingTrouble } from './base/database/trouble';
 import { isFromForeignPage, siteOf } from './base/http/guard';
 import { clientPages } from './base/http/pages';
 import { Refusal } from './base/http/refusal';
@@ -111,10 +112,11 @@ export function listen(engine: Engine): Promise<Server> {
 }
 
 function answerError(error: Error): Response {
-  if (error instanceof Refusal) return Response.json(error.toBody(), { status: error.status });
+  const refusal = error instanceof Refusal ? error : passingTrouble(error);
+  if (refusal) return Response.json(refusal.toBody(), { status: refusal.status });
   const isGone = (error as NodeJS.ErrnoException).code === 'ECONNRESET';
   if (!isGone) console.error(error);
-  const body = {
+  const body = lastingTrouble(error)?.toBody() ?? {
     error: 'The engine failed at this. Its terminal says why.',
     code: 'engine_failed',
   };

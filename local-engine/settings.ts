@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import type { Patience as DatabasePatience } from './base/database/database';
 import { type Desktop, parseDesktopAddress } from './reach/desktops/openDesktop';
 import type { Patience } from './reach/models/patience';
 import { CAP_FIELDS, type SpendLimits, STOP_RULES, type StopRule } from './reach/models/spendCaps';
@@ -16,6 +17,10 @@ export interface Settings {
   needsSignIn: boolean;
   /** Whether every address may open an account by e-mail, also without an invitation. */
   isOpen: boolean;
+  /** Whether to go on without the saved passwords whose key is lost. */
+  forgetsPasswords?: boolean;
+  /** How long the database waits. */
+  databasePatience?: DatabasePatience;
   isTest: boolean;
   isFast: boolean;
   /** Where model servers of this computer are looked for. */
@@ -89,6 +94,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
       .filter(Boolean),
     needsSignIn: env.TOLVA_SIGN_IN === '1',
     isOpen: env.TOLVA_OPEN_SIGN_UP === '1',
+    forgetsPasswords: env.TOLVA_NEW_KEY === '1',
     isTest,
     isFast: isTest && env.TOLVA_PACE === 'fast',
     // A test sees only what it has set up itself.

@@ -1,14 +1,30 @@
+import { readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { buildAll } from './build/release.mjs';
 import { installLibraries } from './setup.mjs';
 
 const port = process.env.PORT || 18899;
-const isTaken = await fetch(`http://127.0.0.1:${port}/`).then(
+const url = `http://127.0.0.1:${port}`;
+const isTaken = await fetch(url).then(
   () => true,
   () => false,
 );
+
+/** Where the engine answers that works with this data folder, as it has noted it there. */
+function readAddress() {
+  const root = join(dirname(fileURLToPath(import.meta.url)), '..');
+  try {
+    return readFileSync(join(process.env.TOLVA_DATA || join(root, 'data'), 'address'), 'utf8');
+  } catch {
+    return '';
+  }
+}
+
 if (isTaken) {
-  console.log(`Something answers at http://127.0.0.1:${port} already, most likely Tolva.`);
-  console.log('Open it there, or end it first, or choose another address with PORT.');
+  const isTolva = readAddress() === url;
+  if (isTolva) console.log(`Tolva runs already: ${url}\nOpen it there, or end it first.`);
+  else console.log(`Another program answers at ${url}. Choose another address with PORT.`);
   process.exit(1);
 }
 installLibraries();

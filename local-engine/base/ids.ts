@@ -2,6 +2,10 @@ import { createHash, randomBytes, randomInt, randomUUID } from 'node:crypto';
 
 export const newId = (): string => randomUUID();
 
+/** Whether an id may be one that this program has given. Names of files are made of them. */
+export const isOwnId = (id: unknown): id is string =>
+  typeof id === 'string' && /^[\w-]{1,64}$/.test(id);
+
 export const newToken = (): string => randomBytes(32).toString('base64url');
 
 export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');

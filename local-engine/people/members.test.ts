@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from '../base/database/database';
-import { migrate, versions } from '../base/database/schema';
+import { migrate } from '../base/database/migrate';
+import { versions } from '../base/database/schema';
 import { receive } from '../bot/turn/conversation';
 import { type Workspace, workspaceOf } from '../context';
 import { listBots } from '../homes/bots/bots';
@@ -85,7 +86,7 @@ test('one stream tells a person of every home that she belongs to', async () => 
 test('what an earlier version knew of its one reader stays true', () => {
   const db = new Database(':memory:');
   const step = versions.findIndex((sql) => sql.includes('CREATE TABLE branchesRead'));
-  migrate(db, versions.slice(0, step));
+  migrate(db, { steps: versions.slice(0, step) });
   db.exec(`
     INSERT INTO accounts (id, createdAt) VALUES ('ada', 1);
     INSERT INTO bots (id, accountId, place, threadId, record) VALUES ('b', 'ada', 1, 't', '{}');

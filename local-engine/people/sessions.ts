@@ -71,7 +71,8 @@ export function findCaller(engine: Engine, token: string): Caller | null {
   );
   if (!row) return null;
   if (now - row.lastSeenAt > SEEN_EVERY) {
-    engine.db.run('UPDATE sessions SET lastSeenAt = ? WHERE id = ?', now, row.id);
+    const sql = 'UPDATE sessions SET lastSeenAt = ? WHERE id = ?';
+    engine.db.attempt(() => engine.db.run(sql, now, row.id));
   }
   return { accountId: row.accountId, sessionId: row.id, scopes: JSON.parse(row.scopes) };
 }

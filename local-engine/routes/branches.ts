@@ -24,6 +24,6 @@ export const branches = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const { botId, threadId } = c.req.param();
     const thread = findThreadOfBot(w, botId, threadId);
-    const fork = forkThread(w, thread, (await readInput(c)).text('messageId'));
+    const fork = await forkThread(w, thread, (await readInput(c)).text('messageId'));
     return c.json({ task: describeThread(w, fork), bot: { id: botId } }, 201);
   });

@@ -1,11 +1,29 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import Libsql from 'libsql';
+import type { Refusal } from '../http/refusal';
+import { passingTrouble } from './trouble';
 
 export type Value = string | number | null | Uint8Array;
 
 interface Statement {
-  all(...values: Value[]): unknown[];
-  run(...values: Value[]): { changes: number };
+  /** Takes the values as one list: a single null would be taken for a list of names. */
+  all(values: Value[]): unknown[];
+  run(values: Value[]): { changes: number };
 }
+
+interface Effect {
+  run: () => void;
+  undo: () => void;
+}
+
+export interface Patience {
+  /** How long a call waits for another program that writes. Meanwhile the engine does nothing else. */
+  lockMs: number;
+  /** After how long is tried again what could not be stored. */
+  retryMs: number;
+}
+
+const usualPatience: Patience = { lockMs: 2000, retryMs: 1000 };
 
 /** SQLite with prepared statements kept, transactions that may nest, and effects that wait for
  * the commit. A commit is on the disk before it returns. */
@@ -13,17 +31,30 @@ export class Database {
   private readonly file: Libsql.Database;
   private readonly statements = new Map<string, Statement>();
   private isOpen = false;
-  private effects: (() => void)[] = [];
+  private isClosed = false;
+  private isPatient = true;
+  /** What has ended the open transaction before its time. */
+  private brokenBy: unknown;
+  private effects: Effect[] = [];
 
-  constructor(path: string) {
+  constructor(
+    path: string,
+    private readonly patience = usualPatience,
+    /** The index of the log needs room on the disk. Whoever reads alone keeps it in memory. */
+    isAlone = false,
+  ) {
     this.file = new Libsql(path);
+    this.file.pragma(`busy_timeout = ${patience.lockMs}`);
+    if (isAlone) this.file.pragma('locking_mode = EXCLUSIVE');
     this.file.pragma('journal_mode = WAL');
     this.file.pragma('synchronous = FULL');
     this.file.pragma('foreign_keys = ON');
+    // What is deleted is overwritten.
+    this.file.pragma('secure_delete = ON');
   }
 
   all<Row>(sql: string, ...values: Value[]): Row[] {
-    return this.prepare(sql).all(...values) as Row[];
+    return this.prepare(sql).all(values) as Row[];
   }
 
   first<Row>(sql: string, ...values: Value[]): Row | undefined {
@@ -32,51 +63,115 @@ export class Database {
 
   /** Gives the number of changed rows. */
   run(sql: string, ...values: Value[]): number {
-    return this.prepare(sql).run(...values).changes;
+    const change = () => this.write(() => this.prepare(sql).run(values).changes);
+    // A statement that meets a lock stays open and lets no later transaction end. BEGIN does not.
+    return /^\s*(INSERT|UPDATE|DELETE)/.test(sql) ? this.transaction(change) : change();
   }
 
   exec(sql: string): void {
-    this.file.exec(sql);
+    this.write(() => this.file.exec(sql));
   }
 
   /** All or nothing. A transaction inside another one becomes part of it. */
   transaction<Result>(work: () => Result): Result {
     if (this.isOpen) return work();
-    this.file.exec('BEGIN IMMEDIATE');
+    this.exec('BEGIN IMMEDIATE');
     this.isOpen = true;
     let result: Result;
     try {
       result = work();
-      this.file.exec('COMMIT');
+      this.exec('COMMIT');
     } catch (error) {
-      this.effects = [];
-      this.file.exec('ROLLBACK');
+      if (this.file.inTransaction) this.file.exec('ROLLBACK');
+      this.settle('undo');
       throw error;
-    } finally {
-      this.isOpen = false;
     }
-    const effects = this.effects;
-    this.effects = [];
-    for (const effect of effects) effect();
+    this.settle('run');
     return result;
   }
 
-  /** Runs the effect once the changes around it are stored, or never if they are not. */
-  afterCommit(effect: () => void): void {
-    if (this.isOpen) this.effects.push(effect);
-    else effect();
+  /** Runs the effect once the changes around it are stored. If they are not, `undo` takes back what
+   * was done in memory on their account. */
+  afterCommit(run: () => void, undo = () => {}): void {
+    if (this.isOpen) this.effects.push({ run, undo });
+    else run();
+  }
+
+  /** Stores what may also be missing, such as when somebody was last seen. */
+  attempt(work: () => void): void {
+    try {
+      work();
+    } catch (error) {
+      if (!passingTrouble(error)) throw error;
+    }
+  }
+
+  /** Does the work at once or, while nothing can be stored, as soon as that is possible again. Is it
+   * not before the process ends, the promise stays open. */
+  async insist<Result>(
+    work: () => Result,
+    whenHeld: (trouble: Refusal) => void = () => {},
+  ): Promise<Result> {
+    while (!this.isClosed) {
+      try {
+        return work();
+      } catch (error) {
+        const trouble = passingTrouble(error);
+        if (!trouble) throw error;
+        whenHeld(trouble);
+      }
+      await wait(this.patience.retryMs, undefined, { ref: false });
+    }
+    return new Promise(() => {});
   }
 
   close(): void {
+    this.isClosed = true;
     this.file.close();
   }
 
   private prepare(sql: string): Statement {
     let statement = this.statements.get(sql);
     if (!statement) {
-      statement = this.file.prepare(sql);
+      statement = this.file.prepare<[Value[]]>(sql) as Statement;
       this.statements.set(sql, statement);
     }
     return statement;
+  }
+
+  private write<Result>(work: () => Result): Result {
+    if (this.brokenBy) throw this.brokenBy;
+    try {
+      const result = work();
+      this.waitForOthers(true);
+      return result;
+    } catch (error) {
+      // A full disk takes the whole transaction back. What follows would be stored without it.
+      if (this.isOpen && !this.file.inTransaction) this.brokenBy = error;
+      // Whoever has held up one call will hold up the next ones too.
+      if (passingTrouble(error)?.code === 'data_locked') this.waitForOthers(false);
+      throw error;
+    }
+  }
+
+  private settle(how: keyof Effect): void {
+    const effects = this.effects;
+    this.effects = [];
+    this.isOpen = false;
+    this.brokenBy = undefined;
+    for (const effect of effects) {
+      try {
+        effect[how]();
+      } catch (error) {
+        // What is decided is decided: whoever asked for the changes must hear what became of them.
+        console.error(error);
+      }
+    }
+  }
+
+  private waitForOthers(isPatient: boolean): void {
+    if (isPatient === this.isPatient) return;
+    this.isPatient = isPatient;
+    this.file.exec(`PRAGMA busy_timeout = ${isPatient ? this.patience.lockMs : 0}`);
   }
 }

@@ -1,5 +1,3 @@
-import type { Database } from './database';
-
 /** Each entry brings the database from the version of its position to the next one. An entry that
  * was released never changes: a later wish becomes a new entry at the end. Columns hold what
  * queries look for; everything else stands in `record`, as JSON in the form the wire has. */
@@ -518,18 +516,3 @@ export const versions = [
   ALTER TABLE sessions ADD COLUMN confirmationCode TEXT;
   `,
 ];
-
-/** Brings the data of any earlier version up to date. Data of a later version is left alone. */
-export function migrate(db: Database, steps: string[] = versions): void {
-  const row = db.first<{ user_version: number }>('PRAGMA user_version');
-  const version = row?.user_version ?? 0;
-  if (version > steps.length) {
-    throw new Error('The data folder was written by a newer version of Tolva. Update this one.');
-  }
-  steps.slice(version).forEach((step, index) => {
-    db.transaction(() => {
-      db.exec(step);
-      db.exec(`PRAGMA user_version = ${version + index + 1}`);
-    });
-  });
-}

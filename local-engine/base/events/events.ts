@@ -1,6 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import type { Frame } from '../../wire';
 import type { Database } from '../database/database';
+import { repeat } from '../repeat';
 import { EventLog } from './eventLog';
 
 interface Reader {
@@ -37,7 +38,7 @@ export class Events {
   private readonly streams = new Set<Stream>();
   private readonly bursts = new Map<string, (() => Frame) | null>();
   private closedUntil = 0;
-  private readonly pings = setInterval(() => this.ping(), PING_EVERY).unref();
+  private readonly pings = repeat(PING_EVERY, () => this.ping());
 
   constructor(private readonly db: Database) {}
 

@@ -1,4 +1,5 @@
 import { newId } from '../../base/ids';
+import { repeat } from '../../base/repeat';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { findBot, publishBot } from '../../homes/bots/bots';
 import {
@@ -150,16 +151,19 @@ export function startRoutines(engine: Engine): NodeJS.Timeout {
     if (run.threadId && engine.turns.of(run.threadId)) continue;
     const error = 'The engine was started again during this run.';
     const finishedAt = engine.clock.now();
-    saveRun(workspaceOf(engine, accountId), { ...run, status: 'failed', error, finishedAt });
+    const failed = { ...run, status: 'failed', error, finishedAt } as const;
+    void engine.db.insist(() => saveRun(workspaceOf(engine, accountId), failed));
   }
-  releaseHeldRoutines(engine);
+  void engine.db.insist(() => releaseHeldRoutines(engine));
   let lookedAt = Date.now();
   let beginsAt = 0;
-  return setInterval(() => {
+  return repeat(LOOK_EVERY, () => {
     const now = Date.now();
     // Timers stand still while the computer sleeps.
     if (now - lookedAt > WAKING) beginsAt = now + WAKING;
+    // Somebody has set the clock back.
+    if (now < lookedAt) beginsAt = now;
     lookedAt = now;
     if (now >= beginsAt) runDue(engine);
-  }, LOOK_EVERY).unref();
+  });
 }

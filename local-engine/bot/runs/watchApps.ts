@@ -1,4 +1,5 @@
 import { Refusal } from '../../base/http/refusal';
+import { repeat } from '../../base/repeat';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { isArchived } from '../../homes/bots/bots';
 import {
@@ -46,11 +47,13 @@ export async function lookAround(engine: Engine): Promise<void> {
 export function watchApps(engine: Engine): NodeJS.Timeout {
   let [lookedAt, isLooking] = [0, false];
   // Timers stand still while a computer sleeps; its clock does not.
-  return setInterval(async () => {
+  return repeat(1000, async () => {
     const now = engine.clock.now();
-    if (isLooking || now - lookedAt < LOOK_EVERY) return;
+    // The clock may have been set back since.
+    if (isLooking || Math.abs(now - lookedAt) < LOOK_EVERY) return;
     [lookedAt, isLooking] = [now, true];
-    await lookAround(engine);
-    isLooking = false;
-  }, 1000).unref();
+    await lookAround(engine).finally(() => {
+      isLooking = false;
+    });
+  });
 }

@@ -1,3 +1,4 @@
+import { setImmediate as giveWay } from 'node:timers/promises';
 import { Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import { guestIn, type Workspace } from '../../context';
@@ -6,11 +7,19 @@ import {
   findMessage,
   findMessageBySend,
   forPage,
+  idsTo,
   newestLeafBelow,
-  pathTo,
   storeMessage,
 } from '../../homes/threads/messages';
-import { changeThread, createThread, moveLeaf, type Thread } from '../../homes/threads/threads';
+import {
+  changeThread,
+  createHiddenThread,
+  dropHiddenThreads,
+  findThread,
+  moveLeaf,
+  type Thread,
+  touchThread,
+} from '../../homes/threads/threads';
 import type { MessageRecord } from '../../wire';
 import { withdrawRequests, withoutRequests } from '../asking/decide';
 import { addUserMessage } from './conversation';
@@ -64,26 +73,41 @@ export function switchBranch(w: Workspace, thread: Thread, messageId: string): s
   return leaf;
 }
 
-/** Opens a new thread that begins with everything up to the given message. */
-export function forkThread(w: Workspace, thread: Thread, messageId: string): Thread {
+/** How many messages are copied at a time. */
+const PART = 200;
+
+/** Opens a new thread that begins with everything up to the given message. A long one is copied in
+ * parts, between which others have their turn. */
+export async function forkThread(w: Workspace, thread: Thread, messageId: string): Promise<Thread> {
   needIdle(w, thread);
-  return w.db.transaction(() => {
-    const { botId, settings } = thread;
-    const title = phrase(w, 'Forked conversation');
-    const fork = createThread(w, { botId, title, settings });
-    const copies = new Map<string | null | undefined, string>();
-    for (const message of pathTo(w, thread.id, messageId)) {
-      const copy = { ...message, ...withoutRequests(message), id: newId(), sendId: undefined };
-      copy.parentId = copies.get(message.parentId) ?? null;
-      copy.replyToId = copies.get(message.replyToId);
-      copy.saidBefore = copies.get(message.saidBefore);
-      copies.set(message.id, copy.id);
-      storeMessage(w, fork.id, copy);
-      moveLeaf(w, fork.id, copy.id, copy.at);
+  const ids = idsTo(w, thread.id, messageId);
+  const { botId, settings } = thread;
+  const title = phrase(w, 'Forked conversation');
+  const forkId = createHiddenThread(w, { botId, title, settings });
+  const copies = new Map<string | null | undefined, string>();
+  const copyMessage = (id: string) => {
+    const message = findMessage(w, thread.id, id);
+    const copy = { ...message, ...withoutRequests(message), id: newId(), sendId: undefined };
+    copy.parentId = copies.get(message.parentId) ?? null;
+    copy.replyToId = copies.get(message.replyToId);
+    copy.saidBefore = copies.get(message.saidBefore);
+    copies.set(id, copy.id);
+    storeMessage(w, forkId, copy);
+    if (id === messageId) moveLeaf(w, forkId, copy.id, copy.at);
+  };
+  try {
+    for (let at = 0; at < ids.length; at += PART) {
+      w.db.transaction(() => ids.slice(at, at + PART).forEach(copyMessage));
+      await giveWay();
     }
-    const contextFrom = copies.get(settings.contextFrom);
-    changeThread(w, fork.id, { contextFrom });
-    publishBot(w, botId, fork.id);
-    return fork;
-  });
+    return w.db.transaction(() => {
+      touchThread(w, forkId);
+      changeThread(w, forkId, { contextFrom: copies.get(settings.contextFrom) });
+      publishBot(w, botId, forkId);
+      return findThread(w, forkId);
+    });
+  } catch (error) {
+    w.db.attempt(() => dropHiddenThreads(w, forkId));
+    throw error;
+  }
 }

@@ -26,7 +26,8 @@ export const openLanguages = (db: Database): Map<string, Language> =>
 export function keepLanguage({ db, languages, person }: Workspace, language: Language): void {
   if (languages.get(person) === language) return;
   languages.set(person, language);
-  db.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', META + person, language);
+  const sql = 'INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)';
+  db.attempt(() => db.run(sql, META + person, language));
 }
 
 export const localeOf = (w: Workspace): string => (languageOf(w) === 'ru' ? 'ru-RU' : 'en-US');

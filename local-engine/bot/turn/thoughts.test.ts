@@ -8,9 +8,12 @@ import type { ToolCall } from '../../wire';
 import { showSteps } from './showSteps';
 import { Thoughts, thinkerOf } from './thoughts';
 
-let tolva: TestEngine;
+let tolva: TestEngine | undefined;
 let maker: TestServer;
-afterEach(() => Promise.all([tolva?.remove(), maker?.stop()]));
+afterEach(async () => {
+  await Promise.all([tolva?.remove(), maker?.stop()]);
+  tolva = undefined;
+});
 
 const events = (...parts: object[]) =>
   parts.map((part) => `data: ${JSON.stringify(part)}\n\n`).join('');
@@ -38,14 +41,16 @@ const said = (text: string) => ({
   deltas: [{ type: 'text_delta', text }],
 });
 
-async function start(answer: () => string): Promise<void> {
+async function start(answer: () => string): Promise<TestEngine> {
   const list = { data: [{ id: 'claude-x', display_name: 'X' }] };
   maker = await TestServer.start(({ path }) => (path.includes('/models?') ? list : answer()));
-  tolva = await TestEngine.start({ makersUrl: maker.url });
-  await tolva.call('PUT', '/api/config', { anthropic: { key: 'good' } });
-  const { id } = await tolva.mainBot();
+  const engine = await TestEngine.start({ makersUrl: maker.url });
+  await engine.call('PUT', '/api/config', { anthropic: { key: 'good' } });
+  const { id } = await engine.mainBot();
   const modelSelection = { instanceId: 'claudeApi', model: 'claude-x' };
-  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
+  await engine.call('PATCH', `/api/bots/${id}`, { modelSelection });
+  tolva = engine;
+  return engine;
 }
 
 test('Claude reads its signed thoughts again, and a PDF as it is', async () => {
@@ -62,15 +67,15 @@ test('Claude reads its signed thoughts again, and a PDF as it is', async () => {
   });
   const calls = [uses('a', tool, input), uses('b', 'memory_update', { fact: 'Anna gets letters' })];
   const answers = [claude(thought, said('One moment.'), ...calls), claude(said('No.'))];
-  await start(() => answers.shift() ?? claude(said('Yes.')));
-  const upload = await fetch(`${tolva.url}/api/files?name=letter.pdf`, {
+  const engine = await start(() => answers.shift() ?? claude(said('Yes.')));
+  const upload = await fetch(`${engine.url}/api/files?name=letter.pdf`, {
     method: 'POST',
     headers: { 'content-type': 'application/pdf' },
     body: makePdf('Dear Anna') as BodyInit,
   });
   const { path } = (await upload.json()) as { path: string };
   const letter = `<attached-file path="${path}" name="letter.pdf" />`;
-  expect((await tolva.ask(`Did we speak of this? ${letter}`)).text).toBe('No.');
+  expect((await engine.ask(`Did we speak of this? ${letter}`)).text).toBe('No.');
   const [before, body] = maker.asked.slice(-2).map((asked) => asked.body);
   const { messages, system } = body as { messages: object[]; system: object[] };
   expect(messages.slice(-3)).toMatchObject([

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
+import { passingTrouble } from '../../base/database/trouble';
 import { newId } from '../../base/ids';
 import { guestIn, type Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
@@ -129,16 +130,40 @@ export class Turn {
         const answer = await next(this);
         await this.write(answer);
         if (answer.breaksOff) throw new BrokeOff(answer.breaksOff);
-        if (this.added.length === 0) return this.finish(answer);
-        this.keep(answer);
+        if (this.added.length === 0) return await this.persist(() => this.finish(answer));
+        await this.persist(() => this.keep(answer));
         next = takeUp(this.added.splice(0));
       }
     } catch (error) {
       if (this.stopper.signal.aborted) return;
-      if (!(error instanceof BrokeOff)) console.error(error);
+      const trouble = passingTrouble(error)?.message;
       const isMeant = error instanceof BrokeOff;
-      this.breakOff(isMeant ? error : new BrokeOff('Something failed inside the engine.'));
+      if (!isMeant && !trouble) console.error(error);
+      const reason = isMeant
+        ? error
+        : new BrokeOff(trouble ?? 'Something failed inside the engine.');
+      await this.persist(() => this.breakOff(reason));
     }
+  }
+
+  /** Frees the thread of a turn of which not even the end can be told, such as one of a deleted bot. */
+  fail(error: unknown): void {
+    console.error(error);
+    if (!this.stopper.signal.aborted) this.end({ state: 'broken', text: '' });
+  }
+
+  /** The pages show the answer already. On a full disk it waits until there is room for it. */
+  private async persist(work: () => void): Promise<void> {
+    let step: Step | null = null;
+    await this.w.db.insist(
+      () => {
+        if (!this.stopper.signal.aborted) work();
+      },
+      ({ code, message }) => {
+        step ??= this.telling.startStep(code, phrase(this.w, message));
+      },
+    );
+    if (step) this.telling.endStep(step, 'success');
   }
 
   /** Waits at the engine's pace; ends the script when the turn is stopped. */
@@ -204,7 +229,7 @@ export class Turn {
       this.telling.endStep(step, ok ? 'success' : 'error', ok ? (done ?? detail) : output);
       if (before) await before.catch(() => {});
       this.stopper.signal.throwIfAborted();
-      this.w.db.transaction(() => {
+      const noteEnd = () => {
         this.post({
           kind: 'activity',
           text: '',
@@ -213,7 +238,8 @@ export class Turn {
           ...(call && { call }),
         });
         this.noteUnderway(null);
-      });
+      };
+      await this.persist(() => this.w.db.transaction(noteEnd));
     };
     try {
       await this.w.desktops.waitForPerson(this);
@@ -224,7 +250,8 @@ export class Turn {
       this.stopper.signal.throwIfAborted();
       const { text, attachments = [] } = whole;
       await end(true, text, whole);
-      if (attachments.length > 0) this.post({ text: '', attachments });
+      this.stopper.signal.throwIfAborted();
+      if (attachments.length > 0) await this.persist(() => this.post({ text: '', attachments }));
       return text;
     } catch (error) {
       if (!this.stopper.signal.aborted) await end(false, shorten(String(error), MAX_RESULT));
@@ -269,7 +296,7 @@ export class Turn {
 
   /** The user writes on while the answer runs: it ends its paragraph and takes that up. */
   steer(message: MessageRecord): void {
-    this.added.push(message);
+    this.w.db.afterCommit(() => this.added.push(message));
   }
 
   /** What was added until now stands before the model, whose answer will hold it. */
@@ -286,12 +313,19 @@ export class Turn {
   /** Ends the turn at once. What was written so far is no answer; the page that saw it keeps it. */
   stop(): void {
     if (this.stopper.signal.aborted) return;
-    this.w.db.transaction(() => {
+    const noteStop = () => {
       const endedAt = this.w.clock.now();
       if (this.underway) this.post(cutOff(this.underway));
       this.telling.tell({ type: 'turn.completed', status: 'cancelled', endedAt });
       this.leave('stopped');
-    });
+    };
+    // The bot stops its work also while nothing can be stored.
+    this.w.db
+      .insist(
+        () => this.w.db.transaction(noteStop),
+        () => this.stopper.abort(),
+      )
+      .catch((error) => this.fail(error));
   }
 
   /** What the turn still has to write; nothing once it has come to its end. */
@@ -358,34 +392,33 @@ export class Turn {
     const { itemId } = this.writing;
     const text = this.writing.text.trimEnd();
     const [reasoning, notice] = [this.reasoning || undefined, this.notice || undefined];
-    const message = this.w.db.transaction(() => {
+    return this.w.db.transaction(() => {
       this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text });
+      this.w.db.afterCommit(() => {
+        this.reasoning = '';
+        this.notice = '';
+        this.writing = { itemId: newId(), text: '' };
+      });
       return this.post({ ...parts, ...atEnd?.(), text, itemId, reasoning, notice });
     });
-    this.reasoning = '';
-    this.notice = '';
-    this.writing = { itemId: newId(), text: '' };
-    return message;
   }
 
   /** Remembered on the disk as well: the process may end at any moment. */
   private noteUnderway(step: Underway | null): void {
     if (step === this.underway) return;
-    this.underway = step;
     const call = step && JSON.stringify(step);
     this.w.db.run('UPDATE turns SET call = ? WHERE id = ?', call, this.id);
+    this.w.db.afterCommit(() => {
+      this.underway = step;
+    });
   }
 
   private savePartial(): void {
     if (Date.now() - this.savedAt < SAVE_EVERY) return;
     this.savedAt = Date.now();
     const { itemId, text } = this.writing;
-    this.w.db.run(
-      'UPDATE turns SET itemId = ?, partialText = ? WHERE id = ?',
-      itemId,
-      text,
-      this.id,
-    );
+    const sql = 'UPDATE turns SET itemId = ?, partialText = ? WHERE id = ?';
+    this.w.db.attempt(() => this.w.db.run(sql, itemId, text, this.id));
   }
 
   private leave(state: Outcome['state'], text = ''): void {
@@ -397,11 +430,13 @@ export class Turn {
       state === 'stopped' ? this.writing.text.trimEnd() || null : null,
       this.id,
     );
-    this.w.db.afterCommit(() => {
-      this.stopper.abort();
-      this.whenOver();
-      this.resolveDone({ state, text });
-    });
+    this.w.db.afterCommit(() => this.end({ state, text }));
+  }
+
+  private end(outcome: Outcome): void {
+    this.stopper.abort();
+    this.whenOver();
+    this.resolveDone(outcome);
   }
 }
 

@@ -60,25 +60,30 @@ export class Turns {
       this.running.delete(threadId);
       this.places.leave(turn);
       publishBot(w, botId, threadId);
-      this.startNext(w, threadId);
+      void w.db.insist(() => this.startNext(w, threadId)).catch(console.error);
     });
     this.running.set(threadId, turn);
-    this.awaited.get(threadId)?.(turn);
-    this.awaited.delete(threadId);
     resumeRun(w, threadId);
     const takeUp = (added: MessageRecord[]) => answerTo(added.map(({ text }) => text).join('\n\n'));
     const inPlace: Script = async () => {
       await this.places.take(turn);
       return script(turn);
     };
-    w.db.afterCommit(() => void turn.play(inPlace, takeUp));
-    void turn.done.then((outcome) => {
-      finishRun(w, threadId, outcome);
-      reportCap(w, botId);
+    const play = () => {
+      this.awaited.get(threadId)?.(turn);
+      this.awaited.delete(threadId);
+      turn.play(inPlace, takeUp).catch((error) => turn.fail(error));
+    };
+    w.db.afterCommit(play, () => this.running.delete(threadId));
+    const follow = async () => {
+      const outcome = await turn.done;
+      await w.db.insist(() => finishRun(w, threadId, outcome));
+      await w.db.insist(() => reportCap(w, botId));
       if (outcome.state !== 'done') return;
       w.liveCalls.readAloud(w, threadId, outcome.text);
-      return addVoiceNote(turn);
-    });
+      await addVoiceNote(turn);
+    };
+    follow().catch(console.error);
     return turn;
   }
 
@@ -123,10 +128,11 @@ export class Turns {
   /** Ends the turns that ran when the last process died, and goes on with what was waiting. */
   recover(engine: Engine): void {
     this.broken = engine.db.all<BrokenRow>("SELECT * FROM turns WHERE state = 'running'");
-    for (const row of this.broken) {
+    const { db } = engine;
+    const endBroken = (row: BrokenRow) => {
       const { id: turnId, accountId, botId, threadId, itemId, partialText, call, requestId } = row;
       const w = workspaceOf(engine, accountId, row.guestId);
-      engine.db.transaction(() => {
+      db.transaction(() => {
         const parts = { role: 'bot', turnId } as const;
         if (partialText?.trim() && itemId) {
           addMessage(w, threadId, { ...parts, itemId, text: partialText.trimEnd() });
@@ -145,18 +151,19 @@ export class Turns {
             turnSucceeded: false,
           });
         }
-        engine.db.run(
+        db.run(
           "UPDATE turns SET state = 'broken', partialText = NULL, call = NULL WHERE id = ?",
           turnId,
         );
         publishBot(w, botId, threadId);
       });
-    }
-    const waiting = engine.db.all<{ accountId: string; threadId: string }>(
+    };
+    for (const row of this.broken) void db.insist(() => endBroken(row));
+    const waiting = db.all<{ accountId: string; threadId: string }>(
       "SELECT DISTINCT accountId, threadId FROM queue WHERE state = 'waiting'",
     );
     for (const { accountId, threadId } of waiting) {
-      this.startNext(workspaceOf(engine, accountId), threadId);
+      void db.insist(() => this.startNext(workspaceOf(engine, accountId), threadId));
     }
   }
 

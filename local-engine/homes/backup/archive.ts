@@ -26,7 +26,7 @@ const longestLine = 1000;
 const entryNames = /^(?:workspace\.db|key|files\/[\w-]{1,64})$/;
 
 const foreign = () => new Refusal(400, 'not_a_backup', 'This file is not a Tolva backup.');
-const damaged = () =>
+export const damagedBackup = () =>
   new Refusal(400, 'damaged_backup', 'This backup is damaged. Nothing was changed.');
 const wrongPassword = () =>
   new Refusal(403, 'wrong_password', 'The password does not open this backup.');
@@ -76,7 +76,7 @@ async function unpackEntries(pieces: AsyncIterable<Buffer>, folder: string): Pro
           const end = rest.indexOf(10);
           if (end < 0 && rest.length < longestLine) break;
           const { name, size } = JSON.parse(rest.subarray(0, end).toString('utf8'));
-          if (!entryNames.test(name)) throw damaged();
+          if (!entryNames.test(name)) throw damagedBackup();
           await file?.close();
           const path = join(folder, name);
           await mkdir(dirname(path), { recursive: true, mode: 0o700 });
@@ -94,7 +94,7 @@ async function unpackEntries(pieces: AsyncIterable<Buffer>, folder: string): Pro
   } finally {
     await file?.close();
   }
-  if (left > 0 || rest.length > 0) throw damaged();
+  if (left > 0 || rest.length > 0) throw damagedBackup();
 }
 
 /** Refuses a file that is no archive, whatever its name. */
@@ -133,6 +133,6 @@ export async function readArchive(path: string, password: string, folder: string
   try {
     await pipeline(sealed, decipher, createGunzip(), (pieces) => unpackEntries(pieces, folder));
   } catch {
-    throw damaged();
+    throw damagedBackup();
   }
 }

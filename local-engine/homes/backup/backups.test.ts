@@ -15,7 +15,8 @@ import { addSecret, listSecrets, openSecret } from '../safe/secrets';
 import { readConfig } from '../settings/config';
 import { listThreads } from '../threads/threads';
 import { readArchive } from './archive';
-import { listTables, prepareSnapshot, takeSnapshot } from './snapshot';
+import { checkSnapshot } from './checkSnapshot';
+import { listTables, takeSnapshot } from './snapshot';
 
 const password = 'a long enough password';
 const engines: TestEngine[] = [];
@@ -128,7 +129,7 @@ it('opens the backup that the release of December 2026 wrote, and brings back al
 
   const opened = mkdtempSync(join(engine.folder, 'opened-'));
   await readArchive(path, used, opened);
-  prepareSnapshot(opened);
+  checkSnapshot(opened);
   const archive = new Database(join(opened, 'workspace.db'));
   const rows = countRows(archive);
   archive.close();

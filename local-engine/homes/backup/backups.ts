@@ -5,7 +5,9 @@ import { notFound, Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { needArchive, readArchive, writeArchive } from './archive';
-import { prepareSnapshot, restoreSnapshot, takeSnapshot } from './snapshot';
+import { checkSnapshot } from './checkSnapshot';
+import { renewIds } from './renewIds';
+import { restoreSnapshot, takeSnapshot } from './snapshot';
 
 const HOUR = 3600_000;
 const largest = 8 * 1024 * 1024 * 1024;
@@ -100,7 +102,7 @@ export class Backups {
     const folder = mkdtempSync(join(this.folder, 'opened-'));
     try {
       await readArchive(this.pathOf(id), password, folder);
-      const contents = prepareSnapshot(folder);
+      const contents = checkSnapshot(folder);
       if (upload.opened) await rm(upload.opened, { recursive: true, force: true });
       upload.opened = folder;
       return contents;
@@ -115,6 +117,7 @@ export class Backups {
     const { opened } = this.findUpload(w, id);
     if (!opened)
       throw new Refusal(409, 'not_previewed', 'Open the backup with its password first.');
+    await renewIds(w, opened);
     const files = join(opened, 'files');
     const brought = existsSync(files) ? await readdir(files) : [];
     for (const name of brought) await w.files.adopt(name, join(files, name));

@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { Database, type Value } from '../../base/database/database';
-import { migrate } from '../../base/database/schema';
 import type { Workspace } from '../../context';
 import { openSafe, type Safe } from '../safe/safe';
 
@@ -17,7 +16,7 @@ const keptTables = [
   'starterAllowances',
 ];
 
-interface Column {
+export interface Column {
   name: string;
   type: string;
   pk: number;
@@ -33,7 +32,7 @@ export const listTables = (db: Database): string[] =>
     .map(({ name }) => name)
     .filter((name) => !keptTables.includes(name));
 
-const columnsOf = (db: Database, table: string): Column[] =>
+export const columnsOf = (db: Database, table: string): Column[] =>
   db.all<Column>('SELECT name, type, pk FROM pragma_table_info(?)', table);
 
 /** Locks all secrets with another key. */
@@ -45,7 +44,7 @@ function moveSecrets(db: Database, from: Safe, to: Safe): void {
   }
 }
 
-const databaseIn = (folder: string) => join(folder, 'workspace.db');
+export const databaseIn = (folder: string) => join(folder, 'workspace.db');
 
 /** Writes the workspace into a folder: a database of its own, and the key of its secrets. */
 export function takeSnapshot(w: Workspace, folder: string): void {
@@ -76,21 +75,7 @@ export function takeSnapshot(w: Workspace, folder: string): void {
   }
 }
 
-/** Makes a snapshot of any earlier version one of this version, and says what it holds. */
-export function prepareSnapshot(folder: string) {
-  const copy = new Database(databaseIn(folder));
-  try {
-    migrate(copy);
-    return copy.first<{ bots: number; threads: number; messages: number }>(
-      `SELECT (SELECT COUNT(*) FROM bots) AS bots, (SELECT COUNT(*) FROM threads) AS threads,
-        (SELECT COUNT(*) FROM messages) AS messages`,
-    );
-  } finally {
-    copy.close();
-  }
-}
-
-/** Puts a prepared snapshot in the place of the workspace: all of it, or nothing. */
+/** Puts a checked snapshot in the place of the workspace: all of it, or nothing. */
 export function restoreSnapshot(w: Workspace, folder: string): void {
   const { db, accountId } = w;
   db.run('ATTACH ? AS backup', databaseIn(folder));
@@ -126,6 +111,7 @@ export function restoreSnapshot(w: Workspace, folder: string): void {
       for (const { id, sealed } of secrets) {
         db.run('UPDATE secrets SET sealed = ? WHERE id = ?', w.safe.seal(safe.open(sealed)), id);
       }
+      w.erasing.begin();
     });
   } finally {
     db.exec('DETACH backup');

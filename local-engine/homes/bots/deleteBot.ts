@@ -6,23 +6,6 @@ import { changeSecret, listSecrets } from '../safe/secrets';
 import { attachmentsIn } from '../threads/attachments';
 import { findBot } from './bots';
 
-/** The files that the messages of one bot show, or those of all others. */
-function shownFiles(w: Workspace, botId: string, isOfBot: boolean): Set<string> {
-  const rows = w.db.all<{ record: string }>(
-    `SELECT messages.record FROM messages JOIN threads ON threads.id = threadId
-      WHERE messages.accountId = ? AND (botId = ?) = ?
-        AND (instr(messages.record, 'attachments/') OR instr(messages.record, 'files/'))`,
-    w.accountId,
-    botId,
-    Number(isOfBot),
-  );
-  const files = rows.flatMap(({ record }) => {
-    const { text, attachments = [] }: MessageRecord = JSON.parse(record);
-    return [...attachments, ...attachmentsIn(w, text)];
-  });
-  return new Set(files.map(({ path }) => path));
-}
-
 interface FileRow {
   id: string;
   path: string;
@@ -31,9 +14,26 @@ interface FileRow {
 
 /** What the bot has made and what it was given, as far as no other conversation shows it. */
 function findOwnFiles(w: Workspace, botId: string): string[] {
-  const [own, others] = [shownFiles(w, botId, true), shownFiles(w, botId, false)];
-  return w.db
-    .all<FileRow>('SELECT id, path, botId FROM files WHERE accountId = ?', w.accountId)
+  const files = w.db.all<FileRow>(
+    'SELECT id, path, botId FROM files WHERE accountId = ?',
+    w.accountId,
+  );
+  if (files.length === 0) return [];
+  const rows = w.db.all<{ record: string; isOwn: number }>(
+    `SELECT messages.record, botId = ? AS isOwn FROM messages JOIN threads ON threads.id = threadId
+      WHERE messages.accountId = ?
+        AND (instr(messages.record, 'attachments/') OR instr(messages.record, 'files/'))`,
+    botId,
+    w.accountId,
+  );
+  const [own, others] = [new Set<string>(), new Set<string>()];
+  for (const { record, isOwn } of rows) {
+    const { text, attachments = [] }: MessageRecord = JSON.parse(record);
+    for (const { path } of [...attachments, ...attachmentsIn(w, text)]) {
+      (isOwn ? own : others).add(path);
+    }
+  }
+  return files
     .filter((file) => (file.botId === botId || own.has(file.path)) && !others.has(file.path))
     .map(({ id }) => id);
 }
@@ -75,6 +75,7 @@ export async function deleteBot(w: Workspace, id: string): Promise<void> {
     }
     // Threads, messages, memory, skills, allowed actions and the like go with it.
     w.db.run('DELETE FROM bots WHERE id = ? AND accountId = ?', id, w.accountId);
+    w.erasing.begin();
     // Pages know no word for a bot that is gone. One that has moved away is in none of their lists.
     const bot = { id, threadId, name: '', hidden: true, movedTo: {}, busy: false, tasks: [] };
     w.events.publish(w.accountId, { kind: 'bot', bot, tasksPartial: false });

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { Refusal } from '../../base/http/refusal';
+import { isOwnId } from '../../base/ids';
 
 /** File contents by the ids that the engine gives them; no name from outside reaches the disk. */
 export class FileStore {
@@ -49,6 +50,7 @@ export class FileStore {
   }
 
   pathOf(id: string): string {
+    if (!isOwnId(id)) throw new Refusal(400, 'bad_file_id', 'No file of Tolva has such a name.');
     return join(this.folder, id);
   }
 }

@@ -49,10 +49,8 @@ const describeShare = (share: Omit<ShareRow, 'html'>, now: number) => {
 
 /** Nobody can open these pages any more, so there is no reason to keep what they held. */
 function emptyClosedPages({ db, clock }: Engine): void {
-  db.run(
-    "UPDATE shares SET html = '', title = '' WHERE expiresAt <= ? AND html != ''",
-    clock.now(),
-  );
+  const sql = "UPDATE shares SET html = '', title = '' WHERE expiresAt <= ? AND html != ''";
+  db.attempt(() => db.run(sql, clock.now()));
 }
 
 export async function publishPage(w: Workspace, share: NewShare) {

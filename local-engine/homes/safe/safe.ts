@@ -1,6 +1,8 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Database } from '../../base/database/database';
+import { StartFailure } from '../../base/startFailure';
 
 /** Locks secret values, so that the database file alone does not give them away. */
 export interface Safe {
@@ -8,9 +10,14 @@ export interface Safe {
   open(sealed: string): string;
 }
 
+const KEY_SIZE = 32;
+const keyIn = (folder: string) => join(folder, 'key');
+const hasKey = (folder: string) =>
+  statSync(keyIn(folder), { throwIfNoEntry: false })?.size === KEY_SIZE;
+
 export function openSafe(folder: string): Safe {
-  const file = join(folder, 'key');
-  if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600, flush: true });
+  const file = keyIn(folder);
+  if (!hasKey(folder)) writeFileSync(file, randomBytes(KEY_SIZE), { mode: 0o600, flush: true });
   const key = readFileSync(file);
   return {
     seal(value) {
@@ -28,4 +35,28 @@ export function openSafe(folder: string): Safe {
       );
     },
   };
+}
+
+/** Opens the safe of the engine's own data. A new key in the place of a lost one would quietly make
+ * everything in it useless, so that only happens when the owner wants it. */
+export function openOwnSafe(db: Database, folder: string, forgetsPasswords = false): Safe {
+  const locked = db.all<{ sealed: string }>('SELECT sealed FROM secrets');
+  const opens = (safe: Safe) =>
+    locked.some(({ sealed }) => {
+      try {
+        safe.open(sealed);
+        return true;
+      } catch {
+        return false;
+      }
+    });
+  if (locked.length === 0 || (hasKey(folder) && opens(openSafe(folder)))) return openSafe(folder);
+  if (!forgetsPasswords) {
+    throw new StartFailure(
+      `The file ${keyIn(folder)} is lost or not the right one, and the saved passwords and keys do not open without it. Put it back from a copy of the folder; or start once with TOLVA_NEW_KEY=1, which deletes them.`,
+    );
+  }
+  db.run('DELETE FROM secrets');
+  rmSync(keyIn(folder), { force: true });
+  return openSafe(folder);
 }

@@ -20,5 +20,6 @@ export const timeZoneOf = (w: Workspace): string =>
 /** Remembers what a page tells, for the time when none is open. */
 export function hearTimeZone(w: Workspace, told: string | undefined): void {
   if (!told || told === readZone(w) || !isTimeZone(told)) return;
-  w.db.run('UPDATE accounts SET timeZone = ? WHERE id = ?', told, w.person);
+  const sql = 'UPDATE accounts SET timeZone = ? WHERE id = ?';
+  w.db.attempt(() => w.db.run(sql, told, w.person));
 }

@@ -157,6 +157,20 @@ export function newestLeafBelow(w: Workspace, threadId: string, id: string): str
   return leaf;
 }
 
+/** The ids of the messages from the first one down to the given one. */
+export function idsTo(w: Workspace, threadId: string, id: string): string[] {
+  const rows = w.db.all<{ id: string; parentId: string | null }>(
+    'SELECT id, parentId FROM messages WHERE threadId = ? AND accountId = ?',
+    threadId,
+    w.accountId,
+  );
+  const parents = new Map(rows.map((row) => [row.id, row.parentId]));
+  if (!parents.has(id)) throw notFound('message');
+  const path: string[] = [];
+  for (let next: string | null = id; next; next = parents.get(next) ?? null) path.push(next);
+  return path.reverse();
+}
+
 /** The messages from the first one down to the given one. */
 export function pathTo(w: Workspace, threadId: string, id: string): MessageRecord[] {
   const path: MessageRecord[] = [];

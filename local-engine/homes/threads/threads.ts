@@ -26,6 +26,7 @@ export interface Thread {
   title: string;
   createdAt: number;
   updatedAt: number;
+  /** 0 while its messages are still being copied: until then it stands in no list. */
   archivedAt: number | null;
   /** The message that ends the branch which the asking person reads. */
   leafId: string | null;
@@ -109,6 +110,19 @@ export function createThread(w: Workspace, { botId, title, sendId, settings }: N
   return findThread(w, id);
 }
 
+/** A thread that nobody sees before `touchThread` shows it. */
+export function createHiddenThread(w: Workspace, thread: NewThread): string {
+  return w.db.transaction(() => {
+    const { id } = createThread(w, thread);
+    w.db.run('UPDATE threads SET archivedAt = 0 WHERE id = ?', id);
+    return id;
+  });
+}
+
+/** Deletes hidden threads: one of them, or all that an ended process has left unfinished. */
+export const dropHiddenThreads = ({ db }: Pick<Workspace, 'db'>, id: string | null = null) =>
+  db.run('DELETE FROM threads WHERE archivedAt = 0 AND id = IFNULL(?, id)', id);
+
 export function changeThread(w: Workspace, id: string, change: ThreadSettings): void {
   const settings = { ...findThread(w, id).settings, ...change };
   w.db.run('UPDATE threads SET record = ? WHERE id = ?', JSON.stringify(settings), id);
@@ -176,7 +190,7 @@ export interface ThreadQuery {
 /** The threads of a bot, the last touched first. */
 export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Thread[] {
   const last = query.before ? findThread(w, query.before) : null;
-  const isInState = query.state === 'open' ? 'archivedAt IS NULL' : 'archivedAt IS NOT NULL';
+  const isInState = query.state === 'open' ? 'archivedAt IS NULL' : 'archivedAt > 0';
   const text = foldText(query.text ?? '');
   const rows = w.db.all<ThreadRow>(
     `SELECT ${columns} FROM threads
@@ -197,7 +211,7 @@ export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Th
 export function countThreads(w: Workspace, botId: string) {
   const count = w.db.first<{ open: number; archived: number }>(
     `SELECT COUNT(*) FILTER (WHERE archivedAt IS NULL) AS open,
-        COUNT(*) FILTER (WHERE archivedAt IS NOT NULL) AS archived
+        COUNT(*) FILTER (WHERE archivedAt > 0) AS archived
       FROM threads WHERE botId = ? AND accountId = ?`,
     botId,
     w.accountId,

@@ -1,4 +1,5 @@
 import { Refusal } from '../../base/http/refusal';
+import { repeat } from '../../base/repeat';
 import { settle } from '../../bot/asking/decide';
 import { finishRun } from '../../bot/runs/routineRuns';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
@@ -76,9 +77,10 @@ async function carryOut(w: Workspace, mutation: Mutation, access: ServiceAccess)
   if (!moveMutation(w, id, 'approved', 'in_flight')) return;
   const { state, outcome } = await sendMutation(w, mutation, access);
   if (w.ending.aborted) return;
-  w.db.transaction(() => {
+  const tell = () => {
     if (moveMutation(w, id, 'in_flight', state)) tellBot(w, mutation, state, outcome);
-  });
+  };
+  await w.db.insist(() => w.db.transaction(tell));
 }
 
 interface OpenRow {
@@ -93,13 +95,14 @@ export function watchMutations(engine: Engine): NodeJS.Timeout {
   );
   for (const { id, accountId } of left) {
     const w = workspaceOf(engine, accountId);
-    engine.db.transaction(() => {
+    const endUncertain = () => {
       const mutation = findMutation(w, id);
       const { state, outcome } = uncertain();
       if (moveMutation(w, id, mutation.state, state)) tellBot(w, mutation, state, outcome);
-    });
+    };
+    void engine.db.insist(() => engine.db.transaction(endUncertain));
   }
-  return setInterval(() => endLate(engine), LOOK_EVERY).unref();
+  return repeat(LOOK_EVERY, () => endLate(engine));
 }
 
 /** Silence means no. The bot hears of it when it speaks next: it is not woken to ask once more. */

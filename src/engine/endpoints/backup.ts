@@ -1,6 +1,6 @@
 import { jsonInit } from '../callApi';
 import type { BlobDownload, RequestCore } from '../client/core';
-import { asRecord, nonEmptyText } from '../records/coerce';
+import { asList, asRecord, nonEmptyText } from '../records/coerce';
 import { normalizeBackupJob } from '../records/workspaceTeam';
 import type { BackupJob } from '../records/workspaceTypes';
 
@@ -37,15 +37,28 @@ export const uploadBackup = (client: RequestCore, archive: Blob): Promise<{ id: 
 /** The engine unpacks the whole archive before it answers, and a workspace may be large. */
 const RESTORE_TIMEOUT = 600_000;
 
+/** A program that the backup would start on the engine's computer. */
+export interface BackupProgram {
+  name: string;
+  command: string;
+}
+
+const readPrograms = (answer: unknown): BackupProgram[] =>
+  asList(asRecord(answer).programs).map((value) => {
+    const { name, command } = asRecord(value);
+    return { name: nonEmptyText(name) ?? '', command: nonEmptyText(command) ?? '' };
+  });
+
+/** Checks the archive and gives the programs in it, which come back switched off. */
 export const previewBackup = (
   client: RequestCore,
   uploadId: string,
   password: string,
-): Promise<unknown> =>
+): Promise<BackupProgram[]> =>
   client.request(
     '/api/workspace-backup/preview',
     jsonInit('POST', { id: uploadId, password }),
-    undefined,
+    readPrograms,
     RESTORE_TIMEOUT,
   );
 

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { saveBlobDownload } from '../../chat/media/files/saveBlobDownload';
 import { newId } from '../../engine/client/headers';
 import {
+  type BackupProgram,
   downloadBackup,
   getBackupJob,
   previewBackup,
@@ -37,7 +38,8 @@ export function BackupSettings() {
   const [jobId, setJobId] = useState<string | null>(null);
   const [job, setJob] = useState<BackupJob | null>(null);
   const [uploadId, setUploadId] = useState<string | null>(null);
-  const [isPreviewed, setPreviewed] = useState(false);
+  /** Null before the archive was checked. */
+  const [programs, setPrograms] = useState<BackupProgram[] | null>(null);
   const [typed, setTyped] = useState('');
   const word = confirmationWords[language];
   const isLongEnough = password.length >= shortestPassword;
@@ -88,7 +90,7 @@ export function BackupSettings() {
       async () => {
         const { id } = await uploadBackup(engine.api, file);
         setUploadId(id);
-        setPreviewed(false);
+        setPrograms(null);
         setTyped('');
       },
       t('Файл загружен. Введите пароль для проверки.'),
@@ -98,8 +100,7 @@ export function BackupSettings() {
     run(
       'preview',
       async () => {
-        await previewBackup(engine.api, id, password);
-        setPreviewed(true);
+        setPrograms(await previewBackup(engine.api, id, password));
       },
       t('Движок проверил архив. Восстановление не начиналось.'),
     );
@@ -114,7 +115,7 @@ export function BackupSettings() {
         setTimeout(() => window.location.reload(), readingMs);
         setPassword('');
         setUploadId(null);
-        setPreviewed(false);
+        setPrograms(null);
         setTyped('');
       },
       t('Восстановление подтверждено и завершено движком.'),
@@ -187,10 +188,26 @@ export function BackupSettings() {
         </Button>
       </div>
       {uploadId && <p>{t('Файл принят движком. Проверка ничего не восстанавливает.')}</p>}
-      {uploadId && isPreviewed && (
+      {uploadId && programs && (
         <div className="settings-card__warning">
           <strong>{t('Восстановление заменит текущее пространство')}</strong>
           <p>{t('Ничего не произойдёт, пока вы не введёте слово и не нажмёте кнопку.')}</p>
+          {programs.length > 0 && (
+            <>
+              <p>
+                {t(
+                  'Программы из копии вернутся выключенными. Включайте только те, которые знаете:',
+                )}
+              </p>
+              <ul>
+                {programs.map(({ name, command }) => (
+                  <li key={name}>
+                    {name} {command && <code>{command}</code>}
+                  </li>
+                ))}
+              </ul>
+            </>
+          )}
           <TextField
             autoComplete="off"
             label={t('Введите {value0}', { value0: word })}

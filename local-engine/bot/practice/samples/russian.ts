@@ -87,6 +87,9 @@ flowchart LR
     'Ответ оборвался. {reason} Всё, что было до этого, сохранено.',
   'The engine was started again while the bot was working.':
     'Движок перезапустился, пока бот работал.',
+  'The disk is full. Make room on the computer on which Tolva runs.':
+    'Диск заполнен. Освободите место на компьютере, на котором работает Tolva.',
+  'Another program holds the data of Tolva locked.': 'Данные Tolva заняты другой программой.',
   'It was meant to, for practice.': 'Так и задумано, для тренировки.',
   'Something failed inside the engine.': 'Внутри движка произошла ошибка.',
   'A packing list that you can tick off right here:':

@@ -46,6 +46,8 @@ export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording
   ['screenshot', ['Taking a screenshot', 'Делаю снимок экрана']],
   ['wait_for_person', ['Waiting until you give the browser back', 'Жду, пока вы вернёте браузер']],
   ['wait_for_model', ['The model is busy, trying again', 'Модель занята, пробую снова']],
+  ['disk_full', ['Waiting for room: the disk is full', 'Жду места: диск заполнен']],
+  ['data_locked', ['Waiting to save the answer', 'Жду, чтобы сохранить ответ']],
   ['bash', ['Running a command', 'Выполняю команду']],
   ['shell', ['Running a command', 'Выполняю команду']],
   ['coordinate_bots', ['Asking a teammate', 'Подключаю коллегу']],

@@ -1,0 +1,81 @@
+import {
+  chmodSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import Libsql from 'libsql';
+import { passingTrouble } from './database/trouble';
+import { StartFailure } from './startFailure';
+
+/** What the engine itself lays into its folder. The folder may hold other things as well. */
+const own =
+  /^(tolva\.db.*|before-update\.db|key|lock|address|outbox\.jsonl|files|backups|browsers|mint-manifests)$/;
+/** A folder in which everybody may write, such as /tmp, belongs to nobody alone. */
+const SHARED = 0o1000;
+
+/** Keeps the folder from other people of this computer, and from a second engine. */
+export class DataFolder {
+  /** A lock of the system, held through SQLite: it ends with the process, however that ends. */
+  private readonly lock: Libsql.Database;
+
+  constructor(readonly path: string) {
+    mkdirSync(path, { recursive: true, mode: 0o700 });
+    makePrivate(path);
+    this.lock = new Libsql(join(path, 'lock'));
+    try {
+      // Otherwise it writes a journal, for which a full disk has no room.
+      this.lock.pragma('journal_mode = MEMORY');
+      this.lock.exec('BEGIN EXCLUSIVE');
+    } catch (error) {
+      this.lock.close();
+      throw passingTrouble(error)?.code === 'data_locked' ? this.heldBy() : error;
+    }
+    // Of a process that was killed.
+    rmSync(this.addressFile, { force: true });
+  }
+
+  /** Says where this engine answers, for a second one that wants the folder. */
+  tellAddress(url: string): void {
+    try {
+      writeFileSync(this.addressFile, url, { mode: 0o600 });
+    } catch (error) {
+      if (!passingTrouble(error)) throw error;
+    }
+  }
+
+  release(): void {
+    rmSync(this.addressFile, { force: true });
+    this.lock.exec('ROLLBACK');
+    this.lock.close();
+  }
+
+  private get addressFile(): string {
+    return join(this.path, 'address');
+  }
+
+  private heldBy(): StartFailure {
+    let address = '';
+    try {
+      address = readFileSync(this.addressFile, 'utf8');
+    } catch {
+      // It has only just begun to start.
+    }
+    return new StartFailure(
+      `Tolva already runs with the data in ${this.path}${address && `: ${address}`}\nOpen it there, or end it first.`,
+    );
+  }
+}
+
+function makePrivate(path: string): void {
+  if (statSync(path).mode & SHARED) return;
+  chmodSync(path, 0o700);
+  for (const entry of readdirSync(path, { withFileTypes: true })) {
+    if (own.test(entry.name))
+      chmodSync(join(path, entry.name), entry.isDirectory() ? 0o700 : 0o600);
+  }
+}

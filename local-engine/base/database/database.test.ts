@@ -1,0 +1,103 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Database } from './database';
+import { migrate, versionOf } from './migrate';
+
+const patience = { lockMs: 100, retryMs: 10 };
+const long = 'x'.repeat(50_000);
+let folder = '';
+let db: Database;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'tolva-database-'));
+  db = new Database(join(folder, 'a.db'), patience);
+  db.exec('CREATE TABLE words (text TEXT)');
+});
+afterEach(() => {
+  db.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const add = (text: string) => db.run('INSERT INTO words VALUES (?)', text);
+const count = () => db.all('SELECT text FROM words').length;
+/** No page more fits, as on a full disk. */
+const fill = () => db.exec('PRAGMA max_page_count = 1');
+const makeRoom = () => db.exec('PRAGMA max_page_count = 100000');
+
+test('a full disk is told as such, stores nothing by halves, and passes', async () => {
+  fill();
+  const undo = vi.fn();
+  const addTwo = () =>
+    db.transaction(() => {
+      db.afterCommit(() => {}, undo);
+      add('short');
+      add(long);
+    });
+  expect(addTwo).toThrow(expect.objectContaining({ code: 'SQLITE_FULL' }));
+  expect(undo).toHaveBeenCalledOnce();
+  expect(count()).toBe(0);
+
+  db.attempt(() => add(long));
+  const held = vi.fn(makeRoom);
+  await db.insist(addTwo, held);
+  expect(held).toHaveBeenCalledWith(expect.objectContaining({ code: 'disk_full' }));
+  expect(count()).toBe(2);
+});
+
+test('another program that writes holds up one call, and nothing is lost by it', async () => {
+  const other = new Database(join(folder, 'a.db'));
+  other.exec('BEGIN IMMEDIATE');
+  const waits = () => {
+    const start = performance.now();
+    expect(() => add('now')).toThrow(expect.objectContaining({ code: 'SQLITE_BUSY' }));
+    return performance.now() - start;
+  };
+  expect(waits()).toBeGreaterThan(patience.lockMs * 0.8);
+  expect(waits()).toBeLessThan(patience.lockMs * 0.8);
+  expect(count()).toBe(0);
+  await db.insist(
+    () => db.transaction(() => db.run("INSERT INTO words VALUES ('later')")),
+    () => other.exec('ROLLBACK'),
+  );
+  expect(count()).toBe(1);
+  other.close();
+});
+
+test('what is stored counts as stored, whatever fails behind it', () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const later = vi.fn();
+  const broken = new Error('broken');
+  db.transaction(() => {
+    add('a');
+    db.afterCommit(() => {
+      throw broken;
+    });
+    db.afterCommit(later);
+  });
+  expect([count(), later.mock.calls.length]).toEqual([1, 1]);
+  expect(log).toHaveBeenCalledWith(broken);
+});
+
+const first = `CREATE TABLE bots (id TEXT PRIMARY KEY);
+  CREATE TABLE notes (botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE);
+  INSERT INTO bots VALUES ('a'), ('b'); INSERT INTO notes VALUES ('a'), ('b');`;
+const rebuild = (rows: string) => `CREATE TABLE newBots (id TEXT PRIMARY KEY, name TEXT);
+  INSERT INTO newBots (id) SELECT id FROM bots ${rows};
+  DROP TABLE bots; ALTER TABLE newBots RENAME TO bots;`;
+
+test('a table that is built anew keeps what hangs on it, or stays as it was', () => {
+  const beforehand = vi.fn();
+  migrate(db, { steps: [first], beforehand });
+  expect(beforehand).not.toHaveBeenCalled();
+  const losing = [first, rebuild("WHERE id = 'a'")];
+  expect(() => migrate(db, { steps: losing, beforehand })).toThrow('notes would lose their bots');
+  expect(versionOf(db)).toBe(1);
+  expect(beforehand).toHaveBeenCalledOnce();
+
+  migrate(db, { steps: [first, rebuild('')] });
+  expect(db.all('SELECT botId FROM notes JOIN bots ON id = botId AND name IS NULL')).toHaveLength(
+    2,
+  );
+  expect(() => db.run("INSERT INTO notes VALUES ('nobody')")).toThrow('FOREIGN KEY');
+});

@@ -1,0 +1,123 @@
+import {
+  chmodSync,
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { gunzipSync } from 'node:zlib';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Database } from './base/database/database';
+import { StartFailure } from './base/startFailure';
+import { workspaceOf } from './context';
+import { findFileByPath } from './homes/files/files';
+import { listSecrets, openSecret } from './homes/safe/secrets';
+import { TestEngine } from './testEngine';
+
+let folder = '';
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'tolva-folder-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+/** The data folder as an earlier release has left it. */
+function bringBack(release: string): void {
+  const from = join(import.meta.dirname, 'testing', release);
+  cpSync(from, folder, { recursive: true });
+  const database = gunzipSync(readFileSync(join(from, 'tolva.db.gz')));
+  writeFileSync(join(folder, 'tolva.db'), database);
+}
+const start = () => TestEngine.start({ dataFolder: folder });
+const mode = (name: string) => statSync(join(folder, name)).mode & 0o777;
+
+test.each([
+  // The first release had no place for secrets.
+  ['first-release', []],
+  ['december-2026', ['rain-4711']],
+])('the data folder of the %s opens complete, and is private', async (release, known) => {
+  bringBack(release);
+  for (const [name, rights] of [
+    ['', 0o755],
+    ['key', 0o644],
+  ] as const) {
+    chmodSync(join(folder, name), rights);
+  }
+  const engine = await start();
+  const [, , , question, , , card, thanks, answer] = await engine.messages();
+  expect(question?.text).toContain('When do I cut roses? Ёлка 🌹');
+  expect(card?.card).toMatchObject({ title: 'Set up “Morning summary”?' });
+  expect([thanks?.text, answer?.text]).toEqual([
+    'thanks',
+    'You are welcome. I am here whenever you need me.',
+  ]);
+  const { id } = await engine.mainBot();
+  expect((await engine.call('GET', `/api/bots/${id}/memory`)).body.text).toBe('Likes tea.');
+  const w = workspaceOf(engine.engine, 'local');
+  const file = findFileByPath(w, question?.attachments?.[0]?.path ?? '');
+  expect(readFileSync(w.files.pathOf(file?.id ?? ''), 'utf8')).toBe('rose;cut\nwhite;march\n');
+  const secrets = listSecrets(w, 'secret').map((secret) => openSecret(w, 'secret', secret.id));
+  expect(secrets).toEqual(known);
+  expect(existsSync(join(folder, 'before-update.db'))).toBe(true);
+  expect([mode(''), mode('key'), mode('tolva.db')]).toEqual([0o700, 0o600, 0o600]);
+  await engine.stop();
+
+  const copy = join(folder, 'before-update.db');
+  writeFileSync(copy, '');
+  utimesSync(copy, 0, 0);
+  await (await start()).stop();
+  expect(existsSync(copy)).toBe(false);
+});
+
+test.each<[string, () => void, RegExp]>([
+  [
+    'a damaged database',
+    () => writeFileSync(join(folder, 'tolva.db'), 'no database '.repeat(1000)),
+    /^The database in .* is damaged\. .* restore a backup/,
+  ],
+  ['a lost key', () => rmSync(join(folder, 'key')), /^The file .*key is lost .* Put it back/],
+  [
+    'the key of another folder',
+    () => writeFileSync(join(folder, 'key'), Buffer.alloc(32)),
+    /^The file .*key is lost or not the right one/,
+  ],
+  [
+    'data of a newer version',
+    () => {
+      const db = new Database(join(folder, 'tolva.db'));
+      db.exec('PRAGMA user_version = 9999');
+      db.close();
+    },
+    /^A newer version of Tolva has written this data\. Update Tolva\.$/,
+  ],
+])('%s is told in a sentence that says what to do', async (_, harm, sentence) => {
+  bringBack('december-2026');
+  harm();
+  const failure = await start().catch((error) => error);
+  expect(failure).toBeInstanceOf(StartFailure);
+  expect(failure.message).toMatch(sentence);
+});
+
+test('without their key the saved passwords go only when the owner says so', async () => {
+  bringBack('december-2026');
+  rmSync(join(folder, 'key'));
+  const engine = await TestEngine.start({ dataFolder: folder, forgetsPasswords: true });
+  expect(listSecrets(workspaceOf(engine.engine, 'local'), 'secret')).toEqual([]);
+  expect((await engine.ask('thanks')).text).toContain('You are welcome');
+  await engine.stop();
+});
+
+test('a second engine does not open the folder, and names the one that holds it', async () => {
+  const engine = await start();
+  engine.engine.folder.tellAddress(engine.url);
+  const failure = await start().catch((error) => error);
+  expect(failure.message).toContain(`Tolva already runs with the data in ${folder}: ${engine.url}`);
+  expect((await engine.ask('thanks')).text).toContain('You are welcome');
+  await engine.stop();
+  await (await start()).stop();
+});

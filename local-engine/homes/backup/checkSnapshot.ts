@@ -1,0 +1,109 @@
+import { Database } from '../../base/database/database';
+import { migrate, versionOf } from '../../base/database/migrate';
+import { versions } from '../../base/database/schema';
+import { Refusal } from '../../base/http/refusal';
+import { isOwnId } from '../../base/ids';
+import { hideInArgs } from '../../reach/connectors/hidden';
+import { openSafe, type Safe } from '../safe/safe';
+import { damagedBackup } from './archive';
+import { columnsOf, databaseIn, listTables } from './snapshot';
+
+/** A program that a server of the backup starts on this computer. */
+interface Program {
+  name: string;
+  command: string;
+}
+
+const schemaOf = (db: Database): string =>
+  JSON.stringify(
+    db.all(`SELECT type, name, tbl_name, sql FROM sqlite_schema
+      WHERE name NOT LIKE 'sqlite_%' ORDER BY type, name`),
+  );
+
+/** A view or a trigger of somebody else would be run by what the engine does with the data. */
+function needOwnSchema(copy: Database): void {
+  const version = versionOf(copy);
+  if (version > versions.length) {
+    const text = 'A newer version of Tolva has written this backup. Update Tolva first.';
+    throw new Refusal(409, 'newer_backup', text);
+  }
+  const own = new Database(':memory:');
+  try {
+    migrate(own, { steps: versions.slice(0, version) });
+    if (version < 1 || schemaOf(own) !== schemaOf(copy)) throw damagedBackup();
+  } finally {
+    own.close();
+  }
+}
+
+/** One account, to which all belongs, and names that can mean nothing outside of it. */
+function needOwnRows(copy: Database): void {
+  const accounts = copy.all('SELECT id FROM accounts');
+  const lost = copy.all('PRAGMA foreign_key_check');
+  const hasForeignId = (table: string) =>
+    copy.all<{ id: unknown }>(`SELECT id FROM "${table}"`).some(({ id }) => !isOwnId(id));
+  if (accounts.length !== 1 || lost.length > 0 || tablesWithIds(copy).some(hasForeignId)) {
+    throw damagedBackup();
+  }
+}
+
+/** Those in which an id stands only once in the whole engine. */
+export const tablesWithIds = (db: Database): string[] =>
+  listTables(db).filter((table) => {
+    const id = columnsOf(db, table).find(({ name }) => name === 'id');
+    const isAlone = db.first(
+      `SELECT 1 FROM pragma_index_list(?) AS list WHERE list."unique"
+        AND (SELECT group_concat(name) FROM pragma_index_info(list.name)) = 'id'`,
+      table,
+    );
+    return id?.type === 'TEXT' && isAlone !== undefined;
+  });
+
+/** How a server is reached lies in the safe. What cannot be read may be a program too. */
+function readProgram(copy: Database, safe: Safe, name: string): Program | undefined {
+  const sql = "SELECT sealed FROM secrets WHERE kind = 'mcp' AND name = ?";
+  const row = copy.first<{ sealed: string }>(sql, `${name}.setup`);
+  try {
+    const { type, command, args } = JSON.parse(safe.open(row?.sealed ?? ''));
+    if (type !== 'stdio') return undefined;
+    return { name, command: [command, ...hideInArgs(args)].join(' ') };
+  } catch {
+    return { name, command: '' };
+  }
+}
+
+/** Nothing that a backup brings runs on this computer before its user has switched it on. */
+function switchOffPrograms(copy: Database, folder: string): Program[] {
+  const safe = openSafe(folder);
+  const programs = copy
+    .all<{ name: string }>('SELECT name FROM mcpServers ORDER BY name')
+    .flatMap(({ name }) => readProgram(copy, safe, name) ?? []);
+  for (const { name } of programs) {
+    const sql = "UPDATE mcpServers SET record = json_set(record, '$.enabled', json('false'))";
+    copy.run(`${sql} WHERE name = ?`, name);
+  }
+  return programs;
+}
+
+/** Makes a snapshot of any earlier version one of this version, and says what it holds. Whoever made
+ * it may mean harm. */
+export function checkSnapshot(folder: string) {
+  const copy = new Database(databaseIn(folder));
+  try {
+    copy.exec('PRAGMA trusted_schema = OFF; PRAGMA cell_size_check = ON');
+    needOwnSchema(copy);
+    if (copy.first<{ quick_check: string }>('PRAGMA quick_check(1)')?.quick_check !== 'ok') {
+      throw damagedBackup();
+    }
+    migrate(copy);
+    needOwnRows(copy);
+    const programs = switchOffPrograms(copy, folder);
+    const counts = copy.first<{ bots: number; threads: number; messages: number }>(
+      `SELECT (SELECT COUNT(*) FROM bots) AS bots, (SELECT COUNT(*) FROM threads) AS threads,
+        (SELECT COUNT(*) FROM messages) AS messages`,
+    );
+    return { ...counts, programs };
+  } finally {
+    copy.close();
+  }
+}

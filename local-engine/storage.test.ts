@@ -1,0 +1,130 @@
+import { readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Database } from './base/database/database';
+import { workspaceOf } from './context';
+import { listBots } from './homes/bots/bots';
+import { deleteBot } from './homes/bots/deleteBot';
+import { addFile, attachmentOf, findFile } from './homes/files/files';
+import { tidyFiles } from './homes/files/tidyFiles';
+import { changeNote } from './homes/memory/memory';
+import { addMessage } from './homes/threads/messages';
+import { TestEngine } from './testEngine';
+
+const DAY = 24 * 3600_000;
+const patience = { lockMs: 30, retryMs: 20 };
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start({ databasePatience: patience });
+});
+afterEach(() => tolva.remove());
+
+const sentence = { disk_full: /^The disk is full/, data_locked: /^Another program holds/ };
+
+test.each(['disk_full', 'data_locked'] as const)(
+  'while nothing can be stored (%s) people read why, and the running answer waits',
+  async (code) => {
+    const { db } = tolva.engine;
+    const other = new Database(join(tolva.folder, 'tolva.db'));
+    const stream = await tolva.stream();
+    await tolva.send('long');
+    await stream.next(({ event }) => event?.type === 'content.delta');
+    if (code === 'disk_full') db.exec('PRAGMA max_page_count = 1');
+    else other.exec('BEGIN IMMEDIATE');
+
+    const refused = await tolva.send(`thanks ${'x'.repeat(50_000)}`);
+    expect(refused.body).toMatchObject({ code, error: expect.stringMatching(sentence[code]) });
+    await stream.next(({ event }) => event?.title === code);
+    expect((await tolva.messages()).at(-1)?.text).toBe('long');
+
+    if (code === 'disk_full') db.exec('PRAGMA max_page_count = 1000000');
+    else other.exec('ROLLBACK');
+    other.close();
+    expect((await tolva.idle()).at(-1)).toMatchObject({ role: 'bot', turnTerminal: true });
+    expect((await tolva.messages()).at(-1)?.text.length).toBeGreaterThan(50_000);
+    expect((await tolva.ask('thanks')).text).toContain('You are welcome');
+    stream.close();
+  },
+);
+
+test('a clock that is set back a day changes no order and stops nobody', async () => {
+  await tolva.ask('thanks');
+  tolva.engine.clock.advance(-DAY);
+  await tolva.ask('table');
+  const all = await tolva.messages();
+  expect(all.map(({ at }) => at)).toEqual(all.map(({ at }) => at).sort((a, b) => a - b));
+  expect(all.findLast(({ role }) => role === 'user')?.text).toBe('table');
+  tolva = await tolva.restart();
+  expect((await tolva.messages()).map(({ id }) => id)).toEqual(all.map(({ id }) => id));
+});
+
+test('of a bot that was deleted for ever no word can be read in the data folder', async () => {
+  const w = workspaceOf(tolva.engine, 'local');
+  await tolva.call('POST', '/api/bots', { name: 'Juno' });
+  const { id = '', threadId = '' } =
+    listBots(w).find(({ settings }) => settings.name === 'Juno') ?? {};
+  addMessage(w, threadId, { role: 'user', text: 'The qzxwalrus sings' });
+  changeNote(w, id, { path: 'MEMORY.md', text: 'A qzxwalrus is kept', actor: 'user' });
+  changeNote(w, id, { path: 'MEMORY.md', text: 'Nothing', actor: 'user' });
+  const holds = (word: string) =>
+    ['tolva.db', 'tolva.db-wal'].some((name) =>
+      readFileSync(join(tolva.folder, name)).includes(word),
+    );
+  expect(holds('qzxwalrus')).toBe(true);
+  await deleteBot(w, id);
+  await w.erasing.done;
+  // The search index holds runs of three letters, each without what it shares with its neighbour.
+  expect([holds('qzxwalrus'), holds('qzx')]).toEqual([false, false]);
+});
+
+test('files that nobody names any more go, all others stay', async () => {
+  const w = workspaceOf(tolva.engine, 'local');
+  const { id: botId, threadId } = await tolva.mainBot();
+  const add = (name: string, botId?: string) =>
+    addFile(w, { name, mime: 'text/plain', content: new Uint8Array(1), botId });
+  const [unsent, sent, noted, made] = [
+    await add('unsent'),
+    await add('sent'),
+    await add('noted'),
+    await add('made', botId),
+  ];
+  addMessage(w, threadId, { role: 'user', text: '', attachments: [attachmentOf(sent)] });
+  changeNote(w, botId, { path: 'MEMORY.md', text: `See ${noted.path}`, actor: 'user' });
+  const orphan = w.files.pathOf('orphan');
+  writeFileSync(orphan, 'x');
+  const files = join(tolva.folder, 'files');
+  const left = () => [unsent, sent, noted, made].filter(({ id }) => findFile(w, id));
+
+  await tidyFiles(tolva.engine, files);
+  expect(left()).toHaveLength(4);
+  expect(readFileSync(orphan, 'utf8')).toBe('x');
+
+  w.clock.advance(31 * DAY);
+  utimesSync(orphan, 0, 0);
+  await tidyFiles(tolva.engine, files);
+  expect(left()).toEqual([sent, noted, made]);
+  expect(() => readFileSync(orphan)).toThrow('ENOENT');
+});
+
+test('a long thread is forked in parts, between which others are answered', async () => {
+  const { id, threadId } = await tolva.mainBot();
+  await tolva.call('POST', '/__control', { do: 'fill', botId: id, threadId, count: 3000 });
+  const messageId = (await tolva.messages()).at(-1)?.id;
+  let isDone = false;
+  const forking = tolva
+    .call('POST', `/api/bots/${id}/tasks/${threadId}/forks`, { messageId })
+    .finally(() => {
+      isDone = true;
+    });
+  let answered = 0;
+  while (!isDone) {
+    await tolva.call('GET', '/api/bots');
+    answered += 1;
+    await wait(1);
+  }
+  expect(answered).toBeGreaterThan(3);
+  const { task } = (await forking).body as { task: { threadId: string } };
+  const [copy, original] = [await tolva.messages(task.threadId), await tolva.messages()];
+  expect(copy.map(({ text }) => text)).toEqual(original.map(({ text }) => text));
+});
