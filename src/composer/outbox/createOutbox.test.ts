@@ -111,6 +111,13 @@ it('takes over what a page was sending when it ended, before anything newer', as
   expect(texts(next.outbox)).toEqual(['under way', 'newer']);
 });
 
+it('leaves alone what the page itself has on its way since its start', async () => {
+  const page = openPage();
+  page.outbox.keep(message('just written'));
+  await untilReady(page);
+  expect(texts(page.outbox)).toEqual([]);
+});
+
 it('stores a message to its end when the page loses its session meanwhile', async () => {
   const first = openPage(away);
   await untilReady(first);

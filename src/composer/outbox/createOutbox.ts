@@ -162,7 +162,7 @@ export function createOutbox(
 
   /** Puts in line what earlier pages have left behind. */
   async function takeOver(): Promise<void> {
-    await waiting.adoptAll().catch(() => {});
+    await waiting.adoptLeft().catch(() => {});
     hasTakenOver = true;
     await refresh();
     // A page that still sends holds the lock.

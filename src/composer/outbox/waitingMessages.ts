@@ -17,6 +17,8 @@ export function createWaitingMessages(options: WaitingOptions) {
   const { openStore, storage, readAccount, isStarted } = options;
   let opening: Promise<OutboxStore> | null = null;
   let running = 0;
+  /** What this very page has on its way is no leftover of an earlier one. */
+  const ownSends = new Set<string>();
 
   /** A failed opening is forgotten, so that the next use tries again. */
   function open(): Promise<OutboxStore> {
@@ -65,8 +67,11 @@ export function createWaitingMessages(options: WaitingOptions) {
   const list = () => use(async (store) => (await store.list()).filter(isOurs));
 
   /** Takes over what is, or was, on its way past the database, so that nothing overtakes it. */
-  async function adopt(store: OutboxStore, newest?: OutboxInput): Promise<void> {
-    const kept = readUnderWay(storage);
+  async function adopt(
+    store: OutboxStore,
+    kept: ReturnType<typeof readUnderWay>,
+    newest?: OutboxInput,
+  ): Promise<void> {
     for (const message of kept) {
       // A message that has failed comes with what is known of that.
       await store.enqueue(message.sendId === newest?.sendId ? newest : message);
@@ -78,14 +83,21 @@ export function createWaitingMessages(options: WaitingOptions) {
   return {
     use,
     list,
-    adoptAll: () => use((store) => adopt(store)),
-    keep: (input: OutboxInput & { sendId: string }) => keepUnderWay(storage, signed(input)),
+    adoptLeft: () =>
+      use((store) => {
+        const left = readUnderWay(storage).filter(({ sendId }) => !ownSends.has(sendId));
+        return adopt(store, left);
+      }),
+    keep(input: OutboxInput & { sendId: string }): boolean {
+      ownSends.add(input.sendId);
+      return keepUnderWay(storage, signed(input));
+    },
     drop: (sendIds: string[]) => dropUnderWay(storage, sendIds),
 
     enqueue: (input: OutboxInput): Promise<OutboxItem> =>
       use(async (store) => {
         const owned = signed(input);
-        await adopt(store, owned);
+        await adopt(store, readUnderWay(storage), owned);
         return store.enqueue(owned);
       }),
 
