@@ -4,11 +4,12 @@ import { chunkGroups } from './scripts/build/chunks.ts';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
 import { pagePolicy } from './scripts/build/pagePolicy.ts';
 import { preloadFirstScreen } from './scripts/build/preloadFirstScreen.ts';
+import { straightImports } from './scripts/build/straightImports.ts';
 
 const engine = `http://127.0.0.1:${process.env.PORT ?? 18899}`;
 
 export default defineConfig({
-  plugins: [react(), interfaceTexts(), preloadFirstScreen(), pagePolicy()],
+  plugins: [react(), interfaceTexts(), straightImports(), preloadFirstScreen(), pagePolicy()],
   // Diagrams and colours load their parts one by one.
   worker: { format: 'es' },
   build: {

@@ -1,9 +1,13 @@
 import { defineConfig } from 'vite';
 
-/** The local engine and the programs that it starts, as files for Node; their libraries stay in
- * node_modules. */
+/** Libraries with parts for one system alone, and those that load only when they are needed. */
+const apart = ['libsql', 'ssh2', 'playwright-core', 'imapflow', 'nodemailer'];
+
+/** The local engine and the programs that it starts, as files for Node. Most of their libraries come
+ * with them: finding hundreds of files in node_modules takes longer than running them. */
 export default defineConfig({
   publicDir: false,
+  ssr: { noExternal: true, external: apart },
   build: {
     ssr: true,
     outDir: 'dist/engine',

@@ -252,11 +252,13 @@ test.describe('a hostile answer', () => {
     expect(new URL(page.url()).origin).toBe(engine.url);
   });
 
-  for (const [name, text] of Object.entries(endlessTexts)) {
-    test(`does not hold up the page: ${name}`, async ({ page, engine }) => {
-      const breaches = await guard(page, engine);
-      await sayAndSettle(page, engine, { text });
-      expect(breaches).toEqual([]);
-    });
-  }
+  test('does not hold up the page', async ({ page, engine }) => {
+    const breaches = await guard(page, engine);
+    for (const [name, text] of Object.entries(endlessTexts)) {
+      await test.step(name, async () => {
+        await sayAndSettle(page, engine, { text });
+        expect(breaches).toEqual([]);
+      });
+    }
+  });
 });

@@ -113,6 +113,7 @@ test('an answer is stopped, kept and continued', async ({ page, engine }) => {
   const queue = page.getByRole('list', { name: 'Message queue' }).getByRole('listitem');
   await expect(queue).toHaveText([/tabel/, /never mind/]);
   await queue.nth(1).getByRole('button', { name: 'Remove from queue' }).click();
+  await expect(queue).toHaveText([/tabel/]);
   await queue.getByRole('button', { name: 'Edit message' }).click();
   await expect(field(page)).toHaveValue('tabel');
   await write(page, 'thanks');
@@ -302,6 +303,7 @@ test.describe('with an account', () => {
       mimeType: 'text/plain',
       buffer: Buffer.from('kept on the device'),
     });
+    await expect(page.getByTitle('notes.txt · File uploaded')).toBeVisible();
 
     await engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 1500 });
     const sending = page.waitForRequest(/\/messages$/);

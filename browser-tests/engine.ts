@@ -5,47 +5,60 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test as base, expect } from '@playwright/test';
 
-/** An engine of its own for one test, with its own port and data. */
+/** The engine of a worker. Each journey finds it with an empty folder and its own settings. */
 export class TestEngine {
+  data = '';
+  private env: NodeJS.ProcessEnv = {};
   private process: ChildProcess | null = null;
-  constructor(
-    readonly port: number,
-    readonly data: string,
-    private readonly env: Record<string, string> = {},
-  ) {}
+  constructor(readonly port: number) {}
 
   get url(): string {
     return `http://127.0.0.1:${this.port}`;
   }
 
+  private isRunning(): boolean {
+    return this.process?.exitCode === null && this.process.signalCode === null;
+  }
+
+  async startAnew(env: Record<string, string>): Promise<void> {
+    const before = this.data;
+    this.data = await mkdtemp(join(tmpdir(), 'tolva-'));
+    const own = {
+      PORT: String(this.port),
+      TOLVA_DATA: this.data,
+      TOLVA_TEST: '1',
+      TOLVA_OPEN_SIGN_UP: '1',
+    };
+    this.env = { ...process.env, ...own, ...env };
+    await this.start();
+    if (before) await rm(before, { recursive: true, force: true });
+  }
+
+  /** A process that runs opens its folder anew, which is much quicker than another process. */
   async start(): Promise<void> {
-    const child = spawn(process.execPath, ['dist/engine/main.js'], {
-      env: {
-        ...process.env,
-        PORT: String(this.port),
-        TOLVA_DATA: this.data,
-        TOLVA_TEST: '1',
-        TOLVA_OPEN_SIGN_UP: '1',
-        ...this.env,
-      },
-      stdio: ['ignore', 'pipe', 'inherit'],
-    });
+    const running = this.isRunning() ? this.process : null;
+    const child =
+      running ??
+      spawn(process.execPath, ['dist/engine/main.js'], {
+        env: this.env,
+        stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      });
     this.process = child;
-    while (child.exitCode === null && child.signalCode === null) {
-      try {
-        if ((await fetch(`${this.url}/api/auth/session`)).status < 500) return;
-      } catch {
-        // Not listening yet.
-      }
-      await new Promise((resolve) => setTimeout(resolve, 25));
-    }
-    throw new Error('The engine ended while it started.');
+    await new Promise<void>((resolve, reject) => {
+      const fail = () => reject(new Error('The engine ended while it started.'));
+      child.once('exit', fail);
+      child.once('message', () => {
+        child.off('exit', fail);
+        resolve();
+      });
+      running?.send(this.env);
+    });
   }
 
   /** Ends the process as a power cut would. */
   async kill(): Promise<void> {
     const child = this.process;
-    if (!child || child.exitCode !== null || child.signalCode !== null) return;
+    if (!child || !this.isRunning()) return;
     const ended = new Promise((resolve) => child.once('exit', resolve));
     child.kill('SIGKILL');
     await ended;
@@ -85,15 +98,28 @@ function freePort(): Promise<number> {
   });
 }
 
-export const test = base.extend<{ engineEnv: Record<string, string>; engine: TestEngine }>({
+interface OfWorker {
+  workerEngine: TestEngine;
+}
+
+export const test = base.extend<
+  { engineEnv: Record<string, string>; engine: TestEngine },
+  OfWorker
+>({
+  workerEngine: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
+    async ({}, use) => {
+      const engine = new TestEngine(await freePort());
+      await use(engine);
+      await engine.kill();
+      await rm(engine.data, { recursive: true, force: true });
+    },
+    { scope: 'worker' },
+  ],
   engineEnv: [{}, { option: true }],
-  engine: async ({ engineEnv }, use) => {
-    const data = await mkdtemp(join(tmpdir(), 'tolva-'));
-    const engine = new TestEngine(await freePort(), data, engineEnv);
-    await engine.start();
-    await use(engine);
-    await engine.kill();
-    await rm(data, { recursive: true, force: true });
+  engine: async ({ workerEngine, engineEnv }, use) => {
+    await workerEngine.startAnew(engineEnv);
+    await use(workerEngine);
   },
 });
 

@@ -112,7 +112,9 @@ test.describe('a hostile app', () => {
     );
     await expect(page.getByText('Breaches: none.')).toBeVisible();
     await expect(card.locator('[data-canvas-blocked-seq77="2"]')).toHaveCount(1);
-    await page.waitForTimeout(500);
+    // The last attempt, which leads the app itself away, ends at the browser's own page.
+    const places = () => page.frames().map((frame) => frame.url());
+    await expect.poll(places).toContainEqual(expect.stringMatching(/^chrome-error:/));
     expect(asked).toEqual([]);
     await expect(page).toHaveURL(new RegExp(`^${engine.url}`));
     await expect(page.getByText('Forged')).toHaveCount(0);

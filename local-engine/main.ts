@@ -8,15 +8,16 @@ import { listen } from './server';
 import { readSettings } from './settings';
 
 const DAY = 24 * 3600_000;
-const settings = readSettings(process.env);
 
 // Whatever fails in the background costs only itself: what was confirmed lies on the disk.
 process.on('uncaughtException', (error) => console.error(error));
 
-try {
+/** Opens the engine that the variables describe, and gives the way to close it. */
+async function open(env: NodeJS.ProcessEnv): Promise<() => Promise<void>> {
+  const settings = readSettings(env);
   const engine = openEngine(settings);
-  const { port } = (await listen(engine)).address() as AddressInfo;
-  const url = `http://127.0.0.1:${port}`;
+  const server = await listen(engine);
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   engine.folder.tellAddress(url);
   console.log(`Tolva is ready: ${url}`);
   if (settings.needsSignIn) {
@@ -24,12 +25,30 @@ try {
     const offer = () => offerPairing(w, { scopes: ALL_SCOPES, ttlMs: DAY });
     void engine.db.insist(offer).then(({ code }) => console.log(`Pairing code: ${code}`));
   }
+  process.send?.('ready');
+  return async () => {
+    const closed = new Promise((resolve) => server.close(resolve));
+    server.closeAllConnections();
+    await engine.close();
+    await closed;
+  };
+}
+
+try {
+  let close = await open(process.env);
   for (const signal of ['SIGINT', 'SIGTERM']) {
-    process.on(signal, () => void engine.close().finally(() => process.exit(0)));
+    process.on(signal, () => void close().finally(() => process.exit(0)));
+  }
+  // One process serves many tests after each other, each with settings and data of its own.
+  if (process.env.TOLVA_TEST === '1') {
+    process.on('message', async (env: NodeJS.ProcessEnv) => {
+      await close();
+      close = await open(env);
+    });
   }
 } catch (error) {
-  const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
-  if (isTaken) console.error(`Port ${settings.port} is taken. Choose another with PORT.`);
+  const { code, port } = error as { code?: string; port?: number };
+  if (code === 'EADDRINUSE') console.error(`Port ${port} is taken. Choose another with PORT.`);
   else console.error(error instanceof StartFailure ? error.message : error);
   process.exit(1);
 }

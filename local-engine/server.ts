@@ -1,6 +1,7 @@
 import type { Server } from 'node:http';
 import { serve } from '@hono/node-server';
 import { Hono, type MiddlewareHandler } from 'hono';
+import { compress } from 'hono/compress';
 import { WebSocketServer } from 'ws';
 import { lastingTrouble, passingTrouble } from './base/database/trouble';
 import { isFromForeignPage, siteOf } from './base/http/guard';
@@ -45,6 +46,8 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     .route('/', api);
 
   const app = new Hono<ApiEnv>();
+  // Phones and other houses ask over slow lines. Files and streams go out as they are.
+  app.use('/api/*', compress({ contentTypeFilter: /^application\/json/ }));
   app.use(async (c, next) => {
     await next();
     c.header('x-content-type-options', 'nosniff');

@@ -53,15 +53,28 @@ async function countTests(step, file, read) {
 
 mkdirSync(results, { recursive: true });
 process.env.TOLVA_CHROMIUM = ensureChromium();
-// They need no build, which comes in the meantime.
+// They need no build, which comes in the meantime, and leave half of the machine to the journeys.
 const unitTests = check('unit tests', bin('vitest'), [
   'run',
+  '--maxWorkers=50%',
   '--reporter=dot',
   '--reporter=json',
   `--outputFile.json=${join(results, 'unit.json')}`,
 ]);
 await buildAll();
 await Promise.all([
+  countTests(
+    check('browser journeys', bin('playwright'), ['test'], { loud: true }),
+    'journeys.json',
+    (report) => ({
+      passed: report.stats.expected + report.stats.flaky,
+      failed: report.stats.unexpected,
+    }),
+  ),
+  countTests(unitTests, 'unit.json', (report) => ({
+    passed: report.numPassedTests,
+    failed: report.numFailedTests,
+  })),
   count(check('types', bin('tsc'), ['--noEmit', '-p', '.'])),
   count(check('lint', bin('biome'), ['check', '--max-diagnostics=50', '.'])),
   count(check('imports between layers', process.execPath, ['scripts/checks/layers.mjs'])),
@@ -75,18 +88,5 @@ await Promise.all([
   ),
   count(check('size of the first screen', process.execPath, ['scripts/checks/firstScreen.mjs'])),
 ]);
-await countTests(unitTests, 'unit.json', (report) => ({
-  passed: report.numPassedTests,
-  failed: report.numFailedTests,
-}));
-await countTests(
-  check('browser journeys', bin('playwright'), ['test'], { loud: true }),
-  'journeys.json',
-  (report) => ({
-    passed: report.stats.expected + report.stats.flaky,
-    failed: report.stats.unexpected,
-  }),
-);
-
 console.log(`\n${passed} passed, ${failed} failed`);
 process.exit(failed === 0 ? 0 : 1);

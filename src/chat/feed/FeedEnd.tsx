@@ -84,6 +84,7 @@ function LiveWork() {
   const activity = useStore(engine, (state) => state.liveActivity);
   const isSending = useStore(engine, (state) => state.sending);
   const isBusy = useStore(engine, (state) => state.busy);
+  const isAnswering = useStore(engine, (state) => state.selectedStream.length > 0);
   const isDetailed = mode === 'detailed';
   return (
     <>
@@ -103,6 +104,7 @@ function LiveWork() {
           bot={bot}
           activity={activity}
           sending={isSending}
+          isAnswering={isAnswering}
           steps={mode === 'hidden' ? [] : steps}
         />
       )}

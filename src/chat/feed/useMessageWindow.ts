@@ -38,6 +38,18 @@ function listenToReveals(window: RowWindow): () => void {
   };
 }
 
+/** Runs once what has just been laid out is on the screen. The result ends it. */
+function afterPicture(run: () => void): () => void {
+  let timer = 0;
+  const frame = requestAnimationFrame(() => {
+    timer = setTimeout(run) as unknown as number;
+  });
+  return () => {
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
+  };
+}
+
 /** Which rows of a long thread stand in the page. */
 export function useMessageWindow(rows: FeedRow[]): MessageWindow {
   const parts = useChat();
@@ -56,8 +68,7 @@ export function useMessageWindow(rows: FeedRow[]): MessageWindow {
     window.update({ threadId, rows, range });
     // From now on the rows stay, whatever comes before or after them.
     if (!isHeld && rows.length > 0) feed.rows.set({ held: holdRows(threadId, rows, range) });
-    const frame = requestAnimationFrame(window.lookAround);
-    return () => cancelAnimationFrame(frame);
+    return afterPicture(window.lookAround);
   }, [window, feed, threadId, rows, range, isHeld]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the window

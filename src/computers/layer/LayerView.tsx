@@ -1,9 +1,16 @@
+import { Suspense } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Screen } from '../../shell/screens/Screen';
 import type { ComputerRecord } from '../core/records';
-import { ComputerScreenView } from '../live/ComputerScreenView';
 import type { Entry, ViewName } from './entries';
+
+// With it comes the library that draws a remote desktop, larger than the rest of the layer.
+const ComputerScreenView = lazyNamed(
+  () => import('../live/ComputerScreenView'),
+  'ComputerScreenView',
+);
 
 interface LayerViewProps {
   entry: Entry;
@@ -74,13 +81,15 @@ export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways 
       return <Screen name="ComputerAuditLog" props={{ computer }} />;
     case 'live':
       return (
-        <ComputerScreenView
-          key={computer.computerId}
-          computer={computer}
-          handoverId={entry.handoverId}
-          onAudit={() => show('audit', computer)}
-          onClose={close}
-        />
+        <Suspense fallback={<Skeleton label={t('Загружаем…')} />}>
+          <ComputerScreenView
+            key={computer.computerId}
+            computer={computer}
+            handoverId={entry.handoverId}
+            onAudit={() => show('audit', computer)}
+            onClose={close}
+          />
+        </Suspense>
       );
   }
 }

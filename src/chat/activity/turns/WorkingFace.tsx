@@ -7,18 +7,24 @@ import { useR18Ui } from '../../../shell/device/useR18Ui';
 
 const size = 24;
 
-function WorkingMascot({ bot }: { bot: Bot }) {
+interface WorkingFaceProps {
+  bot: Bot;
+  /** Its answer is growing: the words move, and nothing else. */
+  isAnswering: boolean;
+}
+
+function WorkingMascot({ bot, isAnswering }: WorkingFaceProps) {
   return (
     <MascotAvatar
       {...useBotLook(bot)}
       size={size}
       state="working"
-      className="r18d-chat-mascot working-face"
+      className={`r18d-chat-mascot ${isAnswering ? '' : 'working-face'}`}
     />
   );
 }
 
-function WorkingEye({ bot }: { bot: Bot }) {
+function WorkingEye({ bot, isAnswering }: WorkingFaceProps) {
   const eye = useEyeLook(bot);
   return (
     <LumiEye
@@ -27,12 +33,12 @@ function WorkingEye({ bot }: { bot: Bot }) {
       variant={eye?.variant}
       size={size}
       state="working"
-      className="working-face"
+      className={isAnswering ? '' : 'working-face'}
     />
   );
 }
 
 /** The bot's face while it works: alive, unlike those beside its finished messages. */
-export function WorkingFace({ bot }: { bot: Bot }) {
-  return useR18Ui() ? <WorkingMascot bot={bot} /> : <WorkingEye bot={bot} />;
+export function WorkingFace(props: WorkingFaceProps) {
+  return useR18Ui() ? <WorkingMascot {...props} /> : <WorkingEye {...props} />;
 }
