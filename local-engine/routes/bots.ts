@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
-import { selectionOf } from '../bot/turn/selection';
+import { usualModel } from '../bot/turn/selection';
 import type { ApiEnv, Workspace } from '../context';
 import {
   type Bot,
@@ -10,7 +10,6 @@ import {
   createBot,
   describeBots,
   findBot,
-  listBots,
   needRoomForBot,
   publishBot,
 } from '../homes/bots/bots';
@@ -29,11 +28,10 @@ import {
 } from '../homes/settings/settingsInput';
 import { describeQueues } from '../homes/threads/queue';
 import { changeThread, followBot } from '../homes/threads/threads';
+import { forgetChats } from '../importing/forgetChats';
 import { needConfirmedRights } from '../people/confirmRights';
 import { needStepUp } from '../people/passkeyTokens';
-import { defaultModel } from '../reach/models/practice';
 import { needAvailableModel } from '../reach/models/providers';
-import type { ModelSelection } from '../wire';
 
 const readSettings = (input: Input): Partial<BotSettings> =>
   readSent<BotSettings>(input, {
@@ -79,12 +77,6 @@ function needLocalAutoAcknowledged(input: Input, after: BotSettings): void {
   if (!isNew || !isLocalAuto || input.optionalFlag('acknowledgeLocalAuto')) return;
   const text = 'Automatic approval on this computer must be confirmed first.';
   throw new Refusal(409, 'local_auto_not_acknowledged', text);
-}
-
-/** A new bot thinks with the model of the main one. */
-function usualModel(w: Workspace): ModelSelection {
-  const main = listBots(w).find(({ settings }) => settings.defaultBot);
-  return main ? selectionOf({ w, botId: main.id, threadId: main.threadId }) : defaultModel;
 }
 
 /** A bot at work stays where it is. */
@@ -207,6 +199,7 @@ export const bots = new Hono<ApiEnv>()
       throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then delete it.');
     }
     await forgetData(w, id);
+    await forgetChats(w, id);
     await deleteBot(w, id);
     return c.json({ ok: true });
   });

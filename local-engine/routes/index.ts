@@ -35,6 +35,7 @@ import { mcp, mcpReturn } from './mcp';
 import { media } from './media';
 import { memory } from './memory';
 import { messages } from './messages';
+import { migration } from './migration';
 import { modelGroups } from './modelGroups';
 import { mutations } from './mutations';
 import { overview } from './overview';
@@ -148,6 +149,7 @@ const areas: Area[] = [
       'GET /workspace-backup/download/:id': 'admin',
     },
   ],
+  ['admin', migration],
   ['admin', usage],
   ['admin', starter],
   ['admin', webhooks],

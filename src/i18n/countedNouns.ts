@@ -8,20 +8,23 @@ export function russianForm(count: number, [one, few, many]: Forms): string {
 }
 
 const english = new Set(
-  'apps bots chats days dialogs entries files keys libraries lines messages minutes notes paths responses rows schedules skills steps tasks threads tokens'.split(
+  'agents apps bots chats days dialogs entries files keys libraries lines messages minutes notes paths responses routines rows schedules skills steps tasks threads tokens'.split(
     ' ',
   ),
 );
 
 const russian: Forms[] = [
+  ['агент', 'агента', 'агентов'],
   ['бот', 'бота', 'ботов'],
   ['день', 'дня', 'дней'],
   ['диалог', 'диалога', 'диалогов'],
   ['задача', 'задачи', 'задач'],
   ['заметка', 'заметки', 'заметок'],
   ['минута', 'минуты', 'минут'],
+  ['навык', 'навыка', 'навыков'],
   ['ответ', 'ответа', 'ответов'],
   ['путь', 'пути', 'путей'],
+  ['расписание', 'расписания', 'расписаний'],
   ['сообщение', 'сообщения', 'сообщений'],
   ['строка', 'строки', 'строк'],
   ['токен', 'токена', 'токенов'],

@@ -50,6 +50,9 @@ export function completeCatalogue(rows: readonly TextRow[]): void {
   for (const listener of [...listeners]) listener();
 }
 
+/** All texts of a language, for a worker that has to say something. */
+export const textsOf = (language: Language): TextEntry[] => [...tables[language]];
+
 export const isCatalogueComplete = () => isComplete;
 
 export function registerTexts(language: Language, texts: Record<string, string>): void {

@@ -9,16 +9,16 @@ let current: Language = readStoredLanguage();
 
 export const currentLanguage = (): Language => current;
 
-/** Only for the provider: screens change the language through `useI18n()`. */
+/** Only for the provider and for workers: screens change the language through `useI18n()`. */
 export function applyLanguage(language: Language): void {
   current = language;
-  document.documentElement.lang = language;
+  if ('document' in globalThis) document.documentElement.lang = language;
 }
 
 /** The locale for the platform's number and date formats. */
 export const uiLocale = () => (current === 'ru' ? 'ru-RU' : 'en-US');
 
-const place = /\{(\w+)\}(?:( (?:more |unchanged )?)(\p{L}+))?/gu;
+const place = /\{(\w+)\}(?:( (?:memory |more |secret |unchanged )?)(\p{L}+))?/gu;
 
 /** The text of a key in the current language, with its `{placeholders}` filled from `values`. */
 export function translate(key: string, values?: TextValues): string {

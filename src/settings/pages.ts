@@ -167,8 +167,8 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     isForDesktop: true,
     hint: 'Перенос данных из других систем',
     words:
-      'backup restore archive save copy резервная копия бэкап восстановить восстановление архив',
-    load: async () => (await import('./backup/BackupSettings')).BackupSettings,
+      'backup restore archive save copy резервная копия бэкап восстановить восстановление архив bring over move agent перенести перенос агент claude chatgpt grok muse zip',
+    load: async () => (await import('../migration/hub/ImportExportTab')).ImportExportSettingsTab,
   },
   { id: 'bots_import', label: 'mig86.menu', title: 'mig86.title', Icon: Download },
   {

@@ -515,4 +515,26 @@ export const versions = [
   -- The end of the code that let a device in: its owner saw it, and is asked about it.
   ALTER TABLE sessions ADD COLUMN confirmationCode TEXT;
   `,
+  `
+  -- Which bot an agent of another assistant has become; the owner is its account there.
+  CREATE TABLE importedAgents (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    platform TEXT NOT NULL,
+    owner TEXT NOT NULL,
+    agentId TEXT NOT NULL,
+    botId TEXT NOT NULL REFERENCES bots (id) ON DELETE CASCADE,
+    syncedAt INTEGER NOT NULL,
+    PRIMARY KEY (accountId, platform, owner, agentId)
+  );
+  CREATE INDEX importedAgentsOfBot ON importedAgents (botId);
+  CREATE TABLE imports (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    id TEXT NOT NULL,
+    answer TEXT NOT NULL,
+    PRIMARY KEY (accountId, id)
+  );
+  -- What was deleted leaves the index with the next messages that come. To tidy up at once holds up
+  -- everything for seconds when somebody deletes the chats of years.
+  INSERT INTO messageIndex (messageIndex, rank) VALUES ('deletemerge', 0);
+  `,
 ];

@@ -105,7 +105,8 @@ export const summary: Script = async ({ w }) => {
   const isRussian = languageOf(w) === 'ru';
   const busiest = w.db.all<{ botId: string; messages: number }>(
     `SELECT botId, COUNT(*) AS messages FROM messages JOIN threads ON threads.id = threadId
-      WHERE messages.accountId = ? AND at > ? GROUP BY botId ORDER BY messages DESC LIMIT 5`,
+      WHERE messages.accountId = ? AND at > ? AND threads.record ->> '$.importedFrom' IS NULL
+      GROUP BY botId ORDER BY messages DESC LIMIT 5`,
     w.accountId,
     w.clock.now() - DAY,
   );

@@ -18,6 +18,7 @@ import { dataTools } from './dataTools';
 import { attachFileTool } from './folderFiles';
 import { memoryTools } from './memoryTools';
 import { paidTools } from './paidTools';
+import { chatMark, readChat } from './readChat';
 import { readFileTool } from './readFile';
 import { signInTools } from './signInTools';
 import { readSkill } from './skills';
@@ -77,13 +78,16 @@ const tools: OwnTool[] = [
       const query = { text: textIn(input, 'words'), scope: 'all', limit: 20 } as const;
       const { results } = search(w, { ...query, withoutRoutines: false });
       const lines = results.map((hit) => {
-        const { botName, threadTitle, title, snippet, updatedAt } = hit as unknown as Fields;
+        const { botName, threadTitle, title, snippet, updatedAt, messageId } =
+          hit as unknown as Fields;
         const day = new Date(Number(updatedAt)).toISOString().slice(0, 10);
-        return `- ${day}, ${botName}, ${threadTitle ?? title}: ${withoutTags(String(snippet ?? title))}`;
+        const mark = messageId ? ` [${chatMark(String(messageId))}]` : '';
+        return `- ${day}, ${botName}, ${threadTitle ?? title}${mark}: ${withoutTags(String(snippet ?? title))}`;
       });
       return lines.join('\n') || 'Nothing was found.';
     },
   },
+  readChat,
   {
     name: 'skill',
     isReading: true,

@@ -83,7 +83,9 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
   const ids = idsTo(w, thread.id, messageId);
   const { botId, settings } = thread;
   const title = phrase(w, 'Forked conversation');
-  const forkId = createHiddenThread(w, { botId, title, settings });
+  // A copy of an old chat can go on.
+  const own = { ...settings, importedFrom: undefined };
+  const forkId = createHiddenThread(w, { botId, title, settings: own });
   const copies = new Map<string | null | undefined, string>();
   const copyMessage = (id: string) => {
     const message = findMessage(w, thread.id, id);

@@ -1,6 +1,7 @@
 import type { Workspace } from '../../context';
-import { findBot } from '../../homes/bots/bots';
+import { findBot, listBots } from '../../homes/bots/bots';
 import { findThread } from '../../homes/threads/threads';
+import { defaultModel } from '../../reach/models/practice';
 import type { ModelSelection } from '../../wire';
 
 interface Place {
@@ -12,3 +13,9 @@ interface Place {
 /** The model that answers in a thread: its own, else that of its bot. */
 export const selectionOf = ({ w, botId, threadId }: Place): ModelSelection =>
   findThread(w, threadId).settings.modelSelection ?? findBot(w, botId).settings.modelSelection;
+
+/** A new bot thinks with the model of the main one. */
+export function usualModel(w: Workspace): ModelSelection {
+  const main = listBots(w).find(({ settings }) => settings.defaultBot);
+  return main ? selectionOf({ w, botId: main.id, threadId: main.threadId }) : defaultModel;
+}

@@ -2,6 +2,7 @@ import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { addMessage } from '../../homes/threads/messages';
 import { enqueue } from '../../homes/threads/queue';
+import { needOwnChat } from '../../homes/threads/threads';
 import type { Frame, MessageRecord } from '../../wire';
 import { reportCap } from '../runs/reports';
 import { finishRun, resumeRun } from '../runs/routineRuns';
@@ -54,6 +55,7 @@ export class Turns {
   }
 
   begin(w: Workspace, botId: string, threadId: string, script: Script): Turn {
+    needOwnChat(w, threadId);
     const turn = new Turn(w, botId, threadId, () => {
       const rest = turn.rest();
       if (rest) this.leftOver.set(threadId, rest);

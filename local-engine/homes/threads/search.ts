@@ -45,7 +45,9 @@ interface NoteRow {
 
 const threadColumns = `t.id AS threadId, t.title AS threadTitle, t.botId, t.updatedAt,
   t.record AS settings`;
-const isOpenThread = `t.accountId = ? AND t.archivedAt IS NULL
+/** Chats from another assistant lie in the archive from the start, to be looked up. */
+const isOpenThread = `t.accountId = ?
+  AND (t.archivedAt IS NULL OR t.record ->> '$.importedFrom' IS NOT NULL)
   AND (? IS NULL OR t.botId = ?) AND (? IS NULL OR t.id = ?)
   AND (? = 0 OR t.record ->> '$.automation' IS NOT 1)`;
 

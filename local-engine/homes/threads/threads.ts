@@ -1,5 +1,5 @@
 import { foldText } from '../../../src/i18n/holdsText';
-import { notFound } from '../../base/http/refusal';
+import { notFound, Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import type { HandoffRecord, MessageRecord, ModelSelection } from '../../wire';
@@ -14,6 +14,8 @@ export interface ThreadSettings {
   pinned?: boolean;
   automation?: boolean;
   handoff?: HandoffRecord;
+  /** The assistant with which this chat was held; here it can only be read. */
+  importedFrom?: string;
   /** The message after which the bot reads the conversation, once its context was compacted. */
   contextFrom?: string;
   /** What a model has to know of the conversation before that message. */
@@ -76,6 +78,12 @@ export const threadsInFolders = (w: Workspace, botId: string): string[] =>
       botId,
     )
     .map(({ id }) => id);
+
+/** What was said with another assistant stays as it was. A fork of it goes on. */
+export function needOwnChat(w: Workspace, id: string): void {
+  if (!findThread(w, id).settings.importedFrom) return;
+  throw new Refusal(409, 'read_only', 'This chat came from another assistant and is here to read.');
+}
 
 export interface NewThread {
   botId: string;

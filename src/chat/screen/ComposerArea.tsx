@@ -15,6 +15,7 @@ import { openModelSheet } from './modelDialog';
 import './ComposerArea.css';
 
 const ComposerNotes = lazyNamed(() => import('./ComposerNotes'), 'ComposerNotes');
+const ImportedChat = lazyNamed(() => import('./ImportedChat'), 'ImportedChat');
 const ContextMeter = lazyNamed(() => import('../tools/context/ContextMeter'), 'ContextMeter');
 
 /** Stands for the meter, which makes new chats, until it has loaded: the first press is kept for it. */
@@ -71,11 +72,12 @@ function ComposerTools() {
 export function ComposerArea() {
   const { t } = useI18n();
   const chat = useChat();
-  const { readiness, view, attachments, sending, feed } = chat;
+  const { engine, readiness, view, attachments, sending, feed } = chat;
   const { ways } = useWorkspace();
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isStarterBlocked = useStore(readiness, (state) => state.isStarterBlocked);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
+  const isImported = useStore(engine, (state) => state.selectedTask?.importedFrom !== undefined);
   const sendsWithModifier = useGeneralPref('sendWithModEnter');
   const { onOpenProfileApps, onOpenApps, onOpenSkills } = ways;
 
@@ -85,21 +87,27 @@ export function ComposerArea() {
       <Suspense fallback={null}>
         <ComposerNotes />
       </Suspense>
-      <ComposerForm
-        parts={chat}
-        attachments={attachments}
-        sending={sending}
-        sendsWithModifier={sendsWithModifier}
-        hasNoModel={hasNoModel}
-        isStarterBlocked={isStarterBlocked}
-        tools={<ComposerTools />}
-        quota={<QuotaIndicator />}
-        onOpenApps={onOpenProfileApps}
-        onConnectApps={onOpenApps}
-        onOpenSkills={onOpenSkills}
-        onTeach={() => view.set({ isTeachOpen: true })}
-        onMarkUp={(markup) => view.set({ markup })}
-      />
+      {isImported ? (
+        <Suspense fallback={null}>
+          <ImportedChat />
+        </Suspense>
+      ) : (
+        <ComposerForm
+          parts={chat}
+          attachments={attachments}
+          sending={sending}
+          sendsWithModifier={sendsWithModifier}
+          hasNoModel={hasNoModel}
+          isStarterBlocked={isStarterBlocked}
+          tools={<ComposerTools />}
+          quota={<QuotaIndicator />}
+          onOpenApps={onOpenProfileApps}
+          onConnectApps={onOpenApps}
+          onOpenSkills={onOpenSkills}
+          onTeach={() => view.set({ isTeachOpen: true })}
+          onMarkUp={(markup) => view.set({ markup })}
+        />
+      )}
       <p className="composer-note composer-note--ai831" data-ai-disclaimer>
         {t(
           'Tolva — ИИ-ассистент и может ошибаться. Проверяйте важные решения перед подтверждением.',

@@ -27,7 +27,7 @@ export function normalizeThread(value: unknown): Thread | null {
     createdAt: asNumber(raw.createdAt),
     busy: raw.busy === true || raw.activity === 'working' || raw.activity === 'parked.computer',
   };
-  takeIds(thread, raw, ['projectId', 'activity', 'cwd']);
+  takeIds(thread, raw, ['projectId', 'activity', 'cwd', 'importedFrom']);
   takeNumbers(thread, raw, ['updatedAt', 'archivedAt', 'turnStartedAt']);
   takeBooleans(thread, raw, ['autoApprove']);
   takeFlags(thread, raw, ['waitingForTeammates']);

@@ -178,6 +178,8 @@ export interface Thread {
   createdAt: number;
   updatedAt?: number;
   archivedAt?: number;
+  /** The assistant with which this chat was held; here it can only be read. */
+  importedFrom?: string;
   busy: boolean;
   activity?: string;
   modelSelection?: ModelSelection;

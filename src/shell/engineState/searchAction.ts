@@ -17,7 +17,7 @@ export function createSearchAction(context: InnerContext): Pick<EngineActions, '
       const isListed = threadId === main || bot.tasks.some((task) => task.threadId === threadId);
       if (!isListed && (hit.type === 'thread' || hit.type === 'message')) {
         const thread = await getThreadMetadata(api, bot.id, threadId);
-        if (!thread || thread.archivedAt) return false;
+        if (!thread || (thread.archivedAt && !thread.importedFrom)) return false;
         await activateThread(api, bot.id, threadId);
         await context.actions.refreshBots();
       }

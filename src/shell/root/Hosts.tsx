@@ -8,6 +8,7 @@ const drawerEvents = ['tolva:open-mobile-drawer566'] as const;
 const homeEvents = [...drawerEvents, 'tolva:open-bots-home-r18'] as const;
 const confirmEvents = ['tolva:c9-approve'] as const;
 const computerEvents = ['tolva:t21'] as const;
+const importEvents = ['tolva:migration-hub'] as const;
 const background = { as: 'background' } as const;
 
 /** Neighbours that are always there and decide themselves when they show something. */
@@ -30,10 +31,10 @@ export function Hosts() {
         <>
           {isR18 && <Screen name="RoomsHost" {...background} />}
           <Screen name="PrivateBotsHost" {...background} />
-          <Screen name="MigrationHubLauncher" {...background} />
           <Screen name="ComputersLayerRouter" opensOn={computerEvents} {...background} />
         </>
       )}
+      <Screen name="MigrationHubLauncher" opensOn={importEvents} {...background} />
       <Screen name="BugReportHost" {...background} props={{ enabled }} />
       <Screen
         name="MutationConfirmHost"

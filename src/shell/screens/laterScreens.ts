@@ -42,6 +42,7 @@ export const laterScreens = {
   PairIntentModal: () => import('../../account/pairing/PairIntentModal'),
   QrScanDialog: () => import('../../account/qr/QrScanDialog'),
   SessionWindow: () => import('../../account/session/SessionWindow'),
+  MigrationHubModal: () => import('../../migration/hub/Hub'),
   LiveScreenModal: () => import('../../screen/desktop/LiveScreenModal'),
   ModelFailoverModal: () => import('../../models/failover/ModelFailoverModal'),
   MobileModelSheet: () => import('../../models/pill/MobileModelSheet'),
@@ -50,6 +51,7 @@ export const laterScreens = {
   MobileDrawer: () => import('../nav/classic/MobileDrawer'),
   BotsHomeSheet: () => import('../nav/home/BotsHomeSheet'),
   ComputersLayerRouter: () => import('../../computers/layer/ComputersLayerRouter'),
+  MigrationHubLauncher: () => import('../../migration/hub/MigrationHubLauncher'),
   MutationConfirmHost: () => import('../../connectors/approvals/MutationConfirmHost'),
 
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
@@ -78,6 +80,7 @@ export const laterScreens = {
   BotAccessPanel: () => import('../../bots/manage/access/BotAccessPanel'),
   MyComputersSection: () => import('../../computers/servers/MyComputers'),
   BrowserDesktopsSettings: () => import('../../computers/host/BrowserDesktopsSettings'),
+  PhoneImportEntryCard: () => import('../../migration/hub/PhoneImportEntryCard'),
   TelegramSettingsLink: () => import('../../settings/tabs/TelegramSettingsCard'),
   ComputerSetupEntry: () => import('../../computers/page/AppEntries'),
   WebToAppHandoffCard: () => import('../../computers/page/AppEntries'),

@@ -31,7 +31,6 @@ const missingScreens = {
   SharingLayerHost: null,
   RoomsHost: null,
   PrivateBotsHost: null,
-  MigrationHubLauncher: null,
   BugReportHost: null,
   PasskeyOffer: null,
 
@@ -58,7 +57,6 @@ const missingScreens = {
   ReportBugButton: null,
   VersionCard: null,
   ImportBotsSection: null,
-  PhoneImportEntryCard: null,
 
   // Small parts of the chat.
   SharedLimitMeter: null,

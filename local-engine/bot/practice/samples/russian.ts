@@ -424,6 +424,9 @@ flowchart LR
   'That is gone from my notes.': 'В моих заметках этого больше нет.',
   'I find no such line in my notes, so I left them alone.':
     'Такой строки в моих заметках нет, поэтому я ничего не менял.',
+  'Work together: {names}.': 'Работают вместе: {names}.',
+  'Answers first: {name}.': 'Первым отвечает {name}.',
+  '{from} hands work to {to}.': '{from} передаёт работу боту {to}.',
   'Shall all bots know this: {name}?': 'Запомнить для всех ботов: {name}?',
   'The note has changed since.': 'С тех пор заметка изменилась.',
   figures: 'цифры',

@@ -8,6 +8,7 @@ export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording
   ['list_resources', ['Looking up resources', 'Смотрю ресурсы']],
   ['read_resource', ['Reading a resource', 'Читаю ресурс']],
   ['session_search', ['Searching history', 'Ищу в истории']],
+  ['read_chat', ['Reading an earlier chat', 'Читаю прежний чат']],
   ['memory_update', ['Updating memory', 'Обновляю память']],
   ['memory_read', ['Reading memory', 'Читаю память']],
   ['propose_team_memory', ['Proposing a shared note', 'Предлагаю общую заметку']],

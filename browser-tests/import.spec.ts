@@ -1,0 +1,242 @@
+import type { Page } from '@playwright/test';
+import { writeZip } from '../src/migration/testing/writeZip';
+import { expectAccessible } from './axe';
+import { expect, type TestEngine, test } from './engine';
+
+const archive = (buffer: Uint8Array) => ({
+  name: 'export.zip',
+  mimeType: 'application/zip',
+  buffer: Buffer.from(buffer),
+});
+const zip = (files: Record<string, unknown>) =>
+  archive(
+    writeZip(
+      Object.entries(files).map(([name, content]) => ({ name, content: JSON.stringify(content) })),
+    ),
+  );
+
+/** What Claude gives its users: what it remembers, and a chat of so many messages. */
+const claudeExport = (messages: number, memory = '- Likes green tea\n- Has a cat called Miso') =>
+  zip({
+    'users.json': [{ uuid: 'u1' }],
+    'memories.json': [{ conversations_memory: memory }],
+    'conversations.json': [
+      {
+        uuid: 'c1',
+        name: 'Whales',
+        chat_messages: Array.from({ length: messages }, (_, index) => ({
+          uuid: `m${index}`,
+          sender: index % 2 ? 'assistant' : 'human',
+          text: `Whale number ${index}`,
+          created_at: '2026-03-01T10:00:00Z',
+        })),
+      },
+    ],
+  });
+
+const chatGptExport = zip({
+  'chat.html': '',
+  'conversations.json': [
+    {
+      id: 'c1',
+      title: 'A flat in Lisbon',
+      current_node: 'q',
+      mapping: {
+        root: { id: 'root', children: ['q'] },
+        q: {
+          id: 'q',
+          parent: 'root',
+          children: [],
+          message: {
+            id: 'q',
+            author: { role: 'user' },
+            create_time: 1_770_000_000,
+            content: { parts: ['Remember that I prefer trams'] },
+          },
+        },
+      },
+    },
+  ],
+});
+
+const hub = (page: Page) => page.getByTestId('seq82-migration-hub');
+const press = (page: Page, name: string | RegExp) =>
+  hub(page).getByRole('button', { name }).click();
+const memoryCard = (page: Page, text: string) =>
+  hub(page).getByRole('listitem').filter({ hasText: text });
+const bots = async (engine: TestEngine) =>
+  (await engine.read<{ bots: { id: string; name: string }[] }>('/api/bots')).bots;
+
+async function openHub(page: Page, platform: RegExp): Promise<void> {
+  await page.evaluate(() => window.dispatchEvent(new CustomEvent('tolva:migration-hub')));
+  await press(page, platform);
+}
+
+const give = (page: Page, file: ReturnType<typeof zip>) =>
+  hub(page).locator('input[type="file"]').setInputFiles(file);
+
+test('an agent comes over from its export with what the user lets it remember', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await page.keyboard.press('Control+,');
+  const settings = page.getByRole('dialog', { name: 'Settings' });
+  await settings.locator('[data-r18-settings-back]').click();
+  await settings.locator('[data-r18-row="import"]').click();
+  await settings.getByRole('button', { name: 'Bring over an agent' }).click();
+  await press(page, /^Claude/);
+
+  const data = await page.evaluateHandle(
+    (bytes) => {
+      const transfer = new DataTransfer();
+      transfer.items.add(new File([new Uint8Array(bytes)], 'export.zip'));
+      return transfer;
+    },
+    [...claudeExport(4).buffer],
+  );
+  await hub(page).getByText('Drop the Claude export here').dispatchEvent('drop', {
+    dataTransfer: data,
+  });
+  await memoryCard(page, 'Has a cat').getByRole('switch').click();
+  await press(page, 'Bring over Claude');
+  await expect(hub(page)).toContainText('Memory notes saved: 1 · switched off: 1');
+  await expect(hub(page)).toContainText('Messages in the archive: 4');
+
+  await press(page, 'Open the agent');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await expect(page.locator('#tolva-composer')).toHaveAttribute('placeholder', /Claude/);
+  const bot = (await bots(engine)).find(({ name }) => name === 'Claude');
+  const memory = await engine.read<{ text: string }>(`/api/bots/${bot?.id}/memory`);
+  expect(memory.text).toContain('Likes green tea');
+  expect(memory.text).not.toContain('Miso');
+});
+
+test('an assistant describes itself, and its answer becomes a bot', async ({
+  page,
+  context,
+  engine,
+}) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await openHub(page, /^ChatGPT/);
+  await press(page, 'Copy the prompt');
+  await expect(hub(page).getByRole('button', { name: 'Copied' })).toBeVisible();
+  const prompt = await page.evaluate(() => navigator.clipboard.readText());
+  const shape = JSON.parse(prompt.slice(prompt.indexOf('{'), prompt.lastIndexOf('}') + 1));
+  shape.bots[0] = { ...shape.bots[0], name: 'Iris', memories: ['Likes green tea'] };
+
+  await hub(page).getByRole('textbox').fill('I would rather stay.');
+  await press(page, 'Check');
+  await expect(hub(page).getByRole('alert')).toBeVisible();
+  await hub(page)
+    .getByRole('textbox')
+    .fill(`Of course! ${JSON.stringify(shape)} Good luck.`);
+  await press(page, 'Check');
+  await expect(memoryCard(page, 'Likes green tea')).toBeVisible();
+  await press(page, 'Bring over Iris');
+  await press(page, 'Done');
+  await expect(page.getByRole('button', { name: /Iris/ }).first()).toBeVisible();
+});
+
+test('another archive than expected is recognised, also by an engine without the service', async ({
+  page,
+  context,
+  engine,
+}) => {
+  await context.route('**/api/tolva-migration/**', (route) => route.fulfill({ status: 404 }));
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await openHub(page, /^Claude/);
+  await give(page, chatGptExport);
+  await expect(hub(page)).toContainText('Recognised as an archive from ChatGPT / Dots.');
+  await expect(hub(page).locator('[data-seq82-via="browser"]')).toBeVisible();
+  await press(page, 'Bring over ChatGPT');
+  await expect(hub(page)).toContainText('The chat history was not brought over (1 message)');
+  expect((await bots(engine)).map(({ name }) => name)).toContain('ChatGPT');
+});
+
+test('the same export again makes nothing double, and a newer one adds what is new', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  const bring = async (file: ReturnType<typeof zip>, look = async () => {}) => {
+    await openHub(page, /^Claude/);
+    await give(page, file);
+    await expect(hub(page).locator('[data-seq82-passport]')).toBeVisible();
+    await look();
+    await press(page, 'Bring over Claude');
+    await press(page, 'Done');
+  };
+  const known = () =>
+    engine.read<{ imports: { messages_in_archive: number }[] }>('/api/tolva-migration/imports');
+  await bring(claudeExport(4));
+  const before = await bots(engine);
+
+  await bring(claudeExport(4), async () => {
+    const tea = memoryCard(page, 'Likes green tea');
+    await expect(tea).toContainText('Already there');
+    await expect(tea.getByRole('switch')).not.toBeChecked();
+  });
+  expect((await known()).imports).toMatchObject([{ messages_in_archive: 4 }]);
+
+  await bring(
+    claudeExport(6, '- Likes green tea\n- Has a cat called Miso\n- Plays the cello'),
+    async () => {
+      await expect(memoryCard(page, 'Plays the cello').getByRole('switch')).toBeChecked();
+    },
+  );
+  expect((await known()).imports).toMatchObject([{ messages_in_archive: 6 }]);
+  expect((await bots(engine)).map(({ id }) => id)).toEqual(before.map(({ id }) => id));
+});
+
+test('a file that cannot be brought over has its sentence, and nothing is created', async ({
+  page,
+  engine,
+}) => {
+  const before = await bots(engine);
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await openHub(page, /^Claude/);
+  const name = 'conversations.json';
+  const refused: [RegExp, Uint8Array][] = [
+    [/looks damaged/, writeZip([{ name, content: '[]' }]).subarray(0, 60)],
+    [/larger than 128 MB/, writeZip([{ name, claims: 4_000_000_000 }])],
+    [/files pointing outside it/, writeZip([{ name: '../../evil.json' }])],
+    [/has a password/, writeZip([{ name, isLocked: true }])],
+    [/No Claude chats/, writeZip([{ name: 'holiday.jpg', content: 'x' }])],
+  ];
+  for (const [sentence, bytes] of refused) {
+    await give(page, archive(bytes));
+    await expect(hub(page).getByRole('alert')).toHaveText(sentence);
+  }
+  expect(await bots(engine)).toHaveLength(before.length);
+});
+
+test('the apps of an agent are set up above the report, which stays', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await openHub(page, /^Muse/);
+  await give(
+    page,
+    zip({
+      'manifest.json': { app: 'muse' },
+      'agents.json': [{ id: 'a', name: 'Ada', connections: ['k'] }],
+      'connections.json': [{ id: 'k', name: 'Slack' }],
+      'chats/all.json': [],
+    }),
+  );
+  const window = '[data-testid="seq82-migration-hub"]';
+  await expectAccessible(page, `${window} .seq82-cov`);
+  await press(page, 'Bring over Ada');
+  await expectAccessible(page, `${window} .seq82-done`);
+  await press(page, 'Set up in Apps');
+  const apps = page.getByRole('dialog', { name: 'Apps and MCP' });
+  await expect(apps.locator('[data-connector-id="slack-mcp"]')).toBeInViewport();
+  await page.keyboard.press('Escape');
+  await expect(hub(page).getByText('Opened in Apps: finish the setup there.')).toBeInViewport();
+});

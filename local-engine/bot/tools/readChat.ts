@@ -1,0 +1,65 @@
+import { textIn } from '../../base/http/input';
+import type { Turn } from '../turn/turn';
+import type { OwnTool } from './tools';
+
+const BEFORE = 6;
+const MOST = 60;
+const MAX_CHARACTERS = 16_000;
+
+interface Row {
+  id: string;
+  seq: number;
+  at: number;
+  role: string;
+  text: string;
+}
+
+/** Enough of a message's id to find it again. */
+export const chatMark = (messageId: string): string => messageId.slice(0, 10);
+
+/** What was said around a message, and the mark with which the reading goes on. */
+function readAround({ w }: Turn, mark: string): string {
+  const found =
+    mark.length >= 6 &&
+    w.db.first<{ threadId: string; seq: number; title: string }>(
+      `SELECT threadId, seq, title FROM messages JOIN threads ON threads.id = threadId
+        WHERE messages.id >= ? AND messages.id < ? AND messages.accountId = ?`,
+      ...[mark, `${mark}~`, w.accountId],
+    );
+  if (!found) throw new Error('No message has this mark. "session_search" gives the marks.');
+  const { threadId, seq, title } = found;
+  const first = w.db.first<{ seq: number }>(
+    `SELECT MIN(seq) AS seq FROM
+      (SELECT seq FROM messages WHERE threadId = ? AND seq <= ? ORDER BY seq DESC LIMIT ${BEFORE})`,
+    ...[threadId, seq],
+  );
+  const rows = w.db.all<Row>(
+    `SELECT id, seq, at, record ->> '$.role' AS role, record ->> '$.text' AS text FROM messages
+      WHERE threadId = ? AND seq >= ? ORDER BY seq LIMIT ${MOST}`,
+    ...[threadId, first?.seq ?? seq],
+  );
+  const lines = [`"${title}"`];
+  let size = 0;
+  for (const row of rows) {
+    const day = new Date(row.at).toISOString().slice(0, 10);
+    const line = `${day}, ${row.role === 'user' ? 'user' : 'assistant'}: ${row.text}`;
+    size += line.length;
+    // The one that was asked for comes in any case.
+    if (size > MAX_CHARACTERS && row.seq > seq) {
+      return [...lines, `[It goes on: read_chat with ${chatMark(row.id)}]`].join('\n\n');
+    }
+    lines.push(line.slice(0, MAX_CHARACTERS));
+  }
+  return lines.join('\n\n');
+}
+
+export const readChat: OwnTool = {
+  name: 'read_chat',
+  after: 'session_search',
+  description:
+    'Reads what was said around a message of an earlier conversation, also of one that the user has brought over from another assistant. Give the mark that session_search shows for it.',
+  fields: { mark: { type: 'string' } },
+  needed: ['mark'],
+  detail: () => '',
+  work: (turn, input) => readAround(turn, textIn(input, 'mark')),
+};

@@ -1,0 +1,49 @@
+import type { ArchiveCounts } from '../../src/migration/formats/ledger';
+import { readThread } from '../../src/migration/formats/readDocument';
+import {
+  createRedactionCounter,
+  type RedactionReport,
+  redactImportSecrets,
+} from '../../src/migration/formats/redaction';
+import type { Workspace } from '../context';
+import { inSteps } from './inSteps';
+import { parseChat } from './receiveImport';
+import { type ChatOwner, storeChat } from './storeChats';
+
+/** Messages that come over stand before all others, so that a search finds new ones first. No
+ * export brings as many as there is room for. */
+const ROOM = 100_000_000;
+
+export interface OwnedChat {
+  owner: ChatOwner;
+  agentId: string;
+  chat: Uint8Array;
+}
+
+function* storeAll(
+  w: Workspace,
+  chats: OwnedChat[],
+  counts: ArchiveCounts,
+  secrets: ReturnType<typeof createRedactionCounter>,
+): Generator<void> {
+  const first = w.db.first<{ seq: number | null }>('SELECT MIN(seq) AS seq FROM messages');
+  let seq = Math.min(first?.seq ?? 0, 0) - ROOM;
+  for (const { owner, agentId, chat } of chats) {
+    const value = parseChat(chat);
+    yield;
+    const thread = readThread(redactImportSecrets(value, 'history', secrets), agentId);
+    yield;
+    if (thread?.messages.length) yield* storeChat(w, owner, thread, counts, () => seq++);
+  }
+}
+
+/** Stores the chats in small steps: years of them take a while, and the bots go on working. */
+export async function bringChats(
+  w: Workspace,
+  chats: OwnedChat[],
+): Promise<{ archive: ArchiveCounts; report: RedactionReport }> {
+  const archive: ArchiveCounts = { added: 0, updated: 0, unchanged: 0, total_in_archive: 0 };
+  const secrets = createRedactionCounter();
+  await inSteps(w, storeAll(w, chats, archive, secrets));
+  return { archive, report: secrets.report() };
+}

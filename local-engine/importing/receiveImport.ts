@@ -1,0 +1,61 @@
+import type { Context } from 'hono';
+import { clearAround, clearDocument } from '../../src/migration/formats/clearDocument';
+import type { MigrationDocument } from '../../src/migration/formats/document';
+import { ItemCutter } from '../../src/migration/formats/jsonItems';
+import { readMigrationDocument, readThread } from '../../src/migration/formats/readDocument';
+import { asFields, type Fields } from '../base/http/input';
+import { BadInput, Refusal } from '../base/http/refusal';
+
+const MB = 1024 * 1024;
+/** What an archive of 128 MB can grow to: each text stands in its document twice. */
+const LARGEST = 1024 * MB;
+
+export interface Received {
+  fields: Fields;
+  /** Cleared of secrets once more. In place of its chats it has their numbers. */
+  document: MigrationDocument;
+  /** Each still as it was sent: the chats of years would fill the memory and hold up the bots. */
+  chats: Uint8Array[];
+}
+
+export const parseChat = (chat: Uint8Array): unknown => JSON.parse(new TextDecoder().decode(chat));
+
+function parseJson(parse: () => unknown): unknown {
+  try {
+    return parse();
+  } catch {
+    throw new BadInput('body', 'is not JSON');
+  }
+}
+
+/** Takes in a document that somebody wants to bring over, if need be without its chats. */
+export async function receiveImport(c: Context, takesChats = true): Promise<Received> {
+  const cutter = new ItemCutter(['archive_threads']);
+  const chats: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of c.req.raw.body ?? []) {
+    size += piece.length;
+    if (size > LARGEST) throw new Refusal(413, 'too_large', 'This import is too large.');
+    const found = cutter.write(piece);
+    if (!takesChats) continue;
+    // A damaged chat must show before the first bot is made.
+    for (const chat of found) parseJson(() => parseChat(chat));
+    chats.push(...found);
+  }
+  const fields = asFields(parseJson(() => cutter.end()));
+  const document = readMigrationDocument(fields.document);
+  if (!document) throw new BadInput('document', 'must be a document of an import');
+  return { fields, document: clearAround(document), chats };
+}
+
+/** The whole document again, for those who asked with few chats. */
+export function withChats({ document, chats }: Received): MigrationDocument {
+  const agents = document.agents.map((agent) => ({
+    ...agent,
+    archive_threads: (agent.archive_threads as unknown[]).flatMap((number) => {
+      const chat = chats[Number(number)];
+      return (chat && readThread(parseChat(chat), agent.source_agent_id)) ?? [];
+    }),
+  }));
+  return clearDocument({ ...document, agents });
+}

@@ -1,0 +1,243 @@
+import { expect, test } from 'vitest';
+import type { MigrationAgent, MigrationDocument } from '../formats/document';
+import { writeZip } from '../testing/writeZip';
+import { convertChatGptExport } from './chatgpt';
+import { convertClaudeExport } from './claude';
+import { convertGrokExport } from './grok';
+import { convertMuseExport } from './muse';
+import type { TeamGraph } from './teamGraph';
+
+const NOW = 1_800_000_000_000;
+const zipOf = (files: Record<string, unknown>) =>
+  writeZip(
+    Object.entries(files).map(([name, content]) => ({
+      name,
+      content: typeof content === 'string' ? content : JSON.stringify(content),
+    })),
+  );
+const agentOf = ({ agents }: MigrationDocument, id: string) =>
+  agents.find(({ source_agent_id }) => source_agent_id === id) as MigrationAgent;
+const chatsOf = (agent: MigrationAgent) =>
+  agent.archive_threads.map(({ title, messages }) => [title, ...messages.map(({ text }) => text)]);
+
+const said = (uuid: string, sender: string, text: string, more: object = {}) => ({
+  uuid,
+  sender,
+  text,
+  created_at: '2026-03-01T10:00:00Z',
+  ...more,
+});
+
+const claude = {
+  'export/users.json': [{ uuid: 'u1' }],
+  'export/projects.json': [
+    {
+      uuid: 'p1',
+      name: 'Research',
+      description: 'Whales',
+      prompt_template: ' Be exact. ',
+      docs: [
+        { filename: 'Style guide.md', content: 'Short words.' },
+        { filename: '.env', content: 'KEY=1' },
+      ],
+    },
+    { uuid: 'p2', name: 'Research' },
+    { uuid: 'p3', name: 'Киты' },
+  ],
+  'export/memories.json': [
+    { conversations_memory: '- Likes tea\n- Has a cat', project_memories: { p1: 'Blue whales' } },
+  ],
+  'export/conversations.json': [
+    {
+      uuid: 'c1',
+      name: 'Whales',
+      project_uuid: 'p1',
+      chat_messages: [
+        said('m1', 'human', `Remember that I prefer short answers. password: hunter22`),
+        said('m2', 'assistant', '', { content: [{ text: 'Noted.' }, { text: 'Anything else?' }] }),
+        said('m3', 'human', ' ', {
+          attachments: [{ file_name: 'a.txt', extracted_content: 'x' }, { file_name: 'b.png' }],
+          files: [{ file_name: 'server.pem' }],
+        }),
+      ],
+    },
+    { uuid: 'c2', name: '', project_uuid: 'gone', chat_messages: [said('m4', 'human', 'Hi')] },
+  ],
+};
+
+test('Claude: a project becomes an agent with its notes, its chats and none of its keys', async () => {
+  const document = await convertClaudeExport(zipOf(claude), NOW);
+  const research = agentOf(document, 'p1');
+  expect(document.agents.map(({ key }) => key)).toEqual([
+    'claude',
+    'claude-research',
+    'claude-research-2',
+    'claude-project',
+  ]);
+  expect(research).toMatchObject({ soul: 'Be exact.', description: 'Whales' });
+  expect(research.skills).toEqual([
+    {
+      name: 'claude-research-style-guide',
+      description: 'Style guide.md',
+      instructions: 'Short words.',
+    },
+  ]);
+  expect(chatsOf(research)).toEqual([
+    [
+      'Whales',
+      'Remember that I prefer short answers. password: [REDACTED_SECRET:password]',
+      'Noted.\n\nAnything else?',
+      '',
+    ],
+  ]);
+  expect(chatsOf(agentOf(document, 'claude-main'))).toEqual([['Untitled chat', 'Hi']]);
+  expect(research.passport.cards.map(({ confidence, title }) => `${confidence}: ${title}`)).toEqual(
+    ['explicit: Blue whales', 'explicit: Research', 'extracted: I prefer short answers.'],
+  );
+  const { categories, missing_reasons } = document.coverage;
+  expect(categories.attachments).toMatchObject({
+    status: 'partial',
+    imported_count: 1,
+    source_reported_count: 3,
+  });
+  expect(missing_reasons.map(({ category }) => category)).toEqual([
+    'attachments',
+    'attachments',
+    'routines',
+    'connections',
+    'teams',
+  ]);
+  expect(document.redaction_report.total_redacted).toBe(1);
+  const again = await convertClaudeExport(zipOf(claude), NOW + 1000);
+  expect(again.migration_id).toBe(document.migration_id);
+});
+
+test('Claude: without chats outside projects there is no further agent', async () => {
+  const { 'export/projects.json': projects, 'export/users.json': users } = claude;
+  const document = await convertClaudeExport(zipOf({ 'projects.json': projects, users }), NOW);
+  expect(document.agents).toHaveLength(3);
+  expect((await convertClaudeExport(zipOf({ 'memories.json': [] }), NOW)).agents).toHaveLength(1);
+  await expect(convertClaudeExport(zipOf({ 'x.json': [] }), NOW)).rejects.toThrow(
+    /No Claude chats/,
+  );
+});
+
+const node = (id: string, parent: string, children: string[], message?: object) => ({
+  [id]: { id, parent, children, message: message && { id: `m-${id}`, ...message } },
+});
+const words = (role: string, text: string, create_time: number, more: object = {}) => ({
+  author: { role },
+  create_time,
+  content: { parts: [text] },
+  ...more,
+});
+const hidden = { metadata: { is_visually_hidden_from_conversation: true } };
+
+test('ChatGPT: every branch is kept, and the one that was shown is the main one', async () => {
+  const mapping = {
+    ...node('root', '', ['q']),
+    ...node('q', 'root', ['h'], words('user', 'Which whale?', 100)),
+    ...node('h', 'q', ['a1', 'a2'], words('system', 'secret plan', 101, hidden)),
+    ...node('a1', 'h', [], words('assistant', 'The grey one', 102)),
+    ...node('a2', 'h', [], {
+      ...words('assistant', '', 103),
+      content: { parts: ['The blue one', { asset_pointer: 'file://x/whale.png', size_bytes: 7 }] },
+      metadata: { attachments: [{ name: 'id_rsa' }] },
+    }),
+  };
+  const chats = [{ conversation_id: 'c', title: 'Whales', current_node: 'a2', mapping }, 'broken'];
+  const document = await convertChatGptExport(
+    zipOf({ 'conversations.json': chats, 'user.json': { id: 'u1' } }),
+    NOW,
+  );
+  const [thread] = agentOf(document, 'chatgpt-main').archive_threads;
+  expect(
+    thread?.messages.map((one) => [one.text, one.branch_id, one.parent_source_id, one.at]),
+  ).toEqual([
+    ['Which whale?', 'main', null, 100_000],
+    ['The grey one', 'alt-1', 'm-q', 102_000],
+    ['The blue one', 'main', 'm-q', 103_000],
+  ]);
+  expect(thread?.messages[2]?.attachments).toEqual([
+    { source_id: 'file://x/whale.png', name: 'whale.png', size_bytes: 7, status: 'metadata_only' },
+    { source_id: 'a2:1', name: 'id_rsa', status: 'redacted_refused' },
+  ]);
+  expect(document.source.exporter_version).toBe('chatgpt-export;branches=2');
+  await expect(
+    convertChatGptExport(zipOf({ 'conversations.json': [{ id: 1 }] }), NOW),
+  ).rejects.toThrow(/No ChatGPT chats/);
+});
+
+test('ChatGPT: a chat that runs in a circle ends', async () => {
+  const mapping = { ...node('a', 'b', ['b'], words('user', 'A', 1)), ...node('b', 'a', ['a']) };
+  const chats = [{ id: 'c', current_node: 'a', mapping }];
+  const document = await convertChatGptExport(zipOf({ 'conversations.json': chats }), NOW);
+  expect(agentOf(document, 'chatgpt-main').archive_threads).toEqual([]);
+});
+
+test('Grok: chats are read however they are wrapped, and no reply twice', async () => {
+  const reply = { _id: 'r1', message: 'Hi', sender: 'human', create_time: 5 };
+  const picture = { id: 'r2', sender: 'grok', generated_image_urls: ['https://x.example/cat.png'] };
+  const chats = [
+    { conversation: { id: 'a', title: 'Cats' }, responses: [{ response: reply }, reply, picture] },
+    { id: 'b', messages: [{ ...reply, sender: 'system' }] },
+  ];
+  for (const content of [chats, { chats }]) {
+    const document = await convertGrokExport(zipOf({ 'x/Prod-Grok-Backend.json': content }), NOW);
+    const threads = agentOf(document, 'grok-main').archive_threads;
+    expect(threads.map(({ messages }) => messages.map(({ role }) => role))).toEqual([
+      ['user', 'assistant'],
+      ['system_event'],
+    ]);
+    expect(threads[0]?.messages[1]?.attachments).toEqual([
+      { source_id: 'r2:0', name: 'cat.png', status: 'metadata_only' },
+    ]);
+  }
+});
+
+const muse = {
+  'agents.json': [
+    { id: 'a', name: 'Assistant', connections: ['mail'], delegates_to: [{ id: 'z', name: 'Zoe' }] },
+    { id: 'b', name: 'Assistant', instructions: 'Be kind.' },
+  ],
+  'chats/1.json': { id: 'c1', agent_id: 'b', messages: [{ id: 1, role: 'user', text: 'Hello b' }] },
+  'chats/2.json': [{ id: 'c2', messages: [{ id: 2, role: 'agent', text: 'Hello' }] }],
+  'log/day.jsonl': '{"text":"Opened the mail","at":9}\nbroken\n',
+  'connections.json': [
+    { id: 'mail', name: 'Mail', url: 'http://mail.example/mcp?key=1', headers: { 'X-Key': 'abc' } },
+    { id: 'news', name: 'News', kind: 'aggregator' },
+  ],
+  'team.json': { rooms: [{ name: 'Office', members: ['a', 'z'] }] },
+};
+
+test('Muse: agents keep their chats, logs, apps and teammates', async () => {
+  const document = await convertMuseExport(zipOf(muse), NOW);
+  const [a, b] = document.agents as [MigrationAgent, MigrationAgent];
+  expect(document.agents.map(({ key }) => key)).toEqual(['muse-assistant', 'muse-assistant-2']);
+  expect(chatsOf(a)).toEqual([
+    ['Untitled chat', 'Hello'],
+    ['Action log', 'Opened the mail'],
+  ]);
+  expect(chatsOf(b)).toEqual([['Untitled chat', 'Hello b']]);
+  expect(a.connections).toMatchObject([
+    { source_id: 'mail', kind: 'mcp', transport: 'http', header_names: ['X-Key'] },
+    { source_id: 'news', kind: 'aggregator' },
+  ]);
+  expect(a.connections[0]).not.toHaveProperty('mcp_url');
+  const team = document.team_graph as TeamGraph;
+  expect(team.unresolved_links.map(({ note }) => note)).toEqual(['Zoe · Office']);
+  expect(document.coverage.categories.history).toMatchObject({ imported_count: 2 });
+  expect(document.coverage.categories.teams).toMatchObject({
+    status: 'partial',
+    imported_count: 2,
+  });
+});
+
+test('Muse: chats of agents that did not come along have a place of their own', async () => {
+  const chat = (id: string) => ({ id, agent_id: 'x', messages: [{ text: 'Hi' }] });
+  const { 'agents.json': agents } = muse;
+  const some = await convertMuseExport(zipOf({ 'agents.json': agents, 'chats.json': [chat('1')] }));
+  expect(some.agents.map((one) => one.source_agent_id)).toEqual(['a', 'b', 'muse-main']);
+  const none = await convertMuseExport(zipOf({ 'chats.json': [chat('1')] }));
+  expect(none.agents.map((one) => one.source_agent_id)).toEqual(['muse-main']);
+});

@@ -1,0 +1,220 @@
+import { isRecord } from '../../engine/records/coerce';
+import { translate } from '../../i18n/translate';
+import { newMigrationAgent, sourceAccountId } from '../formats/buildDocument';
+import type { ArchiveAttachment, MigrationAgent, MigrationDocument } from '../formats/document';
+import { parseExportTime } from '../formats/exportTime';
+import { ImportError, openZip } from '../formats/openZip';
+import { findEntryByName, findParts } from '../formats/zip';
+import { Conversion, type Listener, sortByTime } from './Conversion';
+import { covered, missingFiles, notExported } from './coverage';
+import { filled, type Json, recordOf, recordsOf, textOf } from './fields';
+
+const MAX_STEPS = 100_000;
+
+interface Asset {
+  id: string;
+  name: string;
+  mime?: string;
+  size?: number;
+}
+
+const isFull = (value: unknown): value is string =>
+  typeof value === 'string' && value.trim() !== '';
+
+/** The words of a message, and the pictures that stand among them. */
+export function chatGptMessageParts(content: Json): { text: string; assets: Asset[] } {
+  const texts: string[] = [];
+  const assets: Asset[] = [];
+  for (const part of Array.isArray(content.parts) ? content.parts : []) {
+    if (isFull(part)) texts.push(part);
+    if (!isRecord(part)) continue;
+    if (isFull(part.text)) texts.push(part.text);
+    const id = textOf(part, 'asset_pointer');
+    if (!id) continue;
+    assets.push({
+      id,
+      name: id.split('/').pop() || 'image',
+      ...filled({ mime: textOf(part, 'content_type') }),
+      ...(typeof part.size_bytes === 'number' && { size: part.size_bytes }),
+    });
+  }
+  if (texts.length === 0) {
+    const other = [content.text, content.result].find(isFull);
+    if (other) texts.push(other);
+  }
+  return { text: texts.join('\n\n'), assets };
+}
+
+/** Counts where chats end, over all of them: each edit and each new answer opens a branch. */
+interface Branches {
+  ends: number;
+  extra: number;
+}
+
+class ChatTree {
+  private readonly nodes: Map<string, Json>;
+  private readonly current = new Set<string>();
+  private labels = 0;
+
+  constructor(chat: Json) {
+    this.nodes = new Map(
+      Object.entries(recordOf(chat.mapping)).flatMap(([key, node]) =>
+        isRecord(node) ? [[textOf(node, 'id') || key, node] as const] : [],
+      ),
+    );
+    let id = textOf(chat, 'current_node');
+    for (let step = 0; step < MAX_STEPS && this.nodes.has(id) && !this.current.has(id); step++) {
+      this.current.add(id);
+      id = textOf(this.nodes.get(id) as Json, 'parent');
+    }
+  }
+
+  private nextLabel = () => `alt-${++this.labels}`;
+
+  /** Visits every node, a child right below its parent. `visit` gives the id that the children
+   * have as their parent. */
+  walk(
+    branches: Branches,
+    visit: (node: Json, key: string, label: string, parent: string) => string,
+  ) {
+    const roots = [...this.nodes.keys()].filter(
+      (key) => !this.nodes.has(textOf(this.nodes.get(key) as Json, 'parent')),
+    );
+    const stack = roots.map((key, index) => ({
+      key,
+      label: index === 0 ? 'main' : this.nextLabel(),
+      parent: '',
+    }));
+    const visited = new Set<string>();
+    for (let next = stack.pop(); next; next = stack.pop()) {
+      const { key, label } = next;
+      if (visited.has(key)) continue;
+      visited.add(key);
+      const node = this.nodes.get(key) as Json;
+      const parent = visit(node, key, label, next.parent);
+      const children = (Array.isArray(node.children) ? node.children : []).filter(
+        (id): id is string => typeof id === 'string' && this.nodes.has(id),
+      );
+      if (children.length === 0) {
+        branches.ends += 1;
+        if (label !== 'main') branches.extra += 1;
+      }
+      // The branch that the user saw last goes on under the same name.
+      const main = children.find((id) => this.current.has(id)) ?? children[0];
+      const below = children.map((id) => ({
+        key: id,
+        label: id === main ? label : this.nextLabel(),
+        parent,
+      }));
+      stack.push(...below.reverse());
+    }
+  }
+}
+
+function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, branches: Branches) {
+  const thread = conversion.openThread({
+    id: textOf(chat, 'conversation_id', 'id') || `conv-${conversion.messages}`,
+    title: textOf(chat, 'title'),
+    createdAt: parseExportTime(chat.create_time),
+    updatedAt: parseExportTime(chat.update_time),
+  });
+  new ChatTree(chat).walk(branches, (node, key, branch, parent) => {
+    const { message } = node;
+    if (!isRecord(message) || conversion.isFull) return parent;
+    const metadata = recordOf(message.metadata);
+    const sender = textOf(recordOf(message.author), 'role');
+    const { text, assets } = chatGptMessageParts(recordOf(message.content));
+    for (const file of recordsOf(metadata.attachments)) {
+      assets.push({
+        id: textOf(file, 'id') || `${key}:${assets.length}`,
+        name: textOf(file, 'name') || 'file',
+        ...filled({ mime: textOf(file, 'mime_type', 'mimeType') }),
+        ...(typeof file.size === 'number' && { size: file.size }),
+      });
+    }
+    const attachments = assets.map(
+      ({ id, name, mime, size }): ArchiveAttachment =>
+        conversion.attach({
+          source_id: id,
+          name,
+          ...(mime && { mime }),
+          ...(size !== undefined && { size_bytes: size }),
+        }),
+    );
+    const isHidden = metadata.is_visually_hidden_from_conversation === true;
+    if (isHidden || (sender === 'system' && !text.trim())) return parent;
+    const id = textOf(message, 'id') || key;
+    const isKept = conversion.add(agent, thread, {
+      source_message_id: id,
+      role: sender === 'user' || sender === 'assistant' ? sender : 'system_event',
+      at: parseExportTime(message.create_time),
+      text,
+      parent,
+      attachments,
+      branch,
+    });
+    return isKept ? id : parent;
+  });
+  sortByTime(thread);
+  conversion.close(agent, thread);
+}
+
+export async function convertChatGptExport(
+  bytes: Uint8Array,
+  now = Date.now(),
+  listener?: Listener,
+): Promise<MigrationDocument> {
+  const zip = openZip(bytes);
+  const read = (name: string) => zip.json(findEntryByName(zip.entries, name), name);
+  const account = sourceAccountId(textOf(recordOf(await read('user.json')), 'id'));
+  const conversion = new Conversion('chatgpt_dots', account, now, listener);
+  const agent = newMigrationAgent('chatgpt-main', 'chatgpt', 'ChatGPT', now, {
+    description: translate('mig.chatgpt_main_desc'),
+  });
+  const branches = { ends: 0, extra: 0 };
+  let hasChats = false;
+  const chats = zip.items(findParts(zip.entries, 'conversations'));
+  for await (const chat of conversion.each(chats, 'history')) {
+    if (!isRecord(chat.mapping)) continue;
+    hasChats = true;
+    addChat(conversion, agent, chat, branches);
+  }
+  if (!hasChats) throw new ImportError(translate('mig.err_not_chatgpt'));
+  conversion.addRemembered([agent]);
+
+  const { files, messages } = conversion;
+  const cards = agent.passport.cards.length;
+  const hint = 'mig.hint_chatgpt_memory';
+  return conversion.finish({
+    exporter: `chatgpt-export;branches=${branches.ends}`,
+    ids: [agent.source_agent_id],
+    agents: [agent],
+    categories: {
+      profile: covered('partial', 1, 'mig.note_chatgpt_profile'),
+      memory: covered(cards > 0 ? 'partial' : 'unavailable', cards, 'mig.note_chatgpt_memory'),
+      history: covered(
+        messages > 0 ? 'complete' : 'unavailable',
+        messages,
+        branches.extra > 0 && 'mig.note_branches',
+        { values: { value0: branches.extra } },
+      ),
+      attachments: covered(
+        files.seen > 0 ? 'partial' : 'complete',
+        0,
+        files.seen > 0 && 'mig.note_chatgpt_files',
+        { of: files.seen },
+      ),
+      skills: covered('unavailable', 0, 'mig.note_chatgpt_skills'),
+      routines: covered('unavailable', 0, 'mig.note_no_routines'),
+      connections: covered('unavailable', 0, 'mig.note_no_connections'),
+      teams: covered('unavailable', 0, 'mig.note_no_teams'),
+    },
+    reasons: [
+      notExported('memory', hint, 'mig.note_chatgpt_memory'),
+      notExported('routines', hint),
+      ...missingFiles(files, 'mig.note_chatgpt_files'),
+      notExported('connections'),
+      notExported('teams'),
+    ],
+  });
+}

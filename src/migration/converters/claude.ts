@@ -1,0 +1,225 @@
+import { isRecord } from '../../engine/records/coerce';
+import { translate } from '../../i18n/translate';
+import {
+  addPassportCard,
+  makePassportCard,
+  newMigrationAgent,
+  sourceAccountId,
+} from '../formats/buildDocument';
+import type { ImportedSkill, MigrationAgent, MigrationDocument } from '../formats/document';
+import { ImportError, openZip } from '../formats/openZip';
+import { addMemoryCards } from '../formats/passport';
+import { isSecretFileName } from '../formats/redaction';
+import { collapseText, cutText, slugify } from '../formats/text';
+import { findEntryByName, findParts } from '../formats/zip';
+import { Conversion, countCards, type Listener } from './Conversion';
+import { covered, missing, missingFiles, notExported } from './coverage';
+import { filled, type Json, recordOf, recordsOf, textOf, trimmed } from './fields';
+
+const MAIN = 'claude-main';
+
+/** This export writes its times as texts. */
+const timeOf = (value: unknown): number => (typeof value === 'string' ? Date.parse(value) || 0 : 0);
+
+/** What a message says: its own text, else that of its parts. */
+export function claudeMessageText({ text, content }: Json): string {
+  if (typeof text === 'string' && text.trim()) return text;
+  return recordsOf(content)
+    .map((part) => part.text)
+    .filter((part) => typeof part === 'string' && part)
+    .join('\n\n');
+}
+
+function skillsOf(key: string, docs: unknown): ImportedSkill[] {
+  return recordsOf(docs).flatMap((doc, index) => {
+    const name = textOf(doc, 'filename') || `doc-${index + 1}`;
+    const content = trimmed(doc.content);
+    if (!content || isSecretFileName(name)) return [];
+    const plain = name.replace(/\.[^.]*$/, '');
+    return {
+      name: slugify(`${key}-${plain}`, 60) || `${key}-doc-${index + 1}`,
+      description: cutText(collapseText(name), 200),
+      instructions: content.slice(0, 20_000),
+    };
+  });
+}
+
+/** One agent for each project, and one for all that belongs to none. */
+function agentsOf(projects: Json[], now: number): Map<string, MigrationAgent> {
+  const main = newMigrationAgent(MAIN, 'claude', 'Claude', now, {
+    description: translate('mig.claude_main_desc'),
+  });
+  const agents = new Map([[MAIN, main]]);
+  const keys = new Set(['claude']);
+  for (const project of projects) {
+    const name = collapseText(textOf(project, 'name')) || translate('mig.untitled_project');
+    let key = `claude-${slugify(name, 48) || 'project'}`;
+    for (let number = 2; keys.has(key); number++) {
+      key = `claude-${slugify(name, 44) || 'project'}-${number}`;
+    }
+    keys.add(key);
+    const id = textOf(project, 'uuid') || `project-${agents.size}`;
+    const more = filled({
+      description: cutText(textOf(project, 'description'), 4000),
+      soul: trimmed(project.prompt_template).slice(0, 24_000),
+    });
+    const skills = skillsOf(key, project.docs);
+    agents.set(id, newMigrationAgent(id, key, cutText(name, 100), now, { ...more, skills }));
+  }
+  return agents;
+}
+
+/** Gives how many chats there were. */
+async function addChats(
+  conversion: Conversion,
+  agents: Map<string, MigrationAgent>,
+  main: MigrationAgent,
+  chats: AsyncIterable<unknown>,
+): Promise<number> {
+  let count = 0;
+  for await (const chat of conversion.each(chats, 'history')) {
+    count += 1;
+    const agent = agents.get(textOf(chat, 'project_uuid')) ?? main;
+    const thread = conversion.openThread({
+      id: textOf(chat, 'uuid') || `conv-${conversion.messages}`,
+      title: textOf(chat, 'name'),
+      createdAt: timeOf(chat.created_at),
+      updatedAt: timeOf(chat.updated_at),
+    });
+    for (const message of recordsOf(chat.chat_messages)) {
+      if (conversion.isFull) break;
+      const id = textOf(message, 'uuid');
+      const files = [...recordsOf(message.attachments), ...recordsOf(message.files)];
+      const attachments = files.map((file, index) =>
+        conversion.attach(
+          {
+            source_id: textOf(file, 'uuid', 'file_uuid') || `${id}:${index}`,
+            name: textOf(file, 'file_name', 'name') || 'file',
+            ...filled({ mime: textOf(file, 'file_type') }),
+            ...(typeof file.file_size === 'number' && { size_bytes: file.file_size }),
+          },
+          Boolean(textOf(file, 'extracted_content')),
+        ),
+      );
+      const roles = { human: 'user', assistant: 'assistant' } as const;
+      conversion.add(agent, thread, {
+        source_message_id: id,
+        role: roles[message.sender as keyof typeof roles] ?? 'system_event',
+        at: timeOf(message.created_at),
+        text: claudeMessageText(message),
+        parent: textOf(message, 'parent_message_uuid'),
+        attachments,
+      });
+    }
+    conversion.close(agent, thread);
+  }
+  return count;
+}
+
+/** Makes cards of all that was remembered; whether there was a memory at all. */
+function addMemories(agents: Map<string, MigrationAgent>, main: MigrationAgent, memories: Json[]) {
+  const everywhere = memories
+    .map((entry) => textOf(entry, 'conversations_memory', 'memory', 'text'))
+    .filter(Boolean)
+    .join('\n\n');
+  const ofProjects = new Map(
+    memories
+      .flatMap(({ project_memories }) => Object.entries(recordOf(project_memories)))
+      .filter((entry): entry is [string, string] => trimmed(entry[1]) !== ''),
+  );
+  addMemoryCards(main, everywhere, 'memories.json');
+  for (const [id, text] of ofProjects) {
+    addMemoryCards(agents.get(id) ?? main, text, 'memories.json');
+  }
+  return everywhere.trim() !== '' || ofProjects.size > 0;
+}
+
+function addDescriptionCard(agent: MigrationAgent): void {
+  const body = agent.description?.trim();
+  if (!body) return;
+  const refs = [{ source_thread: 'projects.json', source_message_id: '', excerpt: body }];
+  const card = { category: 'project', title: agent.name, body, confidence: 'explicit' } as const;
+  addPassportCard(agent, makePassportCard({ ...card, refs }));
+}
+
+export async function convertClaudeExport(
+  bytes: Uint8Array,
+  now = Date.now(),
+  listener?: Listener,
+): Promise<MigrationDocument> {
+  const zip = openZip(bytes);
+  const read = (name: string) => zip.json(findEntryByName(zip.entries, name), name);
+  const [user] = recordsOf(await read('users.json'));
+  const account = sourceAccountId(textOf(user ?? {}, 'uuid'));
+  const conversion = new Conversion('claude_duet', account, now, listener);
+  const projects = recordsOf(conversion.redact(await read('projects.json'), 'skill'));
+  const memory = conversion.redact(await read('memories.json'), 'memory');
+  const agents = agentsOf(projects, now);
+  const main = agents.get(MAIN) as MigrationAgent;
+  const source = zip.items(findParts(zip.entries, 'conversations'));
+  const chats = await addChats(conversion, agents, main, source);
+  if (chats === 0 && projects.length === 0 && memory === undefined) {
+    throw new ImportError(translate('mig.err_not_claude'));
+  }
+
+  const hasMemory = addMemories(agents, main, recordsOf(isRecord(memory) ? [memory] : memory));
+  const ofProjects = [...agents.values()].filter((agent) => agent !== main);
+  for (const agent of ofProjects) addDescriptionCard(agent);
+  conversion.addRemembered([...agents.values()]);
+
+  const hasUse = main.archive_threads.length > 0 || main.passport.cards.length > 0;
+  const kept = hasUse || ofProjects.length === 0 ? [main, ...ofProjects] : ofProjects;
+  const cards = countCards(kept);
+  const { files, messages } = conversion;
+  const isWhole = files.imported === files.seen;
+  const hasProjects = projects.length > 0;
+  const skills = kept.reduce((sum, agent) => sum + agent.skills.length, 0);
+  return conversion.finish({
+    exporter: 'claude-export',
+    ids: kept.map(({ source_agent_id }) => source_agent_id),
+    agents: kept,
+    categories: {
+      profile: covered(
+        hasProjects ? 'complete' : 'partial',
+        kept.length,
+        !hasProjects && 'mig.note_claude_profile',
+      ),
+      memory: covered(
+        hasMemory ? 'complete' : cards > 0 ? 'partial' : 'unavailable',
+        cards,
+        !hasMemory && 'mig.note_claude_memory',
+      ),
+      history: covered(messages > 0 ? 'complete' : 'unavailable', messages),
+      attachments: covered(
+        isWhole ? 'complete' : 'partial',
+        files.imported,
+        !isWhole && 'mig.note_claude_files',
+        { of: files.seen },
+      ),
+      skills: covered(
+        hasProjects ? 'complete' : 'unavailable',
+        skills,
+        !hasProjects && 'mig.note_claude_no_projects',
+      ),
+      routines: covered('unavailable', 0, 'mig.note_no_routines'),
+      connections: covered('unavailable', 0, 'mig.note_no_connections'),
+      teams: covered('unavailable', 0, 'mig.note_no_teams'),
+    },
+    reasons: [
+      ...(hasMemory
+        ? []
+        : [
+            missing('memory', 'requires_second_step', 'mig.note_claude_memory', {
+              hint: 'mig.hint_claude_memory',
+            }),
+          ]),
+      ...missingFiles(
+        { seen: isWhole ? 0 : files.seen, refused: files.refused },
+        'mig.note_claude_files',
+      ),
+      notExported('routines'),
+      notExported('connections'),
+      notExported('teams'),
+    ],
+  });
+}

@@ -1,0 +1,138 @@
+import { isRecord } from '../../engine/records/coerce';
+import { translate } from '../../i18n/translate';
+import { newMigrationAgent, sourceAccountId } from '../formats/buildDocument';
+import type { ArchiveAttachment, MigrationAgent, MigrationDocument } from '../formats/document';
+import { parseExportTime } from '../formats/exportTime';
+import { ImportError, openZip } from '../formats/openZip';
+import { findEntryByName } from '../formats/zip';
+import { Conversion, type Listener, sortByTime } from './Conversion';
+import { covered, missingFiles, notExported } from './coverage';
+import { firstOf, type Json, recordsOf, textOf } from './fields';
+
+const GROK_FILE = 'prod-grok-backend.json';
+
+interface GrokChat {
+  conv: Json;
+  responses: Json[];
+}
+
+/** A chat and its replies may each be wrapped once more. */
+function readChat(item: Json): GrokChat {
+  const conv = isRecord(item.conversation) ? item.conversation : item;
+  const replies = item.responses ?? conv.responses ?? conv.messages;
+  const responses = recordsOf(replies).map((one) => (isRecord(one.response) ? one.response : one));
+  return { conv, responses };
+}
+
+/** The first chat that names the user; the rest of the file is not read. */
+async function findUser(chats: AsyncIterable<unknown>): Promise<string> {
+  for await (const chat of chats) {
+    const id = isRecord(chat) && textOf(readChat(chat).conv, 'user_id', 'userId');
+    if (id) return id;
+  }
+  return '';
+}
+
+const roles = {
+  human: 'user',
+  user: 'user',
+  assistant: 'assistant',
+  grok: 'assistant',
+  model: 'assistant',
+} as const;
+
+function attachmentsOf(conversion: Conversion, reply: Json, replyId: string): ArchiveAttachment[] {
+  const lists = [reply.file_attachments, reply.attachments, reply.generated_image_urls];
+  return lists
+    .flatMap((list) => (Array.isArray(list) ? list : []))
+    .filter((file) => isRecord(file) || typeof file === 'string')
+    .map((file, index) => {
+      const own = isRecord(file) ? textOf(file, 'id', 'file_id') : '';
+      const name = isRecord(file)
+        ? textOf(file, 'name', 'file_name') || 'file'
+        : String(file).split('/').pop() || 'image';
+      return conversion.attach({ source_id: own || `${replyId}:${index}`, name });
+    });
+}
+
+function addChat(conversion: Conversion, agent: MigrationAgent, { conv, responses }: GrokChat) {
+  const thread = conversion.openThread({
+    id: textOf(conv, 'id', 'conversation_id', '_id') || `grok-${agent.archive_threads.length + 1}`,
+    title: textOf(conv, 'title'),
+    createdAt: parseExportTime(firstOf(conv, 'create_time', 'created_at')),
+    updatedAt: parseExportTime(firstOf(conv, 'modify_time', 'updated_at')),
+  });
+  const seen = new Set<string>();
+  for (const reply of responses) {
+    if (conversion.isFull) break;
+    const id = textOf(reply, '_id', 'response_id', 'id');
+    if (id && seen.has(id)) continue;
+    seen.add(id);
+    const sender = textOf(reply, 'sender', 'role').toLowerCase();
+    conversion.add(agent, thread, {
+      source_message_id: id,
+      role: roles[sender as keyof typeof roles] ?? 'system_event',
+      at: parseExportTime(firstOf(reply, 'create_time', 'created_at')),
+      text: textOf(reply, 'message', 'text', 'content'),
+      parent: textOf(reply, 'parent_response_id'),
+      attachments: attachmentsOf(conversion, reply, id),
+      branch: null,
+    });
+  }
+  sortByTime(thread);
+  conversion.close(agent, thread);
+}
+
+export async function convertGrokExport(
+  bytes: Uint8Array,
+  now = Date.now(),
+  listener?: Listener,
+): Promise<MigrationDocument> {
+  const zip = openZip(bytes);
+  const file = findEntryByName(zip.entries, GROK_FILE);
+  const chats = () => zip.items(file ? [file] : [], 'conversations', 'chats');
+  const account = sourceAccountId(await findUser(chats()));
+  const conversion = new Conversion('grok_bot', account, now, listener);
+
+  const agent = newMigrationAgent('grok-main', 'grok', 'Grok', now, {
+    description: translate('mig.grok_main_desc'),
+  });
+  let hasChats = false;
+  for await (const chat of conversion.each(chats(), 'history')) {
+    hasChats = true;
+    addChat(conversion, agent, readChat(chat));
+  }
+  if (!hasChats) throw new ImportError(translate('mig.err_not_grok'));
+  conversion.addRemembered([agent]);
+
+  const { files, messages } = conversion;
+  const cards = agent.passport.cards.length;
+  const hint = 'mig.hint_grok_zip_memory';
+  return conversion.finish({
+    exporter: 'xai-export',
+    ids: [agent.source_agent_id],
+    agents: [agent],
+    categories: {
+      profile: covered('partial', 1, 'mig.note_grok_zip_profile'),
+      memory: covered(cards > 0 ? 'partial' : 'unavailable', cards, 'mig.note_grok_zip_memory'),
+      history: covered(messages > 0 ? 'complete' : 'unavailable', messages),
+      attachments: covered(
+        files.seen > 0 ? 'partial' : 'complete',
+        0,
+        files.seen > 0 && 'mig.note_grok_zip_files',
+        { of: files.seen },
+      ),
+      skills: covered('unavailable', 0, 'mig.note_grok_zip_skills'),
+      routines: covered('unavailable', 0, 'mig.note_grok_zip_routines'),
+      connections: covered('unavailable', 0, 'mig.note_no_connections'),
+      teams: covered('unavailable', 0, 'mig.note_no_teams'),
+    },
+    reasons: [
+      notExported('memory', hint, 'mig.note_grok_zip_memory'),
+      notExported('routines', hint, 'mig.note_grok_zip_routines'),
+      notExported('connections'),
+      notExported('teams'),
+      ...missingFiles(files, 'mig.note_grok_zip_files'),
+    ],
+  });
+}

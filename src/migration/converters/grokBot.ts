@@ -1,0 +1,302 @@
+import { isRecord } from '../../engine/records/coerce';
+import { translate } from '../../i18n/translate';
+import {
+  AGENT_COLOURS,
+  type AgentPackage,
+  makePackage,
+  type PackageAgent,
+  type PackageConnection,
+  type PackageRoutine,
+  type PackageSkillEntry,
+  skillFileText,
+  uniqueSlug,
+} from '../formats/agentPackage';
+import { cronScheduleFromImport } from '../formats/importedSchedule';
+import { collapseText, cutText, fnv1a32, slugify } from '../formats/text';
+import { filled, type Json, recordsOf, trimmed, trimmedOf, withoutFrontMatter } from './fields';
+
+const MOST = { skills: 30, routines: 50, apps: 20, note: 256_000, prompt: 20_000 };
+
+interface GrokRoutine {
+  name: string;
+  instruction: string;
+  trigger: string;
+  cron: string;
+  when: string;
+  timeZone: string;
+  details: string;
+}
+
+interface GrokBotAgent {
+  name: string;
+  title: string;
+  description: string;
+  instructions: string;
+  memories: string[];
+  userFacts: string[];
+  handover: string;
+  skills: { name: string; description: string; instructions: string }[];
+  routines: GrokRoutine[];
+  apps: { name: string; url: string; transport: string; headerNames: string[] }[];
+}
+
+const textList = (value: unknown): string[] =>
+  (Array.isArray(value) ? value : [])
+    .map((one) => (isRecord(one) ? trimmedOf(one, 'text', 'content', 'name') : trimmed(one)))
+    .filter(Boolean);
+
+function readSkill(one: unknown): GrokBotAgent['skills'] {
+  if (typeof one === 'string') return [{ name: one, description: '', instructions: '' }];
+  if (!isRecord(one)) return [];
+  return [
+    {
+      name: trimmedOf(one, 'name', 'title'),
+      description: trimmedOf(one, 'description', 'summary'),
+      instructions: trimmedOf(one, 'instructions', 'body', 'content', 'text'),
+    },
+  ];
+}
+
+const readRoutine = (one: Json): GrokRoutine => ({
+  name: trimmedOf(one, 'name', 'title'),
+  instruction: trimmedOf(one, 'instruction', 'prompt', 'instructions', 'task'),
+  trigger: trimmed(one.trigger).toLowerCase(),
+  cron: trimmedOf(one, 'schedule_cron', 'cron', 'cronExpression'),
+  when: trimmedOf(one, 'schedule_text', 'schedule', 'when'),
+  timeZone: trimmedOf(one, 'timezone', 'timeZone', 'tz'),
+  details: trimmedOf(one, 'trigger_details', 'details'),
+});
+
+function readApp(one: unknown): GrokBotAgent['apps'] {
+  const app = isRecord(one) ? one : { name: one };
+  const name = collapseText(trimmedOf(app, 'name', 'label', 'id', 'slug'));
+  if (!name) return [];
+  return [
+    {
+      name,
+      url: trimmedOf(app, 'mcp_url', 'mcpUrl', 'url'),
+      transport: trimmedOf(app, 'transport', 'type').toLowerCase(),
+      headerNames: isRecord(app.headers) ? Object.keys(app.headers) : [],
+    },
+  ];
+}
+
+const listOf = (...values: unknown[]): unknown[] => values.find(Array.isArray) ?? [];
+
+/** A bot of the export with one name for each thing; null for one without a name. */
+export function normalizeGrokBotAgent(bot: Json): GrokBotAgent | null {
+  const name = collapseText(trimmed(bot.name));
+  if (!name) return null;
+  const { handover } = bot;
+  return {
+    name,
+    title: collapseText(trimmed(bot.title)),
+    description: trimmed(bot.description),
+    instructions: trimmedOf(bot, 'instructions', 'soul', 'systemPrompt'),
+    memories: textList(bot.memories),
+    userFacts: textList(bot.user_facts ?? bot.userFacts),
+    handover: textList(Array.isArray(handover) ? handover : [handover]).join('\n'),
+    skills: listOf(bot.skills).flatMap(readSkill),
+    routines: recordsOf(bot.routines).map(readRoutine),
+    apps: listOf(bot.apps, bot.plugins, bot.integrations).flatMap(readApp),
+  };
+}
+
+const secretParameter = /key|token|secret|pass|auth|sig|session|credential/i;
+const tokenSegment = /^(?=.*\d)(?=.*[A-Za-z])[\w-]{24,}$/;
+
+/** The address of a server without what could be a secret; null where nothing safe is left. */
+export function safeMcpUrl(text: string): string | null {
+  if (!URL.canParse(text)) return null;
+  const url = new URL(text);
+  if (url.protocol !== 'https:' || url.username || url.password) return null;
+  for (const name of [...url.searchParams.keys()]) {
+    if (secretParameter.test(name)) url.searchParams.delete(name);
+  }
+  return url.pathname.split('/').some((part) => tokenSegment.test(part)) ? null : url.href;
+}
+
+const asList = (lines: string[]) => `${lines.map((line) => `- ${line}`).join('\n')}\n`;
+
+function memoryText({ memories, userFacts, handover }: GrokBotAgent): string {
+  const parts = [
+    memories.length + userFacts.length > 0 && '# Notes from Grok Bot\n',
+    memories.length > 0 && `## What I remember\n\n${asList(memories)}`,
+    userFacts.length > 0 && `## About the person\n\n${asList(userFacts)}`,
+    handover && `## Where things stand\n\n${handover}`,
+  ];
+  return parts.filter(Boolean).join('\n').slice(0, MOST.note);
+}
+
+interface Used {
+  keys: Set<string>;
+  skills: Set<string>;
+  routines: Set<string>;
+  connections: Set<string>;
+}
+
+function buildSkills(agent: GrokBotAgent, used: Used): PackageSkillEntry[] {
+  return agent.skills.slice(0, MOST.skills).flatMap((skill, index) => {
+    const instructions = withoutFrontMatter(skill.instructions);
+    if (!instructions) return [];
+    const name = uniqueSlug(skill.name, used.skills, `skill-${index + 1}`);
+    const first = instructions.split('\n').find((line) => line.trim());
+    const description = cutText(collapseText(skill.description || first || skill.name), 1024);
+    return [{ name, description, instructions: skillFileText(name, description, instructions) }];
+  });
+}
+
+/** The schedules that can run here, and notes about those that cannot. */
+function buildRoutines(agent: GrokBotAgent, key: string, used: Used) {
+  const routines: PackageRoutine[] = [];
+  const notes: string[] = [];
+  for (const [index, one] of agent.routines.slice(0, MOST.routines).entries()) {
+    if (!one.instruction) continue;
+    const schedule = cronScheduleFromImport({ ...one, schedule: one.when });
+    if (schedule) {
+      routines.push({
+        key: uniqueSlug(`${key}-${one.name}`, used.routines, `routine-${index + 1}`),
+        name: cutText(`${agent.name}: ${collapseText(one.name) || 'routine'}`, 80),
+        agent: key,
+        prompt: one.instruction.slice(0, MOST.prompt),
+        runOn: 'kova',
+        schedule,
+        durationMinutes: 30,
+        enabledAfterInstall: false,
+      });
+    } else {
+      const details = one.details || one.when || 'n/a';
+      notes.push(
+        `## ${one.name || 'routine'}\n\n- Trigger: ${one.trigger || 'unknown'}\n- Details: ${details}\n\n${one.instruction}`,
+      );
+    }
+  }
+  return { routines, notes };
+}
+
+const headerToken = /^[\w!#$%&'*+.^|~`-]{1,128}$/;
+
+function buildConnections(agent: GrokBotAgent, used: Used, count: number): PackageConnection[] {
+  const built: PackageConnection[] = [];
+  for (const app of agent.apps.slice(0, MOST.apps)) {
+    const url = safeMcpUrl(app.url);
+    if (!url) continue;
+    const isStream = app.transport === 'sse' || /\/sse\/?$/.test(new URL(url).pathname);
+    built.push({
+      key: uniqueSlug(app.name, used.connections, `server-${count + built.length + 1}`, 28),
+      label: cutText(app.name, 100),
+      reason: cutText(`${agent.name} used ${app.name} in Grok Bot.`, 240),
+      mcp: {
+        transport: isStream ? 'sse' : 'http',
+        url,
+        valueNames: app.headerNames.filter((name) => headerToken.test(name)).slice(0, 32),
+      },
+    });
+  }
+  return built;
+}
+
+export interface AgentExportSummary {
+  document: AgentPackage | Json;
+  sourceLabel: string;
+  agents: { name: string; skills: number; routines: number; memories: number }[];
+  skills: number;
+  routines: number;
+  warnings: string[];
+}
+
+/** Makes what the browser tool of Grok Bot has written into a package. Throws a sentence for the
+ * user. */
+export function grokExportToPackage(value: Json): AgentExportSummary {
+  if (typeof value.version === 'number' && value.version > 1) {
+    throw new Error(
+      translate('Этот экспорт создан более новой версией Grok Bot и пока не поддерживается.'),
+    );
+  }
+  const bots = recordsOf(value.bots).flatMap((bot) => normalizeGrokBotAgent(bot) ?? []);
+  if (bots.length === 0) throw new Error(translate('В экспорте не найдено агентов с именами.'));
+
+  const used: Used = {
+    keys: new Set(),
+    skills: new Set(),
+    routines: new Set(),
+    connections: new Set(),
+  };
+  const content = {
+    skills: [] as PackageSkillEntry[],
+    routines: [] as PackageRoutine[],
+    connections: [] as PackageConnection[],
+  };
+  const warnings: string[] = [];
+  const agents = bots.map((bot, at): PackageAgent => {
+    const key = uniqueSlug(bot.name, used.keys, `grok-bot-${at + 1}`);
+    const skills = buildSkills(bot, used);
+    const { routines, notes } = buildRoutines(bot, key, used);
+    const connections = buildConnections(bot, used, content.connections.length);
+    content.skills.push(...skills);
+    content.routines.push(...routines);
+    content.connections.push(...connections);
+    if (notes.length > 0) {
+      warnings.push(
+        translate(
+          '{value0}: расписания по событиям или в нечитаемом виде сохранены в память, но не включены.',
+          { value0: bot.name },
+        ),
+      );
+    }
+    if (bot.apps.length > 0 && connections.length === 0) {
+      warnings.push(
+        translate(
+          '{value0}: приложения нужно подключить заново; адреса с секретами не перенесены.',
+          { value0: bot.name },
+        ),
+      );
+    }
+    const events = `# ${bot.name}: routines to recreate\n\nThese event or unreadable schedules were not activated.\n\n${notes.join('\n\n')}`;
+    const memory = filled({
+      'MEMORY.md': memoryText(bot),
+      'memory/grok-bot-event-routines.md': notes.length > 0 && events.slice(0, MOST.note),
+    }) as Record<string, string>;
+    return {
+      key,
+      name: cutText(bot.name, 100),
+      appearance: {
+        color:
+          AGENT_COLOURS[fnv1a32(`${bot.name}\n${bot.instructions}`) % AGENT_COLOURS.length] ??
+          AGENT_COLOURS[0],
+      },
+      ...filled({
+        title: cutText(bot.title, 200),
+        description: cutText(bot.description, 4000),
+        soul: bot.instructions.slice(0, 24_000),
+      }),
+      ...(skills.length > 0 && { skills: skills.map(({ name }) => name) }),
+      ...(connections.length > 0 && { connections: connections.map((one) => one.key) }),
+      ...(Object.keys(memory).length > 0 && { seed: { memory } }),
+    };
+  });
+  const souls = fnv1a32(JSON.stringify(agents.map(({ name, soul }) => [name, soul ?? null])));
+  const number = souls.toString(16).padStart(8, '0').slice(0, 6);
+  return {
+    document: makePackage({
+      id: `${slugify(bots[0]?.name ?? '') || 'grok-bot'}-${number}`,
+      name: 'Grok Imported Agents',
+      tagline: 'Agents brought over from Grok Bot',
+      summary: 'Imported from a reviewed Grok Bot browser export.',
+      source: 'Grok Bot',
+      agents,
+      ...content,
+    }),
+    sourceLabel: 'Grok Bot export',
+    agents: bots.map((bot) => ({
+      name: bot.name,
+      skills: bot.skills.filter(({ instructions }) => instructions).length,
+      routines: bot.routines.filter((one) => cronScheduleFromImport({ ...one, schedule: one.when }))
+        .length,
+      memories: bot.memories.length + bot.userFacts.length + Number(Boolean(bot.handover)),
+    })),
+    skills: content.skills.length,
+    routines: content.routines.length,
+    warnings,
+  };
+}

@@ -1,0 +1,113 @@
+import type { ImportedSchedule } from './importedSchedule';
+import { slugify } from './text';
+
+/** The form in which a team of agents is installed. */
+export const PACKAGE_FORMAT = 'openkova.package';
+export const BACKUP_FORMAT = 'openkova.backup';
+
+export const AGENT_COLOURS = [
+  'green',
+  'blue',
+  'red',
+  'orange',
+  'purple',
+  'cyan',
+  'pink',
+  'yellow',
+  'teal',
+  'coral',
+] as const;
+
+export interface PackageAgent {
+  key: string;
+  name: string;
+  title?: string;
+  description?: string;
+  soul?: string;
+  appearance: { color: string };
+  skills?: string[];
+  connections?: string[];
+  /** Markdown by its path. */
+  seed?: { memory: Record<string, string> };
+}
+
+export interface PackageRoutine {
+  key: string;
+  name: string;
+  agent: string;
+  prompt: string;
+  runOn: 'kova';
+  schedule: ImportedSchedule;
+  durationMinutes: 30;
+  enabledAfterInstall: false;
+}
+
+export interface PackageConnection {
+  key: string;
+  label: string;
+  reason: string;
+  mcp: { transport: 'sse' | 'http'; url: string; valueNames: string[] };
+}
+
+export interface PackageSkillEntry {
+  name: string;
+  description: string;
+  instructions: string;
+}
+
+interface PackageContent {
+  id: string;
+  name: string;
+  tagline: string;
+  summary: string;
+  /** Whose agents they were. */
+  source: string;
+  agents: PackageAgent[];
+  routines: PackageRoutine[];
+  connections: unknown[];
+  skills: PackageSkillEntry[];
+}
+
+export function makePackage(content: PackageContent) {
+  const { id, name, tagline, summary, source, agents, routines, connections, skills } = content;
+  return {
+    format: PACKAGE_FORMAT,
+    version: 2 as const,
+    package: {
+      id,
+      release: '1.0.0',
+      name,
+      tagline,
+      summary,
+      category: 'Imported',
+      author: { name: source },
+      license: 'See source',
+      outcomes: ['Runs in Tolva with your own engine and apps.'],
+      setupMinutes: 5,
+      requirements: { apps: [], capabilities: [] },
+      team: { name: source },
+      agents,
+      ...(routines.length > 0 && { routines }),
+      ...(connections.length > 0 && { connections }),
+      ...(skills.length > 0 && { skills: { version: 1, entries: skills } }),
+    },
+  };
+}
+export type AgentPackage = ReturnType<typeof makePackage>;
+
+export const packageKey = (text: string, fallback: string, most = 60): string =>
+  slugify(text, most) || slugify(fallback, most) || 'item';
+
+/** The key itself, or the first free one of those with a number behind it. */
+export function takeFree(key: string, used: Set<string>): string {
+  let free = key;
+  for (let number = 2; used.has(free); number++) free = `${key}-${number}`;
+  used.add(free);
+  return free;
+}
+
+export const uniqueSlug = (text: string, used: Set<string>, fallback: string, most = 64): string =>
+  takeFree(slugify(text, most - 3) || fallback, used);
+
+export const skillFileText = (name: string, description: string, instructions: string): string =>
+  `---\nname: ${name}\ndescription: ${JSON.stringify(description)}\n---\n\n${instructions}\n`;

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import {
+  createRedactionCounter,
+  isSecretFileName,
+  redactImportSecrets,
+  redactImportValue,
+  redactSecretText,
+} from './redaction';
+import { isSecretKeyName } from './secretNames';
+
+const run = (letters: number) => 'aB3'.repeat(letters).slice(0, letters);
+const redact = (text: string) => redactSecretText(text, 'history', createRedactionCounter());
+
+test.each([
+  ['private_key', `-----BEGIN RSA PRIVATE KEY-----\n${run(80)}\n-----END RSA PRIVATE KEY-----`],
+  ['jwt', `eyJ${run(20)}.${run(20)}.${run(20)}`],
+  ['webhook_secret', `whsec_${run(24)}`],
+  ['api_key', `sk-${run(20)}`],
+  ['api_key', `sk-ant-${run(20)}`],
+  ['api_key', `sk_live_${run(16)}`],
+  ['api_key', `ghp_${run(36)}`],
+  ['api_key', `github_pat_${run(30)}`],
+  ['api_key', `xoxb-${run(24)}`],
+  ['api_key', 'AKIAABCDEFGHIJKLMNOP'],
+  ['api_key', `AIza${run(35)}`],
+  ['api_key', `hf_${run(34)}`],
+  ['api_key', `SG.${run(22)}.${run(43)}`],
+])('replaces a whole secret of the kind %s', (kind, secret) => {
+  expect(redact(`before ${secret} after`)).toBe(`before [REDACTED_SECRET:${kind}] after`);
+  expect(redact(`word${secret}`)).toContain(secret.startsWith('-') ? 'REDACTED' : secret);
+});
+
+test.each([
+  [`My key: -----BEGIN PRIVATE KEY-----\n${run(80)}`, 'My key: [REDACTED_SECRET:private_key]'],
+  [`Authorization: Bearer ${run(20)}`, 'Authorization: Bearer [REDACTED_SECRET:oauth_token]'],
+  ['Пароль: кактус77', 'Пароль: [REDACTED_SECRET:password]'],
+  ['password="hunter22"', 'password=[REDACTED_SECRET:password]"'],
+  ['{"password": "hunter22"}', '{"password": [REDACTED_SECRET:password]"}'],
+  ['postgres://emma:s3cret@db/x', 'postgres://[REDACTED_SECRET:password]db/x'],
+  [`client_secret = '${run(16)}'`, 'client_secret = [REDACTED_SECRET:api_key]'],
+  ['password: [REDACTED_SECRET:password]', 'password: [REDACTED_SECRET:password]'],
+  ['The token is short and the password is not here', null],
+  ['Meet me at 10:30, see https://a.example/x?y=1', null],
+])('keeps what stands around a secret: %s', (text, expected) => {
+  expect(redact(text)).toBe(expected ?? text);
+});
+
+test('a long text without secrets is read in one pass', () => {
+  const start = performance.now();
+  for (const piece of ['a.', 'x-', '\n', 'token ', 'eyJ', '-----BEGIN PRIVATE KEY-----']) {
+    redact(piece.repeat(200_000 / piece.length));
+  }
+  expect(performance.now() - start).toBeLessThan(20_000);
+});
+
+test('tells secrets by the names under which they stand', () => {
+  const secret = ['refreshToken', 'client_secret', 'Authorization', 'sessionId', 'password_hint'];
+  const open = [
+    'token_count',
+    'max_tokens',
+    'auth_status',
+    'secret_names',
+    'author',
+    'budgetToken',
+  ];
+  expect([...secret, ...open].filter(isSecretKeyName)).toEqual(secret);
+
+  const source = { apiKey: 123, client_secret: 'x', password: '', token: null, token_count: 7 };
+  const { value, report } = redactImportValue(source);
+  expect(value).toEqual({
+    apiKey: '[REDACTED_SECRET:api_key]',
+    client_secret: '[REDACTED_SECRET:webhook_secret]',
+    password: '',
+    token: null,
+    token_count: 7,
+  });
+  expect(report).toMatchObject({ total_redacted: 2, by_kind: { api_key: 1, webhook_secret: 1 } });
+  expect(redactImportValue(value).report.total_redacted).toBe(0);
+});
+
+test('of a connection only names and plain addresses come along', () => {
+  const counter = createRedactionCounter();
+  const source = JSON.parse(`{
+    "__proto__": {"polluted": true},
+    "mcp_servers": [{
+      "url": "https://emma:pw@Mcp.example/sse?key=1#top",
+      "headers": {"X-Api-Key": "abc", "X-Empty": ""}
+    }],
+    "headers": {"X-Api-Key": "abc", "X-Name": "Emma"}
+  }`);
+  expect(redactImportSecrets(source, 'profile', counter)).toEqual({
+    mcp_servers: [
+      {
+        url: 'https://mcp.example/sse',
+        headers: { 'X-Api-Key': '[REDACTED_SECRET:generic_credential]', 'X-Empty': '' },
+      },
+    ],
+    headers: { 'X-Api-Key': '[REDACTED_SECRET:api_key]', 'X-Name': 'Emma' },
+  });
+  expect(counter.report().samples).toEqual([
+    { scope: 'connection', kind: 'generic_credential', count: 2 },
+    { scope: 'profile', kind: 'api_key', count: 1 },
+  ]);
+});
+
+test('files that hold keys are known by their names', () => {
+  const names = ['.env', 'app/.env.local', 'id_rsa', 'ID_ED25519.pub', 'a/server.PEM', 'x.key'];
+  expect(names.filter(isSecretFileName)).toEqual(names);
+  expect(['environment.md', 'key.txt', 'my_id_rsa_notes.md'].filter(isSecretFileName)).toEqual([]);
+});

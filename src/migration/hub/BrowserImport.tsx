@@ -1,0 +1,141 @@
+import { useRef, useState } from 'react';
+import type { TeamImport } from '../../engine/endpoints/team';
+import { engineErrorText } from '../../engine/errorTexts';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
+import { Pill } from '../../shell/kit/Pill';
+import { TextArea } from '../../shell/kit/TextArea';
+import { useAction } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { EXPORT_TEXT_LIMIT, readAgentExportText } from '../converters/textIntake';
+import { ExportPreview, type PreviewedExport } from './ExportPreview';
+import './BrowserImport.css';
+
+const texts = '.json,.md,.txt,application/json,text/plain,text/markdown';
+const sample = '{"format":"grok-bot-export","version":1,"bots":[…]}';
+
+/** A small export that is read and shown in the page; it installs only what the user confirms. */
+export function BrowserImport() {
+  const { t } = useI18n();
+  const { settingsStore } = useWorkspace();
+  const picker = useRef<HTMLInputElement>(null);
+  const { running, run, error, setError } = useAction(engineErrorText);
+  const [text, setText] = useState('');
+  const [fileName, setFileName] = useState('');
+  const [preview, setPreview] = useState<PreviewedExport | null>(null);
+  const [result, setResult] = useState<TeamImport | null>(null);
+  const isBusy = running !== null;
+
+  const clear = () => {
+    setError(null);
+    setPreview(null);
+    setResult(null);
+  };
+
+  const show = (source: string, name = '') => {
+    clear();
+    try {
+      setPreview({ ...readAgentExportText(source), fileName: name });
+    } catch (failure) {
+      setError((failure as Error).message || t('Не удалось прочитать экспорт.'));
+    }
+  };
+
+  const open = async (file: File) => {
+    clear();
+    setFileName(file.name);
+    if (file.size > EXPORT_TEXT_LIMIT) {
+      setError(t('Файл больше 4 МБ. Разделите экспорт на части и импортируйте их по очереди.'));
+      return;
+    }
+    try {
+      const content = await file.text();
+      setText(content);
+      show(content, file.name);
+    } catch {
+      setError(t('Не удалось прочитать выбранный файл. Ничего не отправлено.'));
+    }
+  };
+
+  const install = ({ document }: PreviewedExport) =>
+    run('import', async () => {
+      setResult(await settingsStore.importTeam(document as object));
+      setPreview(null);
+      setText('');
+      setFileName('');
+    });
+
+  return (
+    <div className="seq82-browser">
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Без доступа к диску компьютера')}</span>
+        <h3>{t('Браузерный импорт Grok Bot и агентов')}</h3>
+        <Pill>{t('В любом браузере')}</Pill>
+      </header>
+      <p>
+        {t(
+          'Загрузите экспорт .json, .md или .txt либо вставьте его текст. Сначала Tolva только покажет содержимое пакета; агенты создаются после отдельного подтверждения.',
+        )}
+      </p>
+      {preview ? (
+        <ExportPreview
+          preview={preview}
+          isBusy={isBusy}
+          onClose={() => setPreview(null)}
+          onImport={() => install(preview)}
+        />
+      ) : (
+        <>
+          <input
+            ref={picker}
+            type="file"
+            hidden
+            accept={texts}
+            aria-label={t('mig.choose_file')}
+            onChange={({ target }) => {
+              const file = target.files?.[0];
+              target.value = '';
+              if (file) void open(file);
+            }}
+          />
+          <div className="settings-card__actions">
+            <Button disabled={isBusy} onClick={() => picker.current?.click()}>
+              {t('mig.choose_file')}
+            </Button>
+            {fileName && <small>{fileName}</small>}
+          </div>
+          <TextArea
+            label={t('Или вставьте текст экспорта')}
+            hint={t('До подтверждения данные остаются только в этой вкладке.')}
+            placeholder={sample}
+            rows={4}
+            spellCheck={false}
+            value={text}
+            onChange={({ target }) => {
+              clear();
+              setText(target.value);
+            }}
+          />
+          <div className="settings-card__actions">
+            <Button disabled={isBusy || text.trim() === ''} onClick={() => show(text)}>
+              {t('Показать содержимое')}
+            </Button>
+          </div>
+        </>
+      )}
+      {result && (
+        <div role="status" className="seq82-browser__result">
+          <strong>{t('Браузерный импорт завершён')}</strong>
+          <p>
+            {t('Добавлено агентов:')} {result.bots.length}
+            {t('; расписаний:')} {result.routines}
+            {t('; скиллов ожидает проверки:')} {result.offeredSkills}
+            {t('; пропущено записей:')} {result.skipped}.
+          </p>
+        </div>
+      )}
+      {error && <FormError key={error}>{error}</FormError>}
+    </div>
+  );
+}

@@ -1,0 +1,129 @@
+import { useRef, useState } from 'react';
+import { formatTime } from '../../i18n/formatTime';
+import { useI18n } from '../../i18n/I18nProvider';
+import { uiLocale } from '../../i18n/translate';
+import { Button } from '../../shell/kit/Button';
+import { Switch } from '../../shell/kit/Switch';
+import type { ReviewAgent } from '../service/types';
+import { formatTransferSize } from './cloudRules';
+import type { CloudTransfer } from './useCloudTransfer';
+
+const archives = '.zip,application/zip,application/x-zip-compressed';
+/** Years of chats are thousands. */
+const PAGE = 100;
+const date = { day: 'numeric', month: 'short', year: 'numeric' } as const;
+
+interface CloudChoicesProps {
+  transfer: CloudTransfer;
+  /** Missing when a newer export no longer has it. */
+  agent: ReviewAgent | undefined;
+}
+
+export function CloudChoices({ transfer, agent }: CloudChoicesProps) {
+  const { t, language } = useI18n();
+  const picker = useRef<HTMLInputElement>(null);
+  const [most, setMost] = useState(PAGE);
+  const { choice, setThreadIds, running, size, added } = transfer;
+  const { threadIds, disabledCardIds } = choice;
+  const threads = agent?.archive_threads ?? [];
+  const cards = (agent?.passport.cards ?? []).filter(({ id }) => !disabledCardIds.has(id));
+  const isBusy = running !== null;
+  const toggle = (id: string) => {
+    const next = new Set(threadIds);
+    if (!next.delete(id)) next.add(id);
+    setThreadIds(next);
+  };
+  return (
+    <>
+      <label className="seq83-check">
+        <input
+          type="checkbox"
+          data-r20a-autofocus=""
+          checked={choice.includePassport}
+          onChange={({ target }) => transfer.setIncludePassport(target.checked)}
+        />
+        <span>
+          <strong>{t('mig.cloud_passport')}</strong>
+          <small>{t('mig.cloud_passport_sub', { value0: cards.length })}</small>
+        </span>
+      </label>
+      <section>
+        <div className="seq83-cloud__tools">
+          <h3>{t('mig.cloud_chats', { value0: threadIds.size, value1: threads.length })}</h3>
+          <Button
+            size="sm"
+            disabled={threads.length === 0}
+            onClick={() => setThreadIds(new Set(threads.map((one) => one.source_thread_id)))}
+          >
+            {t('mig.cloud_all')}
+          </Button>
+          <Button size="sm" disabled={threadIds.size === 0} onClick={() => setThreadIds(new Set())}>
+            {t('mig.cloud_none')}
+          </Button>
+        </div>
+        {threads.length === 0 && <p>{t('mig.cloud_no_chats')}</p>}
+        <ul className="rows seq83-cloud__chats">
+          {threads
+            .slice(0, most)
+            .map(({ source_thread_id: id, title, message_count, updated_at }) => (
+              <li key={id}>
+                <label className="seq83-check">
+                  <input type="checkbox" checked={threadIds.has(id)} onChange={() => toggle(id)} />
+                  <span>
+                    {title}
+                    <small>
+                      {t('mig.cloud_chat_meta', {
+                        value0: message_count.toLocaleString(uiLocale()),
+                        value1: updated_at
+                          ? formatTime(updated_at, date, language === 'ru' ? 'ru-RU' : 'en-GB')
+                          : '—',
+                      })}
+                    </small>
+                  </span>
+                </label>
+              </li>
+            ))}
+        </ul>
+        {threads.length > most && (
+          <Button variant="ghost" size="sm" onClick={() => setMost(most + PAGE)}>
+            {t('mig.more_cards', { value0: threads.length - most })}
+          </Button>
+        )}
+      </section>
+      <p>{t('mig.cloud_quotes_note')}</p>
+      {size !== null && (
+        <p>{t('mig.cloud_size', { value0: formatTransferSize(size, language) })}</p>
+      )}
+      <div className="seq83-cloud__auto">
+        <div>
+          <strong>{t('mig.cloud_auto')}</strong>
+          <small>{t('mig.cloud_auto_zip')}</small>
+        </div>
+        <Switch checked={false} disabled label={t('mig.cloud_auto')} onChange={() => {}} />
+      </div>
+      <input
+        ref={picker}
+        type="file"
+        hidden
+        accept={archives}
+        aria-label={t('mig.cloud_topup')}
+        onChange={({ target }) => {
+          const file = target.files?.[0];
+          target.value = '';
+          if (file) void transfer.topUp(file);
+        }}
+      />
+      <div className="seq83-cloud__topup">
+        <Button disabled={isBusy} onClick={() => picker.current?.click()}>
+          {t('mig.cloud_topup')}
+        </Button>
+        {running === 'topUp' && <small role="status">{t('mig.reading')}</small>}
+        {added && running === null && (
+          <small role="status">
+            {t('mig.sync_result', { value0: added.added, value1: added.updated })}
+          </small>
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,148 @@
+import { Check } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import { useAggregatorCatalog } from '../../connectors/catalog/useAggregators';
+import { setCatalogFocus } from '../../connectors/setup/catalogFocus';
+import { findConnectorSpec } from '../../connectors/setup/findConnector';
+import { connectOneClick, openProviderUrl } from '../../connectors/setup/oneClick';
+import { tell } from '../../engine/pageEvents';
+import type { McpServer } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { isDesktopShell } from '../../shell/device/probe';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
+import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import {
+  type ConnectorHubMatch,
+  groupImportedConnections,
+  type ImportedConnectionGroup,
+} from '../converters/connectorMatch';
+import { connectorEntries } from '../service/connectorEntries';
+import type { ReviewDocument } from '../service/types';
+
+const MOST_NAMES = 3;
+
+const viaTexts: Record<ConnectorHubMatch['provider'], string> = {
+  native_oauth: 'mig.w2_via_direct',
+  connect_hub: 'mig.w2_via_connect_hub',
+  treg: 'mig.w2_via_treg',
+  zapier: 'mig.w2_via_zapier',
+  ifttt: 'mig.w2_via_ifttt',
+  manual_mcp: 'mig.w2_via_manual',
+};
+
+const isConnectorOn = (
+  servers: readonly McpServer[],
+  { spec }: Pick<ImportedConnectionGroup, 'spec'>,
+): boolean =>
+  spec !== undefined &&
+  servers.some(({ id, name, enabled }) => enabled && (id === spec.id || name === spec.id));
+
+/** The way in which an app is connected again. */
+function actionOf({ match, spec }: ImportedConnectionGroup) {
+  if (match.one_click_available && spec) return ['one_click', 'mig.w2_connect_one'] as const;
+  return spec
+    ? (['open_card', 'mig.w2_open_card'] as const)
+    : (['manual', 'mig.w2_add_manual'] as const);
+}
+
+/** The apps that the agents worked with, to be connected again. */
+export function ImportConnectorsPanel({ doc }: { doc: Pick<ReviewDocument, 'agents'> }) {
+  const { t } = useI18n();
+  const workspace = useWorkspace();
+  const { settingsStore, navigation } = workspace;
+  const servers = useStore(settingsStore, (state) => state.mcpServers);
+  const catalogue = useAggregatorCatalog();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the entries follow the catalogue
+  const groups = useMemo(
+    () => groupImportedConnections(doc.agents, connectorEntries()),
+    [doc, catalogue],
+  );
+  const { running, run } = useAction();
+  const [notes, setNotes] = useState<Record<string, { text: string; isOn?: boolean }>>({});
+  const hasGroups = groups.length > 0;
+  useEffect(() => {
+    if (hasGroups) void settingsStore.loadMcpServers();
+  }, [settingsStore, hasGroups]);
+  if (!hasGroups) return null;
+
+  const connect = (group: ImportedConnectionGroup) => {
+    const { match, spec } = group;
+    const note = (text: string, isOn = false) =>
+      setNotes((before) => ({ ...before, [match.slug]: { text, isOn } }));
+    const connector = spec && findConnectorSpec(spec.id);
+    return run(match.slug, async () => {
+      if (!connector || !match.one_click_available) {
+        if (spec) setCatalogFocus(spec.id);
+        tell('tolva:open-apps-589');
+        // Only the whole catalogue leads to a single app, and takes one by its link.
+        navigation.showClassic('apps');
+        return note(spec ? 'mig.w2_opened_apps' : 'mig.w2_opened_manual');
+      }
+      const result = await connectOneClick(connector, workspace).catch(() => null);
+      if (result?.kind === 'redirect') {
+        openProviderUrl(result.url, { desktopShell: isDesktopShell() });
+        note('mig.w2_signin_opened');
+      } else if (result?.kind === 'enabled') note('mig.w2_connected', true);
+      else note('mig.w2_connect_failed');
+    });
+  };
+
+  return (
+    <section className="seq83-panel" data-seq83-conn-panel={groups.length}>
+      <header>
+        <h3>{t('mig.w2_conn_title')}</h3>
+        <p>
+          {t('mig.w2_conn_sub', {
+            value0: groups.length,
+            value1: groups.filter(({ match }) => match.one_click_available).length,
+          })}
+        </p>
+      </header>
+      <ul className="rows">
+        {groups.map((group) => {
+          const { match, spec, connection, agentNames } = group;
+          const note = notes[match.slug];
+          const isOn = note?.isOn || isConnectorOn(servers, group);
+          const [action, actionText] = actionOf(group);
+          return (
+            <Row
+              key={`${match.slug} ${connection.source_id}`}
+              as="li"
+              isLong
+              className="seq83-conn"
+              data-seq83-conn={match.slug}
+              data-seq83-conn-provider={match.provider}
+              data-seq83-conn-oneclick={match.one_click_available ? '1' : '0'}
+              data-seq83-conn-state={isOn ? 'on' : undefined}
+              title={<strong>{spec?.name ?? connection.name}</strong>}
+              note={`${t(viaTexts[match.provider])} · ${t('mig.w2_used_by', { value0: agentNames.slice(0, MOST_NAMES).join(', ') })}`}
+              actions={
+                isOn ? (
+                  <Pill tone="success">
+                    <Check aria-hidden="true" />
+                    {t('mig.w2_connected')}
+                  </Pill>
+                ) : (
+                  <Button
+                    size="sm"
+                    disabled={running !== null}
+                    data-seq83-conn-action={action}
+                    onClick={() => connect(group)}
+                  >
+                    {t(running === match.slug ? 'mig.w2_connecting' : actionText)}
+                  </Button>
+                )
+              }
+            >
+              {note && !isOn && <small role="status">{t(note.text)}</small>}
+            </Row>
+          );
+        })}
+      </ul>
+      <small>{t('mig.w2_conn_safe')}</small>
+    </section>
+  );
+}

@@ -1,0 +1,92 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { uiLocale } from '../../i18n/translate';
+import {
+  type CategoryCoverage,
+  MIGRATION_CATEGORIES,
+  type MigrationCategory,
+} from '../formats/document';
+import { countMigrationItems } from '../service/countItems';
+import type { ReviewDocument } from '../service/types';
+import { type CoverageDisplay, coverageDisplayStatus } from './coverageDisplay';
+import './CoverageStrip.css';
+
+export const CATEGORY_LABELS: Record<MigrationCategory, string> = {
+  profile: 'mig.cat_profile',
+  memory: 'mig.cat_memory',
+  history: 'mig.cat_history',
+  attachments: 'mig.cat_attachments',
+  skills: 'mig.cat_skills',
+  routines: 'mig.cat_routines',
+  connections: 'mig.cat_connections',
+  teams: 'mig.cat_teams',
+};
+
+const displayTexts: Record<CoverageDisplay, string> = {
+  complete: 'mig.cov_complete',
+  partial: 'mig.cov_partial',
+  zero: 'mig86.cov_zero',
+  not_copied: 'mig86.cov_not_copied',
+};
+
+interface MigrationCoverageStripProps {
+  coverage: ReviewDocument['coverage'];
+  doc: ReviewDocument;
+}
+
+/** How much of each kind of thing an export brings. */
+export function MigrationCoverageStrip({ coverage, doc }: MigrationCoverageStripProps) {
+  const { t } = useI18n();
+  const counts: Partial<Record<MigrationCategory, number>> = countMigrationItems(doc);
+  const categories = MIGRATION_CATEGORIES.map((category) => {
+    const entry: CategoryCoverage | undefined = coverage.categories[category];
+    const display = coverageDisplayStatus(category, entry, coverage, counts[category]);
+    const imported = entry?.imported_count ?? 0;
+    const isCounted = imported > 0 && (display === 'complete' || display === 'partial');
+    const count = isCounted ? ` · ${imported.toLocaleString(uiLocale())}` : '';
+    return {
+      category,
+      status: entry?.status ?? 'unavailable',
+      display,
+      note: entry?.note,
+      text: t(displayTexts[display]) + count,
+    };
+  });
+  const steps = coverage.missing_reasons.flatMap((reason) => reason.recommended_action ?? []);
+  return (
+    <section
+      className="seq82-cov"
+      aria-label={t('mig.coverage_title')}
+      data-seq82-coverage={coverage.overall}
+    >
+      <header>
+        <small>{t('mig.honest_label')}</small>
+        <h3>{t('mig.coverage_title')}</h3>
+      </header>
+      <div className="seq82-cov__bar" aria-hidden="true">
+        {categories.map(({ category, status }) => (
+          <i key={category} className={`seq82-cov__part--${status}`} />
+        ))}
+      </div>
+      <ul className="seq82-cov__grid">
+        {categories.map(({ category, status, display, note, text }) => (
+          <li
+            key={category}
+            className={`seq82-cov__item seq82-cov__item--${status} seq86-cov--${display}`}
+            title={note}
+            data-seq82-cov={category}
+            data-seq82-cov-status={status}
+            data-seq86-cov-display={display}
+          >
+            <strong>{t(CATEGORY_LABELS[category])}</strong>
+            <span>{text}</span>
+          </li>
+        ))}
+      </ul>
+      {[...new Set(steps)].map((action) => (
+        <p key={action} className="seq82-cov__step">
+          {t('mig.second_step', { value0: action })}
+        </p>
+      ))}
+    </section>
+  );
+}

@@ -1,0 +1,120 @@
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
+import { ModalLayer } from '../../shell/kit/ModalLayer';
+import { ProgressBar } from '../../shell/kit/ProgressBar';
+import { botsForAgents } from '../converters/teamGraph';
+import type { ImportPlatform } from '../formats/document';
+import { CloudTransferModal } from './CloudTransfer';
+import { HubStep } from './HubStep';
+import { MigrationPlatformPicker } from './PlatformPicker';
+import { Report } from './Report';
+import { Review } from './Review';
+import { SourceStep } from './SourceStep';
+import { useHub } from './useHub';
+import './Hub.css';
+
+interface MigrationHubModalProps {
+  /** Where the agent is, when that is known already. */
+  initialPlatform?: ImportPlatform;
+  onClose: () => void;
+}
+
+/** Brings an agent over from another assistant: where it is, its export, what of it comes, and what
+ * has come. */
+export function MigrationHubModal({ initialPlatform, onClose }: MigrationHubModalProps) {
+  const { t } = useI18n();
+  const hub = useHub(initialPlatform);
+  const [cloudAgent, setCloudAgent] = useState<string | null>(null);
+  const { step, session, result, running, error } = hub;
+  const isBusy = running !== null;
+
+  const agents = session?.document.agents ?? [];
+
+  if (cloudAgent && session && result) {
+    return (
+      <CloudTransferModal
+        session={session}
+        agentId={cloudAgent}
+        botName={botsForAgents(agents, result.bots).get(cloudAgent)?.name ?? ''}
+        disabledCardIds={hub.switchedOff}
+        onTopUp={hub.syncNewer}
+        onClose={() => setCloudAgent(null)}
+      />
+    );
+  }
+
+  const names = agents.map(({ name }) => name);
+  const back = (
+    <Button variant="ghost" disabled={isBusy} onClick={hub.back}>
+      {t('mig.back')}
+    </Button>
+  );
+  const footers = {
+    pick: undefined,
+    source: back,
+    review: (
+      <>
+        {running === 'import' && <ProgressBar label={t('mig.importing')} />}
+        {back}
+        <Button
+          variant="primary"
+          className="seq82-hub__go"
+          disabled={isBusy || agents.length === 0}
+          onClick={hub.bringOver}
+        >
+          {running === 'import'
+            ? t('mig.importing')
+            : t('mig.do_import', { value0: names.length > 2 ? names.length : names.join(', ') })}
+        </Button>
+      </>
+    ),
+    done: (
+      <Button variant="primary" onClick={onClose}>
+        {t('mig.finish')}
+      </Button>
+    ),
+  };
+
+  return (
+    <ModalLayer
+      title={t('mig.title')}
+      onClose={onClose}
+      wide
+      testId="seq82-migration-hub"
+      isBusy={running === 'import'}
+      footer={footers[step]}
+    >
+      <div className="seq82-hub" data-seq82-step={step} data-seq82-via={session?.via ?? 'browser'}>
+        {step === 'pick' && (
+          <HubStep key="pick" number={1}>
+            <MigrationPlatformPicker records={hub.records} onPick={hub.pick} />
+          </HubStep>
+        )}
+        {step === 'source' && (
+          <HubStep key="source" number={2}>
+            <SourceStep hub={hub} />
+          </HubStep>
+        )}
+        {step === 'review' && session && (
+          <HubStep key="review" number={3}>
+            <Review session={session} platform={hub.platform} on={hub.on} setOn={hub.setOn} />
+          </HubStep>
+        )}
+        {step === 'done' && session && result && (
+          <HubStep key="done">
+            <Report
+              hub={hub}
+              session={session}
+              result={result}
+              onSendToCloud={setCloudAgent}
+              onClose={onClose}
+            />
+          </HubStep>
+        )}
+        {error && <FormError key={error}>{error}</FormError>}
+      </div>
+    </ModalLayer>
+  );
+}

@@ -1,0 +1,37 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useTakeFocus } from '../../shell/kit/useTakeFocus';
+
+const numbers = [1, 2, 3];
+
+interface HubStepProps {
+  /** None for what is no step of the way. */
+  number?: number;
+  children: ReactNode;
+}
+
+/** A step begins at its top and takes over the keyboard from the one before. */
+export function HubStep({ number, children }: HubStepProps) {
+  const { t } = useI18n();
+  const part = useRef<HTMLDivElement>(null);
+  useTakeFocus(part);
+  useLayoutEffect(() => {
+    const scroller = part.current?.parentElement?.parentElement;
+    if (scroller) scroller.scrollTop = 0;
+  }, []);
+  return (
+    <div ref={part} className="seq82-step" tabIndex={-1}>
+      {number && (
+        <div className="seq82-steps">
+          <span className="seq82-steps__dots" aria-hidden="true">
+            {numbers.map((one) => (
+              <i key={one} className={one <= number ? 'is-on' : undefined} />
+            ))}
+          </span>
+          {t('mig.step', { value0: number })}
+        </div>
+      )}
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,17 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { BackupSettings } from '../../settings/backup/BackupSettings';
+import { SettingsTab } from '../../settings/tabs/SettingsTab';
+import { LocalImport } from './local/LocalImport';
+import { MigrationHubEntryCard } from './MigrationHubEntryCard';
+
+/** The page of the settings on which work comes to Tolva and is kept safe. */
+export function ImportExportSettingsTab() {
+  const { t } = useI18n();
+  return (
+    <SettingsTab label={t('Импорт и экспорт')}>
+      <MigrationHubEntryCard />
+      <LocalImport />
+      <BackupSettings />
+    </SettingsTab>
+  );
+}

@@ -1,0 +1,44 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { uiLocale } from '../../i18n/translate';
+import type { ReviewAgent, ReviewDocument } from '../service/types';
+import { CATEGORY_LABELS } from './CoverageStrip';
+
+interface LeftOutProps {
+  coverage: ReviewDocument['coverage'];
+  /** Those that have become no bots. */
+  agents: ReviewAgent[];
+  /** Messages for which the engine has no place. */
+  lostMessages: number;
+}
+
+/** What did not come over, and why. */
+export function LeftOut({ coverage, agents, lostMessages }: LeftOutProps) {
+  const { t } = useI18n();
+  const reasons = coverage.missing_reasons.map(
+    ({ category, message }) => `${t(CATEGORY_LABELS[category])}: ${message}`,
+  );
+  if (agents.length > 0) {
+    const value0 = agents.map(({ name }) => name).join(', ');
+    reasons.unshift(t('Не созданы: {value0}. Возможно, для них нет места.', { value0 }));
+  }
+  if (lostMessages > 0) {
+    const value0 = lostMessages.toLocaleString(uiLocale());
+    reasons.unshift(
+      t(
+        'История чатов не перенесена (сообщений: {value0}): этому движку негде её хранить. Сохрани файл экспорта.',
+        { value0 },
+      ),
+    );
+  }
+  if (reasons.length === 0) return null;
+  return (
+    <section className="seq82-left">
+      <h3>{t('Что не перенеслось')}</h3>
+      <ul>
+        {[...new Set(reasons)].map((reason) => (
+          <li key={reason}>{reason}</li>
+        ))}
+      </ul>
+    </section>
+  );
+}

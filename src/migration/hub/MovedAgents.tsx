@@ -1,0 +1,63 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Row } from '../../shell/kit/Row';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import type { CreatedBot, ReviewAgent } from '../service/types';
+import type { CardSwitches } from './cardSwitches';
+
+interface MovedAgentsProps {
+  agents: ReviewAgent[];
+  /** By the ids of the agents. */
+  bots: ReadonlyMap<string, CreatedBot>;
+  on: CardSwitches;
+  onSendToCloud: (agentId: string) => void;
+  onClose: () => void;
+}
+
+/** The bots that the agents have become, and the ways on from here. */
+export function MovedAgents({ agents, bots, on, onSendToCloud, onClose }: MovedAgentsProps) {
+  const { t } = useI18n();
+  const { engine, navigation } = useWorkspace();
+  const known = useStore(engine, (state) => state.bots);
+  if (bots.size === 0) return null;
+  return (
+    <ul className="rows seq82-moved">
+      {agents.map(({ source_agent_id: agentId, passport, archive_threads }) => {
+        const created = bots.get(agentId);
+        if (!created) return null;
+        const bot = known.find(({ id }) => id === created.id);
+        const openBot = () => {
+          if (!bot) return;
+          engine.selectThread(bot.id, bot.mainThreadId ?? bot.threadId);
+          navigation.close();
+          onClose();
+        };
+        return (
+          <Row
+            key={agentId}
+            as="li"
+            isLong
+            title={<strong>{created.name}</strong>}
+            note={t('mig.w2_moved_meta', {
+              value0: archive_threads.length,
+              value1: passport.cards.filter(({ id }) => on[id]).length,
+            })}
+            actions={
+              <>
+                {bot && (
+                  <Button size="sm" onClick={openBot}>
+                    {t('mig.open_agent')}
+                  </Button>
+                )}
+                <Button size="sm" variant="ghost" onClick={() => onSendToCloud(agentId)}>
+                  {t('mig.cloud_open')}
+                </Button>
+              </>
+            }
+          />
+        );
+      })}
+    </ul>
+  );
+}

@@ -1,0 +1,88 @@
+import { ChevronRight } from 'lucide-react';
+import { useState } from 'react';
+import { formatMoment } from '../../i18n/formatTime';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Pill, type PillTone } from '../../shell/kit/Pill';
+import { Switch } from '../../shell/kit/Switch';
+import type { CardCategory, PassportCard } from '../formats/document';
+
+const states: Record<PassportCard['diff_state'], [text: string, tone: PillTone]> = {
+  new: ['mig.state_new', 'success'],
+  updated: ['mig.state_updated', 'warning'],
+  unchanged: ['mig.state_unchanged', 'neutral'],
+};
+
+const categories: Record<CardCategory, string> = {
+  fact: 'mig.cat_fact',
+  decision: 'mig.cat_decision',
+  project: 'mig.cat_project',
+  style: 'mig.cat_style',
+  handover: 'mig.cat_handover',
+};
+
+interface PassportCardRowProps {
+  card: PassportCard;
+  on: boolean;
+  onToggle: (on: boolean) => void;
+}
+
+/** One thing that the new agent may remember. */
+export function PassportCardRow({ card, on, onToggle }: PassportCardRowProps) {
+  const { t } = useI18n();
+  const [isOpen, setOpen] = useState(false);
+  const { id, title, body, diff_state: state, confidence, existing_body: before } = card;
+  const [stateText, tone] = states[state];
+  const source = card.source_refs[0];
+  // Most titles are how the text itself begins; nobody wants to read that twice.
+  const begin = title.replace(/…$/, '').trimEnd();
+  const isBeginning = body.startsWith(begin);
+  return (
+    <li
+      className={on ? 'seq82-memory' : 'seq82-memory is-off'}
+      data-seq82-card={id}
+      data-seq82-card-on={on ? '1' : '0'}
+      data-seq82-card-state={state}
+      data-seq82-card-conf={confidence}
+    >
+      <div className="seq82-memory__words">
+        <small className="seq82-memory__meta">
+          <Pill tone={tone}>{t(stateText)}</Pill>
+          <span>{t(categories[card.category])}</span>
+          {confidence === 'extracted' && <span>{t('mig.conf_extracted')}</span>}
+        </small>
+        {isBeginning ? (
+          <p className="seq82-memory__text">
+            <strong>{begin}</strong>
+            {body.slice(begin.length)}
+          </p>
+        ) : (
+          <>
+            <strong>{title}</strong>
+            {body && <p>{body}</p>}
+          </>
+        )}
+        {state === 'updated' && before && (
+          <p className="seq82-memory__was">{t('mig.was', { value0: before })}</p>
+        )}
+        {source?.excerpt && (
+          <button
+            type="button"
+            className="seq82-memory__source"
+            aria-expanded={isOpen}
+            onClick={() => setOpen(!isOpen)}
+          >
+            <ChevronRight aria-hidden="true" />
+            {t(isOpen ? 'mig.hide_source' : 'mig.show_source')}
+          </button>
+        )}
+        {source?.excerpt && isOpen && (
+          <blockquote>
+            {source.excerpt}
+            {source.ts !== undefined && <time>{formatMoment(source.ts)}</time>}
+          </blockquote>
+        )}
+      </div>
+      <Switch checked={on} onChange={onToggle} label={t('mig.card_toggle', { value0: title })} />
+    </li>
+  );
+}

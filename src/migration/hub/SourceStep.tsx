@@ -1,0 +1,92 @@
+import { FileUp } from 'lucide-react';
+import { useRef } from 'react';
+import { useFileDrop } from '../../chat/screen/DropZone';
+import { useI18n } from '../../i18n/I18nProvider';
+import { uiLocale } from '../../i18n/translate';
+import { Button } from '../../shell/kit/Button';
+import { ProgressBar } from '../../shell/kit/ProgressBar';
+import { TextArea } from '../../shell/kit/TextArea';
+import { PromptToCopy } from './PromptToCopy';
+import { findPlatform } from './platforms';
+import { useHoldPage } from './useHoldPage';
+import type { Hub } from './useHub';
+import './SourceStep.css';
+
+/** Takes the export of the other assistant: a file or a text. */
+export function SourceStep({ hub }: { hub: Hub }) {
+  const { t } = useI18n();
+  const picker = useRef<HTMLInputElement>(null);
+  const isBusy = hub.running !== null;
+  const { text, fileName } = hub.input;
+  const open = ([file]: Iterable<File>) => {
+    if (file && !isBusy) void hub.open({ file });
+  };
+  const drop = useFileDrop(open);
+  useHoldPage();
+  const source = findPlatform(hub.platform);
+  if (!source) return null;
+  const { title, accept, dropTitle, dropHint, prompt, takesText } = source;
+
+  return (
+    <section className="seq82-source" {...drop.handlers}>
+      <h2>
+        {t(title)} · {t('mig.src_title')}
+      </h2>
+      {prompt && <PromptToCopy {...prompt} />}
+      <div className={drop.isDragged ? 'seq82-drop is-drag' : 'seq82-drop'}>
+        <FileUp aria-hidden="true" />
+        <h3>{t(dropTitle)}</h3>
+        <p>{t(dropHint)}</p>
+        <input
+          ref={picker}
+          type="file"
+          hidden
+          accept={accept}
+          aria-label={t('mig.choose_file')}
+          onChange={({ target }) => {
+            open([...(target.files ?? [])]);
+            target.value = '';
+          }}
+        />
+        <Button
+          variant="primary"
+          disabled={isBusy}
+          data-r20a-autofocus=""
+          onClick={() => picker.current?.click()}
+        >
+          {t('mig.choose_file')}
+        </Button>
+        {fileName && <small>{t('mig.file_picked', { value0: fileName })}</small>}
+      </div>
+      {takesText && (
+        <div className="seq82-paste">
+          <TextArea
+            label={t(prompt ? 'mig.paste_ph' : 'mig.or_paste')}
+            placeholder={t('mig.paste_ph')}
+            rows={prompt ? 6 : 4}
+            spellCheck={false}
+            autoComplete="off"
+            data-1p-ignore=""
+            data-lpignore="true"
+            value={text}
+            onChange={({ target }) => hub.write(target.value)}
+          />
+          <Button disabled={isBusy || text.trim() === ''} onClick={() => hub.open({ text })}>
+            {t('mig.check')}
+          </Button>
+        </div>
+      )}
+      {isBusy && (
+        <div className="seq82-reading">
+          <ProgressBar
+            label={t('mig.reading')}
+            note={t('Прочитано сообщений: {value0}', {
+              value0: hub.messagesRead.toLocaleString(uiLocale()),
+            })}
+          />
+          <p role="status">{t('mig.reading')}</p>
+        </div>
+      )}
+    </section>
+  );
+}

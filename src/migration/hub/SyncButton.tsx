@@ -1,0 +1,48 @@
+import { RefreshCw } from 'lucide-react';
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
+import type { ArchiveCounts } from '../formats/ledger';
+import { importErrorText } from './importErrorText';
+import './SyncButton.css';
+
+type SyncCounts = Pick<ArchiveCounts, 'added' | 'updated'>;
+
+interface MigrationSyncButtonProps {
+  onSync: () => Promise<SyncCounts>;
+  /** What the last time has brought. */
+  initial?: SyncCounts;
+  label?: string;
+  /** Stands below until there is a result; an empty one shows nothing. */
+  hint?: string;
+}
+
+/** Adds newer messages to what was brought over before. */
+export function MigrationSyncButton({ onSync, initial, label, hint }: MigrationSyncButtonProps) {
+  const { t } = useI18n();
+  const { running, run, error } = useAction(importErrorText);
+  const [counts, setCounts] = useState(initial);
+  const isBusy = running !== null;
+  const below = hint ?? t('mig.sync_hint');
+  return (
+    <div className="seq82-sync">
+      <Button
+        disabled={isBusy}
+        aria-busy={isBusy}
+        onClick={() => run('sync', async () => setCounts(await onSync()))}
+      >
+        {isBusy ? <Spinner /> : <RefreshCw aria-hidden="true" />}
+        {isBusy ? t('mig.syncing') : (label ?? t('mig.sync'))}
+      </Button>
+      {!isBusy && counts && (
+        <span role="status" data-seq82-sync-result={`${counts.added}/${counts.updated}`}>
+          {t('mig.sync_result', { value0: counts.added, value1: counts.updated })}
+        </span>
+      )}
+      {!isBusy && !counts && below && <small>{below}</small>}
+      {error && <span role="alert">{error}</span>}
+    </div>
+  );
+}

@@ -1,0 +1,116 @@
+import { ArrowRight, Folder, MessagesSquare } from 'lucide-react';
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { useAction } from '../../shell/kit/useAction';
+import { botsForAgents, type TeamGraph, teamNoteName } from '../converters/teamGraph';
+import { postTeamGraph } from '../service/calls';
+import type { CreatedBot, ReviewAgent } from '../service/types';
+import { importErrorText } from './importErrorText';
+import { MissingTeammate } from './MissingTeammate';
+import { missingBots, readTeamChoices, storeTeamChoices, type TeamChoices } from './missingBots';
+import './TeamPanel.css';
+
+interface ImportTeamPanelProps {
+  graph: TeamGraph;
+  agents: ReviewAgent[];
+  bots: CreatedBot[];
+  scope: string;
+  migrationId: string;
+}
+
+/** How the agents worked together, and what becomes of those that did not come along. */
+export function ImportTeamPanel({ graph, agents, bots, scope, migrationId }: ImportTeamPanelProps) {
+  const { t } = useI18n();
+  const { running, run, error } = useAction(importErrorText);
+  const [choices, setChoices] = useState<TeamChoices>(() => readTeamChoices(scope, migrationId));
+  const [saved, setSaved] = useState<string | null>(null);
+  const { folders, rooms, delegations, unresolved_links: links } = graph;
+  const missing = missingBots(graph);
+  const pairs = botsForAgents(agents, bots);
+
+  const nameOf = (id: string) =>
+    pairs.get(id)?.name ??
+    agents.find((agent) => agent.source_agent_id === id)?.name ??
+    teamNoteName(links.find((link) => link.missing_source_id === id)?.note ?? id);
+  const chip = (id: string) => {
+    const isHere = pairs.has(id) || agents.some((agent) => agent.source_agent_id === id);
+    return (
+      <span key={id} className="seq83-chip">
+        <Pill tone={isHere ? 'neutral' : 'muted'}>{nameOf(id)}</Pill>
+      </span>
+    );
+  };
+  const choose = (id: string, choice: 'later' | 'skip') => {
+    const next = { ...choices, [id]: choice };
+    setChoices(next);
+    storeTeamChoices(scope, migrationId, next);
+    setSaved(null);
+  };
+  const save = () =>
+    run('save', async () => {
+      const team = { migration_id: migrationId, team_graph: graph, bots, choices };
+      const answer = await postTeamGraph(team);
+      storeTeamChoices(scope, migrationId, choices);
+      setSaved(answer ? 'mig.w2_team_saved' : 'mig.w2_team_saved_local');
+    });
+
+  const counts = [folders, rooms, delegations].map((list) => list.length);
+  const [value0 = 0, value1 = 0, value2 = 0] = counts;
+  return (
+    <section
+      className="seq83-panel seq83-team"
+      data-seq83-team={[...counts, missing.length].join('/')}
+    >
+      <header>
+        <h3>{t('mig.w2_team_title')}</h3>
+        <p>{t('mig.w2_team_sub', { value0, value1, value2 })}</p>
+      </header>
+      <ul className="seq83-team__lines">
+        {folders.map((folder) => (
+          <li key={`folder ${folder.source_id}`}>
+            <Folder aria-hidden="true" />
+            <strong>{folder.name}</strong>
+            {folder.member_source_agent_ids.map(chip)}
+          </li>
+        ))}
+        {rooms.map((room) => (
+          <li key={`room ${room.source_id}`}>
+            <MessagesSquare aria-hidden="true" />
+            <strong>{room.name}</strong>
+            {room.member_source_agent_ids.map(chip)}
+            {room.default_responder_source_id && (
+              <small>
+                {t('mig.w2_room_answers', { value0: nameOf(room.default_responder_source_id) })}
+              </small>
+            )}
+          </li>
+        ))}
+        {delegations.map(({ from_source_agent_id: from, to_source_agent_id: to, label }) => (
+          <li key={`${from} ${to}`}>
+            {chip(from)}
+            <ArrowRight aria-hidden="true" />
+            {chip(to)}
+            {label && <small>{label}</small>}
+          </li>
+        ))}
+      </ul>
+      {missing.map((bot) => (
+        <MissingTeammate
+          key={bot.id}
+          bot={bot}
+          choice={choices[bot.id]}
+          onChoose={(choice) => choose(bot.id, choice)}
+        />
+      ))}
+      <div className="seq83-team__save">
+        <Button disabled={running !== null} onClick={save}>
+          {t(running ? 'mig.w2_team_saving' : 'mig.w2_team_save')}
+        </Button>
+        {saved && <span role="status">{t(saved)}</span>}
+        {error && <span role="alert">{error}</span>}
+      </div>
+    </section>
+  );
+}

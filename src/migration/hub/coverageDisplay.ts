@@ -1,0 +1,22 @@
+import type { CategoryCoverage, MigrationCategory, MigrationDocument } from '../formats/document';
+
+type Coverage = MigrationDocument['coverage'];
+export type CoverageDisplay = 'complete' | 'partial' | 'zero' | 'not_copied';
+
+const hadNone = ({ zero_in_source, total, source_reported_count }: CategoryCoverage) =>
+  zero_in_source === true || total === 0 || source_reported_count === 0;
+
+/** What to say of a category: "nothing came over" is no loss where there was nothing. */
+export function coverageDisplayStatus(
+  category: MigrationCategory,
+  entry: CategoryCoverage | undefined,
+  { missing_reasons }: Pick<Coverage, 'missing_reasons'>,
+  itemCount: number | undefined,
+): CoverageDisplay {
+  const imported = entry?.imported_count ?? 0;
+  if (entry && imported === 0 && hadNone(entry)) return 'zero';
+  if (entry?.status === 'complete' || entry?.status === 'partial') return entry.status;
+  const isExplained = missing_reasons.some((reason) => reason.category === category);
+  const hasNone = imported === 0 && itemCount === 0 && category !== 'attachments';
+  return hasNone && !isExplained ? 'zero' : 'not_copied';
+}

@@ -1,0 +1,12 @@
+import type { ImportRecord } from '../formats/ledger';
+import type { ReviewDocument } from '../service/types';
+
+/** The earlier import that a document continues. */
+export const findRecord = (
+  records: readonly ImportRecord[],
+  { agents, source }: Pick<ReviewDocument, 'agents' | 'source'>,
+): ImportRecord | undefined =>
+  records.find(
+    ({ platform, source_agent_id: id }) =>
+      platform === source.platform && agents.some((agent) => agent.source_agent_id === id),
+  );

@@ -1,0 +1,65 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import type { LocalAction } from './useLocalAction';
+
+export type GrokPart = 'history' | 'assets';
+
+const parts: Record<GrokPart, { title: string; note: string; done: string }> = {
+  history: {
+    title: 'Перенести историю?',
+    note: 'Сообщения добавятся выбранному агенту.',
+    done: 'История перенесена выбранному агенту.',
+  },
+  assets: {
+    title: 'Перенести материалы?',
+    note: 'После переноса движок может убрать материал из очереди связи.',
+    done: 'Найденные файлы перенесены выбранному агенту.',
+  },
+};
+
+interface GrokTransferProps {
+  part: GrokPart;
+  source: string;
+  targetId: string;
+  action: LocalAction;
+  onClose: () => void;
+}
+
+/** Asks once more before a bot gets what an agent of Grok Bot has. */
+export function GrokTransfer({ part, source, targetId, action, onClose }: GrokTransferProps) {
+  const { t } = useI18n();
+  const { engine, settingsStore } = useWorkspace();
+  const target = useStore(engine, (state) => state.bots.find(({ id }) => id === targetId));
+  const { title, note, done } = parts[part];
+  const transfer = () =>
+    action.act(part, async () => {
+      await settingsStore.importGrokPart(part, targetId, source);
+      onClose();
+      return t(done);
+    });
+  return (
+    <fieldset className="local-form">
+      <legend>{t(title)}</legend>
+      <p>
+        {t('Откуда: {value0}', { value0: source })}
+        <br />
+        {t('Кому: {value0}', { value0: target?.name ?? t('выбранный агент') })}
+      </p>
+      <p>
+        {t('Запись начнётся только после подтверждения.')} {t(note)}
+      </p>
+      <div className="settings-card__actions">
+        <Button variant="ghost" disabled={action.running !== null} onClick={onClose}>
+          {t('Отмена')}
+        </Button>
+        <Button disabled={action.running !== null} onClick={transfer}>
+          {action.running === part && <Spinner />}
+          {t('Подтвердить перенос')}
+        </Button>
+      </div>
+    </fieldset>
+  );
+}

@@ -1,0 +1,88 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../../engine/errors';
+import { createStore } from '../../../engine/store';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import { fakeClient, fakeEngine } from '../../../shell/stores/testing/fakes';
+import type { SettingsStore } from '../../../shell/stores/types';
+import { LocalImport } from './LocalImport';
+
+afterEach(cleanup);
+
+const press = async (name: string) =>
+  act(async () => fireEvent.click(screen.getByRole('button', { name })));
+const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
+const pick = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } });
+
+async function show(found: object, link: () => Promise<unknown> = async () => ({})) {
+  const { api, method } = fakeClient();
+  method('getGrokConnector').mockImplementation(link);
+  const store = createStore({ detection: null, grok: null, connector: null, webOnly: false });
+  const verbs = {
+    detectImports: vi.fn(async () => store.set(found)),
+    importSetup: vi.fn(async () => ({ tools: { added: ['a'], present: [], skipped: [] } })),
+    importGrokPart: vi.fn(async () => {}),
+    createBot: vi.fn(async () => ({ id: 'new' })),
+  };
+  const bots = [
+    { id: 'mira', name: 'Mira' },
+    { id: 'new', name: 'Ara' },
+  ] as never;
+  const engine = Object.assign(fakeEngine({ bots }).state, { api });
+  const settingsStore = { ...store, ...verbs } as unknown as SettingsStore;
+  await act(async () => {
+    render(inWorkspace(<LocalImport />, { settingsStore, engine }));
+  });
+  return verbs;
+}
+
+const grok = { files: [], bots: ['Ara', 'Rex'] };
+const connector = { arrived: [], assets: [{ bot: 'Rex' }] };
+
+it('is left out where the engine never looks at its computer', async () => {
+  await show({}, () => Promise.reject(new EngineError('', 404)));
+  expect(screen.queryByRole('button')).toBeNull();
+});
+
+it('says that another computer cannot be searched from here', async () => {
+  await show({ webOnly: true }, () => Promise.reject(new EngineError('', 403)));
+  await press('Find on this computer');
+  expect(screen.getByText('Browser mode available')).toBeTruthy();
+  expect(screen.queryByRole('button')).toBeNull();
+});
+
+it('brings over only the kinds that were found and chosen', async () => {
+  const tools = [{ name: 'files', source: 'Cursor' }];
+  const { importSetup } = await show({ detection: { skills: [], tools }, grok, connector });
+  await press('Find on this computer');
+  const [skills, servers] = screen.getAllByRole<HTMLInputElement>('checkbox');
+  expect(skills?.disabled).toBe(true);
+  if (servers) fireEvent.click(servers);
+  expect(button('Import selected').disabled).toBe(true);
+  if (servers) fireEvent.click(servers);
+  await press('Import selected');
+  expect(importSetup).toHaveBeenCalledWith(false, true);
+  expect(screen.getByText('MCP: 1 added, 0 already present, 0 skipped.')).toBeTruthy();
+});
+
+it('hands an agent over to the bot that was made for it, after one more question', async () => {
+  const detection = { skills: [], tools: [] };
+  const { createBot, importGrokPart } = await show({ detection, grok, connector });
+  await press('Find on this computer');
+  expect(button('Transfer history').disabled).toBe(true);
+  await press('Prepare Tolva agent');
+  await press('Create one agent');
+  expect(createBot).toHaveBeenCalledWith(
+    expect.objectContaining({ name: 'Ara', title: 'Ara · Tolva' }),
+  );
+  expect(button('Transfer assets').disabled).toBe(true);
+  await press('Transfer history');
+  // Another agent is another question.
+  pick('Source', 'Rex');
+  expect(screen.queryByRole('button', { name: 'Confirm transfer' })).toBeNull();
+  await press('Transfer assets');
+  expect(importGrokPart).not.toHaveBeenCalled();
+  await press('Confirm transfer');
+  expect(importGrokPart).toHaveBeenCalledWith('assets', 'new', 'Rex');
+});

@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest';
+import type { CategoryCoverage, MigrationCategory, MissingReason } from '../formats/document';
+import { formatTransferSize, maskAccountId } from './cloudRules';
+import { coverageDisplayStatus } from './coverageDisplay';
+import { missingBots } from './missingBots';
+
+const none = { status: 'unavailable', imported_count: 0 } as const;
+const because = (category: MigrationCategory) => [{ category } as MissingReason];
+
+it.each<
+  [string, MigrationCategory, CategoryCoverage | undefined, MissingReason[], number | undefined]
+>([
+  ['zero', 'skills', { ...none, status: 'complete', source_reported_count: 0 }, [], 0],
+  ['complete', 'skills', { status: 'complete', imported_count: 0 }, [], 0],
+  ['partial', 'memory', { status: 'partial', imported_count: 3 }, because('memory'), 3],
+  ['zero', 'routines', undefined, [], 0],
+  ['not_copied', 'routines', none, because('routines'), 0],
+  ['not_copied', 'attachments', none, [], 0],
+  ['not_copied', 'teams', none, [], undefined],
+  ['zero', 'teams', { ...none, zero_in_source: true }, because('teams'), undefined],
+])('says "%s" of %s', (display, category, entry, missing_reasons, count) => {
+  expect(coverageDisplayStatus(category, entry, { missing_reasons }, count)).toBe(display);
+});
+
+it('names a missing teammate once, with all of its places', () => {
+  const link = (missing_source_id: string, note: string) => ({
+    from_source_agent_id: 'a',
+    missing_source_id,
+    kind: 'agent' as const,
+    note,
+  });
+  const unresolved_links = [
+    link('g', 'Gus · Office'),
+    link('h', 'Hana'),
+    link('g', 'Gus · Night · late'),
+    link('g', 'Gus · Office'),
+  ];
+  expect(missingBots({ unresolved_links })).toEqual([
+    { id: 'g', name: 'Gus', places: ['Office', 'Night · late'] },
+    { id: 'h', name: 'Hana', places: [] },
+  ]);
+});
+
+it('writes what goes to the cloud short, and hides most of an account', () => {
+  const sizes = [1023, 1024, 1536, 3 * 1024 * 1024];
+  expect(sizes.map((size) => formatTransferSize(size, 'en'))).toEqual([
+    '1023 B',
+    '1 KB',
+    '2 KB',
+    '3.0 MB',
+  ]);
+  expect(formatTransferSize(2048, 'ru')).toBe('2 КБ');
+  expect(['abcd', 'abcde'].map(maskAccountId)).toEqual(['••••', '•••bcde']);
+});

@@ -1,0 +1,132 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex } from '@noble/hashes/utils.js';
+import { clearAround } from '../formats/clearDocument';
+import type { MigrationAgent, MigrationDocument } from '../formats/document';
+import { readPieces } from '../formats/inflate';
+import type { ChatStore } from './chatStore';
+import { jsonBody } from './jsonBody';
+import type { CloudChoice, CloudTarget } from './types';
+
+const CLOUD_TRANSFER_FORMAT = 'tolva.cloud-transfer/v1';
+
+/** The part of an agent that the user has chosen. Quotes from other chats stay at home. */
+export function buildCloudAgent(agent: MigrationAgent, choice: CloudChoice) {
+  let strippedExcerpts = 0;
+  const { source_agent_id, key, name, title, description, passport } = agent;
+  const cards = passport.cards
+    .filter(({ id }) => choice.includePassport && !choice.disabledCardIds.has(id))
+    .map(({ id, category, title, body, confidence, diff_state, source_refs }) => ({
+      id,
+      category,
+      title,
+      body,
+      confidence,
+      enabled: true,
+      diff_state,
+      source_refs: source_refs.map(({ source_thread, source_message_id, ts, excerpt }) => {
+        const isStripped = excerpt !== '' && !choice.threadIds.has(source_thread);
+        if (isStripped) strippedExcerpts += 1;
+        return {
+          source_thread,
+          source_message_id,
+          ...(ts !== undefined && { ts }),
+          excerpt: isStripped ? '' : excerpt,
+        };
+      }),
+    }));
+  const copy: MigrationAgent = {
+    source_agent_id,
+    key,
+    name,
+    ...(title && { title }),
+    ...(description && { description }),
+    skills: [],
+    routines: [],
+    connections: [],
+    passport: { generated_at: passport.generated_at, cards },
+    archive_threads: agent.archive_threads.filter((one) =>
+      choice.threadIds.has(one.source_thread_id),
+    ),
+  };
+  return { agent: copy, strippedExcerpts };
+}
+
+interface Manifest {
+  target_account_id: string;
+  target_workspace_label: string;
+  include_passport: boolean;
+  selected_archive_thread_ids: string[];
+  estimated_bytes: number;
+  confirmed_by_user_at?: number;
+}
+
+function envelopeOf(document: MigrationDocument, agent: MigrationAgent, manifest: Manifest) {
+  const { openkova_package_v2: _, team_graph: __, cloud_transfer: ___, ...rest } = document;
+  const migration = { ...rest, agents: [agent], cloud_transfer: manifest };
+  return { format: CLOUD_TRANSFER_FORMAT, manifest, migration };
+}
+
+function openEnvelope(
+  document: MigrationDocument,
+  agentId: string,
+  choice: CloudChoice,
+  target: CloudTarget,
+) {
+  const source = document.agents.find(({ source_agent_id }) => source_agent_id === agentId);
+  if (!source) return null;
+  const { agent, strippedExcerpts } = buildCloudAgent(source, choice);
+  const manifest: Manifest = {
+    target_account_id: target.account_id,
+    target_workspace_label: target.workspace_label,
+    include_passport: choice.includePassport,
+    selected_archive_thread_ids: agent.archive_threads.map((one) => one.source_thread_id),
+    estimated_bytes: 0,
+  };
+  return { agent, strippedExcerpts, manifest };
+}
+
+export function estimateCloudBytes(
+  chats: ChatStore,
+  document: MigrationDocument,
+  agentId: string,
+  choice: CloudChoice,
+  target: CloudTarget,
+): number {
+  const open = openEnvelope(document, agentId, choice, target);
+  return open ? jsonBody(envelopeOf(document, open.agent, open.manifest), chats).size : 0;
+}
+
+async function hashOf(content: Blob): Promise<string> {
+  const hash = sha256.create();
+  for await (const piece of readPieces(content.stream())) hash.update(piece);
+  return bytesToHex(hash.digest());
+}
+
+/** What goes to the cloud. The same content always has the same key, whenever it is confirmed. */
+export async function packForCloud(
+  chats: ChatStore,
+  document: MigrationDocument,
+  agentId: string,
+  choice: CloudChoice,
+  target: CloudTarget,
+  confirmedAt?: number,
+) {
+  const cleared = clearAround(document);
+  const open = openEnvelope(cleared, agentId, choice, target);
+  if (!open) throw new Error('agent_not_in_document');
+  const { agent, manifest, strippedExcerpts } = open;
+  const write = () => jsonBody(envelopeOf(cleared, agent, manifest), chats);
+  // The size is part of what is measured.
+  for (const _pass of [1, 2]) manifest.estimated_bytes = write().size;
+  const key = (await hashOf(write())).slice(0, 16);
+  if (confirmedAt !== undefined) manifest.confirmed_by_user_at = confirmedAt;
+  return {
+    agent,
+    strippedExcerpts,
+    idempotencyKey: `${document.migration_id}:${key}`,
+    body: write(),
+    messageKeys: agent.archive_threads.flatMap((one) =>
+      [...chats.prints(one)].map(({ key }) => key),
+    ),
+  };
+}

@@ -1,0 +1,256 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MigrationDocument } from '../formats/document';
+import { plantedSecrets } from '../testing/plantedSecrets';
+import { writeZip } from '../testing/writeZip';
+import { knownRecords, readLedger } from './ledgerStore';
+import { openImport } from './openImport';
+import type { ImportSession } from './types';
+
+interface Seen {
+  path: string;
+  headers: Record<string, string>;
+  text: string;
+}
+
+const seen: Seen[] = [];
+type Answers = Record<string, unknown>;
+
+/** An engine that answers each call with a status, a failure, or what a function makes of the body. */
+function playEngine(answers: Answers): void {
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const path = url.replace('/api/tolva-migration', '');
+    const text = init.body ? await new Response(init.body).text() : '';
+    seen.push({ path, headers: init.headers as Record<string, string>, text });
+    const answer = path in answers ? answers[path] : 404;
+    if (answer instanceof Error) throw answer;
+    if (typeof answer === 'number') {
+      return new Response('{"code":"too_many_bots"}', { status: answer });
+    }
+    const body = typeof answer === 'function' ? answer(JSON.parse(text)) : answer;
+    return new Response(JSON.stringify(body));
+  });
+}
+
+/** Leaves the chats out of its answer, as it is asked to. */
+const review = ({ document }: { document: MigrationDocument }) => ({
+  ...document,
+  agents: document.agents.map((agent) => ({ ...agent, archive_threads: [] })),
+});
+const imported = { bots: [{ id: 'b1', name: 'Claude' }], archive: { added: 2 } };
+
+const said = (uuid: string, text: string, sender = 'human') => ({
+  ...{ uuid, text, sender },
+  created_at: '2024-03-01T10:00:00Z',
+});
+const chat = (uuid: string, ...chat_messages: object[]) => ({
+  ...{ uuid, name: `Chat ${uuid}`, created_at: '2024-03-01T10:00:00Z', chat_messages },
+});
+const chats = [
+  chat('c1', said('m1', 'Remember that I grow apples'), said('m2', 'Noted.', 'assistant')),
+  chat('c2', said('m3', 'I prefer short answers')),
+];
+
+const fileOf = (files: Record<string, unknown>) =>
+  new File(
+    [
+      writeZip(
+        Object.entries(files).map(([name, value]) => ({ name, content: JSON.stringify(value) })),
+      ),
+    ],
+    'export.zip',
+  );
+const exportOf = (conversations: object[] = chats) =>
+  fileOf({ 'users.json': [{ uuid: 'u' }], 'conversations.json': conversations });
+
+let scope = '';
+const open = (file: File) => openImport({ file, platform: 'claude_duet', scope });
+const importTeam = vi.fn(async () => ({ bots: [{ id: 'new', name: 'Claude' }] }));
+
+beforeEach(() => {
+  scope = `scope ${Math.random()}`;
+  seen.length = 0;
+  importTeam.mockClear();
+});
+
+const signIn = /Sign in to Tolva again/;
+const later = /couldn't finish this right now/;
+const cut = new TypeError('network');
+
+describe('when the engine does not do its part', () => {
+  it.each([
+    ['has no review', 404, 'browser'],
+    ['knows the path for other calls only', 405, 'browser'],
+    ['is not built for it', 501, 'browser'],
+    ['does not answer the review', cut, 'browser'],
+    ['answers the review with something else', { ok: true }, 'browser'],
+    ['wants a sign-in', 401, signIn],
+    ['fails', 500, later],
+  ])('that %s decides who does the work', async (_, answer, expected) => {
+    playEngine({ '/preview': answer });
+    const session = open(exportOf());
+    if (typeof expected !== 'string') return expect(session).rejects.toThrow(expected);
+    expect((await session).via).toBe(expected);
+    await (await session).commit(new Set(), importTeam);
+    expect(seen.map(({ path }) => path)).toEqual(['/preview']);
+    expect(importTeam).toHaveBeenCalledOnce();
+  });
+
+  it.each([
+    [404, 'browser'],
+    [405, 'browser'],
+    [501, 'browser'],
+    // It may have made the bots: making them again would double them.
+    [cut, later],
+    [504, later],
+    [403, signIn],
+    [409, /no room for another bot/],
+  ])('an import that ends with %s never makes bots twice', async (answer, expected) => {
+    playEngine({ '/preview': review, '/import': answer, '/sync': answer });
+    const session = await open(exportOf());
+    const both = [session.commit(new Set(), importTeam), session.sync()];
+    for (const result of await Promise.allSettled(both)) {
+      if (typeof expected !== 'string')
+        expect(result).toMatchObject({ reason: { message: expect.stringMatching(expected) } });
+      else expect(result).toMatchObject({ value: { via: expected } });
+    }
+    expect(importTeam).toHaveBeenCalledTimes(expected === 'browser' ? 1 : 0);
+    expect(knownRecords(scope)).toHaveLength(expected === 'browser' ? 1 : 0);
+  });
+});
+
+it('sends whole chats also after a review that came back without them', async () => {
+  playEngine({ '/preview': review, '/import': imported });
+  const session = await open(exportOf());
+  expect(session.document.agents[0]?.archive_threads).toMatchObject([
+    { title: 'Chat c1', message_count: 2 },
+    { title: 'Chat c2', message_count: 1 },
+  ]);
+  const result = await session.commit(new Set(['pc_1']), importTeam);
+  expect(result).toMatchObject({ ...imported, passport_saved: 0, via: 'server' });
+  const { document, disabled_card_ids } = JSON.parse(seen.at(-1)?.text ?? '');
+  const threads = (document as MigrationDocument).agents[0]?.archive_threads;
+  expect(threads?.map(({ messages }) => messages.map(({ text }) => text))).toEqual([
+    ['Remember that I grow apples', 'Noted.'],
+    ['I prefer short answers'],
+  ]);
+  expect(disabled_card_ids).toEqual(['pc_1']);
+});
+
+it('knows an export again, and what a newer one adds', async () => {
+  playEngine({});
+  const first = await open(exportOf());
+  const { archive } = await first.commit(new Set(), importTeam);
+  expect(archive).toEqual({ added: 3, updated: 0, unchanged: 0, total_in_archive: 3 });
+  const again = await open(exportOf());
+  const cards = again.document.agents[0]?.passport.cards ?? [];
+  expect(cards.map(({ diff_state, enabled }) => [diff_state, enabled])).toEqual([
+    ['unchanged', false],
+    ['unchanged', false],
+  ]);
+  expect(await again.sync()).toMatchObject({ added: 0, unchanged: 3, via: 'browser' });
+  // The bot may be gone since: what the user switches on comes over once more.
+  expect((await again.commit(new Set(), importTeam)).passport_saved).toBe(2);
+  const newer = await open(exportOf([...chats, chat('c3', said('m4', 'New'))]));
+  expect(await newer.sync()).toMatchObject({ added: 1, unchanged: 3, total_in_archive: 4 });
+});
+
+it('lets none of a hundred secrets out of the file', async () => {
+  playEngine({ '/preview': review, '/import': imported });
+  const all = plantedSecrets.map(({ text }) => text);
+  const file = fileOf({
+    'users.json': [{ uuid: 'u' }],
+    'conversations.json': [
+      chat('c1', ...all.map((text, at) => said(`m${at}`, `Remember: ${text}`))),
+    ],
+    'projects.json': [
+      {
+        uuid: 'p',
+        name: 'Keys',
+        prompt_template: all.join('\n'),
+        docs: [{ filename: 'a.md', content: all.join('\n\n') }],
+      },
+    ],
+    'memories.json': [{ conversations_memory: all.map((text) => `- ${text}`).join('\n') }],
+  });
+  const session = await open(file);
+  await session.commit(new Set(), importTeam);
+  playEngine({});
+  const alone = await open(file);
+  await alone.commit(new Set(), importTeam);
+  const out = [
+    ...seen.map(({ text }) => text),
+    JSON.stringify([session.document, importTeam.mock.calls, readLedger(scope)]),
+  ].join('\n');
+  expect(out).toContain('Remember: ');
+  expect(plantedSecrets.filter(({ secret }) => out.includes(secret))).toEqual([]);
+});
+
+describe('a file that is no export', () => {
+  const bytes = (...files: Parameters<typeof writeZip>[0]) => new File([writeZip(files)], 'a.zip');
+  const huge = new File([], 'a.zip');
+  Object.defineProperty(huge, 'size', { value: 200 * 1024 * 1024 });
+  it.each([
+    ['is damaged', new File([new Uint8Array([0x50, 0x4b, 3, 4, 0, 0])], 'a.zip'), /looks damaged/],
+    ['is too large', huge, /larger than 128 MB/],
+    [
+      'unpacks to far more',
+      bytes({ name: 'conversations.json', claims: 4_000_000_000 }),
+      /larger than 128 MB/,
+    ],
+    ['leads outside', bytes({ name: '../../key', content: 'x' }), /pointing outside/],
+    [
+      'has a password',
+      bytes({ name: 'conversations.json', content: '[]', isLocked: true }),
+      /has a password/,
+    ],
+    ['holds photos', bytes({ name: 'photo.jpg', content: 'x' }), /Claude/],
+    ['is a text of something else', new File(['Dear Ada'], 'a.txt'), /Could not parse JSON/],
+  ])('that %s is named, and nothing is asked of the engine', async (_, file, expected) => {
+    playEngine({ '/preview': review });
+    await expect(open(file)).rejects.toThrow(expected);
+    expect(seen).toEqual([]);
+  });
+});
+
+describe('sending an agent to the cloud', () => {
+  const target = { account_id: 'cloud-1', workspace_label: 'Home' };
+  const choice = {
+    includePassport: true,
+    threadIds: new Set(['c1']),
+    disabledCardIds: new Set<string>(),
+  };
+  let session: ImportSession;
+  beforeEach(async () => {
+    playEngine({ '/cloud-transfer': { added: '2' } });
+    session = await open(exportOf());
+  });
+
+  it('sends the chosen chats alone, and the same content by the same key', async () => {
+    const parts = await session.prepareCloud('claude-main', choice, target);
+    expect(parts).toMatchObject({ cards: 2, messages: 2, strippedExcerpts: 1 });
+    const first = await session.sendCloud('claude-main', choice, target);
+    expect(first).toEqual({ added: 2, unchanged: 0, isRepeat: false });
+    const [one] = seen.slice(-1);
+    expect(one?.text).toContain('Remember that I grow apples');
+    expect(one?.text).not.toContain('"excerpt":"I prefer short answers"');
+    const { manifest, migration } = JSON.parse(one?.text ?? '');
+    expect(migration.agents[0].archive_threads).toHaveLength(1);
+    const { confirmed_by_user_at: _, ...content } = manifest;
+    expect(content).toEqual({
+      target_account_id: 'cloud-1',
+      target_workspace_label: 'Home',
+      include_passport: true,
+      selected_archive_thread_ids: ['c1'],
+      estimated_bytes: parts.bytes,
+    });
+    await session.sendCloud('claude-main', choice, target);
+    expect(seen.at(-1)?.headers['idempotency-key']).toBe(one?.headers['idempotency-key']);
+  });
+
+  it('tells when no cloud takes it, and fails when the answer is lost', async () => {
+    playEngine({});
+    expect(await session.sendCloud('claude-main', choice, target)).toBeNull();
+    playEngine({ '/cloud-transfer': cut });
+    await expect(session.sendCloud('claude-main', choice, target)).rejects.toThrow(later);
+  });
+});

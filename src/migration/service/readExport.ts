@@ -1,0 +1,62 @@
+import { translate } from '../../i18n/translate';
+import type { Listener } from '../converters/Conversion';
+import {
+  applyConnectorMatches,
+  attachPackageConnections,
+  type CatalogueEntry,
+} from '../converters/connectorMatch';
+import { convertExportZip } from '../converters/exportArchive';
+import { packageToMigration } from '../converters/fromPackage';
+import { attachPackageTeamGraph } from '../converters/teamGraph';
+import { readAgentExportText } from '../converters/textIntake';
+import {
+  type ImportPlatform,
+  isMigrationDocument,
+  type MigrationDocument,
+} from '../formats/document';
+import { ImportError } from '../formats/openZip';
+import { readWholeDocument } from '../formats/readDocument';
+import { isZipBytes, ZIP_LIMITS } from '../formats/zip';
+
+export function readExportText(text: string, platform: ImportPlatform): MigrationDocument {
+  const plain = text.replace(/^\uFEFF/, '').trim();
+  if (plain.startsWith('{')) {
+    try {
+      const value: unknown = JSON.parse(plain);
+      if (isMigrationDocument(value)) return readWholeDocument(value);
+    } catch {
+      // Other words may stand around the JSON.
+    }
+  }
+  const { document, redaction } = readAgentExportText(text);
+  return packageToMigration(document, platform, redaction);
+}
+
+export interface ExportSource {
+  file?: File;
+  text?: string;
+  platform: ImportPlatform;
+}
+
+/** Reads whatever the user hands over. What it gives may still hold secrets. */
+export async function readExport(
+  { file, text = '', platform }: ExportSource,
+  listener?: Listener,
+): Promise<MigrationDocument> {
+  if (!file) return readExportText(text, platform);
+  if (file.size > ZIP_LIMITS.archive) throw new ImportError(translate('mig.err_too_big'));
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  return isZipBytes(bytes)
+    ? convertExportZip(bytes, undefined, listener)
+    : readExportText(new TextDecoder().decode(bytes), platform);
+}
+
+/** What can be told only from the whole document. Safe to repeat. */
+export function finishMigrationDocument(
+  document: MigrationDocument,
+  catalogue: CatalogueEntry[],
+): void {
+  attachPackageConnections(document);
+  attachPackageTeamGraph(document);
+  applyConnectorMatches(document, catalogue);
+}

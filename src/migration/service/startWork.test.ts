@@ -1,0 +1,57 @@
+import { expect, it, vi } from 'vitest';
+import { openImport } from './openImport';
+import type { FromWorker, ToWorker } from './workMessages';
+
+class PlayedWorker {
+  static readonly all: PlayedWorker[] = [];
+  readonly heard: ToWorker[] = [];
+  hasEnded = false;
+  onmessage?: (event: { data: FromWorker }) => void;
+  onerror?: () => void;
+  constructor() {
+    PlayedWorker.all.push(this);
+  }
+  postMessage(message: ToWorker) {
+    this.heard.push(message);
+  }
+  terminate() {
+    this.hasEnded = true;
+  }
+  static async next(): Promise<PlayedWorker> {
+    await vi.waitFor(() => expect(PlayedWorker.all[0]?.heard).toHaveLength(2));
+    return PlayedWorker.all.shift() as PlayedWorker;
+  }
+}
+
+const sorry = /couldn't finish this right now/;
+const begin = (signal?: AbortSignal) => {
+  vi.stubGlobal('Worker', PlayedWorker);
+  const heard: number[] = [];
+  const onProgress = (messages: number) => heard.push(messages);
+  const session = openImport({ text: '{}', platform: 'grok_bot', scope: 'x', signal, onProgress });
+  session.catch(() => {});
+  return { session, heard };
+};
+
+it('reads beside the page, which only hears how far it is and what went wrong', async () => {
+  const { session, heard } = begin();
+  const worker = await PlayedWorker.next();
+  expect(worker.heard).toMatchObject([{ texts: expect.anything() }, { id: 1, call: 'open' }]);
+  worker.onmessage?.({ data: { read: 2000 } });
+  worker.onmessage?.({ data: { id: 1, failure: 'This is no export.' } });
+  await expect(session).rejects.toThrow('This is no export.');
+  expect(heard).toEqual([2000]);
+  expect(worker.hasEnded).toBe(true);
+});
+
+it.each([
+  ['leaves', (_: PlayedWorker, leaving: AbortController) => leaving.abort()],
+  ['has no worker that runs', (worker: PlayedWorker) => worker.onerror?.()],
+])('lets go of everything when the page %s', async (_, end) => {
+  const leaving = new AbortController();
+  const { session } = begin(leaving.signal);
+  const worker = await PlayedWorker.next();
+  end(worker, leaving);
+  await expect(session).rejects.toThrow(sorry);
+  expect(worker.hasEnded).toBe(true);
+});

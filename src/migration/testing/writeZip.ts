@@ -1,0 +1,55 @@
+import { deflateRawSync } from 'node:zlib';
+
+interface ZipFile {
+  name: string;
+  content?: string | Uint8Array;
+  /** Stored as it is unless packed; any other method is only named. */
+  method?: number;
+  /** What the directory says of its length, when that is a lie. */
+  claims?: number;
+  /** Closed with a password. */
+  isLocked?: boolean;
+}
+
+const record = (length: number, fields: [at: number, bytes: 2 | 4, value: number][]) => {
+  const buffer = Buffer.alloc(length);
+  for (const [at, bytes, value] of fields) buffer.writeUIntLE(value, at, bytes);
+  return buffer;
+};
+
+/** A small archive, as another app would write it. */
+export function writeZip(files: ZipFile[], { comment = '', count = files.length } = {}) {
+  const parts: Buffer[] = [];
+  const directory: Buffer[] = [];
+  let offset = 0;
+  for (const { name, content = '', method = 8, claims, isLocked = false } of files) {
+    const plain = Buffer.from(content as string);
+    const data = method === 8 ? deflateRawSync(plain) : plain;
+    const title = Buffer.from(name);
+    const size = claims ?? plain.length;
+    const local = record(30, [
+      [0, 4, 0x04034b50],
+      [8, 2, method],
+      [26, 2, title.length],
+    ]);
+    parts.push(local, title, data);
+    const entry = record(46, [
+      [0, 4, 0x02014b50],
+      [8, 2, Number(isLocked)],
+      [10, 2, method],
+      [20, 4, data.length],
+      [24, 4, size],
+      [28, 2, title.length],
+      [42, 4, offset],
+    ]);
+    directory.push(entry, title);
+    offset += local.length + title.length + data.length;
+  }
+  const end = record(22, [
+    [0, 4, 0x06054b50],
+    [10, 2, count],
+    [16, 4, offset],
+    [20, 2, Math.min(comment.length, 65535)],
+  ]);
+  return new Uint8Array(Buffer.concat([...parts, ...directory, end, Buffer.from(comment)]));
+}
