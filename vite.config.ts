@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { chunkGroups } from './scripts/build/chunks.ts';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
+import { notices } from './scripts/build/notices.ts';
 import { pagePolicy } from './scripts/build/pagePolicy.ts';
 import { preloadFirstScreen } from './scripts/build/preloadFirstScreen.ts';
 import { straightImports } from './scripts/build/straightImports.ts';
@@ -9,7 +10,14 @@ import { straightImports } from './scripts/build/straightImports.ts';
 const engine = `http://127.0.0.1:${process.env.PORT ?? 18899}`;
 
 export default defineConfig({
-  plugins: [react(), interfaceTexts(), straightImports(), preloadFirstScreen(), pagePolicy()],
+  plugins: [
+    react(),
+    interfaceTexts(),
+    notices(),
+    straightImports(),
+    preloadFirstScreen(),
+    pagePolicy(),
+  ],
   // Diagrams and colours load their parts one by one.
   worker: { format: 'es' },
   build: {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type UserWorkspaceConfig } from 'vitest/config';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
+import { notices } from './scripts/build/notices.ts';
 
 /** Loading the same modules anew for each file takes longer than the tests, so most files share
  * them. Those that replace or forget modules need modules of their own. */
@@ -26,7 +27,7 @@ export default defineConfig({
   test: {
     projects: [
       {
-        plugins: [react(), interfaceTexts()],
+        plugins: [react(), interfaceTexts(), notices()],
         test: {
           ...client,
           name: 'client',
@@ -36,11 +37,11 @@ export default defineConfig({
         },
       },
       {
-        plugins: [react(), interfaceTexts()],
+        plugins: [react(), interfaceTexts(), notices()],
         test: { ...client, name: 'client apart', include: apart },
       },
       {
-        plugins: [react(), interfaceTexts()],
+        plugins: [react(), interfaceTexts(), notices()],
         test: {
           // Rules need no page, which takes most of the time. A file that needs one says so in its
           // first line: // @vitest-environment jsdom

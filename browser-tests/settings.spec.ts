@@ -23,7 +23,9 @@ async function visitEachRow(page: Page): Promise<void> {
   const ids = await rowsOf(page).evaluateAll((rows) => rows.map((row) => row.dataset.r18Row));
   expect(ids).toContain('vault');
   // A row with a window of its own takes the place of the settings.
-  for (const id of ids.filter((one) => !['connect-apps', 'memory-v4'].includes(one ?? ''))) {
+  for (const id of ids.filter(
+    (one) => !['connect-apps', 'memory-v4', 'updates'].includes(one ?? ''),
+  )) {
     const row = homeOf(page).locator(`[data-r18-row="${id}"]`);
     const name = await row
       .locator('.r18-row__label')

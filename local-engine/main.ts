@@ -4,17 +4,24 @@ import { workspaceOf } from './context';
 import { openEngine } from './openEngine';
 import { offerPairing } from './people/pairing';
 import { ALL_SCOPES, LOOPBACK_ACCOUNT } from './people/sessions';
+import { recordCrash } from './reach/reports/crashes';
 import { listen } from './server';
 import { readSettings } from './settings';
 
 const DAY = 24 * 3600_000;
 
+/** Where the failures of the running engine are noted. */
+let dataFolder = '';
 // Whatever fails in the background costs only itself: what was confirmed lies on the disk.
-process.on('uncaughtException', (error) => console.error(error));
+process.on('uncaughtException', (error) => {
+  console.error(error);
+  if (dataFolder) recordCrash(dataFolder, error);
+});
 
 /** Opens the engine that the variables describe, and gives the way to close it. */
 async function open(env: NodeJS.ProcessEnv): Promise<() => Promise<void>> {
   const settings = readSettings(env);
+  dataFolder = settings.dataFolder;
   const engine = openEngine(settings);
   const server = await listen(engine);
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;

@@ -37,6 +37,8 @@ export interface Settings {
   patience?: Patience;
   /** The desktop of the live screen. */
   desktop?: Desktop | undefined;
+  /** Who takes reports of faults. Without an address none are sent. */
+  reportsUrl?: string | undefined;
   /** Spending caps that hold whatever is saved. */
   pinnedCaps?: { stops?: StopRule; server: SpendLimits };
 }
@@ -104,6 +106,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
       : { clientId: env.TOLVA_GITHUB_CLIENT ?? '' },
     makersUrl: isTest ? env.TOLVA_MAKERS || NOWHERE : undefined,
     desktop: readDesktop(env),
+    reportsUrl: env.TOLVA_REPORTS || undefined,
     pinnedCaps: readPinnedCaps(env),
   };
 }

@@ -2,7 +2,8 @@ import type { Engine } from '../context';
 import { accountOfEmail } from './accounts';
 import { giveCode, takeCode } from './emailCodes';
 import { needWelcome } from './invitations';
-import { ALL_SCOPES, openSession } from './sessions';
+import { openAfterSecondFactor } from './secondFactor';
+import { ALL_SCOPES } from './sessions';
 
 export function sendSignInCode(engine: Engine, email: string): void {
   needWelcome(engine, email);
@@ -14,5 +15,5 @@ export function signInByCode(engine: Engine, email: string, code: string, agent:
   // An invitation may have ended since the code was sent.
   needWelcome(engine, email);
   const accountId = accountOfEmail(engine, email);
-  return openSession(engine, { accountId, label: email, scopes: ALL_SCOPES, agent });
+  return openAfterSecondFactor(engine, { accountId, label: email, scopes: ALL_SCOPES, agent });
 }

@@ -43,6 +43,7 @@ import { packages } from './packages';
 import { passkeyAnswers, passkeys } from './passkeys';
 import { providers } from './providers';
 import { qrApproval, qrSignIn } from './qrSignIn';
+import { reports } from './reports';
 import { routines } from './routines';
 import { screenSessions } from './screenSessions';
 import { search } from './search';
@@ -55,6 +56,7 @@ import { speech } from './speech';
 import { starter } from './starter';
 import { teamMemory } from './teamMemory';
 import { threads } from './threads';
+import { updates } from './updates';
 import { usage } from './usage';
 import { vault } from './vault';
 import { webhooks } from './webhooks';
@@ -150,6 +152,8 @@ const areas: Area[] = [
     },
   ],
   ['admin', migration],
+  ['client', updates],
+  ['computer', reports, { 'POST /tolva-reports/submit': 'client' }],
   ['admin', usage],
   ['admin', starter],
   ['admin', webhooks],

@@ -2,6 +2,13 @@ import { type Context, Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
 import { agentOf } from '../base/http/sender';
 import { type ApiEnv, workspaceOf } from '../context';
+import {
+  confirmAuthenticator,
+  emailOf,
+  hasAuthenticator,
+  removeAuthenticator,
+  startAuthenticator,
+} from '../people/authenticator';
 import { needCaller } from '../people/identify';
 import {
   askForNewPasskey,
@@ -69,7 +76,8 @@ export const passkeyAnswers = new Hono<ApiEnv>()
 
 export const passkeys = new Hono<ApiEnv>()
   .get('/tolva-passkeys', (c) => {
-    const known = listPasskeys(c.var.workspace);
+    const w = c.var.workspace;
+    const known = listPasskeys(w);
     return c.json({
       ok: true,
       rpId: placeOfCaller(c).rpId,
@@ -77,8 +85,8 @@ export const passkeys = new Hono<ApiEnv>()
       items: known.map(describePasskey),
       recovery2fa: {
         passkeyEnabled: known.some(({ revokedAt }) => revokedAt === null),
-        totpAvailable: false,
-        totpEnabled: false,
+        totpAvailable: emailOf(w, w.accountId) !== null,
+        totpEnabled: hasAuthenticator(w, w.accountId),
       },
     });
   })
@@ -94,6 +102,17 @@ export const passkeys = new Hono<ApiEnv>()
       challengeId: input.text('challengeId'),
       response: input.record('response').fields,
     });
+    return c.json({ ok: true });
+  })
+  .post('/tolva-passkeys/totp/setup', (c) =>
+    c.json({ ok: true, otpauthUri: startAuthenticator(c.var.workspace) }),
+  )
+  .post('/tolva-passkeys/totp/verify', async (c) => {
+    const code = (await readInput(c)).text('code');
+    return c.json({ ok: true, backupCodes: confirmAuthenticator(c.var.workspace, code) });
+  })
+  .post('/tolva-passkeys/totp/disable', (c) => {
+    removeAuthenticator(c.var.workspace);
     return c.json({ ok: true });
   })
   .post('/tolva-passkeys/:id/revoke', (c) => {

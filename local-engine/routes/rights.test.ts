@@ -65,6 +65,7 @@ test('every call knows who may make it, and lets in nobody else', async () => {
     'POST /auth/email/verify',
     'POST /auth/logout',
     'POST /auth/pair',
+    'POST /auth/second-factor',
     'POST /cloud-auth/logout',
     'POST /cloud-auth/qr/start',
     'POST /tolva-passkeys/auth/options',

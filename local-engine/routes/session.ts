@@ -9,6 +9,7 @@ import { sendSignInCode, signInByCode } from '../people/emailSignIn';
 import { identify, readToken } from '../people/identify';
 import { offerPairing, pair, withdrawPairing } from '../people/pairing';
 import { needStepUp } from '../people/passkeyTokens';
+import { finishSignIn } from '../people/secondFactor';
 import {
   ALL_SCOPES,
   describeSession,
@@ -85,9 +86,17 @@ export const session = new Hono<ApiEnv>()
     const input = await readInput(c);
     const email = input.text('email', { max: 254 }).trim().toLowerCase();
     const code = input.text('code').trim();
+    const signedIn = w.tries.from(senderOf(c), () => signInByCode(w, email, code, agentOf(c)));
+    if ('token' in signedIn) return letIn(c, signedIn);
+    return c.json({ ok: true, status: 'second_factor_pending', ...signedIn });
+  })
+  .post('/auth/second-factor', async (c) => {
+    const w = c.var.workspace;
+    const input = await readInput(c);
+    const [challengeId, code] = [input.text('challengeId'), input.text('code', { max: 40 })];
     return letIn(
       c,
-      w.tries.from(senderOf(c), () => signInByCode(w, email, code, agentOf(c))),
+      w.tries.from(senderOf(c), () => finishSignIn(w, challengeId, code)),
     );
   })
   .post('/auth/logout', (c) => {

@@ -31,6 +31,7 @@ export interface PageEvents {
   'tolva:r19-create': { task?: string };
   'tolva:r20a': { view: string; botId: string | undefined; threadId: string | undefined };
   'tolva:t21': { view: string; computerId?: string; handoverId?: string; files?: boolean };
+  'tolva:report-bug': undefined;
   'tolva:voice-prefill': { provider: string };
   'tolva:r20a-toast': { id: number; text: string; undo?: () => void };
 

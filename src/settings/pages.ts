@@ -238,8 +238,9 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     id: 'updates',
     label: 'Обновления',
     Icon: RefreshCw,
-    isForDesktop: true,
     hint: 'Версия Tolva и обновления',
+    words: 'version версия update обновление news новости release релиз',
+    load: async () => (await import('./updates/UpdatesSettings')).UpdatesSettings,
   },
 ];
 

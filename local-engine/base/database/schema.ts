@@ -537,4 +537,14 @@ export const versions = [
   -- everything for seconds when somebody deletes the chats of years.
   INSERT INTO messageIndex (messageIndex, rank) VALUES ('deletemerge', 0);
   `,
+  `
+  -- The app that gives an account its second codes. It counts once a code of it was seen.
+  CREATE TABLE authenticators (
+    accountId TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
+    sealed TEXT NOT NULL,
+    confirmedAt INTEGER,
+    lastStep INTEGER NOT NULL DEFAULT 0,
+    backupCodes TEXT NOT NULL DEFAULT '[]'
+  );
+  `,
 ];

@@ -13,6 +13,7 @@ const keptTables = [
   'members',
   'bridgePairings',
   'passkeys',
+  'authenticators',
   'starterAllowances',
 ];
 
@@ -54,7 +55,7 @@ export function takeSnapshot(w: Workspace, folder: string): void {
     copy.transaction(() => {
       copy.run('DELETE FROM accounts WHERE id <> ?', w.accountId);
       copy.exec('DELETE FROM sessions; DELETE FROM pairings; DELETE FROM meta;');
-      copy.exec('DELETE FROM invitations; DELETE FROM members;');
+      copy.exec('DELETE FROM invitations; DELETE FROM members; DELETE FROM authenticators;');
       copy.exec('DELETE FROM bridgePairings; DELETE FROM passkeys; DELETE FROM starterAllowances;');
       copy.exec("UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'");
       // What comes back from a backup is never sent to a service again.

@@ -1,5 +1,4 @@
-import { useEffect, useState } from 'react';
-import { countUnsent } from '../../composer/outbox/useOutbox';
+import { useState } from 'react';
 import { createPairing } from '../../engine/endpoints/devices';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -8,6 +7,7 @@ import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useUnsentCount } from './useUnsentCount';
 import './SessionWindow.css';
 
 function OtherDevice() {
@@ -61,10 +61,7 @@ function SignOut({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run } = useAction();
-  const [unsent, setUnsent] = useState(0);
-  useEffect(() => {
-    void countUnsent().then((count) => setUnsent(count + engine.get().localQueue.length));
-  }, [engine]);
+  const unsent = useUnsentCount();
   return (
     <section className="session-window__part">
       <h3>{t('Выйти')}</h3>

@@ -69,6 +69,7 @@ export function CompactPhoneSettings() {
     setOpen(mobileScreenForTab(tab) ?? open);
     setDeepTab(standaloneTabFor(tab));
   }
+  const closeLegal = () => setLegalOpen(false);
   const onBack = () => {
     setOpen(null);
     setDeepTab(null);
@@ -89,7 +90,12 @@ export function CompactPhoneSettings() {
           }
         </PhoneScreen>
         {isLegalOpen && (
-          <Screen name="AboutDialog" as="window" onClose={() => setLegalOpen(false)} />
+          <Screen
+            name="AboutDialog"
+            as="window"
+            onClose={closeLegal}
+            props={{ onClose: closeLegal }}
+          />
         )}
       </div>
     );

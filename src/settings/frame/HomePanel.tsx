@@ -10,6 +10,7 @@ import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { SettingsSwitch } from '../../shell/kit/Switch';
 import { Screen } from '../../shell/screens/Screen';
 import { hasScreen } from '../../shell/screens/table';
+import { HelpPage } from '../help/HelpPage';
 import type { HomePanelId } from './homeRows';
 import { SettingsBody } from './SettingsBody';
 import { SettingsPanel } from './SettingsPanel';
@@ -128,6 +129,7 @@ const panels: Record<HomePanelId, () => ReactNode> = {
     </>
   ),
   appearance: () => <Appearance />,
+  help: () => <HelpPage />,
 };
 
 /** What the first page of the settings opens beside the pages themselves. */

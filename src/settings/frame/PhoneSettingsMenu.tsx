@@ -88,6 +88,7 @@ export function PhoneSettingsMenu() {
     );
   }
 
+  const closeLegal = () => setLegalOpen(false);
   const press = (row: SettingsMenuRow) => {
     const { target } = row;
     if (target.kind === 'event') return void tell(target.event);
@@ -123,7 +124,14 @@ export function PhoneSettingsMenu() {
         );
       })}
       <Screen name="VersionCard" />
-      {isLegalOpen && <Screen name="AboutDialog" as="window" onClose={() => setLegalOpen(false)} />}
+      {isLegalOpen && (
+        <Screen
+          name="AboutDialog"
+          as="window"
+          onClose={closeLegal}
+          props={{ onClose: closeLegal }}
+        />
+      )}
     </>
   );
 }

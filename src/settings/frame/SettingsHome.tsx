@@ -30,6 +30,7 @@ type Detail = {
 
 function detailOfTab(id: string): Detail | null {
   if (id === 'archive676') return { kind: 'panel', id, title: 'Боты в архиве' };
+  if (id === 'passkeys') return { kind: 'panel', id, title: 'Passkeys и 2FA' };
   return id !== 'general' && hasSettingsPage(id)
     ? { kind: 'tab', id, title: settingsTabTitle(id) ?? '' }
     : null;

@@ -47,7 +47,7 @@ export function SettingsPanel({ panel }: { panel: SettingsPanelId }) {
         </>
       )}
       {panel === 'permissions' && <BotPermissions />}
-      {panel === 'passkeys' && <Screen name="PasskeysPanel" />}
+      {panel === 'passkeys' && <Screen name="PasskeysPanel" props={{ signedIn: true }} />}
     </div>
   );
 }

@@ -2,6 +2,7 @@ import {
   Archive,
   Bell,
   Cable,
+  CircleQuestionMark,
   Clock,
   Download,
   KeyRound,
@@ -26,7 +27,8 @@ export type HomePanelId =
   | 'importBots'
   | 'passkeys'
   | 'notifications'
-  | 'appearance';
+  | 'appearance'
+  | 'help';
 
 /** What a row opens: a page, a panel, the list of all pages, or a screen beside the settings. */
 export type HomeTarget =
@@ -195,6 +197,15 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         to: 'updates',
         Icon: RefreshCw,
         color: 'sage',
+      },
+      {
+        key: 'help',
+        testId: 'help',
+        label: 'Помощь',
+        words: ['О Tolva', 'Сообщить об ошибке', 'Сочетания клавиш', 'Что нового'],
+        to: { panel: 'help' },
+        Icon: CircleQuestionMark,
+        color: 'blue',
       },
       {
         key: 'viewV4',

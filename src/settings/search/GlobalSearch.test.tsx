@@ -4,7 +4,9 @@ import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { EngineError } from '../../engine/errors';
 import type { SearchResult } from '../../engine/records/workspaceTypes';
 import { connectedEngine, makeBot, makeMessage } from '../../shell/engineState/testEngine';
+import { screens } from '../../shell/screens/table';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { restoreScreens } from '../../shell/screens/testing/restoreScreens';
 import { emptyEntry } from './entries';
 import { GlobalSearchModal } from './GlobalSearch';
 
@@ -113,6 +115,7 @@ it('opens each kind of row in its own way', async () => {
 });
 
 it('offers no setting and no command that leads nowhere', async () => {
+  Object.assign(screens, { HelpMenu: null });
   await show();
   await type('o');
   fireEvent.click(screen.getByRole('button', { name: 'Settings' }));
@@ -120,6 +123,7 @@ it('offers no setting and no command that leads nowhere', async () => {
   const offered = options().join();
   expect(offered).toContain('Vault');
   expect(offered).not.toContain('Keyboard shortcuts');
+  restoreScreens();
 });
 
 it('leads from a bot in the archive, and from its messages, to where it comes back', async () => {

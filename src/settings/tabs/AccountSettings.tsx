@@ -1,4 +1,6 @@
-import { MonitorSmartphone } from 'lucide-react';
+import { MonitorSmartphone, UserRoundCog } from 'lucide-react';
+import { useState } from 'react';
+import { AccountDialog } from '../../account/menu/AccountDialog';
 import { LumiEye } from '../../bots/eye/LumiEye';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
@@ -22,6 +24,7 @@ export function AccountSettings() {
   const instances = useStore(engine, (state) => state.instances);
   const signIn = { session, cloudSession };
   const isLocal = session?.kind === 'loopback';
+  const [isSwitching, setIsSwitching] = useState(false);
   const plan = cloudPlan(signIn) ?? (isLocal ? t('Локальный') : null);
   const place = isLocal
     ? t('Локальная сессия владельца на этом компьютере.')
@@ -60,15 +63,22 @@ export function AccountSettings() {
           {t('В этой карточке не показываются адреса, ключи и личные данные аккаунта.')}
         </small>
       </section>
-      {session?.kind === 'session' && (
-        <SettingsGroup>
+      <SettingsGroup>
+        {session?.kind === 'session' && (
           <SettingsRow
             icon={<MonitorSmartphone />}
             label={t('Вход и устройства')}
             onClick={() => navigation.open('session')}
           />
-        </SettingsGroup>
-      )}
+        )}
+        <SettingsRow
+          icon={<UserRoundCog />}
+          label={t('Выйти или сменить аккаунт')}
+          opensDialog
+          onClick={() => setIsSwitching(true)}
+        />
+      </SettingsGroup>
+      {isSwitching && <AccountDialog onClose={() => setIsSwitching(false)} />}
     </SettingsTab>
   );
 }

@@ -4,5 +4,6 @@ export function keysHere(text: string, platform = globalThis.navigator?.platform
   return text
     .replace(/(?:⌘⇧|⇧⌘) ?/g, 'Ctrl+Shift+')
     .replace(/⌘ ?/g, 'Ctrl+')
+    .replace(/⇧ ?/g, 'Shift+')
     .replace(/↵/g, 'Enter');
 }

@@ -3,7 +3,10 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { placePopover } from './placePopover';
 
 beforeEach(() => {
-  Object.defineProperty(document.documentElement, 'clientWidth', { value: 1200 });
+  Object.defineProperty(document.documentElement, 'clientWidth', {
+    value: 1200,
+    configurable: true,
+  });
   vi.stubGlobal('innerHeight', 800);
 });
 

@@ -7,6 +7,7 @@ import { useWorkspace } from '../screens/useWorkspace';
 const drawerEvents = ['tolva:open-mobile-drawer566'] as const;
 const homeEvents = [...drawerEvents, 'tolva:open-bots-home-r18'] as const;
 const confirmEvents = ['tolva:c9-approve'] as const;
+const reportEvents = ['tolva:report-bug'] as const;
 const computerEvents = ['tolva:t21'] as const;
 const importEvents = ['tolva:migration-hub'] as const;
 const background = { as: 'background' } as const;
@@ -35,7 +36,7 @@ export function Hosts() {
         </>
       )}
       <Screen name="MigrationHubLauncher" opensOn={importEvents} {...background} />
-      <Screen name="BugReportHost" {...background} props={{ enabled }} />
+      <Screen name="BugReportHost" opensOn={reportEvents} {...background} props={{ enabled }} />
       <Screen
         name="MutationConfirmHost"
         opensOn={confirmEvents}

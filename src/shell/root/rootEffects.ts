@@ -3,11 +3,9 @@ import { deviceStorage } from '../../engine/deviceStorage';
 import { endFirstScreen } from '../../engine/loading/firstScreen';
 import { useI18n } from '../../i18n/I18nProvider';
 import { currentDeviceProfile } from '../device/currentDevice';
-import { replaceAddress } from '../device/replaceAddress';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import type { EngineValues } from '../engineState/types';
 import { useStore } from '../kit/useStore';
-import { neighbours } from '../screens/neighbours';
 import { hasScreen } from '../screens/table';
 import type { WorkspaceParts } from '../screens/useWorkspace';
 import { listenToRootEvents } from './rootEvents';
@@ -32,14 +30,9 @@ function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
 }
 
 /** A link in a security mail leads to the passkeys; it counts once, after the sign-in. */
-function followPasskeyLink({ navigation }: WorkspaceParts): void {
-  const { pathname, search, hash } = window.location;
-  const { passkeys } = neighbours;
-  const target = passkeys?.passkeySettingsTarget(hash);
-  if (!passkeys || !target) return;
-  replaceAddress(window, pathname + search + passkeys.stripPasskeyHash(hash), history.state);
-  passkeys.requestPasskeyFocus();
-  navigation.openSettings(target.tab);
+async function followPasskeyLink({ navigation }: WorkspaceParts): Promise<void> {
+  if (!/\bs=/.test(window.location.hash)) return;
+  (await import('../../account/security/passkeyLink')).followPasskeyLink(navigation);
 }
 
 const needsComputerSetup = () =>
@@ -84,7 +77,7 @@ export function useRootEffects(workspace: WorkspaceParts): void {
   }, [phase, workspace]);
 
   useEffect(() => {
-    if (phase === 'connected') followPasskeyLink(workspace);
+    if (phase === 'connected') void followPasskeyLink(workspace);
   }, [phase, workspace]);
 
   useEffect(() => {

@@ -38,6 +38,7 @@ export const laterScreens = {
   AppsMcpModal: () => import('../../connectors/apps/AppsMcpModal'),
   ConnectAppsSheet: () => import('../../connectors/apps/sheet/ConnectAppsSheet'),
   InboxModal: () => import('../../chat/threads/inbox/InboxModal'),
+  UpdatesNewsPanel: () => import('../../settings/updates/UpdatesNewsPanel'),
   ProfileToolsModal: () => import('../../settings/profileTools/ProfileToolsModal'),
   PairIntentModal: () => import('../../account/pairing/PairIntentModal'),
   QrScanDialog: () => import('../../account/qr/QrScanDialog'),
@@ -53,8 +54,11 @@ export const laterScreens = {
   ComputersLayerRouter: () => import('../../computers/layer/ComputersLayerRouter'),
   MigrationHubLauncher: () => import('../../migration/hub/MigrationHubLauncher'),
   MutationConfirmHost: () => import('../../connectors/approvals/MutationConfirmHost'),
+  BugReportHost: () => import('../../settings/help/BugReportHost'),
+  PasskeyOffer: () => import('../../account/security/PasskeyOffer'),
 
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
+  UpdateSource: () => import('../../settings/updates/UpdateSource'),
   SidePanelAutoOpen: () => import('../../screen/panel/SidePanelAutoOpen'),
   BotDoneNotifications: () => import('../../bots/manage/notify/BotDoneNotifications'),
   OAuthHandoffReturn: () => import('../../connectors/apps/OAuthHandoffReturn'),
@@ -69,6 +73,8 @@ export const laterScreens = {
   ChiefIncidentsRow: () => import('../../bots/manage/chief/ChiefIncidentsRow'),
   ArchivedBotsList: () => import('../../bots/manage/archive/ArchivedBotsList'),
   ArchiveBotControl: () => import('../../bots/manage/archive/ArchiveBotControl'),
+  HelpMenu: () => import('../../settings/help/HelpMenu'),
+  ProfileMenu: () => import('../../account/menu/ProfileMenu'),
   ThreadFolders: () => import('../../chat/threads/folders/ThreadFolders'),
   ConnectionMiniIcon: () => import('../../connectors/apps/ConnectionMiniIcon'),
 
@@ -77,6 +83,10 @@ export const laterScreens = {
   PasskeyStepUpModal: () => import('../../account/passkeys/PasskeyStepUpModal'),
 
   // Parts of the settings that come from other areas.
+  PasskeysPanel: () => import('../../account/security/PasskeysPanel'),
+  AboutDialog: () => import('../../settings/help/AboutDialog'),
+  ReportBugButton: () => import('../../settings/help/ReportBugButton'),
+  VersionCard: () => import('../../settings/help/VersionCard'),
   BotAccessPanel: () => import('../../bots/manage/access/BotAccessPanel'),
   MyComputersSection: () => import('../../computers/servers/MyComputers'),
   BrowserDesktopsSettings: () => import('../../computers/host/BrowserDesktopsSettings'),

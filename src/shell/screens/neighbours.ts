@@ -7,13 +7,6 @@ interface LiveScreen {
   openLiveScreenForBot(botId?: string): Promise<'screen' | 'where' | 'legacy'>;
 }
 
-/** The way from a link in a security mail to the passkeys in the settings. */
-interface Passkeys {
-  passkeySettingsTarget(hash: string): { tab: string } | null;
-  stripPasskeyHash(hash: string): string;
-  requestPasskeyFocus(): void;
-}
-
 interface RoomsState {
   available: boolean;
   scope: 'me' | 'team';
@@ -94,7 +87,6 @@ interface Start {
 
 export interface Neighbours extends Start {
   liveScreen: LiveScreen;
-  passkeys: Passkeys;
   rooms: Rooms;
   botCatalog: BotCatalog;
   telegramBridge: TelegramBridge;
@@ -118,7 +110,6 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
     openLiveScreenForBot: async (botId) =>
       (await import('../../computers/layer/liveTarget')).openLiveScreenForBot(botId),
   },
-  passkeys: null,
   rooms: null,
   botCatalog: null,
   telegramBridge: null,

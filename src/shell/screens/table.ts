@@ -24,19 +24,15 @@ const missingScreens = {
   RoomScreen: null,
 
   // Windows over it.
-  UpdatesNewsPanel: null,
   ComputerSetupWizard: null,
 
   // Always there; each decides itself when it shows something.
   SharingLayerHost: null,
   RoomsHost: null,
   PrivateBotsHost: null,
-  BugReportHost: null,
-  PasskeyOffer: null,
 
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
   TmaAppBridge: null,
-  UpdateSource: null,
   RoomsSource: null,
 
   // Small parts that stand among bots and threads.
@@ -47,15 +43,9 @@ const missingScreens = {
   SharedBotBadge: null,
   SharedBotProfileCard: null,
   ChiefOfStaffBadge: null,
-  HelpMenu: null,
-  ProfileMenu: null,
 
   // Parts of the settings that come from other areas.
-  PasskeysPanel: null,
   TelegramBridgePanel: null,
-  AboutDialog: null,
-  ReportBugButton: null,
-  VersionCard: null,
   ImportBotsSection: null,
 
   // Small parts of the chat.

@@ -1,4 +1,5 @@
 import { createContext, useContext } from 'react';
+import type { Announcement, UpdateStatus } from '../../engine/records/updates';
 import type { Store } from '../../engine/store';
 import type { EngineState } from '../engineState/types';
 import type { SettingsStore, WorkspaceStore } from '../stores/types';
@@ -8,10 +9,10 @@ import type { Ways } from './ways';
 
 /** What is known of newer versions; the source of updates fills it. */
 export interface UpdateInfo {
-  status: { updateAvailable: boolean; severity?: string } | null;
+  status: UpdateStatus;
   statusError: string | null;
-  cards: unknown[];
-  feedErrors: unknown[];
+  cards: Announcement[];
+  feedErrors: string[];
   checking: boolean;
   refresh: () => void;
 }

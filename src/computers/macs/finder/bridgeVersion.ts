@@ -1,4 +1,5 @@
 import { askEngine } from '../../../engine/client/engineFetch';
+import { compareVersions } from '../../../engine/compareVersions';
 import { asRecord } from '../../../engine/records/coerce';
 import { shortText } from '../../../engine/session';
 
@@ -41,21 +42,6 @@ export async function fetchBridgeVersionInfo(): Promise<BridgeVersionInfo | null
     minSupportedVersion: readVersion(minSupportedVersion),
     pkgUrl: isInstaller(pkgUrl) ? pkgUrl : null,
   };
-}
-
-const partsOf = (version: string): number[] =>
-  bareVersion(version)
-    .split('.')
-    .map((part) => Number.parseInt(part, 10))
-    .filter((part) => !Number.isNaN(part));
-
-export function compareVersions(a: string, b: string): -1 | 0 | 1 {
-  const [left, right] = [partsOf(a), partsOf(b)];
-  for (let index = 0; index < Math.max(left.length, right.length); index += 1) {
-    const difference = (left[index] ?? 0) - (right[index] ?? 0);
-    if (difference !== 0) return difference < 0 ? -1 : 1;
-  }
-  return 0;
 }
 
 export function bridgeUpdateNeeded(

@@ -2,10 +2,10 @@
 import { createHash } from 'node:crypto';
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch, stubSilence } from '../../../engine/client/testing/stubFetch';
+import { compareVersions } from '../../../engine/compareVersions';
 import {
   type BridgeVersionInfo,
   bridgeUpdateNeeded,
-  compareVersions,
   fetchBridgeVersionInfo,
 } from './bridgeVersion';
 import {

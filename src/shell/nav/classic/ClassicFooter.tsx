@@ -37,11 +37,8 @@ export function ClassicFooter() {
   const { onOpenSettings, onOpenApps, onOpenMemory } = useWorkspace().ways;
   return (
     <div className="bot-sidebar__footer">
-      {hasScreen('ProfileMenu') ? (
-        <Screen name="ProfileMenu" as="background" />
-      ) : (
-        <ProfileViewsButton className="sidebar-circle" />
-      )}
+      <Screen name="ProfileMenu" as="background" />
+      <ProfileViewsButton className="sidebar-circle" />
       <Screen name="HelpMenu" as="background" />
       {onOpenApps && <AppsButton onClick={onOpenApps} />}
       {onOpenMemory && (

@@ -155,6 +155,7 @@ it('offers only what leads somewhere', async () => {
     'Published apps',
     'Skills',
     'Sign-in and devices',
+    'Help and shortcuts',
     'Settings',
   ]);
   expect(document.activeElement).toBe(items[0]);

@@ -4,10 +4,11 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { lazyNamed } from '../../kit/lazyNamed';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
-import { hasScreen } from '../../screens/table';
 import { useWorkspace } from '../../screens/useWorkspace';
 
 const SidebarMenuEntries = lazyNamed(() => import('./SidebarMenuEntries'), 'SidebarMenuEntries');
+
+const helpEvents = ['tolva:open-shortcuts'] as const;
 
 /** Everything of the sidebar that is not used every minute. */
 export function SidebarMenu() {
@@ -29,11 +30,9 @@ export function SidebarMenu() {
 
   return (
     <>
-      {hasScreen('HelpMenu') && (
-        <span ref={helpHost} className="r18-sb__helphost">
-          <Screen name="HelpMenu" as="background" />
-        </span>
-      )}
+      <span ref={helpHost} className="r18-sb__helphost">
+        <Screen name="HelpMenu" as="background" opensOn={helpEvents} />
+      </span>
       <div className="r18-sb__morewrap">
         <button
           ref={trigger}
@@ -54,7 +53,7 @@ export function SidebarMenu() {
             <SidebarMenuEntries
               trigger={trigger}
               updateDot={updateDot}
-              onHelp={hasScreen('HelpMenu') && openHelp}
+              onHelp={openHelp}
               onClose={() => setIsOpen(false)}
             />
           </Suspense>

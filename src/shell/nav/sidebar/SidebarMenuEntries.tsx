@@ -21,7 +21,7 @@ import { ProfileEntries } from '../profile/ProfileEntries';
 interface SidebarMenuEntriesProps {
   trigger: RefObject<HTMLButtonElement | null>;
   updateDot: ReactNode;
-  onHelp: (() => void) | false;
+  onHelp: () => void;
   onClose: () => void;
 }
 

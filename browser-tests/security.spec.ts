@@ -1,0 +1,118 @@
+import type { Locator, Page } from '@playwright/test';
+import { URI } from 'otpauth';
+import { addAuthenticator } from './authenticator';
+import { expectAccessible } from './axe';
+import { expect, type TestEngine, test } from './engine';
+
+const email = 'anna@example.org';
+
+/** No browser has passkeys for a bare address. */
+async function open(page: Page, engine: TestEngine): Promise<void> {
+  await page.goto(engine.url.replace('127.0.0.1', 'localhost'));
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+}
+
+async function openAccounts(page: Page): Promise<Locator> {
+  await page.getByRole('button', { name: 'More', exact: true }).first().click();
+  await page.getByRole('menuitem', { name: 'Profile' }).click();
+  await page.getByRole('button', { name: 'Sign out or switch accounts' }).click();
+  return page.getByRole('dialog', { name: 'Tolva accounts' });
+}
+
+/** Goes as far as the code from the mail leads. */
+async function switchAccount(page: Page, engine: TestEngine): Promise<Locator> {
+  const dialog = await openAccounts(page);
+  await dialog.getByLabel('Email').fill(email);
+  await dialog.getByRole('button', { name: 'Get code' }).click();
+  const code = dialog.getByLabel('Code from email');
+  await code.fill('none');
+  await code.press('Enter');
+  await expect(dialog.getByRole('alert')).toContainText("didn't match");
+  await code.fill(await engine.readMailedCode());
+  await code.press('Enter');
+  return dialog;
+}
+
+async function openPasskeys(page: Page): Promise<Locator> {
+  const back = page.locator('[data-r18-settings-back]');
+  if (await back.isVisible()) await back.click();
+  await page.getByRole('button', { name: 'Passkeys and 2FA' }).click();
+  return page.locator('#passkeys');
+}
+
+test('an authenticator app guards the next sign-in, and a backup code replaces it', async ({
+  page,
+  engine,
+}) => {
+  await open(page, engine);
+  await expect(await switchAccount(page, engine)).toBeHidden();
+  const panel = await openPasskeys(page);
+  await panel.getByRole('button', { name: 'Set up' }).click();
+  const uri = await panel.locator('[data-totp-setup-panel] code').innerText();
+  await expectAccessible(page, '#passkeys');
+  const app = URI.parse(uri);
+  if (!('period' in app)) throw new Error('The link is for codes by the clock.');
+  await panel.getByLabel('6-digit code').fill(app.generate());
+  await panel.getByRole('button', { name: 'Verify' }).click();
+  const backupCode = await panel.locator('[data-totp-backup-codes] code').first().innerText();
+
+  await page.locator('[data-r18-close]').click();
+  const leaving = await openAccounts(page);
+  await leaving.getByRole('button', { name: 'Sign out' }).click();
+  await leaving.getByRole('button', { name: 'Yes, log out' }).click();
+  await expect(leaving).toBeHidden();
+
+  await open(page, engine);
+  const dialog = await switchAccount(page, engine);
+  const code = dialog.getByLabel('Code from your authenticator app');
+  await code.fill('000000');
+  await code.press('Enter');
+  await expect(dialog.getByRole('alert')).toContainText('did not match');
+  await code.fill(backupCode.toLowerCase());
+  await expectAccessible(page, 'dialog');
+  await code.press('Enter');
+  await expect(dialog).toBeHidden();
+  await expect(page.locator('[data-account-email-r17d]')).toHaveText(email);
+});
+
+test('a window without passkeys leads to the place in the browser that has them', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await page.getByRole('button', { name: 'Open settings' }).first().click();
+  const panel = await openPasskeys(page);
+  await expect(panel).toContainText("Passkeys aren't available in this window");
+  const opened = page.waitForEvent('popup');
+  await panel.getByRole('button', { name: 'Open in browser' }).click();
+  const browser = await opened;
+  await expect(browser.locator('#passkeys [data-passkey-add]')).toBeVisible();
+  expect(new URL(browser.url()).hash).toBe('');
+});
+
+test('passkeys are offered once, added and revoked', async ({ page, engine }) => {
+  await addAuthenticator(page);
+  await open(page, engine);
+  await switchAccount(page, engine);
+  const offer = page.locator('[data-passkey-offer574]');
+  await expect(offer).toBeVisible();
+  const panel = await openPasskeys(page);
+  await panel.locator('[data-passkey-add]').click();
+  await panel.getByLabel('Device name').fill('My laptop');
+  await panel.getByRole('button', { name: 'Create Passkey' }).click();
+  const row = panel.locator('[data-passkey-id]');
+  await expect(row).toContainText('My laptop');
+  await expect(offer).toBeHidden();
+
+  await row.getByRole('button', { name: 'Revoke' }).click();
+  await page.locator('[data-passkey-revoke-confirm]').click();
+  await expect(row).toHaveCount(0);
+  await panel.getByText('Show revoked (1)').click();
+  await expect(panel.getByText('My laptop')).toBeVisible();
+  await page.reload();
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  expect(await page.evaluate(() => localStorage.getItem('tolva-574-passkey-offer'))).toBe(
+    'enabled',
+  );
+});

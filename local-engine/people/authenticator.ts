@@ -1,0 +1,93 @@
+import { Secret, TOTP } from 'otpauth';
+import { Refusal } from '../base/http/refusal';
+import { hashOf, newCode, plainCode } from '../base/ids';
+import type { Engine, Workspace } from '../context';
+
+interface Row {
+  sealed: string;
+  confirmedAt: number | null;
+  /** The last period of which a code was accepted. */
+  lastStep: number;
+  backupCodes: string;
+}
+
+const BACKUP_CODES = 8;
+const PERIOD = 30;
+
+const findRow = ({ db }: Engine, accountId: string) =>
+  db.first<Row>('SELECT * FROM authenticators WHERE accountId = ?', accountId);
+
+export const hasAuthenticator = (engine: Engine, accountId: string): boolean =>
+  typeof findRow(engine, accountId)?.confirmedAt === 'number';
+
+/** The address to which sign-in codes go; the app's code is asked for after such a code. */
+export const emailOf = ({ db }: Engine, accountId: string): string | null =>
+  db.first<{ email: string | null }>('SELECT email FROM accounts WHERE id = ?', accountId)?.email ??
+  null;
+
+/** Makes a new secret and gives the link that an authenticator app reads. */
+export function startAuthenticator(w: Workspace): string {
+  const email = emailOf(w, w.accountId);
+  if (!email) {
+    throw new Refusal(409, 'totp_unavailable', 'This account does not sign in by e-mail.');
+  }
+  if (hasAuthenticator(w, w.accountId)) {
+    throw new Refusal(409, 'totp_enabled', 'An authenticator app is connected already.');
+  }
+  const totp = new TOTP({ issuer: 'Tolva', label: email, period: PERIOD });
+  const sql = 'INSERT OR REPLACE INTO authenticators (accountId, sealed) VALUES (?, ?)';
+  w.db.run(sql, w.accountId, w.safe.seal(totp.secret.base32));
+  return totp.toString();
+}
+
+/** Accepts each code of the app once: who has watched it being typed cannot use it again. */
+function acceptsAppCode(engine: Engine, accountId: string, row: Row, token: string): boolean {
+  const totp = new TOTP({
+    secret: Secret.fromBase32(engine.safe.open(row.sealed)),
+    period: PERIOD,
+  });
+  const timestamp = engine.clock.now();
+  const drift = totp.validate({ token, timestamp, window: 1 });
+  if (drift === null) return false;
+  const step = totp.counter({ timestamp }) + drift;
+  const sql = 'UPDATE authenticators SET lastStep = ? WHERE accountId = ? AND lastStep < ?';
+  return engine.db.run(sql, step, accountId, step) === 1;
+}
+
+function acceptsBackupCode({ db }: Engine, accountId: string, row: Row, code: string): boolean {
+  const left: string[] = JSON.parse(row.backupCodes);
+  const others = left.filter((hash) => hash !== hashOf(plainCode(code)));
+  const sql = 'UPDATE authenticators SET backupCodes = ? WHERE accountId = ?';
+  return others.length < left.length && db.run(sql, JSON.stringify(others), accountId) === 1;
+}
+
+/** Whether this is a code of the account's app, or one of those kept for the day when it is lost. */
+export function acceptsSecondCode(engine: Engine, accountId: string, code: string): boolean {
+  const row = findRow(engine, accountId);
+  if (!row?.confirmedAt) return false;
+  return (
+    acceptsAppCode(engine, accountId, row, code.replace(/\s/g, '')) ||
+    acceptsBackupCode(engine, accountId, row, code)
+  );
+}
+
+/** The first code shows that the app has the secret; gives the backup codes, which nobody can read
+ * again. */
+export function confirmAuthenticator(w: Workspace, code: string): string[] {
+  const row = findRow(w, w.accountId);
+  if (!row || row.confirmedAt || !acceptsAppCode(w, w.accountId, row, code)) {
+    throw new Refusal(400, 'invalid_totp_code', 'This code does not match.');
+  }
+  const codes = Array.from({ length: BACKUP_CODES }, () => newCode(2));
+  w.db.run(
+    'UPDATE authenticators SET confirmedAt = ?, backupCodes = ? WHERE accountId = ?',
+    w.clock.now(),
+    JSON.stringify(codes.map((one) => hashOf(plainCode(one)))),
+    w.accountId,
+  );
+  return codes;
+}
+
+export function removeAuthenticator(w: Workspace): void {
+  w.db.run('DELETE FROM authenticators WHERE accountId = ?', w.accountId);
+}

@@ -1,0 +1,47 @@
+import { Refusal } from '../base/http/refusal';
+import { newToken } from '../base/ids';
+import type { Engine } from '../context';
+import { acceptsSecondCode, hasAuthenticator } from './authenticator';
+import { type NewSession, type OpenedSession, openSession } from './sessions';
+
+/** Somebody who has shown the first half of a sign-in. */
+interface Waiting {
+  session: NewSession;
+  expiresAt: number;
+}
+
+/** What a page brings back with the code of the authenticator app. */
+export interface HalfSignedIn {
+  challengeId: string;
+}
+
+const LIFETIME = 10 * 60_000;
+const waiting = new Map<string, Waiting>();
+
+/** Lets in who has read a mailed code, or asks for the code of the account's app first. */
+export function openAfterSecondFactor(
+  engine: Engine,
+  session: NewSession,
+): OpenedSession | HalfSignedIn {
+  if (!hasAuthenticator(engine, session.accountId)) return openSession(engine, session);
+  const now = engine.clock.now();
+  for (const [old, { expiresAt }] of waiting) if (expiresAt < now) waiting.delete(old);
+  const challengeId = newToken();
+  waiting.set(challengeId, { session, expiresAt: now + LIFETIME });
+  return { challengeId };
+}
+
+export function finishSignIn(engine: Engine, challengeId: string, code: string): OpenedSession {
+  const found = waiting.get(challengeId);
+  if (!found || found.expiresAt < engine.clock.now()) {
+    throw new Refusal(401, 'second_factor_expired', 'This took too long. Sign in again.');
+  }
+  const { accountId } = found.session;
+  engine.tries.needLeft('address', accountId);
+  if (!acceptsSecondCode(engine, accountId, code)) {
+    engine.tries.note('address', accountId);
+    throw new Refusal(401, 'invalid_totp_code', 'This code does not match.');
+  }
+  waiting.delete(challengeId);
+  return openSession(engine, found.session);
+}

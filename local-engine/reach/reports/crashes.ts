@@ -1,0 +1,71 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { RELEASE } from '../../../src/engine/release';
+import { scrubText } from '../../../src/engine/scrubText';
+import { newId } from '../../base/ids';
+
+export interface Crash {
+  crashId: string;
+  occurredAt: string;
+  tolvaVersion: string;
+  buildNumber: number;
+  reasonCode: string;
+  summary: string;
+  stackTrace: string;
+}
+
+const FILE = 'crashes.jsonl';
+const MOST = 20;
+
+/** The newest first. A line that was cut by the crash itself is left out. */
+export function listCrashes(folder: string): Crash[] {
+  const file = join(folder, FILE);
+  const lines = existsSync(file) ? readFileSync(file, 'utf8').split('\n') : [];
+  return lines.flatMap((line): Crash[] => {
+    try {
+      return [JSON.parse(line)];
+    } catch {
+      return [];
+    }
+  });
+}
+
+function store(folder: string, crashes: Crash[]): void {
+  const lines = crashes.map((crash) => `${JSON.stringify(crash)}\n`);
+  writeFileSync(join(folder, FILE), lines.join(''), { mode: 0o600 });
+}
+
+/** Writes down why the process ends. Nothing else of it will be there a moment later. */
+export function recordCrash(folder: string, error: unknown): void {
+  const { name, message, stack } = error instanceof Error ? error : new Error(String(error));
+  const crash: Crash = {
+    crashId: newId(),
+    occurredAt: new Date().toISOString(),
+    tolvaVersion: RELEASE.version,
+    buildNumber: RELEASE.build,
+    reasonCode: name,
+    summary: scrubText(message).slice(0, 300),
+    stackTrace: scrubText(stack ?? '').slice(0, 4000),
+  };
+  try {
+    store(folder, [crash, ...listCrashes(folder)].slice(0, MOST));
+  } catch {
+    // The terminal must still show why the process ended.
+  }
+}
+
+export function forgetCrash(folder: string, crashId: string): boolean {
+  const known = listCrashes(folder);
+  const left = known.filter((crash) => crash.crashId !== crashId);
+  if (left.length === known.length) return false;
+  store(folder, left);
+  return true;
+}
+
+/** The last crashes as the lines of a log. */
+export const crashLog = (folder: string): string =>
+  listCrashes(folder)
+    .slice(0, 3)
+    .map(({ occurredAt, stackTrace }) => `${occurredAt} ${stackTrace}`)
+    .join('\n')
+    .slice(0, 6000);

@@ -1,0 +1,84 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { recordCrash } from '../reach/reports/crashes';
+import { TestEngine } from '../testEngine';
+
+let tolva: TestEngine;
+let receiver: Server;
+let received: unknown[];
+let status: number;
+beforeEach(async () => {
+  [received, status] = [[], 200];
+  receiver = createServer(async (request, answer) => {
+    const pieces: Buffer[] = [];
+    for await (const piece of request) pieces.push(piece);
+    received.push(JSON.parse(Buffer.concat(pieces).toString()));
+    answer.writeHead(status).end();
+  });
+  await new Promise<void>((resolve) => receiver.listen(0, '127.0.0.1', resolve));
+  const { port } = receiver.address() as AddressInfo;
+  tolva = await TestEngine.start({ reportsUrl: `http://127.0.0.1:${port}` });
+});
+afterEach(async () => {
+  receiver.close();
+  await tolva.remove();
+});
+
+const submit = (body: object) => tolva.call('POST', '/api/tolva-reports/submit', body);
+const bug = { kind: 'bug', description: 'My password: hunter2 fails', secretField: 'x' };
+
+test('what leaves is what the preview has shown, and nothing leaves without a yes', async () => {
+  recordCrash(tolva.folder, new Error('broken for anna@example.org'));
+  const wanted = { ...bug, includeTechLogs: true };
+  const { payload } = (await submit({ ...wanted, previewOnly: true })).body;
+  expect(payload).toMatchObject({ description: 'My password: [secret] fails' });
+  expect(payload).not.toHaveProperty('secretField');
+  expect((payload as { techLogTail: string }).techLogTail).toContain('broken for [email]');
+  expect(await submit(wanted)).toMatchObject({ status: 400, body: { code: 'opt_in_required' } });
+  expect(received).toEqual([]);
+
+  const { body } = await submit({ ...wanted, optInConfirmed: true });
+  expect(body).toMatchObject({ ok: true, reportId: expect.any(String), deduplicated: false });
+  expect(received).toEqual([payload]);
+});
+
+test('a crash is offered until it was sent or refused, and counts once', async () => {
+  for (const text of ['first', 'second']) recordCrash(tolva.folder, new Error(text));
+  const list = async () => {
+    const { body } = await tolva.call<{ crashes: { crashId: string; summary: string }[] }>(
+      'GET',
+      '/api/tolva-reports/pending-crashes',
+    );
+    return body.crashes;
+  };
+  const [second, first] = await list();
+  expect([second?.summary, first?.summary]).toEqual(['second', 'first']);
+  const report = { kind: 'crash', crashId: second?.crashId, optInConfirmed: true };
+  const { reportId } = (await submit(report)).body;
+  expect((await submit(report)).body).toEqual({ ok: true, reportId, deduplicated: true });
+  expect(received).toHaveLength(1);
+  await tolva.call('POST', `/api/tolva-reports/dismiss/${first?.crashId}`, {});
+  expect(await list()).toEqual([]);
+});
+
+test('a report that was not taken is no success, and many in a row are refused', async () => {
+  status = 500;
+  const sent = { ...bug, optInConfirmed: true };
+  expect(await submit(sent)).toMatchObject({ status: 502, body: { code: 'report_rejected' } });
+  status = 200;
+  const answers = [];
+  for (let count = 0; count < 5; count += 1) answers.push((await submit(sent)).status);
+  expect(answers).toEqual([200, 200, 200, 200, 429]);
+});
+
+test('without a receiver there are no reports', async () => {
+  const silent = await TestEngine.start();
+  recordCrash(silent.folder, new Error('broken'));
+  const sent = { ...bug, optInConfirmed: true };
+  const refused = await silent.call('POST', '/api/tolva-reports/submit', sent);
+  expect(refused).toMatchObject({ status: 404, body: { code: 'not_available' } });
+  const { body } = await silent.call('GET', '/api/tolva-reports/pending-crashes');
+  expect(body).toEqual({ ok: true, crashes: [] });
+  await silent.remove();
+});

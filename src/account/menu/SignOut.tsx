@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { useUnsentCount } from '../session/useUnsentCount';
+
+/** Ends this browser's session, after a question that names what would be lost with it. */
+export function SignOut({ onDone }: { onDone: () => void }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { running, run } = useAction();
+  const [isAsking, setIsAsking] = useState(false);
+  const unsent = useUnsentCount();
+  const isBusy = running !== null;
+  const leave = () =>
+    run('leave', async () => {
+      if (await engine.logout()) onDone();
+    });
+  return (
+    <section className="account-dialog__part">
+      <p>{t('Выход завершит только сессию этого браузера.')}</p>
+      {isAsking ? (
+        <>
+          <strong>{t('Завершить эту сессию?')}</strong>
+          {unsent > 0 && (
+            <p role="status">
+              {t('Ещё не отправлено: {value0}. При выходе эти сообщения удалятся с устройства.', {
+                value0: unsent,
+              })}
+            </p>
+          )}
+          <div className="account-dialog__actions">
+            <Button variant="danger" disabled={isBusy} onClick={leave}>
+              {isBusy && <Spinner />}
+              {t('Да, выйти')}
+            </Button>
+            <Button disabled={isBusy} onClick={() => setIsAsking(false)}>
+              {t('Остаться')}
+            </Button>
+          </div>
+        </>
+      ) : (
+        <Button onClick={() => setIsAsking(true)}>{t('Выйти из аккаунта')}</Button>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,125 @@
+import { type FormEvent, useState } from 'react';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { EngineError } from '../../engine/errors';
+import { startEmailAuth, verifyEmailAuth } from '../../engine/signIn';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
+import { useAction } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { SecondFactorForm } from '../security/SecondFactorForm';
+import { pendingChallenge, sendSecondFactor } from '../security/secondFactor';
+import { signInErrorText } from './signInErrorText';
+
+type Step = { ask: 'email' | 'code' } | { ask: 'app'; challengeId: string };
+
+/** Signs this browser in to another account, by a code that comes by e-mail. */
+export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  // A client of its own: a wrong code must not end the session that is open.
+  const [client] = useState(() => new EngineClient());
+  const { running, run, error, clear } = useAction(signInErrorText);
+  const [step, setStep] = useState<Step>({ ask: 'email' });
+  const [email, setEmail] = useState('');
+  const [code, setCode] = useState('');
+  const isBusy = running !== null;
+  const address = email.trim();
+
+  const enter = async () => {
+    if (!(await engine.checkSession())) throw new EngineError('The session did not open', 200);
+    engine.setNotice(t('Аккаунт подключён'));
+    onSwitched();
+  };
+  const sendCode = () =>
+    run('start', async () => {
+      await startEmailAuth(client, address);
+      setStep({ ask: 'code' });
+    });
+  const verify = () =>
+    run('verify', async () => {
+      const challengeId = pendingChallenge(await verifyEmailAuth(client, address, code.trim()));
+      if (challengeId) setStep({ ask: 'app', challengeId });
+      else await enter();
+    });
+  const startAgain = () => {
+    setStep({ ask: 'email' });
+    setCode('');
+    clear();
+  };
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (step.ask === 'email' && address) void sendCode();
+    if (step.ask === 'code' && code.trim()) void verify();
+  };
+
+  return (
+    <section className="account-dialog__part">
+      <span className="eyebrow">{t('Без пароля')}</span>
+      <h3>{t('Добавить или сменить аккаунт')}</h3>
+      <p>
+        {t(
+          'Укажите Gmail или другую почту. Tolva пришлёт одноразовый код; после проверки эта сессия перейдёт в выбранный аккаунт.',
+        )}
+      </p>
+      {step.ask === 'app' && (
+        <SecondFactorForm
+          isBusy={isBusy}
+          onBack={startAgain}
+          onCode={(appCode) =>
+            run('app', async () => {
+              await sendSecondFactor(client, step.challengeId, appCode);
+              await enter();
+            })
+          }
+        />
+      )}
+      {step.ask === 'email' && (
+        <form onSubmit={submit}>
+          <TextField
+            id="account-email"
+            label={t('Почта')}
+            type="email"
+            inputMode="email"
+            autoComplete="email"
+            placeholder="anna@example.com"
+            value={email}
+            onChange={({ target }) => setEmail(target.value)}
+          />
+          <Button variant="primary" type="submit" disabled={!address || isBusy}>
+            {isBusy && <Spinner />}
+            {t('Получить код')}
+          </Button>
+        </form>
+      )}
+      {step.ask === 'code' && (
+        <form onSubmit={submit}>
+          <p role="status">{t('Код отправлен на {value0}', { value0: address })}</p>
+          <TextField
+            id="account-code"
+            label={t('Код из письма')}
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            autoFocus
+            maxLength={12}
+            placeholder="••••••"
+            value={code}
+            onChange={({ target }) => setCode(target.value)}
+          />
+          <div className="account-dialog__actions">
+            <Button variant="primary" type="submit" disabled={!code.trim() || isBusy}>
+              {isBusy && <Spinner />}
+              {t('Подтвердить и перейти')}
+            </Button>
+            <Button variant="ghost" disabled={isBusy} onClick={startAgain}>
+              {t('Изменить почту')}
+            </Button>
+          </div>
+        </form>
+      )}
+      {error && <FormError>{error}</FormError>}
+    </section>
+  );
+}

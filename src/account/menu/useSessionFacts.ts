@@ -1,0 +1,15 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+
+/** Who is signed in, and where this session comes from. */
+export function useSessionFacts(): { name: string; place: string } {
+  const { t } = useI18n();
+  const session = useStore(useWorkspace().engine, (state) => state.session);
+  if (session?.kind === 'loopback') {
+    return { name: t('Владелец Tolva'), place: t('Локальная сессия на этом компьютере') };
+  }
+  const label = session?.kind === 'session' ? session.label : '';
+  const masked = session?.kind === 'cloud_account' ? session.emailMasked : '';
+  return { name: masked || label || t('Владелец Tolva'), place: t('Подключённая сессия') };
+}

@@ -1,0 +1,78 @@
+import { Check, Copy, ExternalLink, ShieldCheck } from 'lucide-react';
+import { useState } from 'react';
+import { writeClipboardText } from '../../content/clipboard';
+import { useI18n } from '../../i18n/I18nProvider';
+import { openExternalUrl } from '../../shell/device/openExternalUrl';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { passkeyBrowserUrl } from '../passkeys/passkeySupport';
+import type { Security } from './useSecurity';
+
+interface Feedback {
+  isOk: boolean;
+  text: string;
+}
+
+/** Ways on where this window cannot make a passkey: the same page in a browser, or an app's codes. */
+export function Elsewhere({ security, place }: { security: Security; place: string }) {
+  const { t } = useI18n();
+  const { status, isBusy, setupUri, setUpApp, action } = security;
+  const [feedback, setFeedback] = useState<Feedback | null>(null);
+  const link = passkeyBrowserUrl(status?.rpId ?? '');
+  const canSetUpApp =
+    status?.recovery2fa.totpAvailable && !status.recovery2fa.totpEnabled && !setupUri;
+
+  const open = async (url: string) => {
+    const isOk = await openExternalUrl(url);
+    const text = isOk
+      ? t('Открыто в браузере. Создайте Passkey там.')
+      : t('Не удалось открыть браузер — скопируйте ссылку.');
+    setFeedback({ isOk, text });
+  };
+  const copy = async (url: string) => {
+    const isOk = await writeClipboardText(url);
+    const text = isOk
+      ? t('Ссылка скопирована')
+      : t('Не удалось скопировать. Выделите строку и нажмите ⌘C / Ctrl+C.');
+    setFeedback({ isOk, text });
+  };
+  return (
+    <div className="passkeys496__elsewhere" data-passkey-env-actions={place}>
+      <div className="passkeys496__actions">
+        {link && (
+          <>
+            <Button size="sm" data-passkey-open-browser="" onClick={() => open(link)}>
+              <ExternalLink size={15} aria-hidden="true" />
+              {t('Открыть в браузере')}
+            </Button>
+            <Button size="sm" data-passkey-copy-link="" onClick={() => copy(link)}>
+              <Copy size={15} aria-hidden="true" />
+              {t('Копировать ссылку')}
+            </Button>
+          </>
+        )}
+        {canSetUpApp && (
+          <Button size="sm" data-passkey-setup-totp="" disabled={isBusy} onClick={setUpApp}>
+            {action.running === 'totp:setup' ? (
+              <Spinner />
+            ) : (
+              <ShieldCheck size={15} aria-hidden="true" />
+            )}
+            {t('Подключить Authenticator App (2FA)')}
+          </Button>
+        )}
+      </div>
+      {link && <code data-passkey-local-url="">{link}</code>}
+      {feedback && (
+        <p
+          role="status"
+          className={feedback.isOk ? 'is-ok' : 'is-warn'}
+          data-passkey-link-feedback=""
+        >
+          {feedback.isOk && <Check size={15} aria-hidden="true" />}
+          {feedback.text}
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,160 @@
+import { Check, RefreshCw } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { cloudOrigins } from '../../engine/client/addresses';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Spinner } from '../../shell/kit/Spinner';
+import { AddPasskeyForm } from './AddPasskeyForm';
+import { Elsewhere } from './Elsewhere';
+import { PasskeyList } from './PasskeyList';
+import { takePasskeyFocus } from './passkeyLink';
+import { RecoveryMethods } from './RecoveryMethods';
+import { type Security, type StateListener, useSecurity } from './useSecurity';
+import './PasskeysPanel.css';
+
+interface PasskeysPanelProps {
+  /** Hears each state that was read, and null when it could not be. */
+  onStateChange?: StateListener;
+  /** The workspace is open: nobody needs to hear how to sign in first. */
+  signedIn?: boolean;
+}
+
+/** Why this window can make no passkey, and where one can be made. */
+function NoPasskeysHere({ security }: { security: Security }) {
+  const { t } = useI18n();
+  const { support, status } = security;
+  return (
+    <div
+      className="passkeys496__note"
+      role="note"
+      data-passkey-env-hint=""
+      data-passkey-local573=""
+      data-passkey-env-reasons={support.reasons.join(' ')}
+    >
+      <h3>{t('В этом окне Passkey недоступны')}</h3>
+      <p>
+        {status?.recovery2fa.totpAvailable
+          ? t(
+              'Passkey (Touch ID / Face ID) нельзя создать на локальном IP. Откройте Tolva в Safari/Chrome на localhost — или включите 2FA (Authenticator) прямо здесь.',
+            )
+          : t(
+              'Passkey (Touch ID / Face ID) нельзя создать на локальном IP. Откройте Tolva в Safari/Chrome на localhost.',
+            )}
+      </p>
+      <Elsewhere security={security} place="local573" />
+    </div>
+  );
+}
+
+function Passkeys({ security, signedIn }: { security: Security; signedIn: boolean }) {
+  const { t } = useI18n();
+  const { status, support, isBusy, adding } = security;
+  const [isAdding, setIsAdding] = useState(false);
+  if (!status) return null;
+  const active = status.items.filter(({ revokedAt }) => !revokedAt).length;
+  const [cloud] = cloudOrigins();
+  const openForm = (isOpen: boolean) => {
+    adding.clear();
+    setIsAdding(isOpen);
+  };
+  return (
+    <>
+      {!status.supported && (
+        <p role="status">
+          {t('Этот браузер не поддерживает Passkey. Остальные способы входа работают как прежде.')}
+        </p>
+      )}
+      {!signedIn && support.supported && active === 0 && cloud && (
+        <p data-passkey-guide="">
+          {t(
+            'Шаг 1: войдите по почте на {value0} (синхронизация). Шаг 2: добавьте Passkey в Safari/Chrome — или сразу подключите 2FA через Authenticator App',
+            { value0: new URL(cloud).host },
+          )}
+        </p>
+      )}
+      {!support.supported && <NoPasskeysHere security={security} />}
+      <div className="passkeys496__bar">
+        <div>
+          <strong>{t('Ваши Passkey')}</strong>
+          <small>
+            {active > 0 ? t('Активных: {value0}', { value0: active }) : t('Пока не добавлены')}
+          </small>
+        </div>
+        {support.supported && (
+          <Button
+            data-passkey-add=""
+            aria-expanded={isAdding}
+            disabled={!status.supported || isBusy}
+            onClick={() => openForm(!isAdding)}
+          >
+            {t('Добавить Passkey')}
+          </Button>
+        )}
+      </div>
+      {isAdding && support.supported && (
+        <AddPasskeyForm security={security} onDone={() => setIsAdding(false)} />
+      )}
+      <PasskeyList security={security} />
+      <RecoveryMethods security={security} onAdd={() => openForm(true)} />
+    </>
+  );
+}
+
+/** How the user proves who they are: passkeys, an authenticator app, and what else opens the door. */
+export function PasskeysPanel({ onStateChange, signedIn = false }: PasskeysPanelProps) {
+  const { t } = useI18n();
+  const security = useSecurity(onStateChange);
+  const { status, support, isLoading, isBusy, hasFailed, reload, action, adding } = security;
+  const card = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (takePasskeyFocus()) card.current?.scrollIntoView?.({ behavior: 'smooth', block: 'start' });
+  }, []);
+  const done = adding.done ?? action.done;
+  return (
+    <section
+      ref={card}
+      id="passkeys"
+      className="surface-card passkeys496"
+      data-passkeys-security=""
+      data-passkey-env={status ? (support.supported ? 'supported' : 'local') : undefined}
+    >
+      <header>
+        <div>
+          <span className="eyebrow">{t('Устройства и безопасность')}</span>
+          <h2>{t('Passkeys & 2FA')}</h2>
+        </div>
+        <IconButton
+          label={t('Обновить Passkeys & 2FA')}
+          disabled={isLoading || isBusy}
+          onClick={reload}
+        >
+          <RefreshCw aria-hidden="true" />
+        </IconButton>
+      </header>
+      <p>
+        {t(
+          'Вход и подтверждение чувствительных действий через Face ID, Touch ID или Windows Hello. Ключи не покидают устройство.',
+        )}
+      </p>
+      {isLoading && !status && <Spinner label={t('Загружаем Passkeys & 2FA')} />}
+      <Passkeys security={security} signedIn={signedIn} />
+      {hasFailed && (
+        <FormError>
+          {t('Не удалось загрузить Passkeys & 2FA. Проверьте соединение и попробуйте ещё раз.')}{' '}
+          <Button size="sm" variant="ghost" onClick={reload}>
+            {t('Повторить')}
+          </Button>
+        </FormError>
+      )}
+      {action.error && <FormError>{action.error}</FormError>}
+      {done && (
+        <p role="status" className="is-ok">
+          <Check size={16} aria-hidden="true" />
+          {done}
+        </p>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,76 @@
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
+import { AuthenticatorSetup } from './AuthenticatorSetup';
+import { BackupCodes } from './BackupCodes';
+import { ConfirmDialog } from './ConfirmDialog';
+import type { Security } from './useSecurity';
+
+/** What opens the account beside the usual way, and whether it is set up. */
+export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd: () => void }) {
+  const { t } = useI18n();
+  const { status, support, isBusy, action, setupUri, backupCodes } = security;
+  const [isLeaving, setIsLeaving] = useState(false);
+  if (!status) return null;
+  const { passkeyEnabled, totpAvailable, totpEnabled } = status.recovery2fa;
+  const state = (isOn: boolean) =>
+    isOn ? <Pill tone="success">{t('Включено')}</Pill> : <Pill tone="muted">{t('Выключено')}</Pill>;
+  return (
+    <section className="passkeys496__recovery">
+      <h3>{t('2FA и восстановление аккаунта')}</h3>
+      <p>{t('Независимые способы помогут сохранить доступ к аккаунту.')}</p>
+      <div className="rows">
+        <Row
+          isLong
+          title="Passkey"
+          aside={state(passkeyEnabled)}
+          note="Face ID / Touch ID / Windows Hello"
+          actions={
+            support.supported && (
+              <Button size="sm" disabled={!status.supported || isBusy} onClick={onAdd}>
+                {t('Добавить Passkey')}
+              </Button>
+            )
+          }
+        />
+        <Row
+          isLong
+          title={t('Приложение-аутентификатор (TOTP)')}
+          aside={state(totpEnabled)}
+          note={
+            totpAvailable
+              ? 'Authy / 1Password / Google Authenticator'
+              : t('Его код спрашивают после кода из письма, а этот аккаунт входит без почты.')
+          }
+          actions={
+            totpAvailable &&
+            (totpEnabled ? (
+              <Button size="sm" disabled={isBusy} onClick={() => setIsLeaving(true)}>
+                {t('Отключить')}
+              </Button>
+            ) : (
+              <Button size="sm" data-totp-setup="" disabled={isBusy} onClick={security.setUpApp}>
+                {t('Настроить')}
+              </Button>
+            ))
+          }
+        />
+      </div>
+      {setupUri && <AuthenticatorSetup key={setupUri} security={security} uri={setupUri} />}
+      {backupCodes.length > 0 && <BackupCodes codes={backupCodes} />}
+      {isLeaving && (
+        <ConfirmDialog
+          title={t('Отключить приложение-аутентификатор?')}
+          confirm={t('Отключить')}
+          action={action}
+          onConfirm={security.disconnectApp}
+          onClose={() => setIsLeaving(false)}
+        >
+          {t('Его коды больше не понадобятся для входа. Passkey останутся как есть.')}
+        </ConfirmDialog>
+      )}
+    </section>
+  );
+}

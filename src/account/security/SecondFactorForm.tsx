@@ -1,0 +1,46 @@
+import { type FormEvent, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
+
+interface SecondFactorFormProps {
+  isBusy: boolean;
+  onCode: (code: string) => void;
+  onBack: () => void;
+}
+
+/** Asks for the code of the authenticator app, which follows the one from the mail. */
+export function SecondFactorForm({ isBusy, onCode, onBack }: SecondFactorFormProps) {
+  const { t } = useI18n();
+  const [code, setCode] = useState('');
+  const typed = code.trim();
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (typed && !isBusy) onCode(typed);
+  };
+  return (
+    <form className="second-factor" data-second-factor="" onSubmit={submit}>
+      <TextField
+        id="second-factor-code"
+        label={t('Код из приложения-аутентификатора')}
+        hint={t('Приложение потерялось? Введите один из резервных кодов.')}
+        autoFocus
+        autoComplete="one-time-code"
+        placeholder="000000"
+        maxLength={20}
+        value={code}
+        onChange={({ target }) => setCode(target.value)}
+      />
+      <div className="second-factor__actions">
+        <Button variant="primary" type="submit" disabled={!typed || isBusy}>
+          {isBusy && <Spinner />}
+          {t('Войти')}
+        </Button>
+        <Button variant="ghost" disabled={isBusy} onClick={onBack}>
+          {t('Изменить почту')}
+        </Button>
+      </div>
+    </form>
+  );
+}

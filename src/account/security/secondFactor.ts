@@ -1,0 +1,16 @@
+import { jsonInit } from '../../engine/callApi';
+import type { RequestCore } from '../../engine/client/core';
+import { asRecord, nonEmptyText } from '../../engine/records/coerce';
+
+/** After the mailed code: by what the sign-in goes on with an app's code; null when it is complete. */
+export function pendingChallenge(answer: unknown): string | null {
+  const { status, challengeId } = asRecord(answer);
+  return status === 'second_factor_pending' ? nonEmptyText(challengeId) : null;
+}
+
+export const sendSecondFactor = (
+  client: RequestCore,
+  challengeId: string,
+  code: string,
+): Promise<unknown> =>
+  client.request('/api/auth/second-factor', jsonInit('POST', { challengeId, code }));

@@ -1,0 +1,34 @@
+import { cloudOrigins } from '../../engine/client/addresses';
+import { translate } from '../../i18n/translate';
+import { PasskeyError496 } from '../passkeys/askPasskeys';
+
+export const codeOf = (failure: unknown): string =>
+  failure instanceof PasskeyError496 ? failure.code : 'passkey_failed';
+
+const wrongCode = 'Код не совпал. Проверьте время на устройстве и введите новый 6-значный код.';
+
+const texts: Record<string, string> = {
+  passkey_origin_unsupported:
+    'По этому адресу Passkey не создать: браузеры разрешают это только на {value0}, а не на IP-адресе и не в окне приложения.',
+  passkey_timeout: 'Окно Touch ID не открылось — откройте в браузере или используйте 2FA',
+  passkey_cancelled: 'Отменено или биометрия недоступна. Попробуйте ещё раз или используйте 2FA.',
+  passkey_already_registered:
+    'Этот Passkey уже добавлен. Выберите другое устройство или способ подтверждения.',
+  passkey_unsupported:
+    'Этот браузер не поддерживает Passkey. Откройте Tolva в свежей версии Safari, Chrome или Edge.',
+  invalid_totp_code: wrongCode,
+  totp_code_mismatch: wrongCode,
+  totp_invalid: wrongCode,
+  invalid_code: wrongCode,
+};
+
+const other =
+  'Действие не завершено. Попробуйте ещё раз: добавленные Passkey и данные сохранились.';
+
+/** Where browsers make passkeys, as far as this build knows. */
+const placesForPasskeys = () => [...cloudOrigins().slice(0, 1), 'http://localhost:…'].join(' / ');
+
+export const securityCodeText = (code: string): string =>
+  translate((Object.hasOwn(texts, code) && texts[code]) || other, { value0: placesForPasskeys() });
+
+export const securityErrorText = (failure: unknown): string => securityCodeText(codeOf(failure));

@@ -1,0 +1,13 @@
+import { useEffect, useState } from 'react';
+import { countUnsent } from '../../composer/outbox/useOutbox';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+
+/** How many messages this device would lose with the session. */
+export function useUnsentCount(): number {
+  const { engine } = useWorkspace();
+  const [unsent, setUnsent] = useState(0);
+  useEffect(() => {
+    void countUnsent().then((count) => setUnsent(count + engine.get().localQueue.length));
+  }, [engine]);
+  return unsent;
+}

@@ -1,0 +1,59 @@
+import { useEffect, useRef, useState } from 'react';
+import { hear } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { AppModal } from '../../shell/kit/AppModal';
+import { ReportForm } from './ReportForm';
+import type { PendingCrash } from './reportPayload';
+import { dismissCrash, fetchPendingCrashes } from './reports';
+
+/** Opens the form for a fault, and offers once to tell of a crash. */
+export function BugReportHost({ enabled = true }: { enabled?: boolean }) {
+  const { t } = useI18n();
+  const [isOpen, setIsOpen] = useState(false);
+  const [crash, setCrash] = useState<PendingCrash | null>(null);
+  const hasAsked = useRef(false);
+  useEffect(() => hear('tolva:report-bug', () => setIsOpen(true)), []);
+
+  useEffect(() => {
+    if (!enabled || hasAsked.current) return;
+    let isCurrent = true;
+    void fetchPendingCrashes().then(([newest]) => {
+      if (!isCurrent) return;
+      hasAsked.current = true;
+      if (newest) setCrash(newest);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [enabled]);
+
+  if (isOpen) {
+    const close = () => setIsOpen(false);
+    return (
+      <AppModal
+        title={t('Сообщить об ошибке')}
+        eyebrow={t('Поддержка')}
+        className="decision460-modal report831-modal"
+        onClose={close}
+      >
+        <ReportForm crash={null} onClose={close} />
+      </AppModal>
+    );
+  }
+  if (!crash) return null;
+  const drop = () => setCrash(null);
+  const refuse = () => {
+    void dismissCrash(crash.crashId);
+    drop();
+  };
+  return (
+    <AppModal
+      title={t('Tolva неожиданно закрылся')}
+      eyebrow={t('Поддержка')}
+      className="decision460-modal report831-modal report831-modal--crash"
+      onClose={refuse}
+    >
+      <ReportForm crash={crash} onClose={drop} />
+    </AppModal>
+  );
+}

@@ -1,0 +1,36 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { keysHere } from '../../shell/device/keysHere';
+import { AppModal } from '../../shell/kit/AppModal';
+import { readVersionInfo, versionLine } from './version';
+import './help.css';
+
+const notes = [
+  'Интерфейс на русском и английском',
+  'Свои модели: Ollama, LM Studio и провайдеры по ключу',
+  'Диалоги, модели, устройства и защищённое хранилище',
+  'Журнал расхода, недельные лимиты подписок и контроль трат',
+  'Общие настройки: акцент чата цветом бота, отправка по ⌘↵ и выбор микрофона',
+];
+
+/** What this release has brought. */
+export function ChangelogModal({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n();
+  return (
+    <AppModal
+      eyebrow={t('Что нового')}
+      title={t('Что нового в Tolva')}
+      className="changelog-modal"
+      onClose={onClose}
+    >
+      <div className="help-page" data-changelog="">
+        <p className="changelog-version">{versionLine(readVersionInfo())}</p>
+        <ul className="changelog-notes">
+          {notes.map((note) => (
+            <li key={note}>{keysHere(t(note))}</li>
+          ))}
+        </ul>
+        <p>{t('Всё это уже есть в интерфейсе.')}</p>
+      </div>
+    </AppModal>
+  );
+}

@@ -1,0 +1,60 @@
+import { CircleQuestionMark } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { hear } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { keysHere } from '../../shell/device/keysHere';
+import { MenuEntry, MenuPanel } from '../../shell/kit/MenuPanel';
+import { helpEntries } from './helpEntries';
+import { useHelpDialog } from './useHelpDialog';
+
+/** The button in the sidebar behind which every kind of help stands. */
+export function HelpMenu() {
+  const { t } = useI18n();
+  const [isOpen, setIsOpen] = useState(false);
+  const { dialog, open } = useHelpDialog();
+  const trigger = useRef<HTMLButtonElement>(null);
+  useEffect(
+    () =>
+      hear('tolva:open-shortcuts', () => {
+        setIsOpen(false);
+        open('shortcuts');
+      }),
+    [open],
+  );
+  return (
+    <>
+      <button
+        ref={trigger}
+        type="button"
+        className="sidebar-circle help-trigger"
+        aria-label={t('Помощь')}
+        title={t('Помощь')}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <CircleQuestionMark aria-hidden="true" />
+      </button>
+      {isOpen && (
+        <MenuPanel
+          className="help-popover"
+          label={t('Помощь')}
+          trigger={trigger}
+          onClose={() => setIsOpen(false)}
+        >
+          {helpEntries.map(({ id, label, Icon, keys }) => (
+            <MenuEntry
+              key={id}
+              icon={<Icon aria-hidden="true" />}
+              label={t(label)}
+              end={keys && <kbd>{keysHere(keys)}</kbd>}
+              marks={id === 'report' ? { 'data-report-bug-open': 'help' } : undefined}
+              onClick={() => open(id)}
+            />
+          ))}
+        </MenuPanel>
+      )}
+      {dialog}
+    </>
+  );
+}

@@ -1,0 +1,29 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { helpEntries } from './helpEntries';
+import { useHelpDialog } from './useHelpDialog';
+import { VersionCard } from './VersionCard';
+
+/** All help as a page of the settings: a phone has no menu for it. */
+export function HelpPage() {
+  const { t } = useI18n();
+  const { dialog, open } = useHelpDialog();
+  return (
+    <>
+      <SettingsGroup>
+        {helpEntries.map(({ id, label, Icon }) => (
+          <SettingsRow
+            key={id}
+            icon={<Icon />}
+            label={t(label)}
+            opensDialog
+            onClick={() => open(id)}
+          />
+        ))}
+      </SettingsGroup>
+      <VersionCard />
+      {dialog}
+    </>
+  );
+}

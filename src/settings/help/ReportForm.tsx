@@ -1,0 +1,154 @@
+import { TriangleAlert } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import { formatDateTime } from '../../engine/storageFormat';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextArea } from '../../shell/kit/TextArea';
+import { TextField } from '../../shell/kit/TextField';
+import { useAnswer } from '../../shell/kit/useAnswer';
+import { ReportPreview } from './ReportPreview';
+import { ReportSent } from './ReportSent';
+import {
+  MOST_CONTACT,
+  MOST_DESCRIPTION,
+  type PendingCrash,
+  type ReportInput,
+  validReportContact,
+} from './reportPayload';
+import {
+  dismissCrash,
+  previewReport,
+  type ReportResult,
+  reportErrorText,
+  submitReport,
+} from './reports';
+import './reports.css';
+
+interface ReportFormProps {
+  /** The crash to tell of; null for a fault that the user describes. */
+  crash: PendingCrash | null;
+  onClose: () => void;
+}
+
+function CrashHead({ crash }: { crash: PendingCrash }) {
+  const { t } = useI18n();
+  const time = formatDateTime(crash.occurredAt);
+  return (
+    <div className="report831__crash">
+      <TriangleAlert aria-hidden="true" />
+      <p>
+        {time
+          ? t(
+              'Tolva неожиданно завершил работу ({value0}). Отправьте отчёт — это поможет нам исправить проблему.',
+              { value0: time },
+            )
+          : t(
+              'Tolva неожиданно завершил работу. Отправьте отчёт — это поможет нам исправить проблему.',
+            )}
+      </p>
+      {crash.summary && <code>{crash.summary}</code>}
+    </div>
+  );
+}
+
+/** Tells the makers of Tolva of a fault. Nothing leaves before the user has seen it and said yes. */
+export function ReportForm({ crash, onClose }: ReportFormProps) {
+  const { t } = useI18n();
+  const kind = crash ? 'crash' : 'bug';
+  const [description, setDescription] = useState('');
+  const [contact, setContact] = useState('');
+  const [includeTechLogs, setIncludeTechLogs] = useState(true);
+  const [isAllowed, setIsAllowed] = useState(false);
+  const [busy, setBusy] = useState<'send' | 'dismiss' | null>(null);
+  const [result, setResult] = useState<ReportResult | null>(null);
+  const input: ReportInput = { kind, description, contact, includeTechLogs, crash };
+  const { answer } = useAnswer(`${kind} ${crash?.crashId} ${includeTechLogs}`, () =>
+    previewReport(input),
+  );
+
+  if (answer === 'not_available') {
+    return (
+      <div className="report831" data-report-form={kind}>
+        <p role="status">{reportErrorText('not_available')}</p>
+        <footer className="dialog-actions">
+          <Button onClick={onClose}>{t('Закрыть')}</Button>
+        </footer>
+      </div>
+    );
+  }
+  if (result?.ok) return <ReportSent result={result} onClose={onClose} />;
+
+  const isContactValid = validReportContact(contact);
+  const canSend =
+    isAllowed && isContactValid && busy === null && (crash !== null || description.trim() !== '');
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!canSend) return;
+    setBusy('send');
+    setResult(await submitReport(input, isAllowed));
+    setBusy(null);
+  };
+  const refuse = async () => {
+    if (!crash) return onClose();
+    setBusy('dismiss');
+    await dismissCrash(crash.crashId);
+    onClose();
+  };
+  return (
+    <form className="report831" data-report-form={kind} onSubmit={submit}>
+      {crash && <CrashHead crash={crash} />}
+      <TextArea
+        id="report-description"
+        label={crash ? t('Что вы делали перед сбоем? (необязательно)') : t('Что произошло?')}
+        placeholder={
+          crash
+            ? t('Например: открыли Настройки и нажали «Обновить»')
+            : t('Шаги, чего вы ждали и что получилось. Без паролей, ключей и кодов.')
+        }
+        rows={crash ? 3 : 5}
+        maxLength={MOST_DESCRIPTION}
+        autoFocus={!crash}
+        hint={`${description.length}/${MOST_DESCRIPTION}`}
+        value={description}
+        onChange={({ target }) => setDescription(target.value)}
+      />
+      <TextField
+        id="report-contact"
+        label={t('Почта для ответа (необязательно)')}
+        type="email"
+        placeholder="anna@example.com"
+        maxLength={MOST_CONTACT}
+        error={isContactValid ? undefined : reportErrorText('invalid_contact')}
+        value={contact}
+        onChange={({ target }) => setContact(target.value)}
+      />
+      <ReportPreview input={input} logs={answer} onLogs={setIncludeTechLogs} />
+      <label className="report831__choice">
+        <input
+          type="checkbox"
+          required
+          checked={isAllowed}
+          data-report-opt-in=""
+          onChange={({ target }) => {
+            setIsAllowed(target.checked);
+            setResult(null);
+          }}
+        />
+        {t('Разрешаю отправить этот отчёт в Tolva')}
+      </label>
+      {result && <FormError>{reportErrorText(result.code)}</FormError>}
+      <footer className="dialog-actions">
+        <Button variant="ghost" disabled={busy !== null} onClick={refuse}>
+          {busy === 'dismiss' && <Spinner />}
+          {crash ? t('Не отправлять') : t('Отмена')}
+        </Button>
+        <Button variant="primary" type="submit" disabled={!canSend}>
+          {busy === 'send' && <Spinner />}
+          {t('Отправить отчёт')}
+        </Button>
+      </footer>
+    </form>
+  );
+}

@@ -1,0 +1,33 @@
+import { useGeneralPref } from '../../chat/tools/prefs/generalPrefs';
+import { useI18n } from '../../i18n/I18nProvider';
+import { keysHere } from '../../shell/device/keysHere';
+import { AppModal } from '../../shell/kit/AppModal';
+import './help.css';
+
+export function ShortcutsDialog({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n();
+  const sendsWithModifier = useGeneralPref('sendWithModEnter');
+  const shortcuts = [
+    [t('Поиск'), '⌘K'],
+    [t('Настройки'), '⌘,'],
+    [t('Сочетания клавиш'), '⌘/'],
+    [t('Начать заново'), '⌘⇧K'],
+    [t('Вставить скриншот'), '⌘V'],
+    [t('Отправить сообщение'), sendsWithModifier ? '⌘↵' : 'Enter'],
+    [t('Новая строка'), sendsWithModifier ? 'Enter' : '⇧ Enter'],
+  ] as const;
+  return (
+    <AppModal title={t('Сочетания клавиш')} className="decision460-modal" onClose={onClose}>
+      <dl className="help-shortcuts">
+        {shortcuts.map(([label, keys]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>
+              <kbd>{keysHere(keys)}</kbd>
+            </dd>
+          </div>
+        ))}
+      </dl>
+    </AppModal>
+  );
+}

@@ -1,0 +1,48 @@
+import {
+  Bug,
+  Info,
+  Keyboard,
+  LifeBuoy,
+  type LucideIcon,
+  MessageSquare,
+  Newspaper,
+} from 'lucide-react';
+import type { ComponentType } from 'react';
+import { AboutDialog } from './AboutDialog';
+import { ChangelogModal } from './ChangelogModal';
+import { FeedbackDialog } from './FeedbackDialog';
+import { HelpCentre } from './HelpCentre';
+import { openBugReport } from './reports';
+import { ShortcutsDialog } from './ShortcutsDialog';
+
+type HelpDialog = ComponentType<{ onClose: () => void }>;
+
+interface HelpEntry {
+  id: string;
+  label: string;
+  Icon: LucideIcon;
+  keys?: string;
+  /** The window that it opens; one that others open too is asked for instead. */
+  opens: { Dialog: HelpDialog } | { ask: () => void };
+}
+
+/** Every kind of help, in the order in which it is listed. */
+export const helpEntries: HelpEntry[] = [
+  { id: 'centre', label: 'Центр помощи', Icon: LifeBuoy, opens: { Dialog: HelpCentre } },
+  { id: 'changelog', label: 'Что нового', Icon: Newspaper, opens: { Dialog: ChangelogModal } },
+  {
+    id: 'shortcuts',
+    label: 'Сочетания клавиш',
+    Icon: Keyboard,
+    keys: '⌘/',
+    opens: { Dialog: ShortcutsDialog },
+  },
+  {
+    id: 'feedback',
+    label: 'Отправить отзыв',
+    Icon: MessageSquare,
+    opens: { Dialog: FeedbackDialog },
+  },
+  { id: 'report', label: 'Сообщить об ошибке', Icon: Bug, opens: { ask: openBugReport } },
+  { id: 'about', label: 'О Tolva', Icon: Info, opens: { Dialog: AboutDialog } },
+];
