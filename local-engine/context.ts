@@ -16,9 +16,9 @@ import type { Browsers } from './reach/browser/browsers';
 import type { PlayedComputers } from './reach/computers/playedComputers';
 import type { Connections } from './reach/connectors/connections';
 import type { Desktops } from './reach/desktops/desktops';
+import type { Postbox } from './reach/mail/postbox';
 import type { LocalServers } from './reach/models/localServers';
 import type { Agents } from './reach/played/agents';
-import type { Mailbox } from './reach/played/mailbox';
 import type { LiveCalls } from './reach/voice/liveCalls';
 import type { Settings } from './settings';
 
@@ -35,7 +35,7 @@ export interface Engine {
   files: FileStore;
   safe: Safe;
   backups: Backups;
-  mailbox: Mailbox;
+  postbox: Postbox;
   tries: Tries;
   agents: Agents;
   playedComputers: PlayedComputers;

@@ -2,6 +2,7 @@ import type { AddressInfo } from 'node:net';
 import { StartFailure } from './base/startFailure';
 import { workspaceOf } from './context';
 import { openEngine } from './openEngine';
+import { inviteByCommand } from './people/inviteByCommand';
 import { offerPairing } from './people/pairing';
 import { ALL_SCOPES, LOOPBACK_ACCOUNT } from './people/sessions';
 import { recordCrash } from './reach/reports/crashes';
@@ -9,6 +10,17 @@ import { listen } from './server';
 import { readSettings } from './settings';
 
 const DAY = 24 * 3600_000;
+const command = process.argv.slice(2);
+
+if (command.length > 0) {
+  try {
+    console.log(inviteByCommand(readSettings(process.env).dataFolder, command));
+    process.exit(0);
+  } catch (error) {
+    console.error((error as Error).message);
+    process.exit(1);
+  }
+}
 
 /** Where the failures of the running engine are noted. */
 let dataFolder = '';

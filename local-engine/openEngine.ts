@@ -24,9 +24,9 @@ import { PlayedComputers } from './reach/computers/playedComputers';
 import { watchMutations } from './reach/connectors/confirm';
 import { Connections } from './reach/connectors/connections';
 import { Desktops } from './reach/desktops/desktops';
+import { Postbox } from './reach/mail/postbox';
 import { LocalServers } from './reach/models/localServers';
 import { Agents } from './reach/played/agents';
-import { Mailbox } from './reach/played/mailbox';
 import { LiveCalls } from './reach/voice/liveCalls';
 import type { Settings } from './settings';
 
@@ -64,7 +64,10 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
     files: new FileStore(join(settings.dataFolder, 'files')),
     safe,
     backups: new Backups(join(settings.dataFolder, 'backups')),
-    mailbox: new Mailbox(settings.isTest ? join(settings.dataFolder, 'outbox.jsonl') : undefined),
+    postbox: new Postbox(
+      settings.mailSender,
+      settings.isTest ? join(settings.dataFolder, 'outbox.jsonl') : undefined,
+    ),
     tries: new Tries(clock),
     agents: new Agents(),
     playedComputers: new PlayedComputers(clock),

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Patience as DatabasePatience } from './base/database/database';
 import { type Desktop, parseDesktopAddress } from './reach/desktops/openDesktop';
+import { type MailSender, parseMailSender } from './reach/mail/postbox';
 import type { Patience } from './reach/models/patience';
 import { CAP_FIELDS, type SpendLimits, STOP_RULES, type StopRule } from './reach/models/spendCaps';
 
@@ -21,6 +22,8 @@ export interface Settings {
   forgetsPasswords?: boolean;
   /** How long the database waits. */
   databasePatience?: DatabasePatience;
+  /** Absent: codes by e-mail stand in the log. */
+  mailSender?: MailSender | undefined;
   isTest: boolean;
   isFast: boolean;
   /** Where model servers of this computer are looked for. */
@@ -78,6 +81,16 @@ function readDesktop({ TOLVA_VNC, TOLVA_VNC_PASSWORD_FILE }: NodeJS.ProcessEnv) 
   return { ...desktop, password: file && readFileSync(file, 'utf8').trimEnd() };
 }
 
+function readMailSender({ TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM }: NodeJS.ProcessEnv) {
+  if (!TOLVA_MAIL_SERVER) return undefined;
+  const sender = parseMailSender(TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM);
+  // The address holds a password, so it is not repeated.
+  if (sender) return sender;
+  throw new Error(
+    'TOLVA_MAIL_SERVER must be like smtps://name:password@mail.example.org, and TOLVA_MAIL_FROM an address when the name is none.',
+  );
+}
+
 /** The built engine lies in `dist/engine`, the client beside it and the data beside `dist`. */
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   const port = Number(env.PORT || 18899);
@@ -97,6 +110,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     needsSignIn: env.TOLVA_SIGN_IN === '1',
     isOpen: env.TOLVA_OPEN_SIGN_UP === '1',
     forgetsPasswords: env.TOLVA_NEW_KEY === '1',
+    mailSender: readMailSender(env),
     isTest,
     isFast: isTest && env.TOLVA_PACE === 'fast',
     // A test sees only what it has set up itself.

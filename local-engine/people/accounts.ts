@@ -1,6 +1,7 @@
 import { newId } from '../base/ids';
 import { type Engine, workspaceOf } from '../context';
 import { seedWorkspace } from '../homes/seed/seed';
+import { noteUse } from './invitations';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
 interface AccountRow {
@@ -30,6 +31,9 @@ export function accountOfEmail(engine: Engine, email: string): string {
   const known = engine.db.first<AccountRow>('SELECT id FROM accounts WHERE email = ?', email);
   if (known) return known.id;
   const id = newId();
-  createAccount(engine, id, email);
+  engine.db.transaction(() => {
+    createAccount(engine, id, email);
+    noteUse(engine, email, id);
+  });
   return id;
 }

@@ -13,16 +13,16 @@ const LIFETIME = 10 * 60_000;
 const pending = new Map<string, PendingCode>();
 
 /** Mails a code that opens what `key` stands for, and says until when. */
-export function giveCode(engine: Engine, key: string, email: string): number {
+export async function giveCode(engine: Engine, key: string, email: string): Promise<number> {
   const now = engine.clock.now();
   for (const [old, { expiresAt }] of pending) if (expiresAt < now) pending.delete(old);
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const expiresAt = now + LIFETIME;
   pending.set(key, { email, code, expiresAt, triesLeft: 5 });
-  engine.mailbox.send({
+  await engine.postbox.send({
     to: email,
     subject: `${code} is your code`,
-    text: `Sign-in code: ${code}`,
+    text: `Sign-in code: ${code}\nIt works for ten minutes. If you did not ask for it, ignore this letter.`,
   });
   return expiresAt;
 }

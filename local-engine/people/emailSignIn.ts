@@ -5,15 +5,22 @@ import { needWelcome } from './invitations';
 import { openAfterSecondFactor } from './secondFactor';
 import { ALL_SCOPES } from './sessions';
 
-export function sendSignInCode(engine: Engine, email: string): void {
-  needWelcome(engine, email);
-  giveCode(engine, email, email);
+/** `sender` is the computer that asks for the code. */
+export async function sendSignInCode(engine: Engine, email: string, sender: string): Promise<void> {
+  engine.tries.from(sender, () => needWelcome(engine, email));
+  engine.tries.letterFrom(sender);
+  await giveCode(engine, email, email);
 }
 
 export function signInByCode(engine: Engine, email: string, code: string, agent: string) {
   takeCode(engine, email, code);
   // An invitation may have ended since the code was sent.
   needWelcome(engine, email);
+  return signInReader(engine, email, agent);
+}
+
+/** Lets in who has shown to read the letters of an address. */
+export function signInReader(engine: Engine, email: string, agent: string) {
   const accountId = accountOfEmail(engine, email);
   return openAfterSecondFactor(engine, { accountId, label: email, scopes: ALL_SCOPES, agent });
 }

@@ -1,30 +1,100 @@
 import { Refusal } from '../base/http/refusal';
+import { hashOf, newCode, plainCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 
 const LIFETIME = 14 * 24 * 3600_000;
 
-/** Lets whoever reads the letters of an address open an account. Inviting again makes it last. */
-export function invite(w: Workspace, email: string): void {
+interface Invitation {
+  email: string;
+  expiresAt: number;
+  /** The account that it opened. */
+  usedBy: string | null;
+  revokedAt: number | null;
+}
+
+type Inviter = Pick<Workspace, 'db' | 'clock' | 'accountId'>;
+type Doorkeeper = Pick<Engine, 'db' | 'clock' | 'settings'>;
+
+/** Lets whoever reads the letters of an address open an account, or whoever has the code that this
+ * gives. Inviting again makes it last, and lets somebody back in who was put out. */
+export function invite(w: Inviter, email: string): string {
+  const code = `TOLVA-${newCode(2)}`;
   w.db.run(
-    `INSERT INTO invitations (email, accountId, expiresAt) VALUES (?, ?, ?)
-      ON CONFLICT (email) DO UPDATE SET accountId = excluded.accountId, expiresAt = excluded.expiresAt`,
+    `INSERT INTO invitations (email, accountId, expiresAt, codeHash) VALUES (?, ?, ?, ?)
+      ON CONFLICT (email) DO UPDATE SET accountId = excluded.accountId,
+        expiresAt = excluded.expiresAt, codeHash = excluded.codeHash, revokedAt = NULL`,
     email.trim().toLowerCase(),
     w.accountId,
     w.clock.now() + LIFETIME,
+    hashOf(plainCode(code)),
   );
+  return code;
 }
 
-/** Refuses an address that has no account here and was not asked to make one. */
-export function needWelcome(engine: Engine, email: string): void {
-  if (engine.settings.isOpen) return;
-  const isKnown = engine.db.first(
-    `SELECT 1 FROM accounts WHERE email = ?
-      UNION SELECT 1 FROM invitations WHERE email = ? AND expiresAt > ?`,
-    email,
-    email,
-    engine.clock.now(),
-  );
-  if (isKnown) return;
+/** Takes an invitation back, and the account that it opened is shut. False when there is none. */
+export function revokeInvitation({ db, clock }: Inviter, email: string): boolean {
+  const address = email.trim().toLowerCase();
+  return db.transaction(() => {
+    const changed = db.run(
+      'UPDATE invitations SET revokedAt = ? WHERE email = ?',
+      clock.now(),
+      address,
+    );
+    db.run(
+      'DELETE FROM sessions WHERE accountId = (SELECT usedBy FROM invitations WHERE email = ?)',
+      address,
+    );
+    return changed > 0;
+  });
+}
+
+/** Whether the invitation by which an account came was taken back, and no other one has followed. */
+export function isShut({ db }: Pick<Engine, 'db'>, accountId: string): boolean {
+  const came = db.all<Invitation>('SELECT * FROM invitations WHERE usedBy = ?', accountId);
+  return came.length > 0 && came.every(({ revokedAt }) => revokedAt !== null);
+}
+
+export const hasAccount = ({ db }: Pick<Engine, 'db'>, email: string): boolean =>
+  db.first('SELECT 1 FROM accounts WHERE email = ?', email) !== undefined;
+
+/** Whether an address has an account here or was asked to make one. */
+export function isWelcome({ db, clock, settings }: Doorkeeper, email: string): boolean {
+  const account = db.first<{ id: string }>('SELECT id FROM accounts WHERE email = ?', email);
+  if (account) return !isShut({ db }, account.id);
+  if (settings.isOpen) return true;
+  const sql = `SELECT 1 FROM invitations
+    WHERE email = ? AND expiresAt > ? AND usedBy IS NULL AND revokedAt IS NULL`;
+  return db.first(sql, email, clock.now()) !== undefined;
+}
+
+export function needWelcome(engine: Doorkeeper, email: string): void {
+  if (isWelcome(engine, email)) return;
   const text = 'This address has no account here. Ask the owner of this Tolva for an invitation.';
   throw new Refusal(403, 'invitation_needed', text);
+}
+
+/** The invitation of a code, as long as it may open an account. */
+export function needInvitation({ db, clock }: Doorkeeper, code: string): Invitation {
+  const found = db.first<Invitation>(
+    'SELECT * FROM invitations WHERE codeHash = ?',
+    hashOf(plainCode(code)),
+  );
+  if (!found) throw new Refusal(403, 'invite_code_invalid', 'This invitation does not exist.');
+  if (found.revokedAt !== null) {
+    throw new Refusal(403, 'invite_code_revoked', 'This invitation was taken back.');
+  }
+  if (found.usedBy !== null) {
+    throw new Refusal(409, 'invite_code_already_redeemed', 'This invitation was already used.');
+  }
+  if (found.expiresAt <= clock.now()) {
+    throw new Refusal(403, 'invite_code_expired', 'This invitation has expired.');
+  }
+  return found;
+}
+
+/** Notes which account came by the invitation of an address, if there is one. */
+export function noteUse({ db }: Pick<Engine, 'db'>, email: string, accountId: string): void {
+  const sql = `UPDATE invitations SET usedBy = ?
+    WHERE email = ? AND usedBy IS NULL AND revokedAt IS NULL`;
+  db.run(sql, accountId, email);
 }

@@ -1,6 +1,7 @@
-import { notFound } from '../base/http/refusal';
+import { notFound, Refusal } from '../base/http/refusal';
 import { hashOf, newId, newToken } from '../base/ids';
 import type { Engine, Workspace } from '../context';
+import { isShut } from './invitations';
 import { hasTrusted } from './trust';
 
 export const LOOPBACK_ACCOUNT = 'local';
@@ -93,6 +94,10 @@ const nameDevice = (agent: string): string =>
 
 /** Gives the token that the device carries; the engine keeps only its hash. */
 export function openSession(engine: Engine, session: NewSession): OpenedSession {
+  if (isShut(engine, session.accountId)) {
+    const text = 'The owner of this Tolva has taken back your invitation.';
+    throw new Refusal(403, 'invite_revoked', text);
+  }
   const [id, token, now] = [newId(), newToken(), engine.clock.now()];
   const expiresAt = now + LIFETIME;
   const label = session.label ?? nameDevice(session.agent);

@@ -1,13 +1,19 @@
 import type { Clock } from '../base/clock';
 import { Refusal } from '../base/http/refusal';
 
-/** What may stand behind a wrong code: who sent it, or the address that the code was mailed to. */
+/** What may stand behind a wrong code: who sent it, or the address that the code was mailed to. And
+ * nobody may fill the inboxes of others with codes. */
 const kinds = {
   sender: { most: 20, minutes: 10, text: 'Too many wrong codes. Try again in ten minutes.' },
   address: {
     most: 10,
     minutes: 60,
     text: 'Too many wrong codes for this address. Try again in an hour.',
+  },
+  letters: {
+    most: 20,
+    minutes: 60,
+    text: 'Many codes were sent already. Use the last one, or try again in an hour.',
   },
 };
 
@@ -28,6 +34,12 @@ export class Tries {
       if (error instanceof Refusal) this.note('sender', sender);
       throw error;
     }
+  }
+
+  /** Counts a letter that somebody has sent to an address. */
+  letterFrom(sender: string): void {
+    this.needLeft('letters', sender);
+    this.note('letters', sender);
   }
 
   /** Refuses before the code is looked at. */

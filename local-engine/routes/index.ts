@@ -17,6 +17,7 @@ import { branches } from './branches';
 import { bridge } from './bridge';
 import { browser } from './browser';
 import { cards } from './cards';
+import { cloudSignIn } from './cloudSignIn';
 import { computerList, playedComputers } from './computerList';
 import { computers } from './computers';
 import { connections } from './connections';
@@ -163,6 +164,7 @@ const areas: Area[] = [
 /** Paths that answer also without a valid session. */
 export const openApi = new Hono<ApiEnv>()
   .route('/', session)
+  .route('/', cloudSignIn)
   .route('/', passkeyAnswers)
   .route('/', qrSignIn)
   .route('/', mcpReturn);

@@ -1,7 +1,7 @@
 import { hostname } from 'node:os';
 import { type Context, Hono } from 'hono';
 import { needMarker } from '../base/http/guard';
-import { readInput } from '../base/http/input';
+import { type Input, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import { agentOf, senderOf } from '../base/http/sender';
 import { type ApiEnv, workspaceOf } from '../context';
@@ -24,6 +24,12 @@ import { listDevices, trustDevice } from '../people/trust';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
+export function readEmail(input: Input): string {
+  const email = input.text('email', { max: 254 }).trim().toLowerCase();
+  if (EMAIL.test(email)) return email;
+  throw new Refusal(400, 'bad_email', 'This is not an e-mail address.', 'email');
+}
+
 /** Ends the caller's session, if there is one, and takes its cookie back. */
 function signOut(c: Context<ApiEnv>): void {
   const w = c.var.workspace;
@@ -33,7 +39,7 @@ function signOut(c: Context<ApiEnv>): void {
 }
 
 /** Lets the new session in: a browser keeps it in a cookie, an app takes the token itself. */
-function letIn(c: Context<ApiEnv>, { token, ...opened }: OpenedSession, isApp = false) {
+export function letIn(c: Context<ApiEnv>, { token, ...opened }: OpenedSession, isApp = false) {
   if (!isApp) c.header('set-cookie', sessionCookie(c.var.workspace, token));
   return c.json({
     ok: true,
@@ -72,13 +78,8 @@ export const session = new Hono<ApiEnv>()
     return letIn(c, opened, input.optionalFlag('cookie') === false);
   })
   .post('/auth/email/start', async (c) => {
-    const input = await readInput(c);
-    const email = input.text('email', { max: 254 }).trim().toLowerCase();
-    if (!EMAIL.test(email)) {
-      throw new Refusal(400, 'bad_email', 'This is not an e-mail address.', 'email');
-    }
-    const w = c.var.workspace;
-    w.tries.from(senderOf(c), () => sendSignInCode(w, email));
+    const email = readEmail(await readInput(c));
+    await sendSignInCode(c.var.workspace, email, senderOf(c));
     return c.json({ ok: true });
   })
   .post('/auth/email/verify', async (c) => {

@@ -55,7 +55,7 @@ export const starter = new Hono<ApiEnv>()
     needAllowance(w);
     const input = await readInput(c);
     input.oneOf('method', ['email_otp']);
-    return c.json(startRaising(w, input.text('email', { max: 254 }).trim()));
+    return c.json(await startRaising(w, input.text('email', { max: 254 }).trim()));
   })
   .post('/tolva-starter/auth/complete', async (c) => {
     const w = c.var.workspace;

@@ -28,11 +28,17 @@ const listFiles = (folder, recursive = true) =>
     .map((entry) => join(entry.parentPath ?? entry.path, entry.name).slice(folder.length + 1))
     .sort();
 
-function hashFiles(folder, paths) {
-  const hash = createHash('sha256');
+function hashFiles(folder, paths, beside = '') {
+  const hash = createHash('sha256').update(beside);
   for (const path of paths) hash.update(`${path}\0`).update(readFileSync(join(folder, path)));
   return hash.digest('hex').slice(0, 16);
 }
+
+/** The addresses that a deployment sets for its client. */
+const buildSettings = () =>
+  Object.entries(process.env)
+    .filter(([name]) => name.startsWith('VITE_'))
+    .sort(([a], [b]) => (a < b ? -1 : 1));
 
 function hashSources() {
   const folders = ['src', 'local-engine', 'public', 'scripts/build'];
@@ -43,6 +49,7 @@ function hashSources() {
   return hashFiles(
     root,
     [...inside, ...beside].filter((path) => !/\.test\.tsx?$/.test(path)),
+    JSON.stringify(buildSettings()),
   );
 }
 

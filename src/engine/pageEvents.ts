@@ -1,3 +1,18 @@
+/** Which view of sharing opens, and with what. */
+export interface SharingViewRequest {
+  view: 'code' | 'share' | 'access' | 'explore' | 'bot';
+  /** Of "code": a code, token or link to look at at once. */
+  code?: string;
+  /** Of "share"; absent for the selected bot. */
+  botId?: string | undefined;
+  /** Of "share": a chat that is offered beside the invite. */
+  chatUrl?: string;
+  /** Of "bot": its entry in the showcase. */
+  slug?: string;
+  /** Of "access": "requests", or the codes. */
+  tab?: string;
+}
+
 /**
  * What the parts of the page tell each other, and with which detail. Code outside the client sends
  * and hears these events too, so their names and details never change.
@@ -26,13 +41,14 @@ export interface PageEvents {
   'tolva:open-settings': { tab: string } | undefined;
   'tolva:open-shortcuts': undefined;
   'tolva:open-workspace-files-590': undefined;
-  'tolva:r19': { view: string; botId: string | undefined; chatUrl?: string };
+  'tolva:r19': SharingViewRequest;
   'tolva:r19f-focus-bridge': { code: string | null };
   'tolva:r19-create': { task?: string };
   'tolva:r20a': { view: string; botId: string | undefined; threadId: string | undefined };
   'tolva:t21': { view: string; computerId?: string; handoverId?: string; files?: boolean };
   'tolva:report-bug': undefined;
   'tolva:voice-prefill': { provider: string };
+  'tolva:r19-toast': string;
   'tolva:r20a-toast': { id: number; text: string; undo?: () => void };
 
   // Acts in the open conversation.

@@ -1,11 +1,7 @@
+import { isInstanceReady } from '../engine/records/instanceReady';
 import type { ModelOption, ModelVariant, ProviderInstance } from '../engine/records/providerTypes';
 
-/** Whether an account or a model server can answer now. */
-export function isInstanceReady(instance: ProviderInstance): boolean {
-  if (instance.unverified || !instance.available) return false;
-  if (instance.driverKind === 'clineAgent') return instance.authenticated === true;
-  return instance.access === 'custom' || instance.authenticated !== false;
-}
+export { isInstanceReady };
 
 export const isOwnReadyInstance = (instance: ProviderInstance): boolean =>
   isInstanceReady(instance) && !instance.freeFallback;

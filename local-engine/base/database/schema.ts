@@ -547,4 +547,12 @@ export const versions = [
     backupCodes TEXT NOT NULL DEFAULT '[]'
   );
   `,
+  `
+  -- An invitation opens one account, also for somebody who comes by another address with its code.
+  ALTER TABLE invitations ADD COLUMN codeHash TEXT;
+  ALTER TABLE invitations ADD COLUMN usedBy TEXT REFERENCES accounts (id) ON DELETE SET NULL;
+  ALTER TABLE invitations ADD COLUMN revokedAt INTEGER;
+  UPDATE invitations
+    SET usedBy = (SELECT id FROM accounts WHERE accounts.email = invitations.email);
+  `,
 ];

@@ -8,12 +8,12 @@ import { changeAllowance } from './allowance';
 const disposable = ['mailinator.com', 'guerrillamail.com', '10minutemail.com', 'yopmail.com'];
 
 /** Sends a code with which the allowance grows. */
-export function startRaising(w: Workspace, email: string): { flowId: string; expiresAt: number } {
+export async function startRaising(w: Workspace, email: string) {
   if (disposable.includes(email.slice(email.lastIndexOf('@') + 1).toLowerCase())) {
     throw new Refusal(400, 'disposable_email', 'This address is thrown away after use.', 'email');
   }
   const flowId = newId();
-  return { flowId, expiresAt: giveCode(w, flowId, email) };
+  return { flowId, expiresAt: await giveCode(w, flowId, email) };
 }
 
 /** The messages that were written before count; the days and the money begin anew. */

@@ -1,15 +1,15 @@
 import { Monitor, Smartphone } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { cloudOrigins, onCloudHost } from '../../engine/client/addresses';
+import { cloudOrigins } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import {
   detectPlatform,
   type Hints,
-  installerUrl,
   platformLabel,
   refinePlatform,
 } from '../../shell/device/installer';
 import { Button } from '../../shell/kit/Button';
+import { installerLink } from '../install/installers';
 import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { type AppOffer, findAppOffer } from './appOffer';
 import './OnboardingScreen.css';
@@ -36,10 +36,6 @@ function usePlatform() {
   return platform;
 }
 
-/** The installers lie at the cloud, whichever engine serves this page. */
-const download = (...app: Parameters<typeof installerUrl>) =>
-  (onCloudHost() ? '' : cloudOrigins()[0]) + installerUrl(...app);
-
 function OfferCard({ offer }: { offer: AppOffer }) {
   const { t } = useI18n();
   return (
@@ -48,7 +44,7 @@ function OfferCard({ offer }: { offer: AppOffer }) {
       <h2>{t(offer.title)}</h2>
       <p>{t(offer.text)}</p>
       {offer.app ? (
-        <a className="button button--primary button--md" href={download(offer.app)} download>
+        <a className="button button--primary button--md" href={installerLink(offer.app)} download>
           {t(offer.label)}
         </a>
       ) : (
@@ -89,7 +85,7 @@ export function OnboardingScreen({ onOpenCloud, onUseCode, onConnected }: Onboar
           : t('Открыть в облаке (без установки)')}
       </Button>
       {platform === 'android' && (
-        <a className="button button--secondary button--md" href={download('android')} download>
+        <a className="button button--secondary button--md" href={installerLink('android')} download>
           {t('Установить на этот телефон (1 клик)')}
         </a>
       )}
@@ -110,7 +106,7 @@ export function OnboardingScreen({ onOpenCloud, onUseCode, onConnected }: Onboar
           ).map(([name, app, format]) => (
             <li key={name}>
               <a
-                href={download(app, format)}
+                href={installerLink(app, format)}
                 download
                 aria-label={t('Скачать Tolva для {value0}', { value0: name })}
               >

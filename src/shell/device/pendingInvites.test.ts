@@ -44,6 +44,14 @@ it.each([
   expect(getPendingInvite() !== null).toBe(isKept);
 });
 
+it('goes on in the next tab when this one is closed, until it is forgotten', () => {
+  rememberInviteToken('bot-token');
+  sessionStorage.clear();
+  expect(getPendingInvite()).toMatchObject({ kind: 'bot', token: 'bot-token' });
+  clearPendingInvite();
+  expect(getPendingInvite()).toBeNull();
+});
+
 it('remembers a room without storage, and forgets each kind alone', () => {
   const blocked = () => {
     throw new Error('blocked');

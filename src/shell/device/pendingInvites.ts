@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { readJson, tabStorage } from '../../engine/deviceStorage';
+import { deviceStorage, readJson, tabStorage } from '../../engine/deviceStorage';
 import { replaceAddress } from './replaceAddress';
 
 /** A short code that people can read to each other. */
@@ -19,7 +19,10 @@ const storageKeys = {
 const lifetime = 24 * 60 * 60 * 1000;
 const clockTolerance = 60 * 1000;
 
-/** Serves when the tab's storage cannot be used. */
+/** Phones close the tab while its reader looks for the code in the mail; the next one goes on. */
+const storages = [tabStorage, deviceStorage];
+
+/** Serves when no storage can be used. */
 let roomInMemory: PendingInvite | null = null;
 let version = 0;
 const subscribers = new Set<() => void>();
@@ -33,13 +36,21 @@ const isExpired = ({ at }: PendingInvite, now: number) =>
   now - at > lifetime || at - now > clockTolerance;
 
 function readInvite(kind: PendingInvite['kind'], now: number): PendingInvite | null {
-  const record = readJson(tabStorage, storageKeys[kind]) as Partial<PendingInvite> | null;
+  const [record] = storages
+    .map((storage) => readJson(storage, storageKeys[kind]) as Partial<PendingInvite> | null)
+    .filter((stored) => stored !== null);
   if (typeof record?.token !== 'string' || !record.token) return null;
   return { kind, token: record.token, at: Number.isFinite(record.at) ? Number(record.at) : now };
 }
 
-const store = (kind: PendingInvite['kind'], token: string) =>
-  tabStorage.write(storageKeys[kind], JSON.stringify({ token, at: Date.now() }));
+function store(kind: PendingInvite['kind'], token: string): void {
+  const record = JSON.stringify({ token, at: Date.now() });
+  for (const storage of storages) storage.write(storageKeys[kind], record);
+}
+
+function forget(kind: PendingInvite['kind']): void {
+  for (const storage of storages) storage.remove(storageKeys[kind]);
+}
 
 export function rememberInviteToken(token: string): void {
   store('bot', token);
@@ -61,15 +72,15 @@ export function getPendingInvite(now = Date.now()): PendingInvite | null {
     const invite = readInvite(kind, now);
     if (!invite) continue;
     if (!isExpired(invite, now)) return invite;
-    tabStorage.remove(storageKeys[kind]);
+    forget(kind);
   }
   return roomInMemory && !isExpired(roomInMemory, now) ? roomInMemory : null;
 }
 
 /** Forgets the invite of one kind, or every invite. */
 export function clearPendingInvite(kind?: PendingInvite['kind']): void {
-  if (kind !== 'room') tabStorage.remove(storageKeys.bot);
-  if (kind !== 'bot') tabStorage.remove(storageKeys.room);
+  if (kind !== 'room') forget('bot');
+  if (kind !== 'bot') forget('room');
   if (!kind || roomInMemory?.kind === kind) roomInMemory = null;
   notifyPendingInvite();
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { hear, tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import './ToastHost.css';
 
@@ -7,6 +7,14 @@ export interface ToastRequest {
   id: number;
   text: string;
   undo?: () => void;
+}
+
+let lastId = 0;
+
+/** Says in a line what was done, with a way to take it back where there is one. */
+export function showToast(text: string, undo?: () => void): void {
+  lastId += 1;
+  tell('tolva:r20a-toast', { id: lastId, text, ...(undo && { undo }) });
 }
 
 /** Shows the latest `tolva:r20a-toast`. Mounted once. */

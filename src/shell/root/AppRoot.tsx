@@ -122,7 +122,7 @@ export function AppRoot({
         <Attendants />
       </Suspense>
       {screen === 'boot' && <BootScreen theme={theme.resolved} />}
-      {screen === 'cabinet' && (
+      {screen === 'cabinet' && cloudSession && (
         <Screen
           name="CloudCabinet"
           props={{

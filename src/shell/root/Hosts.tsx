@@ -10,6 +10,7 @@ const confirmEvents = ['tolva:c9-approve'] as const;
 const reportEvents = ['tolva:report-bug'] as const;
 const computerEvents = ['tolva:t21'] as const;
 const importEvents = ['tolva:migration-hub'] as const;
+const toastEvents = ['tolva:r20a-toast'] as const;
 const background = { as: 'background' } as const;
 
 /** Neighbours that are always there and decide themselves when they show something. */
@@ -37,6 +38,7 @@ export function Hosts() {
       )}
       <Screen name="MigrationHubLauncher" opensOn={importEvents} {...background} />
       <Screen name="BugReportHost" opensOn={reportEvents} {...background} props={{ enabled }} />
+      <Screen name="ToastHost" opensOn={toastEvents} {...background} />
       <Screen
         name="MutationConfirmHost"
         opensOn={confirmEvents}

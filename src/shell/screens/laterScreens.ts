@@ -53,6 +53,7 @@ export const laterScreens = {
   BotsHomeSheet: () => import('../nav/home/BotsHomeSheet'),
   ComputersLayerRouter: () => import('../../computers/layer/ComputersLayerRouter'),
   MigrationHubLauncher: () => import('../../migration/hub/MigrationHubLauncher'),
+  ToastHost: () => import('../kit/ToastHost'),
   MutationConfirmHost: () => import('../../connectors/approvals/MutationConfirmHost'),
   BugReportHost: () => import('../../settings/help/BugReportHost'),
   PasskeyOffer: () => import('../../account/security/PasskeyOffer'),
@@ -112,6 +113,8 @@ export const laterScreens = {
   BridgeHeaderChip: () => import('../../computers/bridge/BridgeHeaderChip'),
 
   // Before and instead of the workspace.
+  LandingPage: () => import('../../account/cloud/LandingPage'),
+  CloudCabinet: () => import('../../account/cloud/CloudCabinet'),
   PairIntentPendingNote: () => import('../../account/pairing/PairIntentPendingNote'),
   PairMacPage: () => import('../../computers/bridge/PairMacPage'),
 };

@@ -15,8 +15,6 @@ const firstScreens = {
 
 const missingScreens = {
   // Before and instead of the workspace.
-  CloudCabinet: null,
-  LandingPage: null,
   PublicShowcasePage: null,
   TmaRoot: null,
 

@@ -16,7 +16,7 @@ interface FurtherRowsProps {
 /** Who else may use the bot, its way into the archive, and everything that is set up rarely. */
 export function FurtherRows({ bot, onClassic, onClose }: FurtherRowsProps) {
   const { t } = useI18n();
-  const openSharing = (view: string, botId?: string) => () => {
+  const openSharing = (view: 'share' | 'access', botId?: string) => () => {
     onClose();
     tell('tolva:r19', { view, botId });
   };

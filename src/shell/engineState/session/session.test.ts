@@ -83,6 +83,21 @@ it.each([
   expect(hasSessionHint(device)).toBe(hint);
 });
 
+it('keeps a cloud account signed in while its engine cannot answer', async () => {
+  const { engine, calls } = makeEngine();
+  const account = { kind: 'cloud_account', id: 'c', tenantStatus: 'provisioning' };
+  calls.getSession.mockResolvedValue(account as Session);
+  await engine.checkSession();
+  for (const status of [0, 503]) {
+    calls.getSession.mockRejectedValue(new EngineError('', status));
+    await engine.checkSession();
+    expect(engine.get()).toMatchObject({ authPhase: 'cloud_cabinet', cloudSession: account });
+  }
+  calls.getSession.mockRejectedValue(new EngineError('', 401));
+  await engine.checkSession();
+  expect(engine.get().authPhase).toBe('pairing');
+});
+
 it('opens offline what it saw last, and connects by itself', async () => {
   const first = await connectedEngine();
   first.engine.selectThread('b', 'b-2');

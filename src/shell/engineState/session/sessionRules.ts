@@ -29,9 +29,9 @@ export const statusOf = (error: unknown): number | undefined =>
 
 export const isRefusedSession = (status: number | undefined) => status === 401 || status === 403;
 
-/** A workspace that is open stays open until the engine says that the session has ended. */
+/** Who is signed in stays so until the engine says that the session has ended. */
 export const keepsSessionOnError = (phase: AuthPhase, status: number | undefined) =>
-  phase === 'connected' && !isRefusedSession(status);
+  isSignedIn(phase) && !isRefusedSession(status);
 
 export const isSessionRequest = (path: string) => path.split('?')[0] === '/api/auth/session';
 

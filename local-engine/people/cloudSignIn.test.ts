@@ -1,0 +1,147 @@
+import { type TOTP, URI } from 'otpauth';
+import { afterEach, expect, test } from 'vitest';
+import { workspaceOf } from '../context';
+import { parseMailSender } from '../reach/mail/postbox';
+import { TestMailServer } from '../reach/mail/testMailServer';
+import { TestEngine } from '../testEngine';
+import { invite } from './invitations';
+import { inviteByCommand } from './inviteByCommand';
+import { LOOPBACK_ACCOUNT } from './sessions';
+
+let tolva: TestEngine;
+afterEach(() => tolva.remove());
+
+const ada = 'ada@example.test';
+
+/** A browser at the public page: it keeps its cookies and marks its calls. */
+class Visitor {
+  private readonly cookies = new Map<string, string>();
+
+  async call(method: string, path: string, body?: object) {
+    const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; ');
+    const headers = { 'x-tolva-csrf': '1', 'x-forwarded-for': '192.0.2.7', cookie };
+    const answer = await tolva.call(method, `/api/${path}`, body, headers);
+    for (const line of answer.headers.getSetCookie()) {
+      const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? [];
+      this.cookies.set(name, value);
+    }
+    return answer;
+  }
+
+  start = (email: string, inviteCode?: string) =>
+    this.call('POST', 'cloud-auth/email/start', { email, inviteCode });
+
+  redeem = (inviteCode: string) => this.call('POST', 'cloud-auth/invite/redeem', { inviteCode });
+
+  async prove(email: string, inviteCode?: string, code?: string) {
+    const { challengeId } = (await this.start(email, inviteCode)).body;
+    const body = { challengeId, email, code: code ?? tolva.readMailedCode() };
+    return this.call('POST', 'cloud-auth/email/verify', body);
+  }
+
+  session = async () => (await this.call('GET', 'cloud-auth/session')).body;
+  isIn = async () => (await this.call('GET', 'bots')).status === 200;
+}
+
+const owner = () => workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+const stranger = { authenticated: false, inviteEntitled: false, inviteRevoked: false };
+
+test('an invited address comes in with the code of its letter, and only then', async () => {
+  tolva = await TestEngine.start({ isOpen: false });
+  const visitor = new Visitor();
+  const refused = { status: 403, body: { code: 'invite_code_required' } };
+  expect(await visitor.start(ada)).toMatchObject(refused);
+  invite(owner(), ada);
+  const wrong = { status: 401, body: { code: 'invalid_otp_code' } };
+  expect(await visitor.prove(ada, undefined, 'none')).toMatchObject(wrong);
+  expect(await visitor.session()).toEqual(stranger);
+  expect((await visitor.prove(ada)).status).toBe(200);
+  expect(await visitor.session()).toMatchObject({ authenticated: true, inviteEntitled: true });
+  expect(await visitor.isIn()).toBe(true);
+});
+
+test('a code lets one person in by any address, once', async () => {
+  tolva = await TestEngine.start({ isOpen: false });
+  const code = invite(owner(), ada);
+  const [visitor, other] = [new Visitor(), new Visitor()];
+  expect(await visitor.redeem(code)).toMatchObject({ status: 401 });
+  expect((await visitor.prove('home@example.test', code)).body).toMatchObject({ ok: true });
+  // The letters are theirs, but nobody has let them in yet.
+  expect(await visitor.session()).toEqual({ ...stranger, authenticated: true });
+  expect((await visitor.call('GET', 'auth/session')).body).toMatchObject({ authenticated: false });
+  expect(await visitor.isIn()).toBe(false);
+  expect(await visitor.redeem('TOLVA-AAAA-AAAA')).toMatchObject({
+    body: { code: 'invite_code_invalid' },
+  });
+  expect((await visitor.redeem(code.toLowerCase())).status).toBe(200);
+  expect(await visitor.isIn()).toBe(true);
+  // Its answer may get lost.
+  expect((await visitor.redeem(code)).status).toBe(200);
+
+  const used = { status: 409, body: { code: 'invite_code_already_redeemed' } };
+  expect(await other.start('other@example.test', code)).toMatchObject(used);
+  expect(await other.start(ada)).toMatchObject({ status: 403 });
+});
+
+test('an account with an authenticator app needs its code here too', async () => {
+  tolva = await TestEngine.start();
+  const visitor = new Visitor();
+  await visitor.prove(ada);
+  const setup = await visitor.call('POST', 'tolva-passkeys/totp/setup', {});
+  const app = URI.parse(String(setup.body.otpauthUri)) as TOTP;
+  const codeIn = (ms: number) => app.generate({ timestamp: tolva.engine.clock.now() + ms });
+  await visitor.call('POST', 'tolva-passkeys/totp/verify', { code: codeIn(0) });
+
+  const again = new Visitor();
+  const { challengeId, status } = (await again.prove(ada)).body;
+  expect(status).toBe('second_factor_pending');
+  expect(await again.isIn()).toBe(false);
+  await again.call('POST', 'auth/second-factor', { challengeId, code: codeIn(30_000) });
+  expect(await again.isIn()).toBe(true);
+});
+
+test('an invitation ends with its time', async () => {
+  tolva = await TestEngine.start({ isOpen: false });
+  const code = invite(owner(), ada);
+  await tolva.call('POST', '/__control', { do: 'advance', ms: 15 * 24 * 3600_000 });
+  const visitor = new Visitor();
+  expect(await visitor.start(ada)).toMatchObject({ body: { code: 'invite_code_required' } });
+  expect(await visitor.start(ada, code)).toMatchObject({ body: { code: 'invite_code_expired' } });
+});
+
+test('the owner lets somebody in and puts them out by command, while the engine runs', async () => {
+  tolva = await TestEngine.start({ isOpen: false });
+  const say = (...words: string[]) => inviteByCommand(tolva.folder, words);
+  expect(() => say('invite', 'ada')).toThrow('Say "invite');
+  expect(say('uninvite', ada)).toContain('was not invited');
+  expect(say('invite', ada)).toMatch(/TOLVA-\w{4}-\w{4}$/);
+  const visitor = new Visitor();
+  await visitor.prove(ada);
+  expect(await visitor.isIn()).toBe(true);
+
+  say('uninvite', ada);
+  expect(await visitor.isIn()).toBe(false);
+  const again = new Visitor();
+  await again.prove(ada);
+  expect(await again.session()).toEqual({ ...stranger, authenticated: true, inviteRevoked: true });
+  expect(await again.isIn()).toBe(false);
+  say('invite', ada);
+  await again.prove(ada);
+  expect(await again.isIn()).toBe(true);
+});
+
+test('letters go out through the mail server, and a failure is no success', async () => {
+  const server = new TestMailServer('secret');
+  await server.start();
+  const address = (password: string) =>
+    `smtp://tolva%40example.test:${password}@127.0.0.1:${server.ports.smtp}`;
+  const mailSender = parseMailSender(address('secret')) ?? undefined;
+  tolva = await TestEngine.start({ mailSender });
+  const visitor = new Visitor();
+  expect((await visitor.start(ada)).body).toMatchObject({ sentBy: 'mail' });
+  const wire = server.heard.join('\n');
+  expect(wire).toContain(`RCPT TO:<${ada}>`);
+  expect(wire).toMatch(/Sign-in code: \d{6}/);
+  server.stop();
+  expect(await visitor.start(ada)).toMatchObject({ status: 502, body: { code: 'mail_failed' } });
+});

@@ -1,0 +1,117 @@
+import { type Context, Hono } from 'hono';
+import { getCookie, setCookie } from 'hono/cookie';
+import { needMarker } from '../base/http/guard';
+import { readInput } from '../base/http/input';
+import { Refusal } from '../base/http/refusal';
+import { agentOf, senderOf } from '../base/http/sender';
+import { newId } from '../base/ids';
+import type { ApiEnv } from '../context';
+import { accountOfEmail } from '../people/accounts';
+import { giveCode, takeCode } from '../people/emailCodes';
+import { signInReader } from '../people/emailSignIn';
+import { identify } from '../people/identify';
+import { hasAccount, isWelcome, needInvitation, noteUse } from '../people/invitations';
+import { keepProven, provenAddress } from '../people/provenAddresses';
+import { letIn, readEmail } from './session';
+
+/** What the landing page calls the refusals that other ways in know as well. */
+const names: Record<string, string> = {
+  bad_email: 'invalid_email',
+  email_code_wrong: 'invalid_otp_code',
+  email_code_expired: 'invalid_or_expired_otp',
+  too_many_tries: 'too_many',
+};
+
+async function inItsWords<Result>(work: () => Result | Promise<Result>): Promise<Result> {
+  try {
+    return await work();
+  } catch (error) {
+    const name = error instanceof Refusal && names[error.code];
+    throw name ? new Refusal(error.status, name, error.message) : error;
+  }
+}
+
+type Call = Context<ApiEnv>;
+
+/** Of this browser: it has shown to read an address, and still needs an invitation. */
+const cookieName = (c: Call) => `tolva_address_${c.var.workspace.settings.port}`;
+const addressOf = (c: Call) => provenAddress(c.var.workspace, getCookie(c, cookieName(c)));
+
+/** An account with an authenticator app is asked for a code of it before anybody comes in. */
+function answer(c: Call, signedIn: ReturnType<typeof signInReader>) {
+  if ('token' in signedIn) return letIn(c, signedIn);
+  return c.json({ ok: true, status: 'second_factor_pending', ...signedIn });
+}
+
+/** The sign-in of the landing page: an address, its code, and an invitation where one is needed. */
+export const cloudSignIn = new Hono<ApiEnv>()
+  .post('/cloud-auth/email/start', (c) =>
+    inItsWords(async () => {
+      needMarker(c);
+      const w = c.var.workspace;
+      const input = await readInput(c);
+      const email = readEmail(input);
+      const inviteCode = input.optionalText('inviteCode', { max: 70 });
+      w.tries.from(senderOf(c), () => {
+        // Whose access was taken back learns it only after the code, as nobody else shall know.
+        if (isWelcome(w, email) || hasAccount(w, email)) return;
+        if (inviteCode) needInvitation(w, inviteCode);
+        else throw new Refusal(403, 'invite_code_required', 'This address needs an invitation.');
+      });
+      w.tries.letterFrom(senderOf(c));
+      const challengeId = newId();
+      await giveCode(w, `${challengeId} ${email}`, email);
+      return c.json({ ok: true, challengeId, sentBy: w.postbox.sendsMail ? 'mail' : 'log' });
+    }),
+  )
+  .post('/cloud-auth/email/verify', (c) =>
+    inItsWords(async () => {
+      needMarker(c);
+      const w = c.var.workspace;
+      const input = await readInput(c);
+      const email = readEmail(input);
+      const key = `${input.text('challengeId', { max: 128 })} ${email}`;
+      const code = input.text('code', { max: 20 }).trim();
+      w.tries.from(senderOf(c), () => takeCode(w, key, code));
+      if (isWelcome(w, email)) return answer(c, signInReader(w, email, agentOf(c)));
+      setCookie(c, cookieName(c), keepProven(w, email), {
+        path: '/api/cloud-auth',
+        httpOnly: true,
+        sameSite: 'Lax',
+      });
+      return c.json({ ok: true, status: 'verified' });
+    }),
+  )
+  .get('/cloud-auth/session', (c) => {
+    const w = c.var.workspace;
+    const isIn = identify(w, c) !== null;
+    const email = isIn ? null : addressOf(c);
+    return c.json({
+      authenticated: isIn || email !== null,
+      inviteEntitled: isIn,
+      inviteRevoked: email !== null && hasAccount(w, email) && !isWelcome(w, email),
+    });
+  })
+  .post('/cloud-auth/invite/redeem', (c) =>
+    inItsWords(async () => {
+      needMarker(c);
+      const w = c.var.workspace;
+      const inviteCode = (await readInput(c)).text('inviteCode', { max: 70 });
+      const email = addressOf(c);
+      if (!email) {
+        if (identify(w, c)) return c.json({ ok: true });
+        throw new Refusal(401, 'challenge_missing', 'Ask for a code by e-mail first.');
+      }
+      const opened = w.tries.from(senderOf(c), () =>
+        w.db.transaction(() => {
+          // An answer may have been lost: then the invitation has let this address in already.
+          if (!isWelcome(w, email)) {
+            const invitation = needInvitation(w, inviteCode);
+            noteUse(w, invitation.email, accountOfEmail(w, email));
+          }
+          return signInReader(w, email, agentOf(c));
+        }),
+      );
+      return answer(c, opened);
+    }),
+  );

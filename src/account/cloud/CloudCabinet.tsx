@@ -1,0 +1,122 @@
+import { useEffect, useRef, useState } from 'react';
+import type { CloudAccountSession } from '../../engine/records/types';
+import { CLOUD_TENANT_POLL_MS } from '../../engine/session';
+import { ensureCloudTenant } from '../../engine/signIn';
+import { useI18n } from '../../i18n/I18nProvider';
+import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
+import { BrandMark } from '../../shell/kit/BrandMark';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { ConnectComputerCard } from '../install/ConnectComputerCard';
+import { DownloadBlock } from '../install/DownloadBlock';
+import { hasInstallers } from '../install/installers';
+import { CloudSecurity } from './CloudSecurity';
+import { CloudWorkspaceCard } from './CloudWorkspaceCard';
+import { useDarkPage } from './useDarkPage';
+import './CloudCabinet.css';
+
+interface CloudCabinetProps {
+  session: CloudAccountSession;
+  /** Reads the session again; resolves to whether the workspace can be used. */
+  recheck: () => Promise<boolean>;
+  onSignOut: () => Promise<boolean>;
+}
+
+export type CabinetAction = 'ensure' | 'logout';
+export type CabinetNote = 'ensure_failed' | 'not_ready' | 'logout_failed';
+
+/** One thing at a time, and what came of it. */
+function useCabinetActions({ recheck, onSignOut }: Omit<CloudCabinetProps, 'session'>) {
+  const isRunning = useRef(false);
+  const [running, setRunning] = useState<CabinetAction | null>(null);
+  const [note, setNote] = useState<CabinetNote | null>(null);
+
+  async function run(action: CabinetAction, work: () => Promise<CabinetNote | null>) {
+    if (isRunning.current) return;
+    isRunning.current = true;
+    setRunning(action);
+    setNote(null);
+    try {
+      setNote(await work());
+    } finally {
+      isRunning.current = false;
+      setRunning(null);
+    }
+  }
+  return {
+    running,
+    note,
+    ensure: () =>
+      run('ensure', async () => {
+        if (!(await ensureCloudTenant()).ok) return 'ensure_failed';
+        await recheck();
+        // A workspace that is ready takes this page's place.
+        return 'not_ready';
+      }),
+    signOut: () => run('logout', async () => ((await onSignOut()) ? null : 'logout_failed')),
+  };
+}
+
+/** Looks again by itself while the workspace is being prepared. */
+function usePreparationWatch(isPreparing: boolean, recheck: () => Promise<boolean>): void {
+  const latest = useRef(recheck);
+  useEffect(() => {
+    latest.current = recheck;
+  }, [recheck]);
+  useEffect(() => {
+    if (!isPreparing) return;
+    const timer = setInterval(() => void latest.current(), CLOUD_TENANT_POLL_MS);
+    return () => clearInterval(timer);
+  }, [isPreparing]);
+}
+
+/** The page of an account whose workspace cannot be used yet, or no longer. */
+export function CloudCabinet({ session, recheck, onSignOut }: CloudCabinetProps) {
+  const { t } = useI18n();
+  const { emailMasked, tenantStatus } = session;
+  const actions = useCabinetActions({ recheck, onSignOut });
+  const [isConnecting, setIsConnecting] = useState(false);
+  usePreparationWatch(tenantStatus === 'provisioning', recheck);
+  useDarkPage();
+
+  return (
+    <div className="cabinet576" data-theme="dark" data-cloud-cabinet576={tenantStatus}>
+      <header className="cabinet576__head">
+        <BrandMark small />
+        <strong>Tolva</strong>
+        <LanguageSwitcher compact />
+        {emailMasked && <span title={emailMasked}>{emailMasked}</span>}
+        <Button size="sm" disabled={actions.running !== null} onClick={actions.signOut}>
+          {actions.running === 'logout' && <Spinner />}
+          {t(actions.running === 'logout' ? 'Выходим…' : 'Выйти')}
+        </Button>
+      </header>
+      <main className="cabinet576__main">
+        <div>
+          <span className="eyebrow">
+            {t('Вход выполнен')}
+            {emailMasked && ` · ${emailMasked}`}
+          </span>
+          <h1>{t('Личный облачный кабинет')}</h1>
+        </div>
+        {actions.note === 'logout_failed' && (
+          <p className="cabinet576__alert" role="alert">
+            {t('Не удалось выйти. Попробуйте через минуту.')}
+          </p>
+        )}
+        <CloudWorkspaceCard status={tenantStatus} {...actions} />
+        <CloudSecurity />
+        <section className="cabinet576__card">
+          <h2>{t('Начните прямо сейчас на компьютере или телефоне')}</h2>
+          <p>{t('Tolva на компьютере работает с вашими подписками уже сейчас.')}</p>
+          {hasInstallers() && <DownloadBlock openSignal={0} />}
+          <Button aria-expanded={isConnecting} onClick={() => setIsConnecting(!isConnecting)}>
+            {isConnecting ? t('Скрыть') : t('iux.connect_computer')}
+          </Button>
+          {isConnecting && <ConnectComputerCard />}
+        </section>
+      </main>
+      <footer>{t('Ваши данные под вашим контролем · без рекламы и трекеров')}</footer>
+    </div>
+  );
+}

@@ -1,0 +1,95 @@
+import { useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
+import { usePendingInvite } from '../../shell/device/pendingInvites';
+import { BrandMark } from '../../shell/kit/BrandMark';
+import { Button } from '../../shell/kit/Button';
+import { ConnectComputerCard } from '../install/ConnectComputerCard';
+import { DownloadBlock } from '../install/DownloadBlock';
+import { IosInstallHint } from '../install/IosInstallCard';
+import { hasInstallers } from '../install/installers';
+import { CloudQrSignIn } from '../qr/CloudQrSignIn';
+import { CloudSignInCard } from './CloudSignInCard';
+import { SignInInviteBanner } from './SignInInviteBanner';
+import { useDarkPage } from './useDarkPage';
+import './LandingPage.css';
+
+interface LandingPageProps {
+  /** Reads the session again; resolves to whether this browser is signed in. */
+  onConnected: () => Promise<boolean>;
+}
+
+/** What a public address shows to whoever is not signed in. */
+export function LandingPage({ onConnected }: LandingPageProps) {
+  const { t } = useI18n();
+  const invite = usePendingInvite();
+  const [view, setView] = useState<'signin' | 'connect'>('signin');
+  const [openSignal, setOpenSignal] = useState(0);
+  const offer = useRef<HTMLDivElement>(null);
+  const toConnect = useRef<HTMLButtonElement>(null);
+  const hasLeft = useRef(false);
+  useDarkPage();
+
+  useEffect(() => {
+    // Whoever comes back finds the control that led away.
+    if (view === 'signin' && hasLeft.current) toConnect.current?.focus();
+    hasLeft.current = view === 'connect';
+  }, [view]);
+
+  const showOffer = () => {
+    setOpenSignal((count) => count + 1);
+    offer.current?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+    offer.current?.querySelector<HTMLElement>('a, button')?.focus({ preventScroll: true });
+  };
+
+  return (
+    <div
+      className={invite ? 'landing574 landing574--invite' : 'landing574'}
+      data-theme="dark"
+      data-r20e-invite={invite?.kind}
+    >
+      <header className="landing574__head">
+        <BrandMark small />
+        <strong>Tolva</strong>
+        <LanguageSwitcher compact />
+      </header>
+      <main className="landing574__main">
+        <div className="landing574__hero">
+          <BrandMark />
+          <h1>{t('Добро пожаловать в Tolva')}</h1>
+          <p>{t('Ваш личный AI-помощник на компьютере и в облаке.')}</p>
+        </div>
+        <IosInstallHint />
+        {view === 'signin' ? (
+          <>
+            <SignInInviteBanner />
+            <CloudSignInCard
+              onConnected={onConnected}
+              onNoInvite={hasInstallers() ? showOffer : undefined}
+            />
+            <CloudQrSignIn onConnected={onConnected} />
+            {hasInstallers() && (
+              <>
+                <p className="landing574__or">{t('или')}</p>
+                <div ref={offer}>
+                  <DownloadBlock openSignal={openSignal} />
+                </div>
+              </>
+            )}
+            <Button ref={toConnect} variant="ghost" onClick={() => setView('connect')}>
+              {t('Tolva уже установлен? Подключить телефон →')}
+            </Button>
+          </>
+        ) : (
+          <>
+            <Button variant="ghost" size="sm" onClick={() => setView('signin')}>
+              {t('Вернуться ко входу')}
+            </Button>
+            <ConnectComputerCard />
+          </>
+        )}
+      </main>
+      <footer>{t('Ваши данные под вашим контролем · без рекламы и трекеров')}</footer>
+    </div>
+  );
+}

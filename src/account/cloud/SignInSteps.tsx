@@ -1,0 +1,180 @@
+import { type FormEvent, type ReactNode, useEffect, useRef } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { InviteSignInSteps } from '../../sharing/InviteSignInSteps';
+import { inviteSignInStep, usePendingInvite } from '../../shell/device/pendingInvites';
+import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
+import { SecondFactorForm } from '../security/SecondFactorForm';
+import { CLOUD_INVITE_INPUT_MAX } from './cloudAuth';
+import { isInviteDeadEnd, signInErrorText } from './signInErrorText';
+import { type SignInStep, useCloudSignIn } from './useCloudSignIn';
+
+export interface SignInStepsProps {
+  email: string;
+  /** The reader wanted to change the address. */
+  isAgain: boolean;
+  onEmail: (email: string) => void;
+  onChangeEmail: () => void;
+  /** Reads the session again; resolves to whether this browser is signed in. */
+  onConnected: () => Promise<boolean>;
+  /** Leads to the apps; only where there are some. */
+  onNoInvite?: (() => void) | undefined;
+}
+
+/** Refusals of what stands in the field itself. */
+const fieldErrors: Record<SignInStep, string[]> = {
+  email: ['invalid_email'],
+  invite: ['invite_format', 'invite_code_invalid'],
+  otp: ['invalid_code', 'code_wrong'],
+  app: [],
+};
+
+export function SignInSteps({
+  email,
+  isAgain,
+  onEmail,
+  onChangeEmail,
+  onConnected,
+  onNoInvite,
+}: SignInStepsProps) {
+  const { t } = useI18n();
+  const pending = usePendingInvite();
+  const signIn = useCloudSignIn(email, onConnected);
+  const { step, isBusy, isProven, isVerified, error } = signIn;
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (step !== 'email' || isAgain) field.current?.focus();
+  }, [step, isAgain]);
+  const card = useKeepFocus<HTMLElement>(isBusy);
+
+  const submit = (send: () => Promise<unknown>) => (event: FormEvent) => {
+    event.preventDefault();
+    void send();
+  };
+  const isOfField = error !== null && fieldErrors[step].includes(error);
+  const common = { ref: field, error: isOfField && t(signInErrorText(error)) };
+  const primary = (text: string, isReady = true): ReactNode => (
+    <Button variant="primary" type="submit" disabled={isBusy || !isReady}>
+      {isBusy && <Spinner />}
+      {t(text)}
+    </Button>
+  );
+  const noInvite = onNoInvite && (
+    <Button variant="ghost" size="sm" onClick={onNoInvite}>
+      {t('Нет инвайта? Скачайте Tolva бесплатно')}
+    </Button>
+  );
+  const changeEmail = (
+    <Button variant="ghost" size="sm" onClick={onChangeEmail}>
+      {t('Изменить почту')}
+    </Button>
+  );
+
+  return (
+    <section ref={card} className="landing574__card" tabIndex={-1} data-cloud-signin={step}>
+      {pending && (
+        <InviteSignInSteps
+          kind={pending.kind}
+          current={inviteSignInStep(isVerified ? 'verified' : step)}
+        />
+      )}
+      {step === 'email' && (
+        <form onSubmit={submit(signIn.submitEmail)} noValidate>
+          <div>
+            <h2>{t('Войти в Tolva')}</h2>
+            <p>{t('Войдите по почте — мы пришлём 6-значный код.')}</p>
+          </div>
+          <TextField
+            {...common}
+            label={t('Почта')}
+            type="email"
+            autoComplete="username webauthn"
+            placeholder="anna@example.com"
+            value={email}
+            onChange={(event) => onEmail(event.target.value)}
+          />
+          {primary('Продолжить')}
+        </form>
+      )}
+      {step === 'invite' && (
+        <form onSubmit={submit(signIn.submitInvite)}>
+          <div>
+            <h2>{t('Инвайт-код')}</h2>
+            <p role="status">
+              {t(
+                pending?.kind === 'bot'
+                  ? 'r20e.need_cloud_invite'
+                  : 'Облачный Tolva сейчас по приглашению — введите инвайт-код',
+              )}
+            </p>
+          </div>
+          <span className="pill pill--neutral">{email.trim()}</span>
+          <TextField
+            {...common}
+            label={t('Инвайт-код')}
+            placeholder="TOLVA-XXXX-XXXX"
+            maxLength={CLOUD_INVITE_INPUT_MAX}
+            autoComplete="off"
+            autoCapitalize="characters"
+            spellCheck={false}
+            value={signIn.invite}
+            onChange={(event) => signIn.setInvite(event.target.value)}
+          />
+          {primary(isProven ? 'Войти' : 'Активировать и получить код')}
+          <div className="landing574__quiet">
+            {changeEmail}
+            {noInvite}
+          </div>
+        </form>
+      )}
+      {step === 'otp' && (
+        <form onSubmit={submit(signIn.submitCode)}>
+          <div>
+            <h2>{t('Код из письма')}</h2>
+            <p role="status">
+              {signIn.isInLog
+                ? t(
+                    'Этот Tolva пока не отправляет писем. Код для {value0} — в журнале движка, на компьютере, где он запущен: спросите владельца.',
+                    { value0: email.trim() },
+                  )
+                : t('Мы отправили 6-значный код на {value0}.', { value0: email.trim() })}
+            </p>
+          </div>
+          <TextField
+            {...common}
+            className="landing574__code"
+            label={t('Код из письма')}
+            placeholder="000000"
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            value={signIn.code}
+            onChange={(event) => signIn.setCode(event.target.value)}
+          />
+          {primary('Войти', signIn.code.length === 6)}
+          <div className="landing574__quiet">
+            {changeEmail}
+            <Button variant="ghost" size="sm" disabled={isBusy} onClick={signIn.resend}>
+              {t('Отправить код ещё раз')}
+            </Button>
+          </div>
+          {signIn.isResent && <p role="status">{t('Код отправлен ещё раз.')}</p>}
+        </form>
+      )}
+      {step === 'app' && (
+        <SecondFactorForm isBusy={isBusy} onCode={signIn.submitAppCode} onBack={onChangeEmail} />
+      )}
+      {error && !isOfField && (
+        <div className="landing574__error">
+          <FormError>{t(signInErrorText(error))}</FormError>
+          {step !== 'invite' && isInviteDeadEnd(error) && noInvite}
+        </div>
+      )}
+      {isVerified && pending && <p role="status">{t('r20e.verified')}</p>}
+      {step === 'email' && <PasskeySignInButton variant="link" onConnected={onConnected} />}
+    </section>
+  );
+}

@@ -1,0 +1,94 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { CloudSignInCard } from './CloudSignInCard';
+
+afterEach(cleanup);
+
+const started = { body: { challengeId: 'chal-1' } };
+const proven = { body: { authenticated: true } };
+const refused = (code: string, status = 403) => ({ status, body: { code } });
+
+function show() {
+  const onConnected = vi.fn(async () => true);
+  render(
+    <I18nProvider>
+      <CloudSignInCard onConnected={onConnected} onNoInvite={() => {}} />
+    </I18nProvider>,
+  );
+  return onConnected;
+}
+const field = (name: string) => screen.findByRole<HTMLInputElement>('textbox', { name });
+async function type(name: string, value: string) {
+  fireEvent.change(await field(name), { target: { value } });
+}
+const press = async (name: string) => {
+  const button = await screen.findByRole<HTMLButtonElement>('button', { name });
+  await vi.waitFor(() => expect(button.disabled).toBe(false));
+  fireEvent.click(button);
+};
+const names = (sent: { path: string }[]) =>
+  sent.map(({ path }) => path.replace('/api/cloud-auth/', ''));
+
+it('asks for an invite before the code, and takes it in any letters', async () => {
+  const sent = stubFetch(refused('invite_code_required'), started);
+  show();
+  await type('Email', 'ada@example.org');
+  await press('Continue');
+  await type('Invite code', 'tolva-ab12-cd34');
+  expect((await field('Invite code')).value).toBe('TOLVA-AB12-CD34');
+  await press('Activate and get the code');
+  await type('Code from email', '12 34-5x6789');
+  expect((await field('Code from email')).value).toBe('123456');
+  expect(sent[1]?.body).toMatchObject({ inviteCode: 'TOLVA-AB12-CD34' });
+});
+
+it('asks for an invite after the code, and sends no second one', async () => {
+  const sent = stubFetch(started, {}, proven, proven, {});
+  const onConnected = show();
+  await type('Email', 'ada@example.org');
+  await press('Continue');
+  await type('Code from email', '123456');
+  await press('Sign in');
+  await type('Invite code', 'TOLVA-AB12-CD34');
+  await press('Sign in');
+  await vi.waitFor(() => expect(onConnected).toHaveBeenCalledOnce());
+  expect(names(sent)).toEqual([
+    'email/start',
+    'email/verify',
+    'session',
+    'session',
+    'invite/redeem',
+  ]);
+});
+
+it('spends the code once, when only the answer after it is lost', async () => {
+  const away = { status: 503 };
+  const admitted = { body: { authenticated: true, inviteEntitled: true } };
+  const sent = stubFetch(started, {}, away, away, admitted);
+  const onConnected = show();
+  await type('Email', 'ada@example.org');
+  await press('Continue');
+  await type('Code from email', '123456');
+  await press('Sign in');
+  expect((await screen.findByRole('alert')).textContent).toContain("Couldn't reach Tolva");
+  await press('Sign in');
+  await vi.waitFor(() => expect(onConnected).toHaveBeenCalledOnce());
+  expect(names(sent).filter((name) => name === 'email/verify')).toHaveLength(1);
+});
+
+it('keeps what was typed after a refusal, and the address when it is changed', async () => {
+  stubFetch(started, refused('invalid_otp_code', 401));
+  show();
+  await type('Email', 'ada@example.org');
+  await press('Continue');
+  await type('Code from email', '123456');
+  await press('Sign in');
+  expect((await screen.findByRole('alert')).textContent).toContain("didn't match");
+  expect((await field('Code from email')).value).toBe('123456');
+  await press('Change email');
+  expect((await field('Email')).value).toBe('ada@example.org');
+  expect(screen.queryByRole('alert')).toBeNull();
+});

@@ -1,0 +1,83 @@
+import { Download } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { detectPlatform } from '../../shell/device/installer';
+import { Button } from '../../shell/kit/Button';
+import { IosInstallCard } from './IosInstallCard';
+import { type InstallerKind, installerKind, installerOptions } from './installers';
+import './DownloadBlock.css';
+
+const offers: Record<InstallerKind, string> = {
+  pkg: 'Скачать Tolva для Mac — бесплатно',
+  exe: 'Скачать Tolva для Windows — бесплатно',
+  apk: 'Скачать Tolva для Android — бесплатно',
+  'ios-pwa': 'Установить Tolva на iPhone — бесплатно',
+  other: 'Скачать Tolva — бесплатно',
+};
+
+/** The app for this device, and those for all others. It opens the list when `openSignal` rises. */
+export function DownloadBlock({ openSignal }: { openSignal: number }) {
+  const { t } = useI18n();
+  const [kind] = useState(() => installerKind(detectPlatform()));
+  const [isListOpen, setIsListOpen] = useState(false);
+  const [isGuideOpen, setIsGuideOpen] = useState(false);
+  useEffect(() => {
+    if (openSignal > 0 && kind === 'other') setIsListOpen(true);
+  }, [openSignal, kind]);
+
+  const options = installerOptions();
+  const primary = options.find(({ id }) => id === kind);
+  const isIos = kind === 'ios-pwa';
+  const toggleList = () => setIsListOpen(!isListOpen);
+  const toggleGuide = () => setIsGuideOpen(!isGuideOpen);
+  const guide = isGuideOpen && (
+    <IosInstallCard id="ios-pwa574-card" onClose={() => setIsGuideOpen(false)} />
+  );
+  return (
+    <section className="download574" data-installer={kind}>
+      {primary ? (
+        <a className="button button--secondary button--md" href={primary.url} download>
+          <Download aria-hidden="true" />
+          {t(offers[kind])}
+        </a>
+      ) : (
+        <Button
+          aria-expanded={isIos ? isGuideOpen : isListOpen}
+          onClick={isIos ? toggleGuide : toggleList}
+        >
+          <Download aria-hidden="true" />
+          {t(offers[kind])}
+        </Button>
+      )}
+      <p>{t('Работает на вашем компьютере с вашими подписками ChatGPT, Claude и Gemini.')}</p>
+      {isIos && guide}
+      <Button
+        variant="ghost"
+        size="sm"
+        aria-expanded={isListOpen}
+        aria-controls="landing574-platforms"
+        onClick={toggleList}
+      >
+        {t('Другие платформы')}
+      </Button>
+      {isListOpen && (
+        <ul id="landing574-platforms" aria-label={t('Другие платформы')}>
+          {options.map(({ id, label, url }) => (
+            <li key={id}>
+              <a href={url} download data-recommended={id === kind || undefined}>
+                {label} <small>{`.${id}`}</small>
+                {id === kind && <span className="pill pill--neutral">{t('Рекомендуем')}</span>}
+              </a>
+            </li>
+          ))}
+          <li>
+            <button type="button" aria-expanded={isGuideOpen} onClick={toggleGuide}>
+              {'iPhone / iPad'} <small>{'PWA'}</small>
+            </button>
+          </li>
+        </ul>
+      )}
+      {!isIos && guide}
+    </section>
+  );
+}

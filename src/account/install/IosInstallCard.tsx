@@ -1,0 +1,50 @@
+import { Share, SquarePlus, X } from 'lucide-react';
+import { useId, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { IconButton } from '../../shell/kit/IconButton';
+import { detectBrowserKind, isStandaloneApp } from './standalone';
+import './IosInstallCard.css';
+
+interface IosInstallCardProps {
+  id: string;
+  compact?: boolean;
+  onClose?: () => void;
+}
+
+/** How an iPhone or iPad keeps Tolva on its home screen. */
+export function IosInstallCard({ id, compact = false, onClose }: IosInstallCardProps) {
+  const { t } = useI18n();
+  const titleId = useId();
+  return (
+    <section
+      id={id}
+      className="ios-pwa831"
+      aria-labelledby={titleId}
+      data-compact={compact || undefined}
+    >
+      <h2 id={titleId}>{t('Установить на iPhone без App Store (2 тапа)')}</h2>
+      {onClose && (
+        <IconButton label={t('Скрыть подсказку')} onClick={onClose}>
+          <X />
+        </IconButton>
+      )}
+      <ol>
+        <li>
+          {t('Нажмите «Поделиться»')} <Share aria-hidden="true" /> {t('в панели Safari')}
+        </li>
+        <li>
+          {t('Выберите «На экран „Домой“»')} <SquarePlus aria-hidden="true" />
+        </li>
+      </ol>
+      <p>{t('Tolva откроется как приложение — на весь экран; вход по Face ID через Passkey.')}</p>
+    </section>
+  );
+}
+
+/** The same without being asked, where it can be done. */
+export function IosInstallHint() {
+  const [isShown, setIsShown] = useState(() => detectBrowserKind() === 'ios' && !isStandaloneApp());
+  return (
+    isShown && <IosInstallCard compact id="ios-pwa831-auto" onClose={() => setIsShown(false)} />
+  );
+}

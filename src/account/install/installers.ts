@@ -1,0 +1,28 @@
+import { cloudOrigins, onCloudHost } from '../../engine/client/addresses';
+import { installerUrl, type Platform } from '../../shell/device/installer';
+
+/** The installers lie at the cloud, whichever engine serves this page. Without a cloud there are none. */
+export const hasInstallers = (): boolean => cloudOrigins().length > 0;
+
+export const installerLink = (...app: Parameters<typeof installerUrl>): string =>
+  (onCloudHost() ? '' : (cloudOrigins()[0] ?? '')) + installerUrl(...app);
+
+type InstallerId = 'pkg' | 'dmg' | 'exe' | 'apk';
+export type InstallerKind = Exclude<InstallerId, 'dmg'> | 'ios-pwa' | 'other';
+
+const kinds: Partial<Record<Platform, InstallerKind>> = {
+  'mac-arm': 'pkg',
+  // Its chip is not known, and new Macs are many.
+  'mac-universal': 'pkg',
+  windows: 'exe',
+  android: 'apk',
+  ios: 'ios-pwa',
+};
+export const installerKind = (platform: Platform): InstallerKind => kinds[platform] ?? 'other';
+
+export const installerOptions = (): { id: InstallerId; label: string; url: string }[] => [
+  { id: 'pkg', label: 'Mac · Apple Silicon', url: installerLink('mac-arm', 'pkg') },
+  { id: 'dmg', label: 'Mac · Apple Silicon', url: installerLink('mac-arm', 'dmg') },
+  { id: 'exe', label: 'Windows x64', url: installerLink('windows', 'exe') },
+  { id: 'apk', label: 'Android', url: installerLink('android', 'apk') },
+];

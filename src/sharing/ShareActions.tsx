@@ -1,0 +1,75 @@
+import { Copy, Send, Share2 } from 'lucide-react';
+import { useState } from 'react';
+import { writeClipboardText } from '../content/clipboard';
+import { useI18n } from '../i18n/I18nProvider';
+import { Button } from '../shell/kit/Button';
+import { canNativeShare, inviteShareText, nativeShare, telegramShareUrl } from './inviteMessage';
+import { showSharingToast } from './SharingToastHost';
+import './ShareActions.css';
+
+interface ShareActionsProps {
+  url: string | null | undefined;
+  code?: string;
+  botName?: string;
+  compact?: boolean;
+  testId?: string;
+}
+
+/** Apps and browsers tell a change of mind in different ways. */
+function isCancelled(error: unknown): boolean {
+  const { name, message = '' } = error as Partial<Error>;
+  return name === 'AbortError' || /cancel/i.test(message);
+}
+
+/** The ways to hand on the link of an invite. */
+export function ShareActions({ url, code, botName, compact, testId = '' }: ShareActionsProps) {
+  const { t } = useI18n();
+  const [hasNative] = useState(canNativeShare);
+  if (!url) return null;
+  const text = inviteShareText(botName, code);
+
+  const copy = async () =>
+    showSharingToast(
+      (await writeClipboardText(url))
+        ? t('Ссылка скопирована')
+        : t('Ссылка готова — скопируйте её вручную'),
+    );
+  const share = async () => {
+    const title = botName ? `${botName} · Tolva` : 'Tolva';
+    const shareInApp = nativeShare();
+    try {
+      if (shareInApp) await shareInApp({ title, text, url, dialogTitle: title });
+      else await navigator.share({ title, text, url });
+    } catch (error) {
+      if (!isCancelled(error)) await copy();
+    }
+  };
+  return (
+    <div
+      className="share-actions"
+      data-compact={compact || undefined}
+      data-r19j-share-actions={testId}
+    >
+      <Button size="sm" data-r19j-copy="" onClick={copy}>
+        <Copy size={16} aria-hidden="true" />
+        {t('Копировать')}
+      </Button>
+      {hasNative && (
+        <Button size="sm" data-r19j-native-share="" onClick={share}>
+          <Share2 size={16} aria-hidden="true" />
+          {t('Поделиться… · r19j')}
+        </Button>
+      )}
+      <a
+        className="button button--secondary button--sm"
+        href={telegramShareUrl(url, text)}
+        target="_blank"
+        rel="noopener noreferrer"
+        data-r19j-telegram=""
+      >
+        <Send size={16} aria-hidden="true" />
+        {t('Telegram')}
+      </a>
+    </div>
+  );
+}

@@ -1,0 +1,23 @@
+import { useEffect } from 'react';
+import { hear, tell } from '../engine/pageEvents';
+import { useTransientValue } from '../shell/kit/useTransientValue';
+import './SharingToastHost.css';
+
+const TOAST_MS = 2600;
+
+export const showSharingToast = (text: string): void => tell('tolva:r19-toast', text);
+
+/** Shows the latest toast of the sharing screens; each of their roots holds one. */
+export function SharingToastHost() {
+  const [text, show] = useTransientValue<string>(TOAST_MS);
+  useEffect(() => hear('tolva:r19-toast', (detail) => show(String(detail ?? ''))), [show]);
+  return (
+    <div role="status" aria-live="polite">
+      {text && (
+        <div className="r19-toast" data-r19-toast="">
+          {text}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+/** Names of makers and models, read from their ids. */
+
+const brands: Record<string, string> = {
+  antigravity: 'Antigravity',
+  openai: 'OpenAI',
+  codex: 'OpenAI Codex',
+  claude: 'Claude',
+  anthropic: 'Anthropic',
+  gemini: 'Gemini',
+  google: 'Google',
+  ollama: 'Ollama',
+  kimi: 'Kimi',
+  moonshot: 'Moonshot',
+  grok: 'Grok',
+  xai: 'xAI',
+  deepseek: 'DeepSeek',
+  mistral: 'Mistral',
+  qwen: 'Qwen',
+  openrouter: 'OpenRouter',
+  cursor: 'Cursor',
+  opencode: 'OpenCode',
+  perplexity: 'Perplexity',
+};
+
+const words: Record<string, string> = {
+  gpt: 'GPT',
+  ai: 'AI',
+  xl: 'XL',
+  vl: 'VL',
+  r1: 'R1',
+  o1: 'o1',
+  o3: 'o3',
+  o4: 'o4',
+};
+
+const knownIn = (names: Record<string, string>, word: string): string | undefined =>
+  Object.hasOwn(names, word) ? names[word] : undefined;
+
+const capitalize = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
+
+export function providerBrandName(instanceId: string, label?: string): string {
+  if (label?.trim()) return label;
+  const [word = ''] = instanceId.toLowerCase().split(/[-_:/.\s]/);
+  return knownIn(brands, word) ?? capitalize(word);
+}
+
+export function prettyModelId(id: string): string {
+  const name = id.slice(id.lastIndexOf('/') + 1);
+  return name
+    .split(/[-_\s]+/)
+    .filter(Boolean)
+    .map((word) => knownIn(words, word.toLowerCase()) ?? capitalize(word))
+    .join(' ');
+}
+
+const families: [RegExp, string][] = [
+  [/^(antigravity.*|gemini|google)$/, 'google'],
+  [/^(claude.*|anthropic)$/, 'anthropic'],
+  [/^(codex.*|openai|openai-codex)$/, 'openai'],
+  [/^(xai|grok)$/, 'xai'],
+  [/^deepseek$/, 'deepseek'],
+];
+
+/** The maker with whom a guest stays; empty for one that is not known. */
+export function lockedProviderFor(id: string): string {
+  const name = id.trim().toLowerCase();
+  return families.find(([pattern]) => pattern.test(name))?.[1] ?? '';
+}

@@ -1,0 +1,22 @@
+import { storedValue } from '../engine/storedValue';
+
+const MOST = 50;
+
+const rentedBots = storedValue<readonly string[]>({
+  key: 'tolva_r19_rented_bots',
+  initial: [],
+  read(text) {
+    const ids: unknown = JSON.parse(text);
+    return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : undefined;
+  },
+  write: JSON.stringify,
+});
+
+/** The bots that others have lent to the person at this device, the newest last. */
+export const getRentedBots = (): readonly string[] => rentedBots.read();
+export const hasRentedBots = (): boolean => getRentedBots().length > 0;
+
+export function addRentedBot(botId: string): void {
+  const known = getRentedBots();
+  if (botId && !known.includes(botId)) rentedBots.set([...known, botId].slice(-MOST));
+}

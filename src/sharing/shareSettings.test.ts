@@ -1,0 +1,97 @@
+import { expect, it } from 'vitest';
+import { lockedProviderFor, prettyModelId, providerBrandName } from './providerNames';
+import { mergeSponsorshipFields, shareCardLines, summarizeShareContents } from './shareContents';
+import { buildShareSettings, type HistoryScope } from './shareSettings';
+
+const choice = {
+  instanceId: 'claude-main',
+  providerLabel: 'Claude',
+  modelId: 'opus',
+  modelLabel: 'Opus',
+  allowedModels: [{ id: 'opus', label: 'Opus' }],
+  allowedEfforts: [],
+};
+const build = (route: 'sponsor' | 'pool', history: HistoryScope, sponsorName = '') =>
+  buildShareSettings({
+    route,
+    choice,
+    history,
+    logs: true,
+    knowledge: true,
+    sponsorName,
+    variant: 'max',
+  });
+
+it('lends the own account under its maker, and the pool without any', () => {
+  expect(build('sponsor', 'full_history', ` ${'n'.repeat(100)}`)).toMatchObject({
+    routing_mode: 'sponsor_subscription',
+    sponsor_instance_id: 'claude-main',
+    allowed_models: ['opus'],
+    locked_provider: 'anthropic',
+    model_variant: 'max',
+    sponsor_display_name: 'n'.repeat(80),
+    share_history: true,
+    history_consent_v2: true,
+    include_action_logs: true,
+  });
+  const pool = build('pool', 'profile_only', '  ');
+  expect(pool).toMatchObject({ routing_mode: 'managed_pool', include_knowledge: true });
+  for (const name of ['sponsor_instance_id', 'sponsor_display_name', 'history_consent_v2']) {
+    expect(pool).not.toHaveProperty(name);
+  }
+});
+
+it('keeps the steps of the bot to itself when the history stays', () => {
+  expect(build('sponsor', 'fresh_only')).toMatchObject({
+    include_history: false,
+    include_action_logs: false,
+    share_contents_v3: { subscription: true, action_logs: false, knowledge: true },
+  });
+});
+
+it('drops the label of a model that was changed without a new one', () => {
+  const base = { allowed_model_id: 'a', model_label: 'A', history_scope: 'fresh_only' };
+  const merge = (update: object) => mergeSponsorshipFields(base, { ...update });
+  expect(merge({ allowed_model_id: 'b' })).not.toHaveProperty('model_label');
+  expect(merge({ allowed_model_id: 'b', model_label: 'B' })).toMatchObject({ model_label: 'B' });
+  expect(merge({ model_label: null, sponsorship: { include_knowledge: false } })).toMatchObject({
+    model_label: 'A',
+    include_knowledge: false,
+    share_contents_v3: { history_scope: 'fresh_only', knowledge: false },
+  });
+});
+
+it.each([
+  [
+    'the pool',
+    {
+      routing_mode: 'managed_pool',
+      share_contents_v3: { history_scope: 'recent_50', action_logs: true, knowledge: false },
+    },
+    ['card_pool', 'card_history_recent', 'card_logs_on', 'card_knowledge_off'],
+  ],
+  [
+    'a sponsor',
+    {
+      sponsor_instance_id: 's',
+      allowed_model_id: 'openai/gpt-4o-mini',
+      sponsor_display_name: 'Ada',
+    },
+    ['card_sub'],
+  ],
+  ['an account in place of a model', { sponsor_instance_id: 's', allowed_model_id: 's' }, []],
+])('says what comes with a bot from %s', (_, record, keys) => {
+  const lines = shareCardLines(summarizeShareContents(record));
+  expect(lines.map(({ key }) => key.replace('seq81.', ''))).toEqual(keys);
+});
+
+it.each([
+  [prettyModelId('openai/gpt-4o-mini'), 'GPT 4o Mini'],
+  [providerBrandName('codex:work'), 'OpenAI Codex'],
+  [providerBrandName('home-server'), 'Home'],
+  [providerBrandName('codex', 'Work'), 'Work'],
+  [lockedProviderFor('Claude-Team'), 'anthropic'],
+  [lockedProviderFor('openai-like'), ''],
+])('reads names from ids: %s', (name, expected) => {
+  expect(name).toBe(expected);
+});
