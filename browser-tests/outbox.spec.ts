@@ -118,6 +118,26 @@ test('what was written without an engine arrives in order, with its file', async
     ]);
 });
 
+test('a message that waits stands in its chat, also after a reload without an engine', async ({
+  context,
+  engine,
+}) => {
+  const page = await openChat(context, engine);
+  const live = page.locator('.live-status-pill');
+  await expect(live).toBeVisible();
+  // The page can open by itself once all of it is kept on the device.
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await engine.kill();
+  await write(page, 'Still here');
+  const waiting = page.locator('.message--queued').filter({ hasText: 'Still here' });
+  await expect(waiting).toBeVisible();
+  await expect(live).toHaveCount(0);
+  await page.reload();
+  await expect(waiting).toBeVisible();
+  await expect(page.locator('.offline-status-pill')).toBeVisible();
+  await expect(live).toHaveCount(0);
+});
+
 test('a message that waits behind the running turn can be changed or taken back', async ({
   context,
   engine,

@@ -104,6 +104,26 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
 
+  test('the panel that opened by itself makes way for a question', async ({ page, engine }) => {
+    await openChat(page, engine);
+    const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+    const say = (message: object) => engine.control({ do: 'say', botId: bots[0]?.id, message });
+    const panel = page.locator('[data-side577]');
+    await expect(async () => {
+      await say({ kind: 'screen' });
+      await expect(panel).toBeVisible({ timeout: 3000 });
+    }).toPass();
+    const card = { title: 'Buy it?', options: ['Yes'], requestId: 'q', requestType: 'question' };
+    await say({ text: 'Shall I buy a pound of tea?', card });
+    await expect(panel).toHaveCount(0);
+    const button = page.getByRole('button', { name: 'Bot screen · new activity' });
+    await expect(button).toHaveText('1');
+    await say({ kind: 'screen' });
+    await expect(button).toHaveText('2');
+    await page.getByRole('button', { name: 'Yes', exact: true }).tap();
+    await expect(panel).toHaveCount(0);
+  });
+
   test('one thumb takes over, presses, scrolls, writes a password and gives back', async ({
     page,
     engine,

@@ -38,6 +38,28 @@ async function expectMessage(page: Page, bot: ToldBot, text: string): Promise<vo
   await expect(feed.getByText(text)).toBeInViewport({ timeout: 30_000 });
 }
 
+test('what is typed before the search has loaded stands in its field', async ({ page, engine }) => {
+  let release = () => {};
+  const isReleased = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await openPage(page, engine);
+  await page.route('**/assets/*.js', async (route) => {
+    await isReleased;
+    await route.continue();
+  });
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('Mirx');
+  await page.keyboard.press('Backspace');
+  await expect(windowOf(page)).toHaveCount(0);
+  release();
+  await page.keyboard.type('a');
+  await expect(field(page)).toHaveValue('Mira');
+  await page.keyboard.type(' ok');
+  await expect(field(page)).toHaveValue('Mira ok');
+  await expect(page.locator('#tolva-composer')).toHaveValue('');
+});
+
 test('finds a bot in the other alphabet and a very old message inside it, by keyboard alone', async ({
   page,
   engine,

@@ -61,10 +61,11 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
   await settings.getByLabel('Archive password').fill('long enough password');
   await settings.getByRole('button', { name: 'Export all' }).click();
   const download = settings.getByRole('button', { name: /^Download/ });
-  await expect(async () => {
-    await settings.getByRole('button', { name: 'Check readiness' }).click();
-    await expect(download).toBeVisible({ timeout: 1000 });
-  }).toPass();
+  // It becomes ready by itself, and then nothing says any more that it has only begun.
+  await expect(download).toBeVisible();
+  await expect(settings.getByText('Export started.')).toHaveCount(0);
+  await settings.getByRole('button', { name: 'Check readiness' }).click();
+  await expect(settings.getByText('Archive status updated.')).toBeVisible();
   const saving = page.waitForEvent('download');
   await download.click();
   const archive = await readFile(await (await saving).path());

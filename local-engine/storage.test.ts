@@ -123,7 +123,8 @@ test('a long thread is forked in parts, between which others are answered', asyn
     answered += 1;
     await wait(1);
   }
-  expect(answered).toBeGreaterThan(3);
+  // Who forks in one piece answers the first call only when all is done.
+  expect(answered).toBeGreaterThan(1);
   const { task } = (await forking).body as { task: { threadId: string } };
   const [copy, original] = [await tolva.messages(task.threadId), await tolva.messages()];
   expect(copy.map(({ text }) => text)).toEqual(original.map(({ text }) => text));

@@ -186,6 +186,8 @@ export type Frame =
       reread?: true;
     }
   | { kind: 'bot'; bot: Record<string, unknown>; tasksPartial: boolean }
+  /** The inbox has changed for somebody. */
+  | { kind: 'inbox' }
   | { kind: 'bot.queued'; queues: Record<string, unknown[]> }
   | { kind: 'routine'; routine: Record<string, unknown> }
   | { kind: 'routine.deleted'; routineId: string }

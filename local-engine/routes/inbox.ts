@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { notFound } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
 import { countUnread, listInbox, markAllRead, markInbox } from '../homes/threads/inbox';
+import { markSeen } from '../homes/threads/inboxRows';
 
 const marks = ['read', 'unread', 'done'] as const;
 
@@ -10,6 +11,11 @@ export const inbox = new Hono<ApiEnv>()
   .get('/inbox/count', (c) => c.json({ count: countUnread(c.var.workspace) }))
   .post('/inbox/read-all', (c) => {
     markAllRead(c.var.workspace);
+    return c.json({ ok: true });
+  })
+  // A page says so of each answer that it shows while somebody can see it.
+  .post('/threads/:id/seen', (c) => {
+    markSeen(c.var.workspace, c.req.param('id'));
     return c.json({ ok: true });
   })
   .post('/inbox/:id/:mark', (c) => {

@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { parseCron } from '../../src/engine/parseCron';
+import { findCronFault } from '../../src/engine/parseCron';
 import { type Input, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import { runRoutine } from '../bot/runs/routineRuns';
@@ -27,9 +27,8 @@ function readSchedule(w: Workspace, input: Input): Schedule {
   const type = input.oneOf('type', KINDS);
   const schedule = { ...input.fields };
   if (type === 'cron') {
-    if (!parseCron(input.text('expression'))) {
-      throw bad('expression', 'This is no valid cron expression: it takes five fields.');
-    }
+    const fault = findCronFault(input.text('expression'));
+    if (fault) throw bad('expression', fault);
     if (!isTimeZone(input.optionalText('timeZone') ?? 'UTC')) {
       throw bad('timeZone', 'This time zone does not exist.');
     }

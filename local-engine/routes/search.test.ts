@@ -48,6 +48,16 @@ it('finds parts of words in both languages and marks them, with nothing else in 
   for (const nothing of ['zebra', 'bill zebra', '"', '  ']) expect(await find(nothing)).toEqual([]);
 });
 
+it('finds words of one or two letters, however much was written since', async () => {
+  await write('The figures of Q4 go to ИП Орлов over 5G');
+  const { id: botId, threadId } = await engine.mainBot();
+  await engine.call('POST', '/__control', { do: 'fill', botId, threadId, count: 2500 });
+  for (const query of ['q4', '5G', 'ип', 'figures Q4', 'орлов ип 5g']) {
+    expect([query, await findWritten(query)]).toEqual([query, [expect.stringMatching(/Орлов/)]]);
+  }
+  expect(await findWritten('q4 zebra')).toEqual([]);
+});
+
 it('finds titles and notes beside messages, and leaves out routines and other bots', async () => {
   const { id } = await engine.mainBot();
   const say = (threadId: unknown) =>

@@ -7,6 +7,7 @@ import { parseDay, startOfDay } from '../homes/routines/days';
 import { releaseHeldRoutines } from '../homes/routines/routines';
 import { type Limits, readSetLimits, setLimits } from '../homes/settings/limits';
 import { readSent } from '../homes/settings/settingsInput';
+import { timeZoneOf } from '../homes/settings/timeZone';
 import {
   CAP_FIELDS,
   describeSpendRules,
@@ -17,8 +18,8 @@ import {
 } from '../reach/models/spendCaps';
 import { reportUsage } from '../reach/models/usage';
 
-function readDay(text: string | undefined, field: string): number {
-  const day = parseDay(text ?? '');
+function readDay(text: string | undefined, field: string, timeZone: string): number {
+  const day = parseDay(text ?? '', timeZone);
   if (day === null) throw new BadInput(field, 'must be a day such as 2026-12-31');
   return day;
 }
@@ -71,8 +72,9 @@ const readLimits = (input: Input): Partial<Limits> => {
 export const usage = new Hono<ApiEnv>()
   .get('/usage', (c) => {
     const { from, to, groupBy } = c.req.query();
-    const start = readDay(from, 'from');
-    const end = startOfDay(readDay(to, 'to'), 1);
+    const timeZone = timeZoneOf(c.var.workspace);
+    const start = readDay(from, 'from', timeZone);
+    const end = startOfDay(readDay(to, 'to', timeZone), timeZone, 1);
     const grouping = groupBy === 'model' ? 'model' : 'bot';
     const report = reportUsage(c.var.workspace, { start, end }, grouping);
     return c.json({ from, to, groupBy: grouping, ...report, billing: { currency: 'USD' } });

@@ -49,6 +49,19 @@ it('uploads in turn, keeps for later what found no engine, and names what was re
   expect(complaint()).toMatch(/^Could not upload: refused\./);
 });
 
+it('leads back to the text, and leaves whoever is writing where they are', async () => {
+  document.body.innerHTML = '<textarea id="tolva-composer">half a thought</textarea>';
+  const field = document.querySelector('textarea') as HTMLTextAreaElement;
+  const { attach } = createAttachments(parts);
+  await attach(files('one'));
+  await vi.waitFor(() => expect(document.activeElement).toBe(field));
+  field.setSelectionRange(4, 4);
+  await attach(files('two'));
+  await settled();
+  expect(field.selectionStart).toBe(4);
+  document.body.innerHTML = '';
+});
+
 it('says once why the engine has no room for files', async () => {
   uploadAttachment.mockRejectedValue(new EngineError('full', 507, 'storage_full'));
   await createAttachments(parts).attach(files('one', 'two'));

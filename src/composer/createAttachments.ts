@@ -2,6 +2,7 @@ import { newId } from '../engine/client/headers';
 import { EngineError } from '../engine/errors';
 import { engineErrorText } from '../engine/errorTexts';
 import { translate } from '../i18n/translate';
+import { mediaMatches } from '../shell/device/probe';
 import { filesPerPick, filesPerThread, sortPickedFiles } from './attachmentRules';
 import { readClipboard } from './clipboard';
 import { changeFiles, focusComposer, setDraft } from './composerState';
@@ -81,6 +82,9 @@ export function createAttachments(parts: ComposerParts): Attachments {
     if (chosen.length === 0) return false;
     changeFiles(composer, threadId, (all) => [...all, ...chosen]);
     if (!isOffline) void upload(threadId, chosen);
+    // Whoever is writing keeps the place in the text; on a phone the keyboard would cover the chat.
+    const isWriting = document.activeElement?.id === 'tolva-composer';
+    if (!isWriting && !mediaMatches('(pointer: coarse)')) focusComposer();
     return true;
   }
 

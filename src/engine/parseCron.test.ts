@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { parseCron } from './parseCron';
+import { findCronFault, parseCron } from './parseCron';
 
 it.each([
   '0 9 * * 1-5',
@@ -37,4 +37,14 @@ it.each([
   '0 9 * * *-5',
 ])('refuses %s', (expression) => {
   expect(parseCron(expression)).toBeNull();
+});
+
+it.each([
+  ['0 9 * *', /five fields, and here are 4/],
+  ['0 25 * * *', /^"25" is no hour: .* from 0 to 23/],
+  ['0 0 * * MON', /^"MON" is no day of the week/],
+  ['0 9 * * 1-5', null],
+])('says what is wrong with %s', (expression, fault) => {
+  if (fault) expect(findCronFault(expression)).toMatch(fault);
+  else expect(findCronFault(expression)).toBeNull();
 });

@@ -1,22 +1,39 @@
-const ranges = [
-  [0, 59],
-  [0, 23],
-  [1, 31],
-  [1, 12],
-  [0, 7],
+const fields = [
+  ['minute', 0, 59],
+  ['hour', 0, 23],
+  ['day of the month', 1, 31],
+  ['month', 1, 12],
+  ['day of the week', 0, 7],
 ] as const;
+
+type Field = (typeof fields)[number];
+
+const cut = (expression: string): string[] => expression.trim().split(/\s+/);
 
 /** The values that each of the five fields allows, or null when the expression is not valid. */
 export function parseCron(expression: string): number[][] | null {
-  const fields = expression.trim().split(/\s+/);
-  if (fields.length !== 5) return null;
-  const lists = fields.map((field, index) => parseField(field, ranges[index] ?? [0, 0]));
+  const parts = cut(expression);
+  if (parts.length !== fields.length) return null;
+  const lists = fields.map((field, index) => parseField(parts[index] ?? '', field));
   return lists.every((list) => list !== null) ? lists : null;
 }
 
-function parseField(field: string, [min, max]: readonly [number, number]): number[] | null {
+/** What keeps an expression from being valid, or null. */
+export function findCronFault(expression: string): string | null {
+  const parts = cut(expression);
+  if (parts.length !== fields.length) {
+    return `A cron expression takes five fields, and here are ${parts.length}.`;
+  }
+  const index = fields.findIndex((field, place) => !parseField(parts[place] ?? '', field));
+  const field = fields[index];
+  if (!field) return null;
+  const [name, min, max] = field;
+  return `"${parts[index]}" is no ${name}: that field takes numbers from ${min} to ${max}, "*", lists, ranges and steps.`;
+}
+
+function parseField(text: string, [, min, max]: Field): number[] | null {
   const values = new Set<number>();
-  for (const item of field.split(',')) {
+  for (const item of text.split(',')) {
     const match = /^(\*|(\d{1,2})(?:-(\d{1,2}))?)(?:\/(\d{1,2}))?$/.exec(item);
     if (!match) return null;
     const [, all, from, to, every] = match;

@@ -6,6 +6,10 @@ it.each([
   ['See ![a fern](/f.png) and [this', 'See a fern and this'],
   ['For **Todoist**. Use `x_y`', 'For Todoist. Use x y'],
   ['It says:\n\n```text\nTwo rooms\n```', 'It says: Two rooms'],
+  [
+    'Two days:\n\n| Day | Rolls |\n| --- | ---: |\n| Monday | 84 |',
+    'Two days: Day · Rolls Monday · 84',
+  ],
   [' \n ', ''],
 ])('reads %j as words', (text, words) => {
   expect(plainWords(text)).toBe(words);

@@ -6,6 +6,7 @@ import { copyIn } from './openData';
 const MARK = 'erasing';
 /** In pages of the search index. One step takes about 20 ms. */
 const STEP = 100;
+const indexes = ['messageIndex', 'wordIndex'];
 
 /**
  * Makes illegible what was deleted for ever. SQLite overwrites the rows themselves; their words stand
@@ -34,19 +35,21 @@ export class Erasing {
 
   private async erase(): Promise<void> {
     // Begins to merge the whole index, then goes on with it.
-    for (let pages = -STEP; await this.merge(pages); pages = STEP) await giveWay();
+    for (const index of indexes) {
+      for (let pages = -STEP; await this.merge(index, pages); pages = STEP) await giveWay();
+    }
     rmSync(copyIn(this.folder), { force: true });
     await this.db.insist(() => this.db.run('DELETE FROM meta WHERE key = ?', MARK));
     await this.db.insist(() => this.db.first('PRAGMA wal_checkpoint(TRUNCATE)'));
   }
 
   /** False when there was nothing to do. */
-  private merge(pages: number): Promise<boolean> {
+  private merge(index: string, pages: number): Promise<boolean> {
     const countChanges = () =>
       this.db.first<{ count: number }>('SELECT total_changes() AS count')?.count ?? 0;
     return this.db.insist(() => {
       const before = countChanges();
-      this.db.run("INSERT INTO messageIndex (messageIndex, rank) VALUES ('merge', ?)", pages);
+      this.db.run(`INSERT INTO ${index} (${index}, rank) VALUES ('merge', ?)`, pages);
       return countChanges() - before > 1;
     });
   }

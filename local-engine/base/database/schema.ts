@@ -555,4 +555,24 @@ export const versions = [
   UPDATE invitations
     SET usedBy = (SELECT id FROM accounts WHERE accounts.email = invitations.email);
   `,
+  `
+  CREATE INDEX inboxOfThread ON inbox (threadId);
+  -- Finds words by their first one or two letters, of which the other index knows nothing.
+  CREATE VIRTUAL TABLE wordIndex USING fts5 (
+    text, content = '', contentless_delete = 1, detail = none, prefix = '1 2',
+    tokenize = 'unicode61 remove_diacritics 1'
+  );
+  INSERT INTO wordIndex (rowid, text) SELECT seq, text FROM messageTexts;
+  CREATE TRIGGER indexNewWords AFTER INSERT ON messages BEGIN
+    INSERT INTO wordIndex (rowid, text) SELECT seq, text FROM messageTexts WHERE seq = new.seq;
+  END;
+  CREATE TRIGGER indexChangedWords AFTER UPDATE OF record ON messages
+  WHEN old.record ->> '$.text' IS NOT new.record ->> '$.text' BEGIN
+    DELETE FROM wordIndex WHERE rowid = new.seq;
+    INSERT INTO wordIndex (rowid, text) SELECT seq, text FROM messageTexts WHERE seq = new.seq;
+  END;
+  CREATE TRIGGER forgetWords AFTER DELETE ON messages BEGIN
+    DELETE FROM wordIndex WHERE rowid = old.seq;
+  END;
+  `,
 ];

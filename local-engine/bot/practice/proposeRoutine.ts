@@ -1,4 +1,4 @@
-import { parseCron } from '../../../src/engine/parseCron';
+import { findCronFault, parseCron } from '../../../src/engine/parseCron';
 import type { Workspace } from '../../context';
 import { listRoutines, type Routine } from '../../homes/routines/routines';
 import { nextRunAfter, range, type Schedule } from '../../homes/routines/schedule';
@@ -11,7 +11,7 @@ import type { Turn } from '../turn/turn';
 /** A cron expression as the schedule that the editor shows in the plainest words. */
 export function scheduleOf(w: Workspace, expression: string): Schedule {
   const fields = parseCron(expression);
-  if (!fields) throw new Error(`"${expression}" is no cron expression.`);
+  if (!fields) throw new Error(findCronFault(expression) ?? undefined);
   const [minutes = [], hours = [], days = [], months = [], week = []] = fields;
   const isOnceADay = minutes.length === 1 && hours.length === 1;
   if (!isOnceADay || days.length < 31 || months.length < 12) {

@@ -1,9 +1,11 @@
 import { findBot, listBots } from '../../homes/bots/bots';
 import { addFile, attachmentOf } from '../../homes/files/files';
+import { startOfDay } from '../../homes/routines/days';
+import { timeZoneOf } from '../../homes/settings/timeZone';
 import { pageOfMessages } from '../../homes/threads/messages';
 import { findThread, waitingThreads } from '../../homes/threads/threads';
 import { drawLandscape } from '../../reach/played/picture';
-import { languageOf, phrase } from '../turn/language';
+import { languageOf, phrase, sayTime } from '../turn/language';
 import type { Script } from '../turn/turn';
 
 const MB = 1024 * 1024;
@@ -79,7 +81,7 @@ export const steps: Script = async (turn) => {
     grep: ['questions', `${mine.length} of them yours`],
     glob: ['files', count(files.length, 'file')],
     list_bots: ['the team', team.map((bot) => bot.settings.name).join(', ')],
-    app_settings: ['the clock', new Date(w.clock.now()).toUTCString()],
+    app_settings: ['the clock', sayTime(w, w.clock.now())],
   };
   for (const [name, [detail = '', result = '']] of Object.entries(facts)) {
     await turn.runTool({ name, detail, work: () => result });
@@ -99,16 +101,14 @@ export const steps: Script = async (turn) => {
   };
 };
 
-const DAY = 24 * 3600_000;
-
 export const summary: Script = async ({ w }) => {
   const isRussian = languageOf(w) === 'ru';
   const busiest = w.db.all<{ botId: string; messages: number }>(
     `SELECT botId, COUNT(*) AS messages FROM messages JOIN threads ON threads.id = threadId
-      WHERE messages.accountId = ? AND at > ? AND threads.record ->> '$.importedFrom' IS NULL
+      WHERE messages.accountId = ? AND at >= ? AND threads.record ->> '$.importedFrom' IS NULL
       GROUP BY botId ORDER BY messages DESC LIMIT 5`,
     w.accountId,
-    w.clock.now() - DAY,
+    startOfDay(w.clock.now(), timeZoneOf(w), -1),
   );
   const lines = busiest.map(({ botId, messages }) => {
     const shown = isRussian ? messages : count(messages, 'message');

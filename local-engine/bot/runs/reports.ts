@@ -23,11 +23,12 @@ const endings: Partial<Record<Run['status'], string>> = {
 
 /** Tells of a run that came to nothing while nobody was looking. */
 export function reportRun(w: Workspace, run: Run): void {
-  const { routineId, routineName: name, botId, scheduledFor, status, error = '' } = run;
+  const { routineId, routineName: name, botId, threadId, scheduledFor, status, error = '' } = run;
   const [text, bot] = [endings[status], nameOf(w, botId)];
   if (!text || !bot) return;
   const values = { name, bot, time: sayTime(w, scheduledFor), reason: phrase(w, error) };
-  reportIncident(w, { cause: `${status}:${routineId}`, text, values });
+  const isInInbox = threadId !== undefined;
+  reportIncident(w, { cause: `${status}:${routineId}`, text, values, isInInbox });
 }
 
 /** Tells of a model that gives no answers until its user does something. */

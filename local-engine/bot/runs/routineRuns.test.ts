@@ -123,6 +123,8 @@ test('after three days of sleep each routine runs once, or says that it was miss
   await expect.poll(statuses, { timeout: 5000 }).toEqual(once);
   await new Promise((resolve) => setTimeout(resolve, 1500));
   expect(await statuses()).toEqual(once);
+  const missed = (await runs()).find(({ routineId }) => routineId === slots[3]?.id);
+  expect(missed?.scheduledFor).toBe((slots[3]?.nextRunAt ?? 0) + 2 * DAY);
 });
 
 test('a computer that has just woken up gets a moment to find its network', async () => {

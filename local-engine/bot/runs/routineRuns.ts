@@ -100,13 +100,18 @@ function isAtWork(w: Workspace, routineId: string): boolean {
 /** The latest moment at which the routine should have run: of all that were slept through it counts
  * alone. */
 function findSlot({ schedule, timeZone, nextRunAt }: Routine, now: number): number {
-  let slot = nextRunAt ?? now;
-  let next = nextRunAfter(schedule, Math.max(slot, now - MAX_LATE), timeZone);
-  while (next !== null && next <= now) {
-    slot = next;
-    next = nextRunAfter(schedule, next, timeZone);
+  const first = nextRunAt ?? now;
+  // From ever further back, so that a year of short intervals is not gone through one by one.
+  for (let back = MAX_LATE; ; back *= 2) {
+    let slot = Math.max(first, now - back);
+    const from = slot;
+    let next = nextRunAfter(schedule, from, timeZone);
+    while (next !== null && next <= now) {
+      slot = next;
+      next = nextRunAfter(schedule, next, timeZone);
+    }
+    if (slot > from || from === first) return slot;
   }
-  return slot;
 }
 
 function takeTurn(w: Workspace, routine: Routine): void {

@@ -1,6 +1,7 @@
 import { addFile, attachmentOf } from '../../homes/files/files';
 import { startOfDay } from '../../homes/routines/days';
 import { readGroup } from '../../homes/settings/config';
+import { homeZoneOf } from '../../homes/settings/timeZone';
 import { findFilmModel, makeFilm } from '../../reach/models/films';
 import { choosePainters, drawPicture, isPaid } from '../../reach/models/pictures';
 import { noteCost, spentOn } from '../../reach/models/usage';
@@ -89,7 +90,7 @@ export const paidTools: OwnTool[] = [
       needRoom(turn, 'generate_video', limitIn(maxPerTurn, 12));
       const film = await findFilmModel(w, null);
       const most = limitIn(dailyUsd, 20);
-      if (spentOn(w, FILMS, startOfDay(w.clock.now())) + film.usd > most) {
+      if (spentOn(w, FILMS, startOfDay(w.clock.now(), homeZoneOf(w))) + film.usd > most) {
         throw new Error(`This would go beyond the $${most} that the user allows for videos a day.`);
       }
       const content = await makeFilm(w, film, {

@@ -55,7 +55,6 @@ function readAround({ w }: Turn, mark: string): string {
 
 export const readChat: OwnTool = {
   name: 'read_chat',
-  after: 'session_search',
   description:
     'Reads what was said around a message of an earlier conversation, also of one that the user has brought over from another assistant. Give the mark that session_search shows for it.',
   fields: { mark: { type: 'string' } },

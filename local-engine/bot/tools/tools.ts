@@ -3,6 +3,7 @@ import { type Fields, textIn } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { addFile, attachmentOf } from '../../homes/files/files';
 import { listMailAccounts } from '../../homes/safe/mailAccounts';
+import { momentOf } from '../../homes/settings/timeZone';
 import { withoutTags } from '../../homes/threads/attachments';
 import { search } from '../../homes/threads/search';
 import { readSignIn } from '../../reach/github/signIn';
@@ -80,7 +81,7 @@ const tools: OwnTool[] = [
       const lines = results.map((hit) => {
         const { botName, threadTitle, title, snippet, updatedAt, messageId } =
           hit as unknown as Fields;
-        const day = new Date(Number(updatedAt)).toISOString().slice(0, 10);
+        const [day] = momentOf(w, Number(updatedAt));
         const mark = messageId ? ` [${chatMark(String(messageId))}]` : '';
         return `- ${day}, ${botName}, ${threadTitle ?? title}${mark}: ${withoutTags(String(snippet ?? title))}`;
       });

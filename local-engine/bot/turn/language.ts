@@ -1,5 +1,6 @@
 import type { Database } from '../../base/database/database';
 import type { Workspace } from '../../context';
+import { timeZoneOf } from '../../homes/settings/timeZone';
 import { russian } from '../practice/samples/russian';
 import type { Answer } from './turn';
 
@@ -32,10 +33,11 @@ export function keepLanguage({ db, languages, person }: Workspace, language: Lan
 
 export const localeOf = (w: Workspace): string => (languageOf(w) === 'ru' ? 'ru-RU' : 'en-US');
 
-/** A moment as one says it: a day without its year, and the time. */
+/** A moment as one says it where the user lives: a day without its year, and the time. */
 export function sayTime(w: Workspace, at: number): string {
   const day = { day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' } as const;
-  return new Date(at).toLocaleString(localeOf(w), { ...day, hourCycle: 'h23' });
+  const timeZone = timeZoneOf(w);
+  return new Date(at).toLocaleString(localeOf(w), { ...day, hourCycle: 'h23', timeZone });
 }
 
 export type TextValues = Record<string, string | number>;

@@ -68,11 +68,12 @@ test('a scheduled run waits until the cap counts anew, or is raised', async () =
   await tolva.ask('First');
   const schedule = { type: 'cron', expression: '* * * * *' };
   const fields = { name: 'Often', prompt: 'Look around', botId: bot.id, enabled: true, schedule };
-  const { routine } = (await tolva.call('POST', '/api/routines', fields)).body;
+  const home = { 'x-tolva-time-zone': 'Asia/Tokyo' };
+  const { routine } = (await tolva.call('POST', '/api/routines', fields, home)).body;
   const read = async () =>
     (await tolva.call<{ routines: object[]; runs: Run[] }>('GET', '/api/routines')).body;
   tolva.engine.clock.advance(60_000);
-  const midnight = startOfDay(tolva.engine.clock.now(), 1);
+  const midnight = startOfDay(tolva.engine.clock.now(), 'Asia/Tokyo', 1);
   const held = { routines: [{ heldFor: 'server.dailyTokens', nextRunAt: midnight }], runs: [] };
   await expect.poll(read, { timeout: 5000 }).toMatchObject(held);
 

@@ -4,6 +4,7 @@ import { passingTrouble } from '../../base/database/trouble';
 import { newId } from '../../base/ids';
 import { guestIn, type Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
+import { noteAnswer } from '../../homes/threads/inboxRows';
 import { addMessage } from '../../homes/threads/messages';
 import { findRequest } from '../../homes/threads/requests';
 import { findThread } from '../../homes/threads/threads';
@@ -366,7 +367,9 @@ export class Turn {
       const turnCompletedAt = this.w.clock.now();
       const { id, text } = this.keep({ ...answer, turnTerminal: true, turnCompletedAt });
       // What asks for something stays the last message, so that the next one answers it.
-      const digest = findRequest(this.w, this.threadId, id) ? null : digestOf(this);
+      const asks = findRequest(this.w, this.threadId, id) !== undefined;
+      if (!asks) noteAnswer(this.w, this.botId, this.threadId, id);
+      const digest = asks ? null : digestOf(this);
       if (digest) this.post({ ...digest, text: '' });
       this.telling.tell({ type: 'turn.completed', status: 'success', endedAt: turnCompletedAt });
       this.leave('done', text);
@@ -381,7 +384,8 @@ export class Turn {
         : { text: brokeOffText(this.w, reason) };
     this.w.db.transaction(() => {
       this.endMessage();
-      this.post({ ...words, turnTerminal: true, turnSucceeded: false });
+      const { id } = this.post({ ...words, turnTerminal: true, turnSucceeded: false });
+      noteAnswer(this.w, this.botId, this.threadId, id);
       this.telling.tell({ type: 'runtime.error', terminal: true, status: 'error', detail: reason });
       this.leave('broken', reason);
     });

@@ -1,5 +1,7 @@
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
+import { isWorkingForOther } from '../../homes/routines/jobs';
+import { noteAnswer } from '../../homes/threads/inboxRows';
 import { addMessage } from '../../homes/threads/messages';
 import { enqueue } from '../../homes/threads/queue';
 import { needOwnChat } from '../../homes/threads/threads';
@@ -131,6 +133,10 @@ export class Turns {
   recover(engine: Engine): void {
     this.broken = engine.db.all<BrokenRow>("SELECT * FROM turns WHERE state = 'running'");
     const { db } = engine;
+    // Found out first: the loop ends what bots had handed to each other.
+    const forTheUser = this.broken.filter(
+      ({ accountId, threadId }) => !isWorkingForOther(workspaceOf(engine, accountId), threadId),
+    );
     const endBroken = (row: BrokenRow) => {
       const { id: turnId, accountId, botId, threadId, itemId, partialText, call, requestId } = row;
       const w = workspaceOf(engine, accountId, row.guestId);
@@ -146,12 +152,13 @@ export class Turns {
         if (requestId && findAllowed(readBranch(w, threadId)).waiting.some(isAllowed)) {
           enqueue(w, { botId, threadId, requestId, text: '' });
         } else {
-          addMessage(w, threadId, {
+          const { id } = addMessage(w, threadId, {
             ...parts,
             text: brokeOffText(w, RESTARTED),
             turnTerminal: true,
             turnSucceeded: false,
           });
+          if (forTheUser.includes(row)) noteAnswer(w, botId, threadId, id);
         }
         db.run(
           "UPDATE turns SET state = 'broken', partialText = NULL, call = NULL WHERE id = ?",

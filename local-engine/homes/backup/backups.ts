@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { notFound, Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
+import { momentOf } from '../settings/timeZone';
 import { needArchive, readArchive, writeArchive } from './archive';
 import { checkSnapshot } from './checkSnapshot';
 import { renewIds } from './renewIds';
@@ -45,7 +46,7 @@ export class Backups {
   /** Begins to write an archive; a job that exists already goes on. */
   start(w: Workspace, jobId: string, password: string) {
     if (!this.jobs.has(jobId)) {
-      const day = new Date(w.clock.now()).toISOString().slice(0, 10);
+      const [day] = momentOf(w, w.clock.now());
       const job: Job = {
         accountId: w.accountId,
         state: 'running',

@@ -68,7 +68,8 @@ export function takeSnapshot(w: Workspace, folder: string): void {
       moveSecrets(copy, w.safe, openSafe(folder));
     });
     // What was deleted would still lie in the file and in the index, which is made anew anyway.
-    copy.exec("INSERT INTO messageIndex (messageIndex) VALUES ('delete-all'); VACUUM;");
+    copy.exec("INSERT INTO messageIndex (messageIndex) VALUES ('delete-all')");
+    copy.exec("INSERT INTO wordIndex (wordIndex) VALUES ('delete-all'); VACUUM;");
     // Only the one file goes into the archive, and closing does not always bring the log into it.
     copy.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   } finally {

@@ -1,7 +1,6 @@
 import type { Workspace } from '../../context';
-import { wallTime } from '../routines/wallTime';
 import { hideVaultValues } from '../safe/secrets';
-import { timeZoneOf } from '../settings/timeZone';
+import { momentOf } from '../settings/timeZone';
 import { inOneLine } from '../threads/oneLine';
 import type { Thread } from '../threads/threads';
 import { changeNote, findNote } from './memory';
@@ -9,12 +8,6 @@ import { addLine } from './noteLines';
 
 /** Who takes a conversation up after this long speaks of something new. */
 const PAUSE = 3600_000;
-
-/** As 2026-12-31 and 23:59, where the user lives. */
-function momentOf(w: Workspace, at: number): [day: string, time: string] {
-  const local = new Date(wallTime(at, timeZoneOf(w))).toISOString();
-  return [local.slice(0, 10), local.slice(11, 16)];
-}
 
 export function addToLog(w: Workspace, botId: string, words: string): void {
   const [day, time] = momentOf(w, w.clock.now());

@@ -1,18 +1,21 @@
-/** Days begin at midnight where this computer stands. */
+/** Days begin at midnight where the user lives. */
 
-export function startOfDay(at: number, later = 0): number {
-  const day = new Date(at);
-  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + later).getTime();
+import { firstMomentOf, wallTime } from './wallTime';
+
+export function startOfDay(at: number, timeZone: string, later = 0): number {
+  const now = new Date(wallTime(at, timeZone));
+  const day = Date.UTC(now.getUTCFullYear(), now.getUTCMonth(), now.getUTCDate() + later);
+  return firstMomentOf(day, timeZone);
 }
 
-export function startOfMonth(at: number, later = 0): number {
-  const day = new Date(at);
-  return new Date(day.getFullYear(), day.getMonth() + later).getTime();
+export function startOfMonth(at: number, timeZone: string, later = 0): number {
+  const now = new Date(wallTime(at, timeZone));
+  return firstMomentOf(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + later), timeZone);
 }
 
 /** The beginning of a day that is written as 2026-12-31; null for anything else. */
-export function parseDay(text: string): number | null {
+export function parseDay(text: string, timeZone: string): number | null {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(text) ?? [];
-  const date = new Date(Number(year), Number(month) - 1, Number(day));
-  return date.getDate() === Number(day) ? date.getTime() : null;
+  const wall = Date.UTC(Number(year), Number(month) - 1, Number(day));
+  return new Date(wall).getUTCDate() === Number(day) ? firstMomentOf(wall, timeZone) : null;
 }

@@ -2,6 +2,7 @@ import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { findBot } from '../bots/bots';
 import { hideVaultValues } from '../safe/secrets';
+import { momentOf } from '../settings/timeZone';
 import { withoutTags } from './attachments';
 import { pathTo } from './messages';
 import type { Thread } from './threads';
@@ -26,8 +27,7 @@ export function exportMarkdown(w: Workspace, thread: Thread, days: number | null
     const words = wordsOf(message);
     if (at < from || kind === 'activity' || words === '') return [];
     const author = role === 'user' ? 'You' : (sender?.name ?? botName);
-    const time = new Date(at).toISOString().slice(0, 16).replace('T', ' ');
-    return `## ${author} · ${time} UTC\n\n${words}`;
+    return `## ${author} · ${momentOf(w, at).join(' ')}\n\n${words}`;
   });
   const page = [`# ${botName}: ${thread.title}`, ...parts].join('\n\n');
   return `${hideVaultValues(w, page)}\n`;

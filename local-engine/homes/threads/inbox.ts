@@ -2,67 +2,104 @@ import { notFound } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { findBot } from '../bots/bots';
+import { IS_ANSWER, SHOWN_WITHIN, tellOfInbox } from './inboxRows';
 
 interface InboxRow {
   id: string;
   botId: string;
   threadId: string;
   isUnread: number;
-  isDone: number;
+  isAnswer: number;
+  isOpen: number;
   record: string;
 }
 
 const MAX_ROWS = 300;
+/** As much of an answer as a row can show. */
+const MAX_ANSWER = 600;
 
-/** What waits for the user, and what did, the newest first. */
+/** The rows as the person finds them. An answer is done with once it was read or its thread was put
+ * away; a new one may still turn out to be on screen. What is open comes first, so that no number of
+ * old rows hides it. */
+const rows = `SELECT id, seq, botId, threadId, messageId, isUnread, isAnswer,
+    isDone = 0 AND (isUnread OR NOT isAnswer) AS isOpen
+  FROM (SELECT inbox.*, isDone = 0 AND inboxId IS NOT NULL AS isUnread, ${IS_ANSWER} AS isAnswer
+    FROM inbox LEFT JOIN unread ON inboxId = inbox.id AND unread.accountId = ?
+    WHERE inbox.accountId = ?)
+  WHERE NOT isAnswer OR (
+    EXISTS (SELECT 1 FROM messages WHERE messages.id = messageId AND at <= ?)
+    AND EXISTS (SELECT 1 FROM threads WHERE threads.id = threadId AND archivedAt IS NULL))
+  ORDER BY isOpen DESC, seq DESC LIMIT ${MAX_ROWS}`;
+
+const valuesOf = (w: Workspace) => [w.person, w.accountId, w.clock.now() - SHOWN_WITHIN];
+
+function describeAnswer(w: Workspace, { botId, threadId }: InboxRow, message: MessageRecord) {
+  const { id, text, at } = message;
+  const bot = findBot(w, botId);
+  const sql = 'SELECT title FROM threads WHERE id = ?';
+  const title =
+    bot.threadId === threadId
+      ? bot.settings.name
+      : w.db.first<{ title: string }>(sql, threadId)?.title;
+  return { id, text: text.slice(0, MAX_ANSWER), at, title };
+}
+
+/** A row is called by what it asks; one that asks in its text, by who asks. */
+const describeRequest = (w: Workspace, { botId }: InboxRow, message: MessageRecord) => ({
+  ...message,
+  ...(message.card
+    ? { title: message.card.title }
+    : { from: { name: findBot(w, botId).settings.name } }),
+});
+
+/** What waits for the user, and what did. */
 export function listInbox(w: Workspace) {
-  const rows = w.db.all<InboxRow>(
-    `SELECT inbox.id, inbox.botId, inbox.threadId, isDone, messages.record,
-        inboxId IS NOT NULL AS isUnread
-      FROM inbox JOIN messages ON messages.id = inbox.messageId
-      LEFT JOIN unread ON inboxId = inbox.id AND unread.accountId = ?
-      WHERE inbox.accountId = ? ORDER BY inbox.seq DESC LIMIT ?`,
-    w.person,
-    w.accountId,
-    MAX_ROWS,
+  const found = w.db.all<InboxRow>(
+    `SELECT found.*, record FROM (${rows}) found JOIN messages ON messages.id = messageId
+      ORDER BY found.seq DESC`,
+    ...valuesOf(w),
   );
-  return rows.map(({ id, botId, threadId, isUnread, isDone, record }) => {
+  return found.map((row) => {
+    const { id, botId, threadId, isUnread, isAnswer, isOpen, record } = row;
     const message: MessageRecord = JSON.parse(record);
     return {
-      ...message,
+      ...(isAnswer ? describeAnswer : describeRequest)(w, row, message),
       id,
-      kind: 'message',
-      // A row is called by what it asks; one that asks in its text, by who asks.
-      ...(message.card
-        ? { title: message.card.title }
-        : { from: { name: findBot(w, botId).settings.name } }),
+      kind: isAnswer ? 'answer' : 'message',
       unread: isUnread === 1,
-      tab: isDone === 1 ? 'done' : 'inbox',
+      tab: isOpen ? 'inbox' : 'done',
       origin: { botId, threadId, messageId: message.id },
     };
   });
 }
 
-export function countUnread(w: Workspace): number {
-  const sql = `SELECT COUNT(*) AS count FROM unread JOIN inbox ON inbox.id = inboxId
-    WHERE unread.accountId = ? AND inbox.accountId = ?`;
-  return w.db.first<{ count: number }>(sql, w.person, w.accountId)?.count ?? 0;
-}
+/** How many of the listed rows are unread. */
+export const countUnread = (w: Workspace): number =>
+  w.db.first<{ count: number }>(
+    `SELECT COUNT(*) AS count FROM (${rows}) WHERE isUnread`,
+    ...valuesOf(w),
+  )?.count ?? 0;
 
 export function markInbox(w: Workspace, id: string, mark: 'read' | 'unread' | 'done'): void {
-  const sql = 'UPDATE inbox SET isDone = MAX(isDone, ?) WHERE id = ? AND accountId = ?';
+  // An answer is done with for those who have read it, and for nobody else.
+  const sql = `UPDATE inbox SET isDone = CASE ?
+      WHEN 'unread' THEN 0 WHEN 'done' THEN NOT (${IS_ANSWER}) ELSE isDone END
+    WHERE id = ? AND accountId = ?`;
   w.db.transaction(() => {
-    if (w.db.run(sql, Number(mark === 'done'), id, w.accountId) === 0) throw notFound('inbox_item');
+    if (w.db.run(sql, mark, id, w.accountId) === 0) throw notFound('inbox_item');
     const change =
       mark === 'unread'
         ? 'INSERT OR IGNORE INTO unread (inboxId, accountId) VALUES (?, ?)'
         : 'DELETE FROM unread WHERE inboxId = ? AND accountId = ?';
     w.db.run(change, id, w.person);
+    tellOfInbox(w);
   });
 }
 
 export function markAllRead(w: Workspace): void {
   const sql = `DELETE FROM unread
     WHERE accountId = ? AND inboxId IN (SELECT id FROM inbox WHERE accountId = ?)`;
-  w.db.run(sql, w.person, w.accountId);
+  w.db.transaction(() => {
+    if (w.db.run(sql, w.person, w.accountId) > 0) tellOfInbox(w);
+  });
 }

@@ -1,6 +1,7 @@
 import { phrase, type TextValues } from '../../bot/turn/language';
 import type { Workspace } from '../../context';
 import { findMainBot, publishBot } from '../bots/bots';
+import { noteAnswer } from './inboxRows';
 import { addMessage } from './messages';
 import { createThread } from './threads';
 
@@ -16,6 +17,8 @@ export interface Incident {
   values?: TextValues;
   /** The same never comes back under this cause. */
   isOnce?: true;
+  /** The thread in which it went wrong waits in the inbox itself. */
+  isInInbox?: boolean;
 }
 
 function wasTold(w: Workspace, botId: string, cause: string, since: number): boolean {
@@ -43,12 +46,14 @@ function openThread(w: Workspace, botId: string): string {
 
 /** Lets the main bot tell of a failure that nobody may have seen. */
 export function reportIncident(w: Workspace, incident: Incident): void {
-  const { cause, text, values, isOnce } = incident;
+  const { cause, text, values, isOnce, isInInbox } = incident;
   const main = findMainBot(w);
   if (!main || wasTold(w, main.id, cause, isOnce ? 0 : w.clock.now() - DAY)) return;
   w.db.transaction(() => {
     const threadId = openThread(w, main.id);
-    addMessage(w, threadId, { role: 'bot', text: phrase(w, text, values), incident: cause });
+    const words = phrase(w, text, values);
+    const { id } = addMessage(w, threadId, { role: 'bot', text: words, incident: cause });
+    if (!isInInbox) noteAnswer(w, main.id, threadId, id);
     publishBot(w, main.id, threadId);
   });
 }

@@ -1,7 +1,7 @@
 import { Refusal } from '../../base/http/refusal';
-import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
+import { addInboxRow } from './inboxRows';
 
 export type RequestKind = 'permission' | 'question' | 'widget' | 'secret' | 'signIn' | 'mutation';
 
@@ -45,25 +45,7 @@ export function noteRequest(w: Workspace, botId: string, threadId: string, messa
     kind,
     state,
   );
-  if (state === 'closed') return;
-  const inboxId = newId();
-  w.db.run(
-    `INSERT INTO inbox (id, accountId, botId, threadId, messageId, isDone)
-      VALUES (?, ?, ?, ?, ?, 0)`,
-    inboxId,
-    w.accountId,
-    botId,
-    threadId,
-    message.id,
-  );
-  w.db.run(
-    `INSERT INTO unread (inboxId, accountId)
-      SELECT ?, id FROM accounts
-        WHERE id = ? OR id IN (SELECT person FROM members WHERE home = ?)`,
-    inboxId,
-    w.accountId,
-    w.accountId,
-  );
+  if (state === 'open') addInboxRow(w, botId, threadId, message.id);
 }
 
 export const findRequest = (w: Workspace, threadId: string, id: string): Request | undefined =>

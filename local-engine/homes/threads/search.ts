@@ -16,8 +16,9 @@ export interface SearchQuery {
   threadId?: string;
 }
 
-/** The index holds runs of three letters; shorter words are looked up among the newest messages. */
-const shortestIndexed = 3;
+/** One index holds runs of three letters, wherever they stand. Shorter words are found in the other
+ * one, by how words begin. */
+const shortestRun = 3;
 const newestMessages = 2_000;
 const pageSize = 100;
 
@@ -94,18 +95,21 @@ function narrow({ threadId, botId }: SearchQuery): [sql: string, id: string] | n
 
 /** Messages that may match, from the newest back. Only the pages that are asked for are read. */
 function* readMessages(w: Workspace, words: string[], query: SearchQuery): Generator<MessageRow> {
-  const indexed = words.filter((word) => word.length >= shortestIndexed);
-  const isIndexed = indexed.length > 0;
-  const seq = isIndexed ? 'i.rowid' : 'm.seq';
+  const runs = words.filter((word) => word.length >= shortestRun).map((word) => `"${word}"`);
+  const starts = words.filter((word) => word.length < shortestRun).map((word) => `"${word}"*`);
+  const [index, other] = runs.length > 0 ? ['messageIndex', 'wordIndex'] : ['wordIndex', ''];
+  const matches = [runs, starts].filter((some) => some.length > 0);
+  const isBoth = matches.length > 1;
   const [place, placeId] = narrow(query) ?? [];
   const sql = `SELECT m.seq, m.id, m.at, m.record, ${threadColumns}
-    FROM ${isIndexed ? 'messageIndex i CROSS JOIN messages m ON m.seq = i.rowid' : 'messages m'}
+    FROM ${index} i CROSS JOIN messages m ON m.seq = i.rowid
     CROSS JOIN threads t ON t.id = m.threadId
-    WHERE ${seq} < ? ${isIndexed ? 'AND messageIndex MATCH ?' : ''}
-      ${place ? `AND ${isIndexed ? '+' : ''}${seq} IN (${place})` : ''} AND ${isOpenThread}
-    ORDER BY ${seq} DESC LIMIT ${pageSize}`;
+    WHERE i.rowid < ? AND ${index} MATCH ?
+      ${isBoth ? `AND +i.rowid IN (SELECT rowid FROM ${other} WHERE ${other} MATCH ?)` : ''}
+      ${place ? `AND +i.rowid IN (${place})` : ''} AND ${isOpenThread}
+    ORDER BY i.rowid DESC LIMIT ${pageSize}`;
   const values = [
-    ...(isIndexed ? [indexed.map((word) => `"${word}"`).join(' AND ')] : []),
+    ...matches.map((some) => some.join(' AND ')),
     ...(placeId ? [placeId] : []),
     ...threadValues(w, query),
   ];
@@ -208,7 +212,8 @@ const indexPageBytes = 4050;
 function measureIndex({ db }: Workspace): number {
   const row = db.first<{ pages: number | null }>(
     `SELECT SUM(last) AS pages FROM
-      (SELECT MAX(pgno >> 1) AS last FROM messageIndex_idx GROUP BY segid)`,
+      (SELECT MAX(pgno >> 1) AS last FROM messageIndex_idx GROUP BY segid
+        UNION ALL SELECT MAX(pgno >> 1) FROM wordIndex_idx GROUP BY segid)`,
   );
   return (row?.pages ?? 0) * indexPageBytes;
 }

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Download } from 'playwright-core';
 import { notFound, Refusal } from '../../base/http/refusal';
 import { languageOf, phrase } from '../../bot/turn/language';
@@ -20,6 +21,11 @@ import { Viewers, type ViewersWatcher } from './viewers';
 export const DESKTOP: Size = { width: 1280, height: 800 };
 /** A browser that ends sooner was ended by its page, which is not opened again. */
 const SOON = 60_000;
+/** A page that takes longer to begin comes while the browser is in use. */
+const BEGINS_WITHIN = 3000;
+
+const comeBack = ({ active: { page } }: OpenBrowser, url: string): Promise<unknown> =>
+  Promise.race([page.goto(url, { waitUntil: 'commit' }).catch(() => {}), wait(BEGINS_WITHIN)]);
 
 interface Borrower {
   threadId: string;
@@ -229,7 +235,8 @@ export class BotBrowser implements BrowserWatcher, ViewersWatcher {
       const browser = await OpenBrowser.start(options, this);
       this.browser = browser;
       this.openedAt = Date.now();
-      if (this.last.url) void browser.active.page.goto(this.last.url).catch(() => {});
+      // Another address that is asked for meanwhile would cross the way of this one.
+      if (this.last.url) await comeBack(browser, this.last.url);
       this.tabsChanged();
       this.watchedChanged();
       return browser;

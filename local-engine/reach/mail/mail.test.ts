@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
+import { hearTimeZone } from '../../homes/settings/timeZone';
 import { TestEngine } from '../../testEngine';
 import { findMailServers, type NameService } from './findMailServers';
 import { listLetters, openLetter } from './readMail';
@@ -68,9 +69,10 @@ test('a bot reads the letters, and changes nothing about them', async () => {
   const w = workspaceOf(tolva.engine, 'local');
   await expect(listLetters(w, '')).rejects.toThrow(/connect one/);
   await add();
+  hearTimeZone(w, 'Europe/Berlin');
   const list = await listLetters(w, '');
   expect(list).toBe(
-    '- anna@example.org/7: 2026-12-23 10:00, Otto <otto@example.org>: The beans (unread)',
+    '- anna@example.org/7: 2026-12-23 11:00, Otto <otto@example.org>: The beans (unread)',
   );
   expect(await listLetters(w, 'tulips')).toBe('No letter was found.');
   expect(await openLetter(w, 'anna@example.org/7')).toBe(

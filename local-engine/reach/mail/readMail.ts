@@ -1,6 +1,7 @@
 import type { ImapFlow, MessageAddressObject, MessageStructureObject } from 'imapflow';
 import type { Workspace } from '../../context';
 import { listMailAccounts, openMailPassword } from '../../homes/safe/mailAccounts';
+import { momentOf } from '../../homes/settings/timeZone';
 import { openImap } from './openImap';
 
 const MAX_LISTED = 20;
@@ -39,9 +40,9 @@ const nameOf = ([sender]: MessageAddressObject[] = []): string =>
   [sender?.name, sender?.address && `<${sender.address}>`].filter(Boolean).join(' ');
 
 /** Some letters bear a date that is none. */
-function dayOf(date: string | Date = ''): string {
-  const at = new Date(date);
-  return Number.isNaN(at.getTime()) ? '?' : at.toISOString().slice(0, 16).replace('T', ' ');
+function dayOf(w: Workspace, date: string | Date = ''): string {
+  const at = new Date(date).getTime();
+  return Number.isNaN(at) ? '?' : momentOf(w, at).join(' ');
 }
 
 /** The latest letters, or those that hold the words; each with the name by which it is opened. */
@@ -56,7 +57,7 @@ export async function listLetters(w: Workspace, words: string): Promise<string> 
       { uid: true },
     );
     return letters.reverse().map(({ uid, envelope, flags }) => {
-      const day = dayOf(envelope?.date);
+      const day = dayOf(w, envelope?.date);
       const isNew = flags && !flags.has('\\Seen') ? ' (unread)' : '';
       return `- ${address}/${uid}: ${day}, ${nameOf(envelope?.from)}: ${envelope?.subject}${isNew}`;
     });

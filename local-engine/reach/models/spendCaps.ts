@@ -2,6 +2,7 @@ import type { UsageCap } from '../../../src/engine/records/providerTypes';
 import type { Workspace } from '../../context';
 import { listBots } from '../../homes/bots/bots';
 import { startOfDay, startOfMonth } from '../../homes/routines/days';
+import { homeZoneOf } from '../../homes/settings/timeZone';
 import { usedSince } from './usage';
 
 export const STOP_RULES = ['unattended', 'everything'] as const;
@@ -48,9 +49,9 @@ function rulesInForce(w: Workspace): SpendRules {
 function readCap(w: Workspace, field: CapField, limit: number, botId?: string): UsageCap {
   const isDaily = field.startsWith('daily');
   const startOf = isDaily ? startOfDay : startOfMonth;
-  const now = w.clock.now();
+  const [now, timeZone] = [w.clock.now(), homeZoneOf(w)];
   const unit = field.endsWith('Usd') ? 'usd' : 'tokens';
-  const used = usedSince(w, startOf(now), botId)[unit];
+  const used = usedSince(w, startOf(now, timeZone), botId)[unit];
   const percent = (used / limit) * 100;
   return {
     id: `${botId ?? 'server'}.${field}`,
@@ -63,7 +64,7 @@ function readCap(w: Workspace, field: CapField, limit: number, botId?: string): 
     percent,
     warn: percent >= WARN_FROM,
     reached: used >= limit,
-    resetsAt: startOf(now, 1),
+    resetsAt: startOf(now, timeZone, 1),
   };
 }
 

@@ -1,8 +1,8 @@
 import type { LanguageModelUsage } from 'ai';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
 import { listBots } from '../../homes/bots/bots';
-import { parseDay, startOfDay } from '../../homes/routines/days';
+import { parseDay, startOfDay, startOfMonth } from '../../homes/routines/days';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { costOf } from './prices';
@@ -36,13 +36,13 @@ test.each([
 });
 
 test('a day is that of the clock on the wall, also when it has 23 hours', () => {
-  vi.stubEnv('TZ', 'America/New_York');
-  const day = parseDay('2026-03-08') ?? 0;
+  const home = 'America/New_York';
+  const day = parseDay('2026-03-08', home) ?? 0;
   expect(new Date(day).toISOString()).toBe('2026-03-08T05:00:00.000Z');
-  expect(startOfDay(day, 1) - day).toBe(23 * 3600_000);
-  expect(startOfDay(day + 22 * 3600_000)).toBe(day);
-  vi.unstubAllEnvs();
-  expect(['2026-02-30', '8 March', ''].map(parseDay)).toEqual([null, null, null]);
+  expect(startOfDay(day, home, 1) - day).toBe(23 * 3600_000);
+  expect(startOfDay(day + 22 * 3600_000, home)).toBe(day);
+  expect(startOfMonth(day, home, 1) - startOfMonth(day, home)).toBe((31 * 24 - 1) * 3600_000);
+  for (const no of ['2026-02-30', '8 March', '']) expect(parseDay(no, home)).toBeNull();
 });
 
 const day = (at: number) => {

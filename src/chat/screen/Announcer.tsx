@@ -2,13 +2,15 @@ import { Suspense, useEffect, useState } from 'react';
 import type { Message } from '../../engine/records/types';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { confirmSeen } from './confirmSeen';
 import { followAnswers, readable } from './followAnswers';
 
 const SpokenAnswer = lazyNamed(() => import('./SpokenAnswer'), 'SpokenAnswer');
 
-/** Tells finished answers to those who hear the page, and speaks those of bots that are to. */
+/** Tells finished answers to those who hear the page, speaks those of bots that are to, and tells the
+ * engine which ones were shown. */
 export function Announcer() {
-  const { engine } = useWorkspace();
+  const { engine, workspaceStore, navigation } = useWorkspace();
   const [told, setTold] = useState<{ answer: Message; isSpoken: boolean } | null>(null);
   useEffect(
     () =>
@@ -17,6 +19,10 @@ export function Announcer() {
         setTold({ answer, isSpoken: isSpoken && !answer.hasFailed });
       }),
     [engine],
+  );
+  useEffect(
+    () => confirmSeen({ engine, workspaceStore, navigation }),
+    [engine, workspaceStore, navigation],
   );
   return (
     <>

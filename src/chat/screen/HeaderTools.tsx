@@ -18,9 +18,11 @@ import { PanelButtons, SplitButton } from './ViewButtons';
 
 function ConnectionPill() {
   const { t } = useI18n();
-  const { engine } = useChat();
+  const { engine, outbox } = useChat();
   const phase = useStore(engine, (state) => state.authPhase);
-  const isLive = useStore(engine, (state) => state.livePhase === 'open');
+  const isOpen = useStore(engine, (state) => state.livePhase === 'open');
+  // A lost connection shows in what cannot be sent long before the stream breaks off.
+  const isLive = !useStore(outbox, (state) => state.offline) && isOpen;
   if (phase === 'offline') {
     return (
       <span className="offline-status-pill">

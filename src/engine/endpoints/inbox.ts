@@ -17,5 +17,9 @@ export const markInbox = (
 ): Promise<unknown> =>
   client.request(`/api/inbox/${encodeURIComponent(itemId)}/${action}`, jsonInit('POST', {}));
 
+/** Whoever reads the page has this thread before their eyes. */
+export const markThreadSeen = (client: RequestCore, threadId: string): Promise<unknown> =>
+  client.request(`/api/threads/${encodeURIComponent(threadId)}/seen`, jsonInit('POST', {}));
+
 export const markAllInboxRead = (client: RequestCore): Promise<unknown> =>
   client.request('/api/inbox/read-all', jsonInit('POST', {}));

@@ -354,6 +354,7 @@ export type StreamFrame =
   | { type: 'routine.run'; run: RoutineRun }
   | { type: 'runtime'; event: RuntimeEvent }
   | { type: 'queued'; queues: unknown }
+  | { type: 'inbox' }
   | { type: 'other'; kind: string };
 
 export type StreamPhase = 'opening' | 'open' | 'retrying' | 'offline' | 'hidden' | 'closed';

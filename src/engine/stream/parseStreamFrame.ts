@@ -68,6 +68,8 @@ export function parseStreamFrame(
     }
     case 'bot.queued':
       return { type: 'queued', queues: raw.queues };
+    case 'inbox':
+      return { type: 'inbox' };
     default:
       return other;
   }

@@ -7,7 +7,7 @@ import { AdvancedCard } from '../AdvancedCard';
 import { CheckField, NumberField } from '../fields';
 import { SaveLine } from '../SaveLine';
 import { useConfigForm } from '../useConfigForm';
-import { helperKeySourceText, helperTimeoutMs } from './helperModes';
+import { helperKeySourceText, helperModeLabel, helperTimeoutMs } from './helperModes';
 
 const bounds = { min: 50, max: 30_000, step: 50 };
 
@@ -45,7 +45,7 @@ export function HelperJobsCard() {
       {decider && (
         <p data-r19j-helper-source="">
           {`${t('Исполнитель: {value0}', {
-            value0: decider.api || config.decider.provider || t('не выбран'),
+            value0: t(helperModeLabel(decider.api || config.decider.provider)) || t('не выбран'),
           })} · ${helperKeySourceText(decider, t)}`}
         </p>
       )}

@@ -45,7 +45,7 @@ export function WorkersAiForm({ isConnected }: { isConnected: boolean }) {
       <form onSubmit={connect}>
         <div className="advanced-card__pair">
           <TextField
-            label="Account ID"
+            label={t('ID аккаунта')}
             autoComplete="off"
             spellCheck={false}
             placeholder={t('32 знака')}

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { saveBlobDownload } from '../../chat/media/files/saveBlobDownload';
 import { newId } from '../../engine/client/headers';
 import {
@@ -31,7 +31,7 @@ const confirmationWords = { en: 'RESTORE', ru: 'ВОССТАНОВИТЬ' };
 export function BackupSettings() {
   const { t, language } = useI18n();
   const { engine } = useWorkspace();
-  const { running, error, done, run } = useAction();
+  const { running, error, done, run, clear } = useAction();
   const busy = running !== null;
   const picker = useRef<HTMLInputElement>(null);
   const [password, setPassword] = useState('');
@@ -65,11 +65,16 @@ export function BackupSettings() {
 
   // It takes as long as the workspace is large; nobody should have to ask again and again.
   const isRunning = job?.state === 'running';
+  const takeEnd = useEffectEvent((ended: BackupJob) => {
+    setJob(ended);
+    // That it was started is no news any more.
+    if (running === null) clear();
+  });
   useEffect(() => {
     if (!isRunning || !jobId) return;
     const timer = setInterval(async () => {
       const now = await getBackupJob(engine.api, jobId).catch(() => null);
-      if (now && now.state !== 'running') setJob(now);
+      if (now && now.state !== 'running') takeEnd(now);
     }, lookAgainMs);
     return () => clearInterval(timer);
   }, [engine, isRunning, jobId]);

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { FormError } from '../../shell/kit/FormError';
@@ -32,7 +32,8 @@ export function GlobalSearchModal(props: OpeningProps) {
   const rows = rowsOf(sections);
   const activeIndex = Math.min(active, Math.max(0, rows.length - 1));
 
-  useEffect(() => input.current?.focus(), [input]);
+  // In the same moment in which it appears, or the next letter would find no field.
+  useLayoutEffect(() => input.current?.focus(), [input]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another search begins at its first row
   useEffect(() => {
     document.getElementById(optionId(activeIndex))?.scrollIntoView({ block: 'nearest' });

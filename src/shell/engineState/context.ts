@@ -39,7 +39,7 @@ export const emptyCore: EngineCore = {
   unreachable: false,
   loading: true,
   refreshing: false,
-  requestChanges: 0,
+  inboxChanges: 0,
   allBots: [],
   selection: null,
   coreError: null,

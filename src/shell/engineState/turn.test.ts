@@ -151,7 +151,7 @@ it('tells the inbox of a request and of its answer, not of the words for it', as
   tell({}, false);
   tell({ answered: 'Allow' });
   tell({ answered: 'Allow', answeredText: 'Allow always' });
-  expect(engine.get().requestChanges).toBe(2);
+  expect(engine.get().inboxChanges).toBe(2);
 });
 
 it('reads a thread again of which more has changed, once for a burst of changes', async () => {

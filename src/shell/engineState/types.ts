@@ -124,8 +124,9 @@ export interface EngineCore {
   surfaceStatus: SurfaceStatus | null;
   sectionErrors: Record<string, string>;
 
-  /** Counts up whenever a bot asks for something, or an answer to that is known. */
-  requestChanges: number;
+  /** Counts up whenever the inbox has changed: a bot asks for something, an answer to that is known,
+   * or an answer of a bot waits or was read. */
+  inboxChanges: number;
 
   livePhase: StreamPhase;
   liveRetry: number;

@@ -10,6 +10,7 @@ import { hasScreen } from '../screens/table';
 import type { WorkspaceParts } from '../screens/useWorkspace';
 import { listenToRootEvents } from './rootEvents';
 import { findShortcut, shortcutKey } from './shortcuts';
+import { typeAhead } from './typeAhead';
 
 function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
@@ -61,6 +62,7 @@ export function useRootEffects(workspace: WorkspaceParts): void {
   }, [isDrawn]);
 
   useEffect(() => listenToRootEvents(engine, navigation), [engine, navigation]);
+  useEffect(() => typeAhead(navigation), [navigation]);
 
   const { language } = useI18n();
   const spoken = useRef(language);

@@ -19,7 +19,11 @@ interface SidePanelState {
   preview: SidePanelPreview | null;
   /** The user has shut the panel: it no longer opens by itself. */
   userClosed: boolean;
-  /** What has happened on the bot's screen since then. */
+  /** The panel has opened by itself, and nobody has asked it for anything since. */
+  isUnasked: boolean;
+  /** The panel would cover a question that waits in the chat. */
+  isHeldBack: boolean;
+  /** What has happened on the bot's screen while the panel was kept shut. */
   badge: number;
   /** The picture of the bot's screen that was asked for. */
   screenMessageId: string | null;
@@ -33,6 +37,8 @@ const state = createStore<SidePanelState>({
   tab: 'live',
   preview: null,
   userClosed: deviceStorage.read(closedKey) === '1',
+  isUnasked: false,
+  isHeldBack: false,
   badge: 0,
   screenMessageId: null,
   computerView: 'overview',
@@ -40,7 +46,7 @@ const state = createStore<SidePanelState>({
 
 function openOn(tab: SidePanelTab, change: Partial<SidePanelState> = {}): void {
   deviceStorage.remove(closedKey);
-  state.set({ open: true, tab, userClosed: false, badge: 0, ...change });
+  state.set({ open: true, tab, userClosed: false, isUnasked: false, badge: 0, ...change });
 }
 
 const pictureOf = (preview: SidePanelPreview | null): string =>
@@ -70,10 +76,10 @@ export const sidePanel = {
   showSidePanelPreview(preview: SidePanelPreview): void {
     const old = pictureOf(state.get().preview);
     if (old.startsWith('blob:') && old !== pictureOf(preview)) URL.revokeObjectURL(old);
-    state.set({ open: true, tab: 'preview', preview, badge: 0 });
+    state.set({ open: true, tab: 'preview', preview, isUnasked: false, badge: 0 });
   },
 
-  setSidePanelTab: (tab: SidePanelTab): void => state.set({ tab }),
+  setSidePanelTab: (tab: SidePanelTab): void => state.set({ tab, isUnasked: false }),
 
   setSidePanelComputerView: (computerView: ComputerView): void => state.set({ computerView }),
 
@@ -82,12 +88,28 @@ export const sidePanel = {
     state.set({ open: false, userClosed: true });
   },
 
+  /** Whether a question waits that the panel would cover. One that came by itself gives way to it. */
+  holdBack(isHeldBack: boolean): void {
+    state.set(({ open, isUnasked, badge }) =>
+      isHeldBack && open && isUnasked
+        ? { isHeldBack, open: false, badge: badge + 1 }
+        : { isHeldBack },
+    );
+  },
+
   /** Something can be seen on the bot's screen. */
   signalLiveScreen(screenMessageId = state.get().screenMessageId): void {
     state.set((now) => {
-      if (!now.open && now.userClosed) return { screenMessageId, badge: now.badge + 1 };
+      if (!now.open && (now.userClosed || now.isHeldBack))
+        return { screenMessageId, badge: now.badge + 1 };
       if (now.open && !givesWay(now)) return { screenMessageId };
-      return { screenMessageId, open: true, tab: 'live' };
+      return {
+        screenMessageId,
+        open: true,
+        tab: 'live',
+        badge: 0,
+        isUnasked: !now.open || now.isUnasked,
+      };
     });
   },
 };

@@ -53,9 +53,9 @@ describe('polls', () => {
 
   it('reads the inbox at once when a bot asks for something', async () => {
     const { engine, method, store } = setUp();
-    engine.set({ authPhase: 'connected', session: session('a'), requestChanges: 0 });
+    engine.set({ authPhase: 'connected', session: session('a'), inboxChanges: 0 });
     store.start();
-    engine.set({ requestChanges: 1 });
+    engine.set({ inboxChanges: 1 });
     expect(method('getInbox').mock.calls).toHaveLength(2);
     store.stop();
   });

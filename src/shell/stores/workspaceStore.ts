@@ -53,9 +53,9 @@ export function createWorkspaceStore(
           startPoll({
             subscribe: engine.subscribe,
             subject: () => {
-              const { authPhase, requestChanges } = engine.get();
+              const { authPhase, inboxChanges } = engine.get();
               // Whatever a bot asks, or was answered, stands in the inbox at once.
-              return authPhase === 'connected' ? `${sessionKey(engine)} ${requestChanges}` : null;
+              return authPhase === 'connected' ? `${sessionKey(engine)} ${inboxChanges}` : null;
             },
             everyMs: inboxEveryMs,
             tick: () => whole.loadInbox(),

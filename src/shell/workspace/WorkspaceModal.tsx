@@ -1,5 +1,5 @@
 import { Import } from 'lucide-react';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../kit/AppModal';
 import { Screen } from '../screens/Screen';
@@ -40,7 +40,14 @@ export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
   const { ways } = useWorkspace();
   const pages = WORKSPACE_SETTINGS_NAV.filter(({ id }) => hasWorkspacePage(id));
   const [tab, setTab] = useState(initialTab);
+  const nav = useRef<HTMLElement>(null);
   const current = pages.find(({ id }) => id === tab) ?? pages[0];
+  // On a phone the pages stand in a row that scrolls.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page moves the row
+  useLayoutEffect(() => {
+    const chosen = nav.current?.querySelector('.is-active');
+    chosen?.scrollIntoView?.({ block: 'nearest', inline: 'center' });
+  }, [tab]);
   if (!current) return null;
   return (
     <AppModal
@@ -50,7 +57,7 @@ export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
       onClose={onClose}
     >
       <div className="workspace-layout">
-        <nav className="workspace-nav" aria-label={t('Инструменты')}>
+        <nav ref={nav} className="workspace-nav" aria-label={t('Инструменты')}>
           {pages.map(({ id, label, icon: Icon }) => (
             <button
               key={id}

@@ -14,7 +14,7 @@ function useHelper({ phase, listener, voice }: TurnsState): string | null {
   const provider = useStore(callsOf(engine), ({ config }) => config?.tts.provider ?? '');
   const isHearing = phase === 'listening' || phase === 'transcribing';
   if (isHearing && listener) return t('Слушает {value0}', { value0: listener });
-  if (phase !== 'speaking' || !voice) return null;
+  if (phase !== 'speaking' || !voice || voice === 'none') return null;
   const name = voice === 'tts' ? ttsProviderLabel(provider) : 'ваш браузер';
   return t('Говорит {value0}', { value0: t(name) });
 }
@@ -23,7 +23,7 @@ function useHelper({ phase, listener, voice }: TurnsState): string | null {
 export function TurnNotes({ state, onDrop }: { state: TurnsState; onDrop: () => void }) {
   const { t } = useI18n();
   const helper = useHelper(state);
-  const { phase, heard, problem, isReplyLate } = state;
+  const { phase, heard, problem, isReplyLate, voice } = state;
   return (
     <>
       {(heard || phase !== 'error') && (
@@ -37,6 +37,14 @@ export function TurnNotes({ state, onDrop }: { state: TurnsState; onDrop: () => 
         </div>
       )}
       {isReplyLate && <p>{t('Бот ещё работает. Его ответ появится в чате.')}</p>}
+      {voice === 'none' && (
+        <p>
+          {t('На этом устройстве нет голоса. Ответ — в чате.')}{' '}
+          <Button size="sm" variant="ghost" onClick={() => openVoiceSettings()}>
+            {t('Настроить голос')}
+          </Button>
+        </p>
+      )}
       {problem?.isKept && (
         <p>
           {t('Сказанное сохранено.')}{' '}

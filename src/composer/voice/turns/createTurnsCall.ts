@@ -90,7 +90,11 @@ export function createTurnsCall(line: CallLine) {
       return line.listen({
         signal,
         enough: phraseEnd.signal,
-        onOpen: (listener) => set({ phase: 'listening', voice: null, listener }),
+        // That there is no voice is still true, and explains the silence.
+        onOpen: (listener) =>
+          store.get().voice === 'none'
+            ? set({ phase: 'listening', listener })
+            : set({ phase: 'listening', voice: null, listener }),
         onWords: (heard) => set({ heard }),
       });
     };

@@ -8,7 +8,7 @@ import { speakWithBrowser } from './speakWithBrowser';
 /** A voice that is slower than this would answer into the next phrase. */
 const VOICE_WITHIN_MS = 20_000;
 
-export type Voice = 'tts' | 'browser';
+export type Voice = 'tts' | 'browser' | 'none';
 
 const hasVoice = (config: EngineConfig | null): boolean =>
   config !== null && (config.tts.ready || config.tts.configured);
@@ -36,7 +36,7 @@ interface Speech {
   config: EngineConfig | null;
   rate: number;
   signal: AbortSignal;
-  /** Who speaks. It changes when the voice service fails. */
+  /** Who speaks. It changes when the voice service fails; "none" when nobody can. */
   onVoice: (voice: Voice) => void;
 }
 
@@ -53,6 +53,6 @@ export async function speakText(
     if (signal.aborted) return;
     if (sound && sound !== 'timeout') return play(sound, rate, signal);
   }
-  onVoice('browser');
-  await speakWithBrowser(text, signal, rate);
+  const onStart = () => onVoice('browser');
+  if (!(await speakWithBrowser(text, { rate, signal, onStart }))) onVoice('none');
 }

@@ -223,7 +223,7 @@ it('is heard and answered by the browser where no service is connected', async (
   service = null;
   vi.stubGlobal('SpeechRecognition', FakeRecogniser);
   const speak = vi.fn((utterance: { onend: () => void }) => utterance.onend());
-  vi.stubGlobal('speechSynthesis', { speak, cancel: vi.fn() });
+  vi.stubGlobal('speechSynthesis', { speak, cancel: vi.fn(), getVoices: () => [{}] });
   vi.stubGlobal('SpeechSynthesisUtterance', function (this: object, text: string) {
     Object.assign(this, { text });
   });
@@ -240,6 +240,20 @@ it('is heard and answered by the browser where no service is connected', async (
   );
   await isIn('listening');
   expect(sound.streams).toEqual([]);
+});
+
+it('says that a device has no voice, and goes on', async () => {
+  callsOf(engine.state).setConfig(normalizeConfig({}));
+  const silent = { speak: vi.fn(), cancel: vi.fn(), getVoices: () => [] };
+  vi.stubGlobal('speechSynthesis', silent);
+  vi.stubGlobal('SpeechSynthesisUtterance', class {});
+  call.start();
+  await say();
+  await answer({ text: 'Hi' });
+  await isIn('speaking');
+  expect(call.get().voice).toBeNull();
+  await vi.waitFor(() => expect(call.get().phase).toBe('listening'), { timeout: 5000 });
+  expect(call.get().voice).toBe('none');
 });
 
 it('leaves the answer in the chat while the voice is off', async () => {

@@ -75,6 +75,9 @@ export function createLiveFeed(context: InnerContext) {
     reloads.delete(threadId);
   }
 
+  const noteInboxChange = () =>
+    core.set(({ inboxChanges }) => ({ inboxChanges: inboxChanges + 1 }));
+
   function takeMessageFrame({ threadId, message, patch, reread }: MessageFrame): void {
     const known = core.get().threadsSeq70[threadId]?.find(({ id }) => id === message.id);
     if (reread) {
@@ -89,7 +92,7 @@ export function createLiveFeed(context: InnerContext) {
     }
     // The inbox knows of an answer; how the card words it is no news there.
     if (asksForSomething(message) && !known?.card?.answered) {
-      core.set(({ requestChanges }) => ({ requestChanges: requestChanges + 1 }));
+      noteInboxChange();
     }
   }
 
@@ -149,6 +152,9 @@ export function createLiveFeed(context: InnerContext) {
         core.set((state) => ({
           engineQueues: takeEngineQueues(state, state.allBots, frame.queues),
         }));
+        break;
+      case 'inbox':
+        noteInboxChange();
         break;
       case 'runtime':
         takeEvent(frame.event);

@@ -1,0 +1,67 @@
+import type { BrowserContext, Page } from '@playwright/test';
+import { expectAccessible } from './axe';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+interface Run {
+  status: string;
+  threadId: string;
+}
+
+const post = async (engine: TestEngine, path: string, body: object): Promise<unknown> => {
+  const headers = { 'content-type': 'application/json' };
+  const init = { method: 'POST', headers, body: JSON.stringify(body) };
+  return (await fetch(engine.url + path, init)).json();
+};
+
+/** Lets a routine answer while no page is open. */
+async function runUnseen(engine: TestEngine, name: string): Promise<void> {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const schedule = { type: 'daily', time: '08:00' };
+  const fields = { name, prompt: 'table', botId: bots[0]?.id, schedule };
+  const { routine } = (await post(engine, '/api/routines', fields)) as { routine: { id: string } };
+  await post(engine, `/api/routines/${routine.id}/run`, {});
+  const status = async () => (await engine.read<{ runs: Run[] }>('/api/routines')).runs[0]?.status;
+  await expect.poll(status).toBe('completed');
+  await engine.control({ do: 'advance', ms: 10_000 });
+}
+
+async function openPage(context: BrowserContext, engine: TestEngine): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  return page;
+}
+
+test('what a routine answered while nobody looked waits in the inbox, until it is read anywhere', async ({
+  context,
+  engine,
+}) => {
+  await runUnseen(engine, 'Morning figures');
+  const [page, other] = [await openPage(context, engine), await openPage(context, engine)];
+  const button = (on: Page, name: string) => on.getByRole('button', { name, exact: true });
+  await expect(button(other, 'Inbox · 1 unread')).toBeVisible();
+  await page.bringToFront();
+  await button(page, 'Inbox · 1 unread').click();
+  const inbox = page.getByRole('dialog', { name: 'Waiting for you' });
+  const row = inbox.getByRole('listitem').filter({ hasText: 'Morning figures' });
+  await expect(row).toHaveCount(1);
+  await expectAccessible(page, '.inbox-modal');
+  await row.getByRole('button', { name: 'Open' }).click();
+  await expect(page.locator('.chat-feed table')).toBeVisible();
+  await expect(button(page, 'Inbox')).toBeVisible();
+  await expect(button(other, 'Inbox')).toBeVisible();
+});
+
+test('an answer that somebody sees as it comes makes no row', async ({ context, engine }) => {
+  const page = await openPage(context, engine);
+  // What follows answers loads after the conversation.
+  await expect(page.locator('[aria-live="polite"][data-find590-skip]')).toBeAttached();
+  const told = page.waitForResponse((answer) => answer.url().endsWith('/seen'));
+  await page.locator('#tolva-composer').fill('thanks');
+  await page.keyboard.press('Enter');
+  await told;
+  await engine.control({ do: 'advance', ms: 10_000 });
+  expect(await engine.read('/api/inbox')).toEqual({ rows: [] });
+});
