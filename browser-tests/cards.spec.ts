@@ -236,7 +236,9 @@ test('a note of the memory returns to what it was before the turn', async ({ con
   await page.getByRole('button', { name: 'Restore as it was' }).click();
   await page.getByRole('button', { name: 'Yes, restore' }).click();
   await expect(page.getByText('Restored', { exact: true })).toBeVisible();
-  expect(await engine.read(memory)).toMatchObject({ text: '- I like tea\n' });
+  expect(await engine.read(memory)).toMatchObject({
+    text: expect.stringMatching(/^- I like tea \(\d{4}-\d\d-\d\d\)\n$/),
+  });
 });
 
 test('a card that has no request is answered as well', async ({ context, engine }) => {

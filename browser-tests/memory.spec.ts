@@ -20,6 +20,9 @@ async function teach(engine: TestEngine, fact: string): Promise<void> {
 }
 
 const editor = (page: Page) => page.getByLabel('Text of file MEMORY.md');
+/** What a bot has noted, each fact with its day. */
+const noted = (...facts: string[]) =>
+  new RegExp(`^${facts.map((fact) => `- ${fact}( \\(\\d{4}-\\d\\d-\\d\\d\\))?\n`).join('')}$`);
 const press = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).first().click();
 const choose = (page: Page, name: string) => page.getByRole('tab', { name }).click();
@@ -31,7 +34,7 @@ test('the user and the bot write at the same time, and neither text is lost', as
   await teach(engine, 'I like tea');
   await page.goto(engine.url);
   await press(page, 'Tools and memory');
-  await expect(editor(page)).toHaveValue('- I like tea\n');
+  await expect(editor(page)).toHaveValue(noted('I like tea'));
   await editor(page).fill('- I like tea\n- I have two dogs\n');
   await teach(engine, 'I live by the sea');
 
@@ -54,7 +57,7 @@ test('the user and the bot write at the same time, and neither text is lost', as
   await press(page, 'Yes, restore');
   await expect(page.getByText('Note restored: MEMORY.md')).toBeVisible();
   await choose(page, 'MEMORY.md');
-  await expect(editor(page)).toHaveValue('- I like tea\n- I live by the sea\n');
+  await expect(editor(page)).toHaveValue(noted('I like tea', 'I live by the sea'));
 });
 
 test('what a bot proposes for all is accepted beside the other notes', async ({ page, engine }) => {

@@ -35,13 +35,15 @@ test('a thread keeps the account, the model and the effort that were chosen for 
 }) => {
   await page.goto(engine.url);
   const pill = page.getByRole('button', { name: /^Model: .* Change$/ });
-  await expect(pill).toHaveText('Practice');
+  // Who practised until now has the first model of the user's own.
+  const first = 'OpenAI Work · gpt-oss:20b · Default';
+  await expect(pill).toHaveText(first);
   await page.getByRole('button', { name: '+ New chat' }).click();
   await expect(page.locator('.chat-bot-pill__thread')).toHaveText('New thread');
 
   await pill.press('Enter');
   const chooser = page.getByRole('dialog', { name: 'Choose model: Tolva' });
-  await expect(chooser.getByRole('radio', { name: 'Practice' }).first()).toBeFocused();
+  await expect(chooser.getByRole('radio', { name: 'OpenAI Work' }).first()).toBeFocused();
   await page.keyboard.press('End');
   await page.keyboard.press('Enter');
   await chooser.getByRole('radio', { name: 'gpt-oss:20b' }).click();
@@ -59,7 +61,7 @@ test('a thread keeps the account, the model and the effort that were chosen for 
   await expect(pill).toHaveText('OpenAI Home · gpt-oss:20b · High');
   await page.locator('[data-r18-sb-row] button').first().click();
   await expect(page.locator('.chat-bot-pill__thread')).toHaveText('Main chat');
-  await expect(pill).toHaveText('Practice');
+  await expect(pill).toHaveText(first);
 });
 
 test('backups keep their order, and the first of them answers when the model fails', async ({

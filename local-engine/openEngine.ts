@@ -14,6 +14,7 @@ import type { Engine } from './context';
 import { Backups } from './homes/backup/backups';
 import { FileStore } from './homes/files/fileStore';
 import { tidyFiles } from './homes/files/tidyFiles';
+import { gatherFacts } from './homes/memory/gatherFacts';
 import { openOwnSafe } from './homes/safe/safe';
 import { openLimits } from './homes/settings/limits';
 import { dropHiddenThreads } from './homes/threads/threads';
@@ -98,6 +99,7 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
   ensureLoopbackAccount(engine);
   db.attempt(() => dropHiddenThreads(engine));
   turns.recover(engine);
+  db.attempt(() => gatherFacts(engine));
   const routines = startRoutines(engine);
   const mutations = watchMutations(engine);
   const apps = watchApps(engine);

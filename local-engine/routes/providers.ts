@@ -7,6 +7,7 @@ import { changeConfig, readConfig } from '../homes/settings/config';
 import { needComputer } from '../people/access';
 import { apiProviders } from '../reach/models/apiProviders';
 import { connectWorkersAi } from '../reach/models/helper';
+import { leavePractice } from '../reach/models/leavePractice';
 import { listModels } from '../reach/models/modelServer';
 import {
   addServer,
@@ -64,6 +65,7 @@ export const providers = new Hono<ApiEnv>()
     const w = c.var.workspace;
     if (c.req.query('fresh') === '1') await refreshAll(w);
     else await w.localServers.look();
+    leavePractice(w);
     return c.json({ instances: listInstances(w), claudeSignIn: w.agents.signIn });
   })
   .post('/instances/openai-compat', async (c) => {

@@ -9,6 +9,7 @@ import { phrase } from '../turn/language';
 const known: Record<string, string> = {
   'trigger:create': 'set up any automation',
   'trigger:change': 'change any automation',
+  'trigger:remove': 'remove any automation',
   'bot:create': 'create any bot',
   generate_image: 'draw pictures that cost money',
   generate_video: 'film videos that cost money',

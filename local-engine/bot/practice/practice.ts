@@ -13,6 +13,7 @@ import { handoverScript } from './handover';
 import { rememberScript } from './remember';
 import { readRoutineWish } from './routineWish';
 import { serverScript } from './serverWish';
+import { tidyScript } from './tidyWish';
 import { findWish } from './wishes';
 import { nameOf, words, wordsIn } from './words';
 
@@ -20,6 +21,12 @@ const repeating = {
   word: 'every morning at 8',
   russian: 'каждое утро в 8',
   about: 'whatever you write with it, again and again',
+};
+
+const tidying = {
+  word: 'archive the chat about taxes',
+  russian: 'убери в архив чат про налоги',
+  about: 'one chat less; **call this chat Taxes** gives it a name',
 };
 
 const onServer = [
@@ -37,7 +44,7 @@ const onServer = [
 
 function help(w: Workspace): string {
   const hasServer = listTrustedServers(w).length > 0;
-  const rows = [...words, repeating, ...(hasServer ? onServer : [])].map(
+  const rows = [...words, repeating, tidying, ...(hasServer ? onServer : [])].map(
     (word) => `| **${nameOf(w, word)}** | ${phrase(w, word.about)} |`,
   );
   const text =
@@ -104,7 +111,11 @@ export const practiceAnswer =
     if (browsing) return browsing(turn);
     const sending = folderScript(turn, withoutTags(text));
     if (sending) return sending(turn);
-    const known = handoverScript(text) ?? rememberScript(text) ?? findWish(text);
+    const known =
+      handoverScript(text) ??
+      rememberScript(text) ??
+      tidyScript(withoutTags(text)) ??
+      findWish(text);
     if (known) return inLanguage(turn.w, await known(turn));
     if (wantsTheRest.test(text)) {
       return turn.w.turns.takeLeftOver(turn.threadId) ?? { text: phrase(turn.w, nothingLeft) };

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { cutToBudget } from '../../homes/memory/memory';
-import { correctLine } from '../../homes/memory/noteLines';
+import { workspaceOf } from '../../context';
+import { changeNote, cutToBudget } from '../../homes/memory/memory';
+import { correctLine, factsIn, findAlike, findMeant } from '../../homes/memory/noteLines';
 import { type Reply, TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
@@ -17,6 +18,9 @@ const read = async (path = 'MEMORY.md') =>
   (await tolva.call('GET', `/api/bots/${bot.id}/memory/file?path=${path}`)).body.text;
 const write = (text: string) =>
   tolva.call('PUT', `/api/bots/${bot.id}/memory/file`, { path: 'MEMORY.md', text });
+/** A note without the days of its facts. */
+const facts = async (path?: string) =>
+  String(await read(path)).replaceAll(/ \(\d{4}-\d\d-\d\d\)$/gm, '');
 const respond = (message: MessageRecord, behavior: string) =>
   tolva.call('POST', `/api/threads/${bot.threadId}/respond`, {
     requestId: message.card?.requestId,
@@ -51,14 +55,35 @@ test.each([
   ['two dogs', '1. Has two dogs', '1. Milk'],
   ['tea', '- Likes tea\n- Sells tea', null],
   ['coffee', '- Likes tea', null],
+  ['Likes tea (2026-12-24)', '- Likes tea (2026-12-01)\n- Milk\n- likes tea', '- Milk'],
 ])('"%s" is one line of a note, or nothing is corrected', (old, note, corrected) => {
-  expect(correctLine(note, old, 'Milk')).toBe(corrected);
+  const meant = findMeant([note], old);
+  expect(meant && correctLine(note, meant, 'Milk')).toBe(corrected);
+});
+
+test.each([
+  ['Emma likes tea', ['Emma likes tea']],
+  ['- Emma likes tea\n- Tom has a dog\n', ['Emma likes tea', 'Tom has a dog']],
+  ['Dear Anna\nThank you', []],
+  ['x'.repeat(301), []],
+])('%j holds the short facts %j', (text, facts) => {
+  expect(factsIn(text)).toEqual(facts);
+});
+
+test.each([
+  ['Emma is allergic to peanuts', '- Emma is allergic to nuts (2026-12-01)', 1],
+  ['Emma is allergic to peanuts', '- Emma lives with her brother in Berlin', 0],
+  ['I have two dogs', '- I like tea', 0],
+])('"%s" beside "%s": %i line speaks of nearly the same', (fact, note, count) => {
+  expect(findAlike(note, fact)).toHaveLength(count);
 });
 
 test('the practice bot remembers, corrects and forgets, and what the user wrote stays', async () => {
   await write('# About me\n\n- Two dogs');
   await tolva.ask('Remember that I like long walks');
-  expect(await read()).toBe('# About me\n\n- Two dogs\n- I like long walks\n');
+  expect(await read()).toMatch(
+    /^# About me\n\n- Two dogs\n- I like long walks \(\d{4}-\d\d-\d\d\)\n$/,
+  );
   const { kind, digest } = (await tolva.messages()).at(-1) ?? {};
   expect([kind, digest?.memory]).toEqual(['digest', [{ path: 'MEMORY.md', kind: 'updated' }]]);
   expect((await tolva.ask('Remember that I like long walks')).text).toMatch(/know that already/);
@@ -66,9 +91,60 @@ test('the practice bot remembers, corrects and forgets, and what the user wrote 
   await tolva.ask(
     'Пожалуйста, забудь из своей памяти: «I like long walks». Файлы не удаляй — только перестань использовать этот факт.',
   );
-  expect(await read()).toBe('# About me\n\n- Three dogs\n');
+  expect(await facts()).toBe('# About me\n\n- Three dogs\n');
   expect((await tolva.ask('Please forget this from your memory: "Cats"')).text).toMatch(/no such/);
   expect((await tolva.ask('What do you remember about me?')).text).toContain('- Three dogs');
+});
+
+test('a fact is corrected wherever it stands, and is a line of the main note from the start', async () => {
+  const model = await TestModel.start();
+  const note = (input: object): Reply => ({
+    calls: [{ name: 'memory_update', arguments: JSON.stringify(input) }],
+  });
+  const diary = `Our week\n\nEmma is allergic to nuts\n\n${'We ate well. '.repeat(30)}`;
+  try {
+    const server = { displayName: 'My server', url: model.url, key: 'x' };
+    const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
+    const modelSelection = { instanceId, model: 'large' };
+    await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection });
+    model.replies = [
+      note({ fact: 'Emma is allergic to nuts', topic: 'family' }),
+      note({ fact: diary, topic: 'family' }),
+      note({ fact: 'Emma is allergic to peanuts' }),
+      note({ fact: 'Emma is allergic to peanuts', replaces: 'Emma is allergic to nuts' }),
+      { text: 'Peanuts it is.' },
+    ];
+    await tolva.ask('Only peanuts, in fact');
+    const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool');
+    expect(results?.at(2)?.content).toContain('- Emma is allergic to nuts');
+  } finally {
+    await model.stop();
+  }
+  expect(await facts()).toBe('- Emma is allergic to peanuts\n');
+  expect(await read('memory/family.md')).toContain('\nEmma is allergic to peanuts\n');
+});
+
+test('short facts from notes of their own move into the main note, with the day of each', async () => {
+  const day = Date.UTC(2026, 2, 1, 12);
+  const put = (path: string, text: string, actor: 'bot' | 'user', days = 0) => {
+    const clock = { ...tolva.engine.clock, now: () => day + days * 86_400_000 };
+    const w = workspaceOf({ ...tolva.engine, clock } as typeof tolva.engine, accountId);
+    changeNote(w, bot.id, { path, text, actor });
+  };
+  const accountId = tolva.engine.db.first<{ id: string }>('SELECT id FROM accounts')?.id ?? '';
+  put('MEMORY.md', '- Two dogs', 'user');
+  put('memory/emma.md', '- Allergic to nuts\n', 'bot');
+  put('memory/emma.md', '- Allergic to nuts\n- Emma paints\n', 'bot', 1);
+  const list = Array.from({ length: 7 }, (_, index) => `- Book ${index}`).join('\n');
+  put('memory/books.md', list, 'bot');
+  put('memory/mine.md', '- The code of the gate', 'user');
+  tolva = await tolva.restart();
+  const moved = '- Emma: Allergic to nuts (2026-03-01)\n- Emma paints (2026-03-02)\n';
+  expect(await read()).toBe(`- Two dogs\n${moved}`);
+  expect([await read('memory/emma.md'), await read('memory/books.md')]).toEqual([undefined, list]);
+  expect(await read('memory/mine.md')).toBe('- The code of the gate');
+  tolva = await tolva.restart();
+  expect(await read()).toBe(`- Two dogs\n${moved}`);
 });
 
 test('the log of a day tells with what the user came, a line for each time', async () => {
@@ -141,11 +217,12 @@ test('a model is told its notes as far as they fit, and reads and writes the res
     const lines = Array.from({ length: 230 }, (_, index) => `- Fact ${index + 1}`);
     await write(lines.join('\n'));
     const fact = { kind: 'person', name: 'Anna', detail: 'Accountant' };
+    const travels = `How to travel\n\n${'By train, never by plane. '.repeat(20)}`.trim();
     await tolva.call('POST', '/api/team-memory', fact);
 
     model.replies = [
       call('memory_read', { path: 'MEMORY.md', line: 201 }),
-      call('memory_update', { fact: 'Travels by train', topic: 'Travel' }),
+      call('memory_update', { fact: travels, topic: 'Travel' }),
       call('memory_update', { fact: '', replaces: 'Fact 7' }),
       call('memory_update', { fact: 'Fact seven', replaces: 'Fact 7' }),
       call('propose_team_memory', { ...fact, name: 'Ben' }),
@@ -164,7 +241,7 @@ test('a model is told its notes as far as they fit, and reads and writes the res
     expect(told()).toContain('memory/travel.md');
     expect(told()).toContain('- Anna (person): Accountant');
     expect(told()).not.toContain('Ben');
-    expect(await read('memory/travel.md')).toBe('- Travels by train\n');
+    expect(await read('memory/travel.md')).toBe(`${travels}\n`);
   } finally {
     await model.stop();
   }

@@ -15,12 +15,14 @@ import { requestFor, routineCard, scheduleOf, tellRoutine } from '../practice/pr
 import type { Answer, StepResult, Turn } from '../turn/turn';
 import { askTools } from './askTools';
 import { browserTools } from './browserTools';
+import { chatTools } from './chatTools';
 import { dataTools } from './dataTools';
 import { attachFileTool } from './folderFiles';
 import { memoryTools } from './memoryTools';
 import { paidTools } from './paidTools';
 import { chatMark, readChat } from './readChat';
 import { readFileTool } from './readFile';
+import { removeAutomationTool } from './removeAutomation';
 import { signInTools } from './signInTools';
 import { readSkill } from './skills';
 import { teamTools } from './teamTools';
@@ -132,6 +134,7 @@ const tools: OwnTool[] = [
     },
     work: ({ w }, _, agreed) => tellRoutine(w, agreed),
   },
+  removeAutomationTool,
   {
     name: 'read_mail',
     isReading: true,
@@ -182,6 +185,7 @@ const tools: OwnTool[] = [
   },
   ...askTools,
   ...memoryTools,
+  ...chatTools,
   ...teamTools,
   ...dataTools,
   ...browserTools,

@@ -1,6 +1,5 @@
 import { Refusal } from '../../base/http/refusal';
 import { asPerson, type Workspace } from '../../context';
-import { publishBot } from '../../homes/bots/bots';
 import { logTalk } from '../../homes/memory/dailyLog';
 import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
 import { addMessage, changeMessage, findMessageBySend } from '../../homes/threads/messages';
@@ -18,13 +17,14 @@ import {
   openRequests,
   type Request,
 } from '../../homes/threads/requests';
-import { findThread, nameThread } from '../../homes/threads/threads';
+import { findThread, touchThread } from '../../homes/threads/threads';
 import { isPractice } from '../../reach/models/providers';
 import type { MessageRecord } from '../../wire';
 import { asksForHelp } from '../practice/practice';
 import { wordsIn } from '../practice/words';
 import { answerTo, continueAfter } from './reply';
 import { selectionOf } from './selection';
+import { nameByFirstMessage } from './threadTitle';
 import type { Script } from './turn';
 
 export interface Sending {
@@ -111,22 +111,11 @@ interface UserMessage {
 export function addUserMessage(w: Workspace, threadId: string, message: UserMessage) {
   const attachments = attachmentsIn(w, message.text);
   const parts = attachments.length > 0 ? { ...message, attachments } : message;
+  // Who writes there again wants to find it again.
+  if (findThread(w, threadId).archivedAt !== null) touchThread(w, threadId);
   nameByFirstMessage(w, threadId, message.text);
   logTalk(w, findThread(w, threadId), message.text);
   return addMessage(w, threadId, { role: 'user', ...parts });
-}
-
-const UNNAMED = ['New thread', 'New chat', 'Новый диалог', 'Новый чат'];
-const MAX_TITLE = 48;
-
-/** A thread that was opened without a name of its own is called by its first words. */
-function nameByFirstMessage(w: Workspace, threadId: string, text: string): void {
-  const { title, lastAt, botId } = findThread(w, threadId);
-  const words = withoutTags(text).replace(/\s+/g, ' ');
-  if (lastAt !== 0 || words === '' || !UNNAMED.includes(title)) return;
-  const isLong = words.length > MAX_TITLE;
-  nameThread(w, threadId, isLong ? `${words.slice(0, MAX_TITLE - 1).trimEnd()}…` : words);
-  publishBot(w, botId, threadId);
 }
 
 /** Hands a waiting message to the running turn; without one it simply begins. */

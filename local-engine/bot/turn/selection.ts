@@ -1,6 +1,7 @@
 import type { Workspace } from '../../context';
 import { findBot, listBots } from '../../homes/bots/bots';
 import { findThread } from '../../homes/threads/threads';
+import { findOwnModel } from '../../reach/models/leavePractice';
 import { defaultModel } from '../../reach/models/practice';
 import type { ModelSelection } from '../../wire';
 
@@ -14,8 +15,10 @@ interface Place {
 export const selectionOf = ({ w, botId, threadId }: Place): ModelSelection =>
   findThread(w, threadId).settings.modelSelection ?? findBot(w, botId).settings.modelSelection;
 
-/** A new bot thinks with the model of the main one. */
+/** A new bot thinks with the model of the main one, and practises only for want of any. */
 export function usualModel(w: Workspace): ModelSelection {
   const main = listBots(w).find(({ settings }) => settings.defaultBot);
-  return main ? selectionOf({ w, botId: main.id, threadId: main.threadId }) : defaultModel;
+  const model = main && selectionOf({ w, botId: main.id, threadId: main.threadId });
+  const isReal = model && model.instanceId !== defaultModel.instanceId;
+  return isReal ? model : (findOwnModel(w) ?? model ?? defaultModel);
 }

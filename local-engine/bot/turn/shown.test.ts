@@ -212,7 +212,9 @@ test('a new conversation knows the short facts of every note, the latest first',
   model.replies = [...facts.map((fact) => call('memory_update', fact)), { text: 'Noted.' }];
   await tolva.ask('Remember this');
   const path = `/api/bots/${bot.id}/tasks`;
-  const { body } = await tolva.call<{ task: { threadId: string } }>('POST', path, {});
+  const { body } = await tolva.call<{ task: { threadId: string } }>('POST', path, {
+    title: 'Dinner',
+  });
   const { threadId } = body.task;
   await tolva.send('What may Emma eat?', { threadId });
   await tolva.idle(threadId);

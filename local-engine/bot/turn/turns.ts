@@ -14,6 +14,7 @@ import { cutOff } from './cutOff';
 import { findAllowed, readBranch } from './history';
 import { Places } from './places';
 import { answerTo } from './reply';
+import { nameByExchange } from './threadTitle';
 import { type Answer, brokeOffText, type Script, Turn } from './turn';
 
 interface BrokenRow {
@@ -85,6 +86,7 @@ export class Turns {
       await w.db.insist(() => reportCap(w, botId));
       if (outcome.state !== 'done') return;
       w.liveCalls.readAloud(w, threadId, outcome.text);
+      void nameByExchange(turn).catch(console.error);
       await addVoiceNote(turn);
     };
     follow().catch(console.error);

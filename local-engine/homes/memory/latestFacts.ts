@@ -1,8 +1,10 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import type { Workspace } from '../../context';
+import { dayOf } from './noteLines';
 
 interface Change {
   path: string;
+  at: number;
   before: string | null;
   after: string | null;
   /** How the note reads now. */
@@ -20,23 +22,27 @@ const linesOf = (text: string | null): string[] =>
 /** The lines that were noted or corrected last and still stand in the bot's notes, the newest first. */
 export function listLatestFacts(w: Workspace, botId: string): string[] {
   const changes = w.db.all<Change>(
-    `SELECT c.path, before, after, n.text FROM noteChanges c
+    `SELECT c.path, at, before, after, n.text FROM noteChanges c
         JOIN notes n ON n.botId = c.botId AND n.path = c.path
       WHERE c.botId = ? AND after IS NOT NULL AND c.path NOT LIKE 'memory/log/%'
       ORDER BY c.seq DESC LIMIT 30`,
     botId,
   );
-  const facts = new Set<string>();
-  for (const { path, before, after, text } of changes) {
+  const facts = new Map<string, string>();
+  for (const { path, at, before, after, text } of changes) {
     const [old, now] = [new Set(linesOf(before)), new Set(linesOf(text))];
     const added = linesOf(after).filter((line) => !old.has(line));
     if (added.length > FEW) continue;
     for (const line of added.reverse()) {
       // Of whom it speaks may stand in the name of its note.
       const place = path === MAIN_NOTE ? '' : ` (${path})`;
-      if (now.has(line) && line.length <= LONGEST) facts.add(line + place);
-      if (facts.size === MOST) return [...facts];
+      if (!now.has(line) || line.length > LONGEST || facts.has(line + place)) continue;
+      facts.set(line + place, dayOf(line) ?? new Date(at).toISOString().slice(0, 10));
     }
   }
-  return [...facts];
+  // A line may have moved to another note long after it was written.
+  return [...facts]
+    .sort(([, one], [, other]) => other.localeCompare(one))
+    .slice(0, MOST)
+    .map(([fact]) => fact);
 }

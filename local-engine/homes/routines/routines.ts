@@ -75,8 +75,8 @@ export function findRoutine(w: Workspace, id: string): Routine {
   return readRoutine(w, row);
 }
 
-export function createRoutine(w: Workspace, fields: RoutineFields): Routine {
-  const id = newId();
+/** One that comes back under its id has its earlier runs again. */
+export function createRoutine(w: Workspace, fields: RoutineFields, id = newId()): Routine {
   w.db.run(
     `INSERT INTO routines
       (id, accountId, botId, name, prompt, isEnabled, schedule, timeZone, updatedAt)

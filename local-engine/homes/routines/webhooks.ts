@@ -28,9 +28,15 @@ const readWebhook = ({ id, botId, record }: WebhookRow): Webhook => ({
   ...JSON.parse(record),
 });
 
+/** A removed one keeps its address and its secret for a while, should it come back. */
+const isThere = "record ->> '$.removedAt' IS NULL";
+
 export const listWebhooks = (w: Workspace): Webhook[] =>
   w.db
-    .all<WebhookRow>('SELECT * FROM webhooks WHERE accountId = ? ORDER BY rowid', w.accountId)
+    .all<WebhookRow>(
+      `SELECT * FROM webhooks WHERE accountId = ? AND ${isThere} ORDER BY rowid`,
+      w.accountId,
+    )
     .map(readWebhook);
 
 export function findWebhook(w: Workspace, id: string): Webhook {
@@ -67,6 +73,23 @@ export function changeWebhook(w: Workspace, id: string, change: Partial<Webhook>
   return findWebhook(w, id);
 }
 
+const KEPT = 30 * 24 * 3600_000;
+
+export function removeWebhook(w: Workspace, id: string): void {
+  const now = w.clock.now();
+  w.db.run("DELETE FROM webhooks WHERE record ->> '$.removedAt' < ?", now - KEPT);
+  w.db.run(
+    "UPDATE webhooks SET record = json_set(record, '$.removedAt', ?) WHERE id = ?",
+    ...[now, findWebhook(w, id).id],
+  );
+}
+
+export function restoreWebhook(w: Workspace, id: string): void {
+  const sql = `UPDATE webhooks SET record = json_remove(record, '$.removedAt')
+    WHERE id = ? AND accountId = ?`;
+  if (w.db.run(sql, id, w.accountId) === 0) throw notFound('webhook');
+}
+
 /** How a caller shows that he knows the secret: the secret itself, or the body signed with it. */
 export interface Proof {
   secret?: string | undefined;
@@ -87,7 +110,7 @@ function isProven(secretHash: string, { secret, signature, body }: Proof): boole
 
 /** The webhook that a caller from outside may wake, with the workspace that it belongs to. */
 export function openWebhook(engine: Engine, id: string, proof: Proof) {
-  const row = engine.db.first<WebhookRow>('SELECT * FROM webhooks WHERE id = ?', id);
+  const row = engine.db.first<WebhookRow>(`SELECT * FROM webhooks WHERE id = ? AND ${isThere}`, id);
   if (!row || !isProven(row.secretHash, proof)) return undefined;
   return { w: workspaceOf(engine, row.accountId), webhook: readWebhook(row) };
 }

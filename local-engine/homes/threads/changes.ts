@@ -9,7 +9,10 @@ import {
   deleteRoutine,
   findRoutine,
   type Routine,
+  type RoutineFields,
 } from '../routines/routines';
+import { removeWebhook, restoreWebhook } from '../routines/webhooks';
+import { type ThreadRequest, tidyThread, untidyThread } from './tidyThread';
 
 /** A routine that a bot proposes, and its id once it exists. */
 export interface RoutineRequest {
@@ -20,9 +23,15 @@ export interface RoutineRequest {
   routineId?: string;
   /** How it was before, where a routine is changed and none is made. */
   earlier?: Pick<Routine, 'prompt' | 'schedule'>;
+  /** It goes away. */
+  isRemoved?: boolean;
+  /** What it was then. */
+  removed?: RoutineFields;
 }
 
 const routineOf = (card: CardRecord) => card.routineRequest as RoutineRequest | undefined;
+const webhookOf = (card: CardRecord) => card.webhookRequest as { id: string } | undefined;
+const threadOf = (card: CardRecord) => card.threadRequest as ThreadRequest | undefined;
 const newBotOf = (card: CardRecord) => card.teamSetupRequest as BotRequest | undefined;
 
 /** Does what a card proposes. Gives the card's change with what it takes to go back. */
@@ -31,10 +40,18 @@ export function applyChange(w: Workspace, botId: string, card: CardRecord): Part
   if (newBot) {
     return { teamSetupRequest: { ...newBot, botId: makeBot(w, botId, newBot).id } };
   }
-  const request = routineOf(card);
+  const [request, webhook, thread] = [routineOf(card), webhookOf(card), threadOf(card)];
+  if (webhook) removeWebhook(w, webhook.id);
+  if (thread) return { threadRequest: tidyThread(w, thread) };
   if (card.teamMemoryRequest && card.requestId) decideProposal(w, card.requestId, 'accepted');
   if (!request) return {};
   const { name, prompt, schedule, enabled: isEnabled, routineId } = request;
+  if (routineId && request.isRemoved) {
+    const { botId, name, prompt, isEnabled, schedule } = findRoutine(w, routineId);
+    deleteRoutine(w, routineId);
+    const removed = { botId, name, prompt, isEnabled, schedule };
+    return { routineRequest: { ...request, removed } };
+  }
   if (routineId) {
     const known = findRoutine(w, routineId);
     changeRoutine(w, routineId, { prompt, schedule });
@@ -51,8 +68,12 @@ export function declineChange(w: Workspace, card: CardRecord): void {
 }
 
 export function revertChange(w: Workspace, card: CardRecord): void {
-  const { routineId, earlier } = routineOf(card) ?? {};
-  if (routineId && earlier) changeRoutine(w, routineId, earlier);
+  const { routineId, earlier, removed } = routineOf(card) ?? {};
+  const [webhook, thread] = [webhookOf(card), threadOf(card)];
+  if (webhook) restoreWebhook(w, webhook.id);
+  if (thread) untidyThread(w, thread);
+  if (removed) createRoutine(w, removed, routineId);
+  else if (routineId && earlier) changeRoutine(w, routineId, earlier);
   else if (routineId) deleteRoutine(w, routineId);
   // Somebody may have talked with it already, so it can be brought back.
   const newBotId = newBotOf(card)?.botId;

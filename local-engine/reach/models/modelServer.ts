@@ -26,9 +26,10 @@ export interface Access {
 
 const ANSWER_WITHIN = 10_000;
 const MAX_MODELS = 1000;
-/** Servers list what they have; these cannot hold a conversation. */
 const speechless =
   /embed|whisper|tts|dall-e|moderation|rerank|transcribe|image|speech|sora|realtime|audio|davinci|babbage|turbo-instruct|guard|\bveo/i;
+/** Servers list what they have; some of it cannot hold a conversation. */
+export const canTalk = (model: string): boolean => !speechless.test(model);
 
 const baseOf = (access: Access) =>
   protocols[protocolOf(access)].base(access.url.replace(/\/+$/, ''));
@@ -117,7 +118,7 @@ export async function listModels(access: Access, within = ANSWER_WITHIN): Promis
     .toSorted((one, other) => ageOf(other) - ageOf(one))
     .slice(0, MAX_MODELS)
     .flatMap(readModel);
-  const talking = models.filter(({ id }) => !speechless.test(id));
+  const talking = models.filter(({ id }) => canTalk(id));
   return talking.length > 0 ? talking : models;
 }
 

@@ -9,7 +9,8 @@ export const practiceInstance = {
   driverKind: 'practice',
   access: 'custom',
   readOnly: true,
-  snapshot: { state: 'available', authenticated: true, version: '1' },
+  // Pages then offer to connect a real one.
+  snapshot: { state: 'available', authenticated: true, version: '1', freeFallback: true },
   capabilities: { browserMcp: true, localComputerMcp: true },
   authentication: null,
   models: {

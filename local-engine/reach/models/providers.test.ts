@@ -167,9 +167,32 @@ test('a server that runs here is found, changed like an own one, and stays away 
     { instanceId: 'ollama', displayName: 'Kitchen' },
   ]);
   await tolva.call('POST', '/api/instances/ollama/auth/sign-out', {});
-  expect((await list('?fresh=1')).some(({ url }) => url === place.url)).toBe(false);
+  const left = (await list('?fresh=1')).filter(({ url }) => url === place.url);
+  // It is named for the bots that have worked with it.
+  expect(left.map(({ snapshot }) => snapshot.state)).toEqual(['unavailable']);
   await add(server);
   expect((await list()).filter(({ url }) => url === place.url)).toHaveLength(1);
+});
+
+test('the first own model goes to all bots that practise, also to new ones; practice stays a choice', async () => {
+  type Bots = { bots: { id: string; modelSelection: { instanceId: string } }[] };
+  const chosen = async () => {
+    const { bots } = (await tolva.call<Bots>('GET', '/api/bots')).body;
+    return bots.map(({ modelSelection }) => modelSelection.instanceId);
+  };
+  expect(await chosen()).toEqual(['practice', 'practice', 'practice']);
+  const id = await add(await serve());
+  await list();
+  await tolva.call('POST', '/api/bots', { name: 'Ada' });
+  expect(await chosen()).toEqual([id, id, id, id]);
+
+  const modelSelection = { instanceId: 'practice', model: 'practice-1' };
+  const main = await tolva.mainBot();
+  await tolva.call('PATCH', `/api/bots/${main.id}`, { modelSelection });
+  await add(await serve());
+  await list();
+  await tolva.call('POST', '/api/bots', { name: 'Bo' });
+  expect(await chosen()).toEqual(['practice', id, id, id, id]);
 });
 
 test('keys that stand together in one field are locked away like any other', async () => {

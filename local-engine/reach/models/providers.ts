@@ -9,7 +9,7 @@ import { isStarter, starterInstance } from '../starter/instance';
 import { apiProviders } from './apiProviders';
 import { withLevels } from './levels';
 import type { Software } from './localWindow';
-import type { Access, ModelOption } from './modelServer';
+import { type Access, canTalk, type ModelOption } from './modelServer';
 import { practiceInstance } from './practice';
 import type { Protocol } from './protocols';
 
@@ -37,6 +37,8 @@ interface Stored {
   isDisconnected?: boolean;
   /** The user does not want a server that was found on this computer. */
   isHidden?: true;
+  /** Bots have been able to choose it before. */
+  wasReady?: true;
 }
 
 export interface Provider extends Stored {
@@ -171,6 +173,13 @@ function troubleOf(provider: Provider): string | undefined {
   if (!isConnected(provider)) return 'It answers as soon as it has your API key.';
   return isRefused ? refusedKeyText(provider) : problem;
 }
+
+/** Those of the user's own that can answer now. */
+export const listReady = (w: Workspace): Provider[] =>
+  listProviders(w).filter((one) => {
+    const model = defaultModelOf(one);
+    return !troubleOf(one) && model !== '' && canTalk(model);
+  });
 
 function describeProvider(w: Workspace, provider: Provider) {
   const { id, name, url, kind, hasKey, headers, isDisconnected } = provider;

@@ -95,6 +95,16 @@ const deeds: Deed[] = [
     russian: () => 'обновил память',
   },
   {
+    tools: ['tidy_chat'],
+    english: () => 'tidied up the chats',
+    russian: () => 'навёл порядок в чатах',
+  },
+  {
+    tools: ['remove_automation'],
+    english: () => 'removed an automation',
+    russian: () => 'убрал автоматизацию',
+  },
+  {
     tools: ['coordinate_bots'],
     english: () => 'asked a teammate',
     russian: () => 'подключил коллегу',

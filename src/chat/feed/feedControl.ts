@@ -106,7 +106,8 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     const message = document.getElementById(`message-${messageId}`);
     if (!feed || !message) return;
     const { top } = feed.getBoundingClientRect();
-    feed.scrollTop += message.getBoundingClientRect().top - top - jumpMargin;
+    const covered = Number.parseFloat(getComputedStyle(feed).scrollPaddingTop) || 0;
+    feed.scrollTop += message.getBoundingClientRect().top - top - covered - jumpMargin;
   }
 
   /** The feed is scrolled to a place of its own, wherever its end may be. */

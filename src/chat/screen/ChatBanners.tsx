@@ -149,7 +149,7 @@ function ModelBanners() {
       )}
       {needsProvider && !isDismissed && !(hasNoModel && isEmpty) && (
         <Banner
-          className="provider-onboarding"
+          className={`provider-onboarding ${isEmpty ? '' : 'is-over-talk'}`}
           icon={<CircleAlert aria-hidden="true" />}
           actions={
             <>

@@ -30,6 +30,8 @@ export async function applyConnectedProvider(
   /** It could not answer before. */
   isNew = true,
 ): Promise<boolean> {
+  // The engine itself moves those that practise as soon as it is asked: they are told of as well.
+  const { bots, selection } = engine.get();
   const instances = await engine.refreshInstances();
   if (!instances) {
     throw new EngineError('Readiness unknown', 0, 'provider_unconfirmed');
@@ -57,7 +59,6 @@ export async function applyConnectedProvider(
       ),
     );
   }
-  const { bots, selection } = engine.get();
   const candidates = new Set([
     bots.find(({ id }) => id === selection?.botId),
     bots.find(({ isDefault }) => isDefault),

@@ -1,4 +1,5 @@
 import { russianBrowser } from './russianBrowser';
+import { russianChats } from './russianChats';
 import { russianGuide } from './russianGuide';
 import { russianModels } from './russianModels';
 import { russianOverview } from './russianOverview';
@@ -9,6 +10,7 @@ const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
 /** What the practice bot says in Russian, by the English text. */
 export const russian: Record<string, string> = {
   ...russianBrowser,
+  ...russianChats,
   ...russianModels,
   ...russianOverview,
   [table]: `Неделя в маленькой пекарне. Нажмите на заголовок, чтобы отсортировать.

@@ -18,6 +18,8 @@ export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording
   ['skill', ['Reading a skill', 'Читаю навык']],
   ['write_file', ['Writing a file', 'Записываю файл']],
   ['trigger', ['Planning a routine', 'Планирую рутину']],
+  ['remove_automation', ['Removing an automation', 'Убираю автоматизацию']],
+  ['tidy_chat', ['Tidying up the chats', 'Навожу порядок в чатах']],
   ['propose_team_setup', ['Proposing a new bot', 'Предлагаю нового бота']],
   ['data_describe', ['Looking at the data', 'Смотрю данные']],
   ['data_load', ['Loading data', 'Загружаю данные']],

@@ -128,10 +128,8 @@ interface NoteRestoreProps {
 function NoteRestore({ path, rollback, isBlocked, onRestore }: NoteRestoreProps) {
   const { t } = useI18n();
   const entries = rollback.entries.filter((entry) => entry.path === path);
-  if (entries.some(({ id }) => rollback.restored.includes(id))) {
-    return <Pill tone="success">{t('Возвращено')}</Pill>;
-  }
-  const [entry] = entries;
+  const entry = entries.find(({ id }) => !rollback.restored.includes(id));
+  if (entries.length > 0 && !entry) return <Pill tone="success">{t('Возвращено')}</Pill>;
   if (!entry?.canRevert) {
     return <small>{entry?.why ?? t('Верните её в редакторе памяти')}</small>;
   }

@@ -29,6 +29,14 @@ it.each([
   expect(entriesOfTurn([entry], cardMessage({ digest }), 't')).toHaveLength(Number(expected));
 });
 
+it('entries of a turn nearby belong to that one, and all of its own to this', () => {
+  const entries = [end + 5000, end, end - 60_000, end - 60_001].map((at) => ({
+    at,
+    path: 'MEMORY.md',
+  }));
+  expect(entriesOfTurn(entries, cardMessage({ digest }), 't')).toEqual(entries.slice(1, 3));
+});
+
 describe('the changes of a turn', () => {
   const open = () => {
     const engine = cardEngine();
@@ -62,8 +70,11 @@ describe('the changes of a turn', () => {
   });
 
   it('are taken back after a question, unless the note has moved on', async () => {
-    const entries = [{ id: 'e', at: end, path: 'MEMORY.md', canRevert: true }];
-    const sent = stubFetch({ body: { entries } }, { status: 409 }, {});
+    const entries = [
+      { id: 'e', at: end, path: 'MEMORY.md', canRevert: true },
+      { id: 'earlier', at: end - 1, path: 'MEMORY.md' },
+    ];
+    const sent = stubFetch({ body: { entries } }, { status: 409 }, {}, {});
     const engine = open();
     const restore = async () => {
       fireEvent.click(await screen.findByText('Restore as it was'));
@@ -75,7 +86,9 @@ describe('the changes of a turn', () => {
     await restore();
     await screen.findByText('Restored');
     expect(engine.setNotice).toHaveBeenCalledWith('Note restored: MEMORY.md');
-    expect(sent[2]?.path).toBe('/api/bots/b/memory/journal/e/revert');
+    const journal = '/api/bots/b/memory/journal';
+    const reverted = sent.slice(2).map(({ path }) => path);
+    expect(reverted).toEqual([`${journal}/e/revert`, `${journal}/earlier/revert`]);
   });
 });
 

@@ -19,23 +19,29 @@ export const listFiles = ({ files }: TurnDigest): ChangedFile[] => [
 export const countFiles = (digest: TurnDigest): number =>
   listFiles(digest).length + (digest.files?.truncated ?? 0);
 
-/** The journal's entries that this turn has made. */
-export function entriesOfTurn<Entry extends Pick<MemoryJournalEntry, 'path' | 'threadId' | 'at'>>(
-  journal: readonly Entry[],
+type Entry = Pick<MemoryJournalEntry, 'path' | 'threadId' | 'at'>;
+
+/** The journal's entries that this turn has made. Another turn may have changed the same note just
+ * before or after it: of each note only those count that are nearest to the turn. */
+export function entriesOfTurn<Found extends Entry>(
+  journal: readonly Found[],
   message: Message,
   threadId: string,
-): Entry[] {
+): Found[] {
   const { digest } = message;
   if (!digest) return [];
   const end = digest.at ?? message.at;
-  const paths = digest.memory?.map(({ path }) => path) ?? [];
-  return journal.filter(
-    (entry) =>
-      paths.includes(entry.path) &&
-      (!entry.threadId || entry.threadId === threadId) &&
-      entry.at >= end - digest.durationMs - TOLERANCE &&
-      entry.at <= end + TOLERANCE,
-  );
+  const distanceTo = ({ at }: Entry) => Math.max(end - digest.durationMs - at, at - end, 0);
+  return (digest.memory ?? []).flatMap(({ path }) => {
+    const entries = journal.filter(
+      (entry) =>
+        entry.path === path &&
+        (!entry.threadId || entry.threadId === threadId) &&
+        distanceTo(entry) <= TOLERANCE,
+    );
+    const nearest = Math.min(...entries.map(distanceTo));
+    return entries.filter((entry) => distanceTo(entry) === nearest);
+  });
 }
 
 /** The lines that a turn has written and struck out, as a reader of the note sees them. */

@@ -48,17 +48,20 @@ export function useTurnRollback({ engine, message, botId, threadId }: TurnPlace)
     }
   };
 
-  const revert = async ({ id, path }: MemoryJournalEntry) => {
+  /** Takes the turn's changes of a note back, the last one first: each lays bare the one before it. */
+  const revert = async ({ path }: MemoryJournalEntry) => {
     setIsReverting(true);
     setError(null);
-    const result = await offlineAsFailure(revertMemoryChange(engine.api, botId, id));
-    setIsReverting(false);
-    if (result.ok) {
+    for (const { id } of entries?.filter((entry) => entry.path === path) ?? []) {
+      const result = await offlineAsFailure(revertMemoryChange(engine.api, botId, id));
+      if (!result.ok) {
+        setIsReverting(false);
+        return setError(revertErrorText(result.status, result.error));
+      }
       setRestored((ids) => [...ids, id]);
-      engine.setNotice(translate('Заметка возвращена: {value0}', { value0: path }));
-    } else {
-      setError(revertErrorText(result.status, result.error));
     }
+    setIsReverting(false);
+    engine.setNotice(translate('Заметка возвращена: {value0}', { value0: path }));
   };
 
   return { entries: entries ?? [], isLoading, isReverting, error, restored, load, revert };

@@ -1,0 +1,68 @@
+import type { Page } from '@playwright/test';
+import { TestModel } from '../local-engine/reach/models/testModel';
+import { expect, test } from './engine';
+
+test.use({
+  engineEnv: { TOLVA_PACE: 'fast' },
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+  isMobile: true,
+});
+
+const pill = (page: Page) => page.locator('.chat-bot-pill__thread');
+
+async function ask(page: Page, text: string, answer: RegExp): Promise<void> {
+  const field = page.locator('#tolva-composer');
+  await field.fill(text);
+  await page.getByRole('button', { name: 'Send message' }).tap();
+  await expect(page.locator('.message--assistant').last()).toContainText(answer);
+}
+
+test('a chat is named and put away by asking, and one tap in the main chat takes it back', async ({
+  page,
+  engine,
+}) => {
+  const titles = async () => {
+    type Bots = { bots: { tasks: { title: string }[] }[] };
+    const { bots } = await engine.read<Bots>('/api/bots');
+    return bots[0]?.tasks.map(({ title }) => title).sort();
+  };
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'New chat' }).first().tap();
+  await expect(pill(page)).toHaveText('New thread');
+  await ask(page, 'Call this chat Taxes', /now called Taxes/);
+  await expect(pill(page)).toHaveText('Taxes');
+  await ask(page, 'Archive this chat', /is in the archive/);
+  expect(await titles()).toEqual(['Main']);
+
+  // Their cards stand above the answer that came last, where a finger is easily pushed off.
+  await page.goto(engine.url);
+  await expect(pill(page)).toHaveText('Main chat');
+  await ask(page, 'Thanks', /welcome/);
+  await page.getByRole('button', { name: 'Undo', exact: true }).last().tap();
+  await page.getByRole('button', { name: 'Yes, undo' }).tap();
+  await expect.poll(titles).toEqual(['Main', 'Taxes']);
+});
+
+test('who practises is led to a model, which then answers for all bots', async ({
+  page,
+  engine,
+}) => {
+  const model = await TestModel.start();
+  try {
+    await page.goto(engine.url);
+    await page.getByRole('button', { name: 'Connect AI' }).tap();
+    await page.getByRole('button', { name: 'Add server / API' }).tap();
+    await page.getByLabel('API address').fill(model.url);
+    await page.getByRole('button', { name: 'Add server', exact: true }).tap();
+    await expect(page.getByText(/connected · bot switched to/)).toBeVisible();
+    type Bots = { bots: { modelSelection: { instanceId: string } }[] };
+    const { bots } = await engine.read<Bots>('/api/bots');
+    expect(bots.filter(({ modelSelection }) => modelSelection.instanceId === 'practice')).toEqual(
+      [],
+    );
+    await expect(page.locator('.provider-onboarding')).toHaveCount(0);
+  } finally {
+    await model.stop();
+  }
+});

@@ -1,0 +1,20 @@
+/** What bots say of chats and automations that they put in order. */
+export const russianChats: Record<string, string> = {
+  'The chat “{title}” is in the archive': 'Чат «{title}» в архиве',
+  'The chat “{before}” is now called “{title}”': 'Чат «{before}» теперь называется «{title}»',
+  'This chat is now called **{title}**. **Undo** stands in my main chat.':
+    'Теперь этот чат называется **{title}**. Кнопка **Отменить** — в моём главном чате.',
+  '**{title}** is in the archive. **Undo** stands in my main chat.':
+    '**{title}** теперь в архиве. Кнопка **Отменить** — в моём главном чате.',
+  'This is my main chat: it keeps its name and its place. I can do that with every other one.':
+    'Это мой главный чат: у него остаются имя и место. С любым другим я так могу.',
+  'I find no single chat like that. Its exact title helps me.':
+    'Не могу понять, какой это чат. Поможет его точное название.',
+  'one chat less; **call this chat Taxes** gives it a name':
+    'одним чатом меньше; **назови этот чат Налоги** даст ему имя',
+  'Remove “{name}”': 'Удалить «{name}»',
+  'remove any automation': 'удалять любые автоматизации',
+  'Shall it go?': 'Убрать её?',
+  'It is gone. **Undo** brings it back.': 'Больше её нет. **Отменить** вернёт её.',
+  'I have no automation with this name.': 'Автоматизации с таким названием у меня нет.',
+};

@@ -1,0 +1,63 @@
+import { findBot } from '../../homes/bots/bots';
+import { propose } from '../asking/permission';
+import { findChat, tidyChat } from '../tools/chatTools';
+import { removalCard } from '../tools/removeAutomation';
+import { phrase } from '../turn/language';
+import type { Answer, Script, Turn } from '../turn/turn';
+
+const renames = [
+  /^(?:please )?(?:call|name|rename) (?:this|the) (?:chat|thread)(?: (?:to|into))?:? (.+)$/is,
+  /^(?:пожалуйста, )?(?:назови|переименуй)(?:те)? (?:этот )?(?:чат|диалог)(?: в)?:? (.+)$/is,
+];
+const archives = [
+  /^(?:please )?archive (?:this|the|my) (?:chat|thread)(?: (?:about|on|called|named|with) (.+))?$/is,
+  /^(?:пожалуйста, )?(?:архивируй|убери в архив|отправь в архив)(?:те)? (?:этот )?(?:чат|диалог)(?: (?:об?|про|с) (.+))?$/is,
+];
+const removals = [
+  /^(?:please )?(?:remove|delete) (?:the|my|this) (?:routine|webhook|automation) (.+)$/is,
+  /^(?:пожалуйста, )?(?:удали|убери)(?:те)? (?:рутину|вебхук|webhook|автоматизацию) (.+)$/is,
+];
+
+const read = (patterns: RegExp[], text: string): string | undefined => {
+  const found = patterns.map((pattern) => pattern.exec(text)).find((match) => match !== null);
+  return found && (found[1] ?? '').replace(/^["'“„«]+|["'”“»]+$/g, '').trim();
+};
+
+const whatCameOfIt = {
+  title: 'This chat is now called **{title}**. **Undo** stands in my main chat.',
+  archive: '**{title}** is in the archive. **Undo** stands in my main chat.',
+  main: 'This is my main chat: it keeps its name and its place. I can do that with every other one.',
+  none: 'I find no single chat like that. Its exact title helps me.',
+};
+
+function tidy(turn: Turn, words: string, title?: string): Answer {
+  const isHere = !words && turn.threadId === findBot(turn.w, turn.botId).threadId;
+  if (isHere) return { text: phrase(turn.w, whatCameOfIt.main) };
+  try {
+    const chat = findChat(turn, words);
+    tidyChat(turn, chat, title ? { title } : { isArchived: true });
+    const text = title ? whatCameOfIt.title : whatCameOfIt.archive;
+    return { text: phrase(turn.w, text, { title: title ?? chat.title }) };
+  } catch {
+    return { text: phrase(turn.w, whatCameOfIt.none) };
+  }
+}
+
+function remove(turn: Turn, name: string): Answer {
+  try {
+    return propose(turn, removalCard(turn, name), (allowedBy) =>
+      phrase(turn.w, allowedBy ? 'It is gone. **Undo** brings it back.' : 'Shall it go?'),
+    );
+  } catch {
+    return { text: phrase(turn.w, 'I have no automation with this name.') };
+  }
+}
+
+/** The script for a message that names a chat, puts one away or ends an automation, or none. */
+export function tidyScript(message: string): Script | null {
+  const text = message.trim().replace(/[.!]$/, '');
+  const [title, chat, name] = [renames, archives, removals].map((one) => read(one, text));
+  if (title) return async (turn) => tidy(turn, '', title);
+  if (chat !== undefined) return async (turn) => tidy(turn, chat);
+  return name ? async (turn) => remove(turn, name) : null;
+}

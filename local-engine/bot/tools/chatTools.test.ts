@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Reply, TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+import { readTitle } from '../turn/threadTitle';
+
+interface Listed {
+  threadId: string;
+  title: string;
+}
+
+let tolva: TestEngine;
+let model: TestModel;
+let bot: { id: string; threadId: string };
+beforeEach(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  bot = await tolva.mainBot();
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+async function chooseModel(): Promise<void> {
+  const server = { displayName: 'My server', url: model.url, key: 'x' };
+  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
+  const modelSelection = { instanceId, model: 'large' };
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection });
+}
+async function openChat(title?: string): Promise<string> {
+  const path = `/api/bots/${bot.id}/tasks`;
+  const { body } = await tolva.call<{ task: Listed }>('POST', path, { title });
+  return body.task.threadId;
+}
+async function say(threadId: string, text: string): Promise<string | undefined> {
+  await tolva.send(text, { threadId });
+  return (await tolva.idle(threadId)).findLast(({ kind }) => kind === 'text')?.text;
+}
+async function titles(state = 'open'): Promise<string[]> {
+  const path = `/api/bots/${bot.id}/threads?state=${state}`;
+  const { threads } = (await tolva.call<{ threads: Listed[] }>('GET', path)).body;
+  return threads.map(({ title }) => title).sort();
+}
+const undoLast = async () => {
+  const requestId = (await tolva.messages()).findLast(({ card }) => card)?.card?.requestId;
+  return tolva.call('POST', `/api/threads/${bot.threadId}/undo`, { requestId });
+};
+const call = (name: string, input: object): Reply => ({
+  calls: [{ name, arguments: JSON.stringify(input) }],
+});
+
+test.each([
+  ['"Tax return."', 'Tax return'],
+  ['Title: **Ужин на двоих**\n\nThat fits.', 'Ужин на двоих'],
+  ['This conversation is about a person who wants to know of taxes', ''],
+])('of the answer %j the title is "%s"', (answer, title) => {
+  expect(readTitle(answer)).toBe(title);
+});
+
+test('a new chat gets a short title from its first exchange, and keeps one that somebody gave', async () => {
+  await chooseModel();
+  const question = 'Can you tell me what I still need for the tax return of last year?';
+  const isAboutTitle = (content: unknown) => String(content).startsWith('Give this conversation');
+  model.think = ({ messages }) =>
+    isAboutTitle(messages.at(-1)?.content) ? { text: '"Tax return"' } : { text: 'Receipts.' };
+  await say(await openChat(), question);
+  await expect.poll(() => titles()).toContain('Tax return');
+  await say(await openChat('Money'), question);
+
+  const busy = await openChat();
+  model.replies = [call('tidy_chat', { title: 'Papers' }), { text: 'Done.' }];
+  await say(busy, question);
+  await say(busy, 'And then?');
+  expect(await titles()).toEqual(['Main', 'Money', 'Papers', 'Tax return']);
+  const asked = model.asked.filter(({ messages }) => isAboutTitle(messages.at(-1)?.content));
+  expect(asked).toHaveLength(1);
+});
+
+test('a model finds the chat that is meant and puts it away; the main chat takes it back', async () => {
+  const taxes = await openChat('Letters');
+  await say(taxes, 'What about my taxes?');
+  await openChat('Garden');
+  await chooseModel();
+  model.replies = [
+    call('tidy_chat', { title: 'Mine' }),
+    call('tidy_chat', { chat: 'taxes', archive: true }),
+    { text: 'Done.' },
+  ];
+  await tolva.ask('Archive the chat about taxes');
+  const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  expect(results?.[0]?.content).toMatch(/main chat: it keeps its name/);
+  expect([await titles(), await titles('archived')]).toEqual([['Garden', 'Main'], ['Letters']]);
+  expect((await undoLast()).status).toBe(200);
+  expect(await titles()).toEqual(['Garden', 'Letters', 'Main']);
+});
+
+test('the practice bot names a chat and archives it, and writing there brings it back', async () => {
+  const chat = await openChat('New thread');
+  expect(await say(chat, 'Call this chat “Taxes”.')).toMatch(/now called \*\*Taxes\*\*/);
+  expect(await titles()).toEqual(['Main', 'Taxes']);
+  expect(await say(chat, 'Отправь в архив этот чат')).toMatch(/Taxes/);
+  expect(await titles('archived')).toEqual(['Taxes']);
+  await say(chat, 'Thanks');
+  expect(await titles()).toEqual(['Main', 'Taxes']);
+  expect(await say(bot.threadId, 'Call this chat Taxes')).toMatch(/main chat/);
+});
+
+test('a routine and a webhook go with a yes, or at once with a way back', async () => {
+  const routine = {
+    name: 'Morning news',
+    prompt: 'News',
+    schedule: { type: 'daily', time: '09:00' },
+  };
+  await tolva.call('POST', '/api/routines', { ...routine, botId: bot.id });
+  const hook = { name: 'Orders', prompt: 'Look', botId: bot.id, enabled: true };
+  type Made = { webhook: { id: string }; credential: { secret: string } };
+  const { webhook, credential } = (await tolva.call<Made>('POST', '/api/webhooks', hook)).body;
+  const wake = async () => {
+    const headers = { authorization: `Bearer ${credential.secret}` };
+    return (await tolva.call('POST', `/hooks/${webhook.id}`, { type: 'order' }, headers)).status;
+  };
+  const count = async (what: 'routines' | 'webhooks') =>
+    (await tolva.call<Record<string, object[]>>('GET', `/api/${what}`)).body[what]?.length;
+
+  await chooseModel();
+  model.replies = [call('remove_automation', { name: 'morning' }), { text: 'It is gone.' }];
+  const { card } = await tolva.ask('I want no more news');
+  expect([card?.title, await count('routines')]).toEqual(['Remove “Morning news”', 1]);
+  const answer = { requestId: card?.requestId, behavior: 'allow' };
+  await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
+  expect((await tolva.idle()).at(-1)?.text).toBe('It is gone.');
+  expect(await count('routines')).toBe(0);
+
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, {
+    approvalMode: 'full',
+    modelSelection: { instanceId: 'practice', model: 'practice-1' },
+  });
+  expect((await tolva.ask('Remove the webhook Orders')).card?.autoApplied).toBe(true);
+  expect([await count('webhooks'), await wake()]).toEqual([0, 401]);
+  await undoLast();
+  expect([await count('webhooks'), await wake()]).toEqual([1, 202]);
+});

@@ -1,0 +1,90 @@
+import { foldText } from '../../../src/i18n/holdsText';
+import { textIn } from '../../base/http/input';
+import { newId } from '../../base/ids';
+import { findBot } from '../../homes/bots/bots';
+import { applyChange } from '../../homes/threads/changes';
+import { logDecision } from '../../homes/threads/decisions';
+import { addMessage } from '../../homes/threads/messages';
+import { search } from '../../homes/threads/search';
+import { findThread, listThreads, type Thread } from '../../homes/threads/threads';
+import type { ThreadRequest } from '../../homes/threads/tidyThread';
+import { phrase } from '../turn/language';
+import type { Turn } from '../turn/turn';
+import type { OwnTool } from './tools';
+
+const LONGEST_TITLE = 80;
+const TOLD = 8;
+
+/** The chats that words can mean: by their title, else by what was said there. */
+function findMeant({ w, botId, threadId }: Turn, words: string): Thread[] {
+  const main = findBot(w, botId).threadId;
+  const open = listThreads(w, botId, { state: 'open' }).filter(({ id }) => id !== main);
+  const wanted = foldText(words);
+  const same = open.filter(({ title }) => foldText(title) === wanted);
+  if (same.length > 0) return same;
+  const named = open.filter(({ title }) => foldText(title).includes(wanted));
+  if (named.length > 0) return named;
+  const query = { text: words, scope: 'messages', botId, withoutRoutines: false } as const;
+  const { results } = search(w, { ...query, limit: 50 });
+  const places = new Set(results.map((hit) => 'threadId' in hit && hit.threadId));
+  // These very words were said here.
+  return open.filter(({ id }) => id !== threadId && places.has(id));
+}
+
+/** The chat that the user speaks of; without words the one in which they say it. */
+export function findChat(turn: Turn, words: string): Thread {
+  const { w, botId, threadId } = turn;
+  const found = words ? findMeant(turn, words) : [findThread(w, threadId)];
+  const [chat, ...others] = found;
+  if (!chat) throw new Error('No chat of yours speaks of this. Ask the user for its title.');
+  if (others.length > 0) {
+    const titles = found.slice(0, TOLD).map(({ title }) => `"${title}"`);
+    throw new Error(`Several chats fit, so ask which one is meant: ${titles.join(', ')}.`);
+  }
+  if (chat.id === findBot(w, botId).threadId) {
+    throw new Error('This is your main chat: it keeps its name and its place.');
+  }
+  return chat;
+}
+
+/** Names a chat or puts it away at once. The way back stands in the main chat, which always stays. */
+export function tidyChat(turn: Turn, chat: Thread, change: Omit<ThreadRequest, 'threadId'>): void {
+  const { w, botId } = turn;
+  const { threadId } = findBot(w, botId);
+  const requestId = newId();
+  const values = { before: chat.title, title: change.title ?? chat.title };
+  const title = change.isArchived
+    ? phrase(w, 'The chat “{title}” is in the archive', values)
+    : phrase(w, 'The chat “{before}” is now called “{title}”', values);
+  const card = { title, tool: 'tidy_chat', threadRequest: { ...change, threadId: chat.id } };
+  w.db.transaction(() => {
+    const done = { ...card, ...applyChange(w, botId, card), requestId, autoApplied: true };
+    if (threadId === turn.threadId) turn.post({ text: '', card: done });
+    else addMessage(w, threadId, { role: 'bot', text: '', card: done });
+    const log = { requestId, tool: card.tool, botId, threadId };
+    logDecision(w, { ...log, decision: 'auto-approved', source: 'rule' });
+  });
+}
+
+export const chatTools: OwnTool[] = [
+  {
+    name: 'tidy_chat',
+    description:
+      'Gives one of your chats with the user another title, or puts it into the archive, when they ask for it. Without "chat" it is this one; else give its title or words that were said there.',
+    fields: {
+      chat: { type: 'string' },
+      title: { type: 'string' },
+      archive: { type: 'boolean' },
+    },
+    needed: [],
+    detail: (input) => textIn(input, 'title') || textIn(input, 'chat'),
+    work(turn, input) {
+      const title = textIn(input, 'title').slice(0, LONGEST_TITLE);
+      const isArchived = input.archive === true;
+      if (!title && !isArchived) throw new Error('Give a title, or say that it is to be archived.');
+      const chat = findChat(turn, textIn(input, 'chat'));
+      tidyChat(turn, chat, { ...(title && { title }), ...(isArchived && { isArchived }) });
+      return 'Done. The user finds Undo for it in your main chat.';
+    },
+  },
+];

@@ -1,0 +1,57 @@
+import { foldText } from '../../../src/i18n/holdsText';
+import { textIn } from '../../base/http/input';
+import { listWebhooks } from '../../homes/routines/webhooks';
+import { proposeCall } from '../asking/permission';
+import { changeOf, routinesOf } from '../practice/proposeRoutine';
+import { phrase } from '../turn/language';
+import type { Turn } from '../turn/turn';
+import type { OwnTool } from './tools';
+
+type Place = Pick<Turn, 'w' | 'botId'>;
+
+/** What wakes this bot, each with the change that takes it away. */
+const listOwn = ({ w, botId }: Place) => [
+  ...routinesOf({ w, botId }).map((routine) => ({
+    name: routine.name,
+    prompt: routine.prompt,
+    change: { routineRequest: { ...changeOf(routine, {}), isRemoved: true } },
+  })),
+  ...listWebhooks(w)
+    .filter((webhook) => webhook.botId === botId)
+    .map(({ id, name, prompt }) => ({ name, prompt, change: { webhookRequest: { id } } })),
+];
+
+/** The card that takes a routine or a webhook away. */
+export function removalCard(turn: Place, words: string) {
+  const own = listOwn(turn);
+  const wanted = foldText(words);
+  const same = own.filter(({ name }) => foldText(name) === wanted);
+  const found = same.length > 0 ? same : own.filter(({ name }) => foldText(name).includes(wanted));
+  const [one, ...others] = wanted ? found : [];
+  if (!one || others.length > 0) {
+    const names = own.map(({ name }) => `"${name}"`).join(', ') || 'none';
+    throw new Error(`Give the whole name of a single one. These are yours: ${names}.`);
+  }
+  return {
+    title: phrase(turn.w, 'Remove “{name}”', { name: one.name }),
+    subtitle: one.prompt,
+    tool: 'trigger',
+    allowKey: 'trigger:remove',
+    ...one.change,
+  };
+}
+
+export const removeAutomationTool: OwnTool = {
+  name: 'remove_automation',
+  isReady: (w, { botId }) => listOwn({ w, botId }).length > 0,
+  description:
+    'Removes a routine or a webhook of yours by its name, when the user asks for it. The user must agree.',
+  fields: { name: { type: 'string' } },
+  needed: ['name'],
+  detail: (input) => textIn(input, 'name'),
+  ask: (turn, input, call) => proposeCall(turn, removalCard(turn, textIn(input, 'name')), call),
+  work(_, __, agreed) {
+    if (!agreed) throw new Error('The user has not agreed to this.');
+    return 'It is removed.';
+  },
+};

@@ -1,0 +1,81 @@
+import { generateText } from 'ai';
+import type { Workspace } from '../../context';
+import { publishBot } from '../../homes/bots/bots';
+import { withoutTags } from '../../homes/threads/attachments';
+import { inOneLine } from '../../homes/threads/oneLine';
+import { findThread, nameThread } from '../../homes/threads/threads';
+import { askHelper, hasHelper } from '../../reach/models/helper';
+import { isPractice } from '../../reach/models/providers';
+import type { MessageRecord } from '../../wire';
+import { openChosen } from './chosenModel';
+import { readBranch } from './history';
+import { Purse } from './purse';
+import { selectionOf } from './selection';
+import { shorten } from './shorten';
+import { countTokens } from './tokens';
+import type { Turn } from './turn';
+
+const UNNAMED = ['New thread', 'New chat', 'Новый диалог', 'Новый чат'];
+const LONGEST = 48;
+const MOST_READ = 600;
+const PATIENCE = 20_000;
+
+const firstWords = ({ text }: Pick<MessageRecord, 'text'>): string => inOneLine(text, LONGEST);
+
+function give(w: Workspace, threadId: string, title: string): void {
+  nameThread(w, threadId, title);
+  publishBot(w, findThread(w, threadId).botId, threadId);
+}
+
+/** A thread that was opened without a name of its own is called by its first words. */
+export function nameByFirstMessage(w: Workspace, threadId: string, text: string): void {
+  const { title, lastAt } = findThread(w, threadId);
+  const words = firstWords({ text });
+  if (lastAt === 0 && words && UNNAMED.includes(title)) give(w, threadId, words);
+}
+
+/** The title as a model gives it, without what it likes to put around it. */
+export function readTitle(answer: string): string {
+  const [line = ''] = answer.trim().split('\n');
+  const title = line
+    .replace(/^(title|заголовок|название)\s*:\s*/i, '')
+    .replace(/^["'“„«*#\s]+|["'”“»*.\s]+$/g, '');
+  return title.length > LONGEST ? '' : title;
+}
+
+/** Asks the helper, or without one the model that has just answered. */
+async function askForTitle(turn: Turn, prompt: string): Promise<string> {
+  const { w } = turn;
+  if (hasHelper(w)) return askHelper(w, { prompt, within: PATIENCE, turn });
+  const { instanceId, model: id } = selectionOf(turn);
+  const choice = { instanceId, model: id };
+  const purse = new Purse(turn, { isUnattended: true });
+  purse.needMoney();
+  const { model } = await openChosen(w, choice);
+  const abortSignal = AbortSignal.any([w.ending, AbortSignal.timeout(PATIENCE)]);
+  const { text, usage } = await generateText({ model, prompt, abortSignal, maxRetries: 0 });
+  purse.pay(choice, usage, { input: countTokens(prompt), output: countTokens(text) });
+  return text;
+}
+
+/** Gives a thread a short title once its first question is answered, unless somebody has named it. */
+export async function nameByExchange(turn: Turn): Promise<void> {
+  const { w, threadId } = turn;
+  const isUnnamed = (first: MessageRecord) =>
+    [...UNNAMED, firstWords(first)].includes(findThread(w, threadId).title);
+  const [question, ...others] = w.db
+    .all<{ record: string }>(
+      `SELECT record FROM messages WHERE threadId = ? AND record ->> 'role' = 'user'
+        ORDER BY seq LIMIT 2`,
+      threadId,
+    )
+    .map(({ record }): MessageRecord => JSON.parse(record));
+  if (!question || others.length > 0 || !isUnnamed(question)) return;
+  if (isPractice(w, selectionOf(turn))) return;
+  const talk = readBranch(w, threadId).filter(({ kind }) => kind === 'text');
+  const said = talk.map(({ role, text }) => `${role}: ${shorten(withoutTags(text), MOST_READ)}`);
+  const prompt = `Give this conversation a title of two to five words, in its own language. Write nothing else.\n\n${said.join('\n\n')}`;
+  // Its first words remain a good name.
+  const title = readTitle(await askForTitle(turn, prompt).catch(() => ''));
+  if (title && !w.ending.aborted && isUnnamed(question)) give(w, threadId, title);
+}
