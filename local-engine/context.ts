@@ -10,6 +10,7 @@ import type { Backups } from './homes/backup/backups';
 import type { FileStore } from './homes/files/fileStore';
 import type { Safe } from './homes/safe/safe';
 import type { Limits } from './homes/settings/limits';
+import type { OpenCalls } from './people/openCalls';
 import type { Caller } from './people/sessions';
 import type { Tries } from './people/tries';
 import type { Browsers } from './reach/browser/browsers';
@@ -18,6 +19,7 @@ import type { Connections } from './reach/connectors/connections';
 import type { Desktops } from './reach/desktops/desktops';
 import type { Postbox } from './reach/mail/postbox';
 import type { LocalServers } from './reach/models/localServers';
+import type { Outside } from './reach/outside/outside';
 import type { Agents } from './reach/played/agents';
 import type { LiveCalls } from './reach/voice/liveCalls';
 import type { Settings } from './settings';
@@ -37,6 +39,7 @@ export interface Engine {
   backups: Backups;
   postbox: Postbox;
   tries: Tries;
+  openCalls: OpenCalls;
   agents: Agents;
   playedComputers: PlayedComputers;
   localServers: LocalServers;
@@ -45,6 +48,7 @@ export interface Engine {
   connections: Connections;
   browsers: Browsers;
   desktops: Desktops;
+  outside: Outside;
   liveCalls: LiveCalls;
   /** What each person read last: bots also speak while no page is open. */
   languages: Map<string, Language>;

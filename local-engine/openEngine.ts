@@ -19,6 +19,7 @@ import { openOwnSafe } from './homes/safe/safe';
 import { openLimits } from './homes/settings/limits';
 import { dropHiddenThreads } from './homes/threads/threads';
 import { ensureLoopbackAccount } from './people/accounts';
+import { OpenCalls } from './people/openCalls';
 import { Tries } from './people/tries';
 import { Browsers } from './reach/browser/browsers';
 import { PlayedComputers } from './reach/computers/playedComputers';
@@ -27,6 +28,7 @@ import { Connections } from './reach/connectors/connections';
 import { Desktops } from './reach/desktops/desktops';
 import { Postbox } from './reach/mail/postbox';
 import { LocalServers } from './reach/models/localServers';
+import { Outside } from './reach/outside/outside';
 import { Agents } from './reach/played/agents';
 import { LiveCalls } from './reach/voice/liveCalls';
 import type { Settings } from './settings';
@@ -54,6 +56,7 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
   const clock = new Clock(db);
   const desktops = new Desktops(clock);
   const liveCalls = new LiveCalls();
+  const outside = new Outside(db, settings);
   const engine: Engine = {
     settings,
     folder,
@@ -70,6 +73,7 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
       settings.isTest ? join(settings.dataFolder, 'outbox.jsonl') : undefined,
     ),
     tries: new Tries(clock),
+    openCalls: new OpenCalls(),
     agents: new Agents(),
     playedComputers: new PlayedComputers(clock),
     localServers: new LocalServers(settings.localServers),
@@ -78,10 +82,12 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
     browsers,
     languages: openLanguages(db),
     desktops,
+    outside,
     liveCalls,
     ending: ending.signal,
     async close() {
       ending.abort();
+      outside.close();
       turns.abandon();
       connections.closeAll();
       desktops.close();

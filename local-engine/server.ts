@@ -4,9 +4,11 @@ import { Hono, type MiddlewareHandler } from 'hono';
 import { compress } from 'hono/compress';
 import { WebSocketServer } from 'ws';
 import { lastingTrouble, passingTrouble } from './base/database/trouble';
+import { wayOf } from './base/http/door';
 import { isFromForeignPage, siteOf } from './base/http/guard';
 import { clientPages } from './base/http/pages';
 import { Refusal } from './base/http/refusal';
+import { senderOf } from './base/http/sender';
 import { keepLanguage } from './bot/turn/language';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
 import { hearTimeZone } from './homes/settings/timeZone';
@@ -19,12 +21,16 @@ import { sandbox } from './routes/sandbox';
 import { webhookDoor } from './routes/webhookDoor';
 import { TestRules } from './testRules';
 
+const phonesOnly = `Only phones may open this Tolva here.
+At its computer, under Settings, Devices, switch on "My other computers".`;
+
 /** The whole server as one function from request to answer. */
 export function createServer(engine: Engine): Hono<ApiEnv> {
   const rules = new TestRules();
   const letCallerIn: MiddlewareHandler<ApiEnv> = async (c, next) => {
     const caller = needCaller(engine, c);
     c.set('caller', caller);
+    if (caller.sessionId && c.env.outgoing) engine.openCalls.add(caller.sessionId, c.env.outgoing);
     const workspace = workspaceOf(engine, caller.accountId);
     c.set('workspace', workspace);
     // The page names one language. What the browser asks for itself, such as pictures, lists its own.
@@ -67,7 +73,11 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
   app.route('/', clientPages(engine.settings.clientFolder));
 
   const sites = { app, sandbox: sandbox(engine) };
-  const server = new Hono<ApiEnv>().all('*', (c) => {
+  const server = new Hono<ApiEnv>().all('*', async (c) => {
+    if (wayOf(c.env.incoming.socket) === 'tailscale') {
+      const isWelcome = await engine.outside.mayEnterTailnet(senderOf(c));
+      if (!isWelcome) return c.text(phonesOnly, 403);
+    }
     const host = c.req.header('host');
     const site = siteOf(host, engine.settings.hosts);
     if (!site) throw new Refusal(403, 'foreign_host', 'The engine does not answer to this name.');
@@ -106,6 +116,7 @@ export function listen(engine: Engine): Promise<Server> {
     const server = serve(options, (address) => {
       // Port 0 is any free one.
       settings.port = address.port;
+      engine.outside.start(server);
       resolve(server);
     }) as Server;
     // Longer than browsers keep a connection, so that none is closed under a request.

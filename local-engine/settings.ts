@@ -42,6 +42,9 @@ export interface Settings {
   desktop?: Desktop | undefined;
   /** Who takes reports of faults. Without an address none are sent. */
   reportsUrl?: string | undefined;
+  /** Where a test plays the network at home and the one of Tailscale. */
+  homeAddresses?: string[] | undefined;
+  tailnetPort?: number | undefined;
   /** Spending caps that hold whatever is saved. */
   pinnedCaps?: { stops?: StopRule; server: SpendLimits };
 }
@@ -119,6 +122,8 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
       ? { clientId: 'test', playedAt: env.TOLVA_GITHUB }
       : { clientId: env.TOLVA_GITHUB_CLIENT ?? '' },
     makersUrl: isTest ? env.TOLVA_MAKERS || NOWHERE : undefined,
+    homeAddresses: isTest ? (env.TOLVA_HOME_ADDRESS?.split(',') ?? []) : undefined,
+    tailnetPort: isTest ? Number(env.TOLVA_TAILNET_PORT || 443) : undefined,
     desktop: readDesktop(env),
     reportsUrl: env.TOLVA_REPORTS || undefined,
     pinnedCaps: readPinnedCaps(env),

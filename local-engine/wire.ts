@@ -192,4 +192,6 @@ export type Frame =
   | { kind: 'routine'; routine: Record<string, unknown> }
   | { kind: 'routine.deleted'; routineId: string }
   | { kind: 'routine.run'; run: Record<string, unknown> }
+  /** One has come, was trusted or is gone. */
+  | { kind: 'devices' }
   | { kind: 'runtime'; event: RuntimeRecord };

@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { request } from 'node:http';
 import { afterEach, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
 import { TestEngine, TestStream } from '../testEngine';
@@ -179,4 +181,35 @@ test('where everybody signs in, the first device has nobody to ask', async () =>
   const isTrusted = async (cookie: string) =>
     (await tolva.call('GET', '/api/auth/session', undefined, { cookie })).body.trustedAt !== null;
   expect([await isTrusted(first), await isTrusted(second)]).toEqual([true, false]);
+});
+
+test('a device that is put out loses its streams and what it was still sending', async () => {
+  tolva = await TestEngine.start();
+  const cookie = await pair(['client']);
+  const { body } = await tolva.call('GET', '/api/auth/session', undefined, { cookie });
+  const stream = await tolva.stream(undefined, { cookie });
+  await stream.next(({ kind }) => kind === 'hello');
+  const { id, threadId } = await tolva.mainBot();
+  const message = JSON.stringify({ threadId, text: 'too late', sendId: 'one' });
+  const path = `/api/bots/${id}/messages`;
+  const headers = { cookie, 'content-length': message.length, expect: '100-continue' };
+  const call = request(tolva.url + path, { method: 'POST', headers });
+  const failure = new Promise((resolve) => call.once('error', resolve));
+  call.flushHeaders();
+  await once(call, 'continue');
+  call.write(message.slice(0, -1));
+
+  await tolva.call('POST', `/api/tolva-devices/${body.id}/revoke`, {});
+  await expect(stream.next(({ kind }) => kind === 'never')).rejects.toThrow('ended');
+  await failure;
+  expect(JSON.stringify(await tolva.messages())).not.toContain('too late');
+});
+
+test('a device may put itself out, and hears that it worked', async () => {
+  tolva = await TestEngine.start();
+  const cookie = await pair();
+  const { body } = await tolva.call('GET', '/api/auth/session', undefined, { cookie });
+  const path = `/api/tolva-devices/${body.id}/revoke`;
+  expect((await tolva.call('POST', path, {}, { cookie })).status).toBe(200);
+  expect(await status(cookie)).toBe(401);
 });

@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import { notFound, Refusal } from '../base/http/refusal';
 import { hashOf, newId, newToken } from '../base/ids';
 import type { Engine, Workspace } from '../context';
@@ -117,13 +118,16 @@ export function openSession(engine: Engine, session: NewSession): OpenedSession 
     isTrusted ? now : null,
     session.confirmationCode ?? null,
   );
+  engine.events.publish(session.accountId, { kind: 'devices' });
   return { id, token, label, expiresAt };
 }
 
-export function endSession(w: Workspace, id: string): void {
+/** `asking` is the call that ends it, which may be one of the device itself. */
+export function endSession(w: Workspace, id: string, asking?: ServerResponse): void {
   const ended = w.db.run('DELETE FROM sessions WHERE id = ? AND accountId = ?', id, w.accountId);
   if (ended === 0) throw notFound('session');
-  w.events.closeSession(id);
+  w.openCalls.end(id, asking);
+  w.events.publish(w.accountId, { kind: 'devices' });
 }
 
 export function endOtherSessions(w: Workspace, currentId: string | null): number {

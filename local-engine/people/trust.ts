@@ -38,4 +38,5 @@ export function trustDevice(w: Workspace, caller: Caller, id: string): void {
   }
   const sql = 'UPDATE sessions SET trustedAt = ? WHERE id = ? AND accountId = ?';
   if (w.db.run(sql, w.clock.now(), id, w.accountId) === 0) throw notFound('session');
+  w.events.publish(w.accountId, { kind: 'devices' });
 }

@@ -11,7 +11,6 @@ export const events = new Hono<ApiEnv>().get('/events', (c) => {
   const homes = homesOf(w);
   w.events.open(c.env.outgoing, {
     homes,
-    sessionId: caller.sessionId,
     isWelcome: () => isSignedIn(w, caller),
     since: c.req.query('since') ?? c.req.header('last-event-id'),
     tellRunning: () => homes.flatMap((home) => w.turns.tellAgain(home)),

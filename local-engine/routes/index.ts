@@ -39,6 +39,7 @@ import { messages } from './messages';
 import { migration } from './migration';
 import { modelGroups } from './modelGroups';
 import { mutations } from './mutations';
+import { outside } from './outside';
 import { overview } from './overview';
 import { packages } from './packages';
 import { passkeyAnswers, passkeys } from './passkeys';
@@ -78,6 +79,7 @@ const areas: Area[] = [
       'POST /feedback': 'client',
     },
   ],
+  ['computer', outside, { 'GET /outside': 'computer' }],
   // As with a pairing code, a device gives away no more than it has.
   ['client', qrApproval],
   ['admin', passkeys],

@@ -1,6 +1,6 @@
 import { hostname } from 'node:os';
 import { type Context, Hono } from 'hono';
-import { needMarker } from '../base/http/guard';
+import { needMarker, pageOrigin } from '../base/http/guard';
 import { type Input, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import { agentOf, senderOf } from '../base/http/sender';
@@ -136,7 +136,7 @@ export const devices = new Hono<ApiEnv>()
     return c.json({ ok: true, revoked: endOtherSessions(w, caller.sessionId) });
   })
   .post('/tolva-devices/:id/revoke', (c) => {
-    endSession(c.var.workspace, c.req.param('id'));
+    endSession(c.var.workspace, c.req.param('id'), c.env.outgoing);
     return c.json({ ok: true });
   })
   .post('/tolva-devices/:id/confirm', async (c) => {
@@ -157,7 +157,7 @@ export const devices = new Hono<ApiEnv>()
       label: input.optionalText('label', { max: 200 }),
       ttlMs: input.optionalNumber('ttlMs', 1000, 180_000) ?? 180_000,
     });
-    const url = `http://${c.req.header('host')}/pair#code=${encodeURIComponent(offer.code)}`;
+    const url = `${pageOrigin(c)}/pair#code=${encodeURIComponent(offer.code)}`;
     return c.json({ ...offer, url });
   })
   .delete('/auth/pairing/:id', (c) => {

@@ -133,6 +133,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: Smartphone,
     hint: 'Телефон, Wi‑Fi, Tailscale и подключённые устройства',
     row: { title: 'Управление устройствами' },
+    load: async () => (await import('../account/devices/DevicesSettings')).DevicesSettings,
   },
   {
     id: 'plan',

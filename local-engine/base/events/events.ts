@@ -7,7 +7,6 @@ import { EventLog } from './eventLog';
 interface Reader {
   /** Whose events the reader hears. */
   homes: string[];
-  sessionId: string | null;
   /** Whether the reader may still listen: its session can run out while the stream is open. */
   isWelcome: () => boolean;
 }
@@ -91,11 +90,6 @@ export class Events {
     const stream = { ...reader, response };
     this.streams.add(stream);
     response.on('close', () => this.streams.delete(stream));
-  }
-
-  /** Ends the streams of a session that is over. */
-  closeSession(sessionId: string): void {
-    this.close((stream) => stream.sessionId === sessionId);
   }
 
   /** Cuts all streams as a lost network would and takes no new ones for a while. */

@@ -12,11 +12,12 @@ export const isLoopbackName = (host: string | undefined): boolean =>
   ['127.0.0.1', 'localhost'].includes(hostName(host ?? ''));
 
 /** Which site a request asks for. Any other host name is a foreign page that was led to this
- * machine by its name server, and gets nothing. */
+ * machine by its name server, and gets nothing. A further host may name its port. */
 export function siteOf(host: string | undefined, furtherHosts: string[]): Site | null {
   const name = hostName(host ?? '');
   if (name === SANDBOX_HOST) return 'sandbox';
-  return isLoopbackName(name) || furtherHosts.includes(name) ? 'app' : null;
+  const isKnown = [name, host?.toLowerCase()].some((one) => one && furtherHosts.includes(one));
+  return isLoopbackName(name) || isKnown ? 'app' : null;
 }
 
 interface Sender {

@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
 import type { ApiEnv } from '../../context';
+import { wayOf } from './door';
 
 type Call = Context<ApiEnv>;
 
@@ -13,7 +14,9 @@ const trace =
 
 /** Whether a program of this computer asks for itself, and not for somebody else. */
 export const isFromHere = (c: Call): boolean =>
-  isLoopback(addressOf(c)) && !Object.keys(c.req.header()).some((name) => trace.test(name));
+  isLoopback(addressOf(c)) &&
+  wayOf(c.env.incoming.socket) === null &&
+  !Object.keys(c.req.header()).some((name) => trace.test(name));
 
 /** The computer that asks. A proxy on this one names it at the end of its list: what stands before
  * was sent by the asker. */

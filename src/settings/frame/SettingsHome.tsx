@@ -14,6 +14,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { type BackOverride, SettingsBackContext } from './backOverride';
 import { HomePanel } from './HomePanel';
 import { HomeProfile } from './HomeProfile';
 import { findHomeRows, type HomePanelId, type HomeRow } from './homeRows';
@@ -242,27 +243,32 @@ interface DetailPageProps extends HomePageProps {
 function DetailPage(props: DetailPageProps) {
   const { detail, isAdvanced, onAdvanced, onClose, onBack, onDetail } = props;
   const { t } = useI18n();
+  // A page that shows one of its own details has the head meanwhile.
+  const [inner, setInner] = useState<BackOverride | null>(null);
+  useBack(inner?.onBack ?? null);
   const title = t(detail.title);
   return (
     <div className="settings-home" data-settings-r18-detail={detail.id}>
       <SheetTopBar
-        title={title}
+        title={inner?.title ?? title}
         left={
           <button
             type="button"
             className="settings-home__back"
             data-r18-settings-back=""
-            onClick={onBack}
+            onClick={inner?.onBack ?? onBack}
           >
             <ArrowLeft aria-hidden="true" />
-            {t(detail.from?.title ?? 'Настройки')}
+            {inner ? title : t(detail.from?.title ?? 'Настройки')}
           </button>
         }
         right={onClose && <CloseButton onClose={onClose} />}
       />
       {detail.kind === 'tab' && (
         <div className="settings-wave settings-r18-detail" data-settings-r18-body={detail.id}>
-          <SettingsBody tab={detail.id} advanced={Boolean(detail.from) && isAdvanced} />
+          <SettingsBackContext value={setInner}>
+            <SettingsBody tab={detail.id} advanced={Boolean(detail.from) && isAdvanced} />
+          </SettingsBackContext>
         </div>
       )}
       {detail.kind === 'panel' && <HomePanel panel={detail.id} title={title} />}

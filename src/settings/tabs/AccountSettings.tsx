@@ -1,8 +1,8 @@
 import { MonitorSmartphone, UserRoundCog } from 'lucide-react';
-import { useState } from 'react';
-import { AccountDialog } from '../../account/menu/AccountDialog';
+import { Suspense, useState } from 'react';
 import { LumiEye } from '../../bots/eye/LumiEye';
 import { useI18n } from '../../i18n/I18nProvider';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Pill } from '../../shell/kit/Pill';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
@@ -13,6 +13,8 @@ import { SettingsTab } from './SettingsTab';
 import '../frame/settings.css';
 import { SettingsFacts } from './SettingsFacts';
 import './AccountSettings.css';
+
+const AccountDialog = lazyNamed(() => import('../../account/menu/AccountDialog'), 'AccountDialog');
 
 /** Who owns this workspace, and what it holds. */
 export function AccountSettings() {
@@ -78,7 +80,9 @@ export function AccountSettings() {
           onClick={() => setIsSwitching(true)}
         />
       </SettingsGroup>
-      {isSwitching && <AccountDialog onClose={() => setIsSwitching(false)} />}
+      <Suspense fallback={null}>
+        {isSwitching && <AccountDialog onClose={() => setIsSwitching(false)} />}
+      </Suspense>
     </SettingsTab>
   );
 }

@@ -101,6 +101,7 @@ export const laterScreens = {
   UnifiedBridgeCard: () => import('../../computers/bridge/UnifiedBridgeCard'),
 
   // Small parts of the chat.
+  NewDeviceCardSlot: () => import('../../account/devices/NewDeviceCard'),
   HeldBrowserNote: () => import('../../screen/live/HeldBrowserNote'),
   CompactComputerPicker: () => import('../../computers/core/CompactComputerPicker'),
   BotModelPicker: () => import('../../models/pill/BotModelPicker'),

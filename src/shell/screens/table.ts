@@ -48,7 +48,6 @@ const missingScreens = {
 
   // Small parts of the chat.
   SharedLimitMeter: null,
-  NewDeviceCardSlot: null,
   OfflineUpgradeBanner: null,
   RentedBotDock: null,
 };

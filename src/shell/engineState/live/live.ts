@@ -159,6 +159,9 @@ export function createLiveFeed(context: InnerContext) {
       case 'runtime':
         takeEvent(frame.event);
         break;
+      case 'other':
+        if (frame.kind === 'devices') void context.actions.loadSection('devices');
+        break;
     }
   }
 

@@ -1,0 +1,140 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { chromium } from 'playwright-core';
+import { TestListener } from '../local-engine/base/http/testListener';
+import { playTailscale } from '../local-engine/reach/outside/testing/playTailscale';
+import { findChromium, quietBrowser } from '../scripts/browser.mjs';
+import { expectAccessible } from './axe';
+import { expect, test } from './engine';
+
+const HOME = '127.0.0.2';
+let programs: string;
+let play: (state?: object) => void;
+
+test.use({
+  engineEnv: async ({ browserName: _ }, use) => {
+    programs = mkdtempSync(join(tmpdir(), 'tolva-programs-'));
+    play = playTailscale(programs);
+    const listener = await new TestListener(createServer()).listen();
+    const { port } = new URL(listener.url);
+    await listener.stop();
+    await use({
+      PATH: [programs, process.env.PATH].join(delimiter),
+      TOLVA_PACE: 'fast',
+      TOLVA_HOME_ADDRESS: HOME,
+      TOLVA_TAILNET_PORT: port,
+    });
+    rmSync(programs, { recursive: true, force: true });
+  },
+});
+
+const field = (page: Page) => page.locator('#tolva-composer');
+
+/** By what a person presses. */
+async function openDevices(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Open settings', exact: true }).click();
+  await page.getByRole('button', { name: /^Devices/ }).click();
+  await expect(page.getByRole('tabpanel', { name: 'Devices', exact: true })).toBeVisible();
+}
+
+const phoneLook = {
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+  isMobile: true,
+  ignoreHTTPSErrors: true,
+  userAgent: 'Mozilla/5.0 (Linux; Android 16) AppleWebKit/537.36 Chrome/145.0 Mobile Safari/537.36',
+};
+
+const hasReader = spawnSync('zbarimg', ['--version']).error === undefined;
+
+/** What a reader that nobody here wrote finds in the picture; without one, what was drawn. */
+async function scan(page: Page): Promise<string> {
+  const code = page.locator('[data-pair-qr589]');
+  await expect(code).toBeVisible();
+  if (!hasReader) return (await code.getAttribute('data-pair-qr589')) ?? '';
+  const picture = join(programs, 'code.png');
+  writeFileSync(picture, await code.screenshot({ animations: 'disabled' }));
+  return execFileSync('zbarimg', ['--quiet', '--raw', picture]).toString().trim();
+}
+
+test('a phone on the tailnet scans the code, is asked about, and is put out', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await expect(field(page)).toBeEnabled();
+  await openDevices(page);
+  const create = page.getByRole('button', { name: 'Create pairing code' });
+  await create.click();
+  const card = page.locator('[data-pairing566]');
+  await expect(card.getByRole('alert')).toContainText("the phone won't find this computer");
+
+  play({ BackendState: 'NeedsLogin' });
+  await page.getByRole('switch', { name: 'Tailscale', exact: true }).click();
+  await expect(page.locator('[data-dev590-share]')).toContainText('Nobody is signed in');
+  play();
+  await page.getByRole('button', { name: 'Check again' }).click();
+  await expect(page.locator('[data-dev590-share]')).toContainText('HTTPS');
+  await create.click();
+  await expectAccessible(page, '.devices-468');
+
+  const phones = await chromium.launch({
+    executablePath: findChromium() ?? undefined,
+    args: [...quietBrowser, '--host-resolver-rules=MAP *.ts.net 127.0.0.1'],
+  });
+  const phone = await (await phones.newContext(phoneLook)).newPage();
+  await phone.goto(await scan(page));
+  await phone.getByRole('button', { name: 'Continue in browser' }).click();
+  await expect(field(phone)).toBeEnabled();
+  await expect(page.locator('[data-pair-waiting-r17]')).toHaveText('Phone connected');
+  // It cannot answer for itself.
+  await expect(phone.getByText('was this you?')).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  const question = page.locator('[data-new-device-slot566="chat"]');
+  await expect(question).toContainText('was this you?');
+  await question.getByRole('button', { name: 'Disconnect now' }).click();
+  await expect(phone.getByRole('heading', { name: 'Welcome to Tolva' })).toBeVisible();
+  await expect(question).toHaveCount(0);
+  await phones.close();
+});
+
+test('a phone at home stays, leaves by itself, and finds nobody once Wi-Fi is off', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await openDevices(page);
+  const wifi = page.getByRole('switch', { name: /Same Wi/ });
+  await wifi.click();
+  await expect(page.getByText('has no encryption')).toBeVisible();
+  await page.getByRole('button', { name: 'Create pairing code' }).click();
+  const link = await scan(page);
+  expect(link).toContain(`http://${HOME}:${engine.port}/pair#code=`);
+  const phone = await (await browser.newContext(phoneLook)).newPage();
+  await phone.goto(link);
+  await expect(field(phone)).toBeEnabled();
+  await page.getByRole('button', { name: 'Yes, this was me' }).click();
+  await expect(page.getByRole('button', { name: 'Yes, this was me' })).toHaveCount(0);
+  await expect(page.locator('[data-dev590-devices="1"]')).toContainText('Tolva');
+
+  await phone.evaluate(() => {
+    const detail = { tab: 'devices' };
+    window.dispatchEvent(new CustomEvent('tolva:open-settings', { detail }));
+  });
+  await phone.getByRole('button', { name: /^Sign-in sessions/ }).click();
+  await expectAccessible(phone, '.devices-468');
+  await phone.locator('[data-device-row-r13]').click();
+  await phone.getByRole('button', { name: 'Disconnect device' }).click();
+  await phone.locator('[data-device-revoke-confirm-r13]').click();
+  await expect(phone.getByLabel('Pairing code')).toBeVisible();
+  await expect(page.locator('[data-dev590-devices="0"]')).toBeVisible();
+  await wifi.click();
+  await expect(wifi).not.toBeChecked();
+  await expect(phone.reload()).rejects.toThrow();
+  await phone.context().close();
+});

@@ -1,0 +1,128 @@
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TestListener } from '../../base/http/testListener';
+import type { Settings } from '../../settings';
+import { TestEngine } from '../../testEngine';
+import { LAPTOP, PHONE, playTailscale, TAILNET_NAME } from './testing/playTailscale';
+
+const HOME = '127.0.0.2';
+let tolva: TestEngine;
+let programs: string;
+const start = async (changes: Partial<Settings> = {}) => {
+  tolva = await TestEngine.start({ homeAddresses: [HOME], ...changes });
+};
+const turn = (name: string, on: boolean) => tolva.call('PUT', `/api/outside/${name}`, { on });
+
+beforeEach(() => {
+  programs = mkdtempSync(join(tmpdir(), 'tolva-programs-'));
+  vi.stubEnv('PATH', [programs, process.env.PATH].join(delimiter));
+});
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await tolva.remove();
+  rmSync(programs, { recursive: true, force: true });
+});
+
+/** Asks from the network at home; 0 where nobody answers. */
+const askAtHome = (path: string, headers: Record<string, string> = {}): Promise<number> =>
+  new Promise((resolve) => {
+    const place = { host: HOME, port: tolva.port, path, headers, agent: false };
+    const call = request(place, (answer) => {
+      answer.resume();
+      resolve(answer.statusCode ?? 0);
+    });
+    call.once('error', () => resolve(0));
+    call.end();
+  });
+
+test('the network at home finds Tolva only when it may, and signs in whatever it says', async () => {
+  await start();
+  expect(await askAtHome('/api/auth/session')).toBe(0);
+  const { body } = await turn('wifi', true);
+  const origin = `http://${HOME}:${tolva.port}`;
+  expect(body).toMatchObject({ routes: { wifi: { on: true, origin } } });
+  expect(await askAtHome('/api/auth/session')).toBe(200);
+  // Nobody becomes the owner by what they write into a request.
+  expect(await askAtHome('/api/bots', { host: `127.0.0.1:${tolva.port}` })).toBe(401);
+  expect(await askAtHome('/api/bots', { host: 'evil.test' })).toBe(403);
+
+  await tolva.stop();
+  await start({ dataFolder: tolva.folder });
+  await vi.waitFor(async () => expect(await askAtHome('/api/auth/session')).toBe(200));
+  await turn('wifi', false);
+  expect(await askAtHome('/api/auth/session')).toBe(0);
+});
+
+test('without a network at home the switch stays off and says why', async () => {
+  await start({ homeAddresses: [] });
+  expect(await turn('wifi', true)).toMatchObject({
+    status: 409,
+    body: { code: 'no_home_network' },
+  });
+  const { body } = await tolva.call('GET', '/api/outside');
+  expect(body).toMatchObject({ routes: { wifi: { on: false, origin: null } } });
+});
+
+async function freePort(): Promise<number> {
+  const listener = await new TestListener(createServer()).listen();
+  const port = Number(new URL(listener.url).port);
+  await listener.stop();
+  return port;
+}
+
+test('Tailscale gives an address that was tried, or names what is missing', async () => {
+  const play = playTailscale(programs);
+  const tailnetPort = await freePort();
+  await start({ tailnetPort });
+  const check = async () => (await tolva.call('POST', '/api/outside/check')).body;
+  const cases: [object, string][] = [
+    [{ BackendState: 'Stopped' }, 'not-running'],
+    [{ BackendState: 'NeedsLogin' }, 'signed-out'],
+    [{ BackendState: 'NeedsMachineAuth' }, 'needs-approval'],
+    [{ CurrentTailnet: { MagicDNSEnabled: false } }, 'magicdns'],
+    [{ denied: 'Access denied: status' }, 'needs-permission'],
+  ];
+  await turn('tailscale', true);
+  for (const [state, tailscaleProblem] of cases) {
+    play(state);
+    const tailnetShare = { on: true, https: false, origin: null };
+    expect(await check()).toMatchObject({ tailscaleProblem, tailnetShare });
+  }
+
+  play();
+  const origin = `https://${TAILNET_NAME}:${tailnetPort}`;
+  const ready = { tailscaleProblem: null, tailnetShare: { on: true, https: true, origin } };
+  expect(await check()).toMatchObject(ready);
+  const { outside } = tolva.engine;
+  const mayEnter = () => Promise.all([PHONE, LAPTOP].map((one) => outside.mayEnterTailnet(one)));
+  expect(await mayEnter()).toEqual([true, false]);
+  await turn('computers', true);
+  expect(await mayEnter()).toEqual([true, true]);
+
+  const { body } = await turn('tailscale', false);
+  expect(body).toMatchObject({ tailnetShare: { on: false, https: false, origin: null } });
+});
+
+test('the computer stays awake while the switch is on, and no longer than the engine', async () => {
+  const mark = join(programs, 'awake');
+  const script = `#!/bin/sh
+    while case "$1" in -*) true;; *) false;; esac; do shift; done
+    touch "${mark}"; "$@"; rm "${mark}"`;
+  for (const name of ['systemd-inhibit', 'caffeinate']) {
+    writeFileSync(join(programs, name), script, { mode: 0o755 });
+  }
+  await start();
+  const isAwake = (expected: boolean) => vi.waitFor(() => expect(existsSync(mark)).toBe(expected));
+  expect((await turn('keepAwake', true)).body).toMatchObject({ keepAwake: true });
+  await isAwake(true);
+  expect((await turn('keepAwake', false)).body).toMatchObject({ keepAwake: false });
+  await isAwake(false);
+  await turn('keepAwake', true);
+  await tolva.stop();
+  await isAwake(false);
+  await start({ dataFolder: tolva.folder });
+  await isAwake(true);
+});

@@ -1,0 +1,94 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import type { CompanionBridge, CompanionState } from './companion';
+import { DesktopReachPanel } from './DesktopReachPanel';
+import { PHONE_PAIRING_QR_RENEW_MS } from './usePhoneCode';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const ready: CompanionState = {
+  routes: { tailscale: { on: true } },
+  tailnetShare: { on: true, https: true, origin: 'https://studio.tail1a2b.ts.net' },
+  devices: [{ id: 'phone', name: 'Pixel', routes: 'local' }],
+};
+
+async function show(bridge: Partial<CompanionBridge> = {}) {
+  let count = 0;
+  const create = vi.fn(async () => {
+    count += 1;
+    const code = `CODE-${count}`;
+    return { id: code, code, expiresAt: 0, url: null, inviteUrl: null, tolvaConnectUrl: null };
+  });
+  const cancel = vi.fn(async (_: string): Promise<unknown> => ({}));
+  const notify = vi.fn();
+  const state = () => ready;
+  const companion = { state, pairing: vi.fn(), revoke: vi.fn(state), keepAwake: state, ...bridge };
+  const { state: engine } = fakeEngine({ devices: [] });
+  const panel = (
+    <DesktopReachPanel bridge={companion} notify={notify} pairingApi={{ create, cancel }} />
+  );
+  const { unmount } = render(inWorkspace(panel, { engine }));
+  await act(async () => {});
+  const press = (name: string) =>
+    act(async () => fireEvent.click(screen.getByRole('button', { name })));
+  return { create, cancel, notify, companion, press, unmount };
+}
+const code = () => document.querySelector('output')?.textContent;
+const renew = () => act(() => vi.advanceTimersByTimeAsync(PHONE_PAIRING_QR_RENEW_MS));
+
+it('holds one code at a time, renews it, and takes it back when it closes', async () => {
+  const { cancel, press, unmount } = await show();
+  await press('Show QR for phone');
+  expect(code()).toBe('CODE-1');
+  await renew();
+  expect([code(), cancel.mock.calls]).toEqual(['CODE-2', [['CODE-1']]]);
+  unmount();
+  expect(cancel).toHaveBeenLastCalledWith('CODE-2');
+});
+
+it('makes no second code beside one that it could not take back', async () => {
+  const { create, cancel, notify, press } = await show();
+  await press('Show QR for phone');
+  cancel.mockRejectedValueOnce(new Error('away'));
+  await renew();
+  expect(code()).toBe('CODE-1');
+  expect(screen.getAllByRole('alert')[1]?.textContent).toContain('still valid');
+  await renew();
+  expect([create.mock.calls.length, cancel.mock.calls.length]).toEqual([1, 1]);
+  await press('Retry revoke');
+  expect(code()).toBeUndefined();
+  expect(notify).toHaveBeenCalledWith('Code revoked');
+});
+
+it('takes the state of a switch that failed, and says why instead of a success', async () => {
+  const setTailscale = () => ({ ...ready, error: 'Serve is not enabled' });
+  const { notify } = await show({ setTailscale });
+  await act(async () => fireEvent.click(screen.getByRole('switch', { name: 'Tailscale' })));
+  expect(screen.getByRole('alert').textContent).toBe('Serve is not enabled');
+  expect(notify).not.toHaveBeenCalled();
+});
+
+it('keeps a phone to the home networks, and asks before it puts one out', async () => {
+  const routes = vi.fn(() => ready);
+  const { companion, press } = await show({ routes });
+  const homeOnly = screen.getByRole('switch', { name: /Home only/ });
+  expect(homeOnly.getAttribute('aria-checked')).toBe('true');
+  await act(async () => fireEvent.click(homeOnly));
+  expect(routes).toHaveBeenCalledWith('phone', 'any');
+  await press('Disconnect');
+  expect(companion.revoke).not.toHaveBeenCalled();
+  const dialog = screen.getByRole('dialog');
+  const yes = [...dialog.querySelectorAll('button')].find(
+    (one) => one.textContent === 'Disconnect',
+  );
+  await act(async () => fireEvent.click(yes as HTMLElement));
+  expect(companion.revoke).toHaveBeenCalledWith('phone');
+});

@@ -1,0 +1,190 @@
+import { Coffee, Monitor, ShieldCheck, Wifi } from 'lucide-react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import {
+  type CompanionBridge,
+  type CompanionState,
+  companionBridge,
+  isCompanionRouteOn,
+} from './companion';
+import { PairedPhones } from './PairedPhones';
+import { PhonePairing } from './PhonePairing';
+import { PlainHttpNote } from './PlainHttpNote';
+import { ReachToggle } from './ReachToggle';
+import { TailnetAddress } from './TailnetAddress';
+import { type PairingApi, usePhoneCode } from './usePhoneCode';
+import './devices.css';
+
+interface DesktopReachPanelProps {
+  bridge?: CompanionBridge | null;
+  notify: (text: string) => void;
+  pairingApi: PairingApi;
+}
+
+/** How phones and other computers reach the one that the user sits at. */
+export function DesktopReachPanel({ bridge = companionBridge(), ...rest }: DesktopReachPanelProps) {
+  return bridge && <ReachPanel bridge={bridge} {...rest} />;
+}
+
+type Operation = () => CompanionState | Promise<CompanionState> | undefined;
+
+function ReachPanel({
+  bridge,
+  notify,
+  pairingApi,
+}: DesktopReachPanelProps & { bridge: CompanionBridge }) {
+  const { t } = useI18n();
+  const action = useAction();
+  const { running, run, error, setError } = action;
+  const [loaded, setState] = useState<CompanionState | null>(null);
+  const phoneCode = usePhoneCode(pairingApi, action, notify);
+  const isOpen = useRef(true);
+  const panel = useKeepFocus<HTMLElement>(running !== null);
+  const isBusy = running !== null || loaded === null;
+  const state = loaded ?? {};
+
+  const act = (name: string, operation: Operation, success?: string) =>
+    run(name, async () => {
+      const next = await operation();
+      if (!isOpen.current || !next) return;
+      setState(next);
+      if (next.error) setError(next.error);
+      else if (success) notify(success);
+    });
+  const load = () => act('load', () => bridge.state());
+
+  // Phones come and go while the panel is open.
+  const devices = useStore(useWorkspace().engine, (engine) => engine.devices);
+  const look = useEffectEvent(async () => {
+    if (!loaded) return load();
+    const next = await bridge.state();
+    if (isOpen.current) setState(next);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the devices asks anew
+  useEffect(() => void look().catch(() => {}), [devices]);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+
+  const { wifi, tailscale } = state.routes ?? {};
+  const isTailscaleOn = isCompanionRouteOn(tailscale);
+  const setTailscale = (on: boolean) =>
+    bridge.setTailscale ? bridge.setTailscale(on) : bridge.setRoute?.('tailscale', on);
+  const toggle = (id: string, isOffered = true) => ({
+    id,
+    isBusy: running === id,
+    disabled: isBusy || !isOffered,
+  });
+  return (
+    <section
+      ref={panel}
+      tabIndex={-1}
+      className="surface-card settings-card dev590"
+      data-dev590=""
+      data-dev590-mode="desktop"
+    >
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Этот компьютер')}</span>
+        <h3>{t('Телефон и другие компьютеры')}</h3>
+        <Button size="sm" variant="ghost" disabled={running !== null} onClick={load}>
+          {running === 'load' && <Spinner />}
+          {t('Обновить')}
+        </Button>
+      </header>
+      <p>
+        {t(
+          'Выберите, как телефон и компьютеры находят этот Tolva. Каждый способ включается отдельно.',
+        )}
+      </p>
+      <div className="rows">
+        <ReachToggle
+          {...toggle('wifi', Boolean(bridge.setRoute))}
+          icon={<Wifi aria-hidden="true" />}
+          label={t('Та же сеть Wi‑Fi')}
+          hint={t('Телефон дома в той же сети подключается напрямую.')}
+          checked={isCompanionRouteOn(wifi)}
+          onChange={(on) =>
+            act(
+              'wifi',
+              () => bridge.setRoute?.('wifi', on),
+              on ? t('Wi‑Fi включён') : t('Wi‑Fi выключен'),
+            )
+          }
+        >
+          {wifi?.on && wifi.origin && (
+            <div className="dev590-address">
+              <code>{wifi.origin}</code>
+              <PlainHttpNote />
+            </div>
+          )}
+        </ReachToggle>
+        <ReachToggle
+          {...toggle('tailscale', Boolean(bridge.setTailscale ?? bridge.setRoute))}
+          icon={<ShieldCheck aria-hidden="true" />}
+          label="Tailscale"
+          hint={
+            tailscale?.name ?? state.tailnetName ?? t('Частная сеть между вашими устройствами.')
+          }
+          checked={isTailscaleOn}
+          onChange={(on) =>
+            act(
+              'tailscale',
+              () => setTailscale(on),
+              on ? t('Tailscale включён') : t('Tailscale выключен'),
+            )
+          }
+        />
+        <ReachToggle
+          {...toggle('computers', Boolean(bridge.setTailscaleComputers))}
+          icon={<Monitor aria-hidden="true" />}
+          label={t('Мои другие компьютеры (Tailscale)')}
+          hint={t('Ваши компьютеры в Tailscale открывают этот Tolva по адресу ниже.')}
+          checked={tailscale?.computers === true}
+          onChange={(on) => act('computers', () => bridge.setTailscaleComputers?.(on))}
+        />
+        <ReachToggle
+          {...toggle('keep-awake')}
+          icon={<Coffee aria-hidden="true" />}
+          label={t('Не засыпать')}
+          hint={t('Компьютер не засыпает, пока он доступен.')}
+          checked={state.keepAwake === true}
+          onChange={(on) => act('keep-awake', () => bridge.keepAwake(on))}
+        />
+      </div>
+      {error && <p role="alert">{error}</p>}
+      <TailnetAddress
+        state={state}
+        disabled={isBusy || !isTailscaleOn || !bridge.refreshTailscale}
+        onCheck={() => act('refresh', () => bridge.refreshTailscale?.(), t('Tailscale проверен'))}
+      />
+      <PhonePairing
+        {...phoneCode}
+        state={state}
+        disabled={isBusy}
+        onCopied={(wasCopied) =>
+          wasCopied
+            ? notify(t('Ссылка скопирована'))
+            : setError(t('Не удалось скопировать — выделите ссылку вручную'))
+        }
+      />
+      <PairedPhones
+        state={state}
+        disabled={isBusy}
+        onRevoke={(id) => act(`revoke:${id}`, () => bridge.revoke(id), t('Телефон отключён'))}
+        onRoutes={
+          bridge.routes &&
+          ((id, where) => void act(`routes:${id}`, () => bridge.routes?.(id, where)))
+        }
+      />
+    </section>
+  );
+}

@@ -1,0 +1,104 @@
+import { useEffect, useMemo } from 'react';
+import { isLoopbackHost, onCloudHost } from '../../engine/client/addresses';
+import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
+import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { PasskeyStepUpModal } from '../passkeys/PasskeyStepUpModal';
+import { DesktopReachPanel } from './DesktopReachPanel';
+import { DevicesTabs } from './DevicesTabs';
+import { defaultDevicesTab } from './deviceRules';
+import { engineCompanion } from './engineCompanion';
+import { NewDeviceCardSlot } from './NewDeviceCard';
+import { OwnServerCard } from './OwnServerCard';
+import { PairingCodeCard } from './PairingCodeCard';
+import { PhoneDevicesScreen } from './PhoneDevicesScreen';
+import { DevicesFooter, SessionList } from './SessionList';
+import { useDeviceActions } from './useDeviceActions';
+import './devices.css';
+
+const PHONE_WIDTH = 760;
+
+/** What can reach this workspace, and who is signed in to it. */
+export function DevicesSettings() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { kind, viewportWidth, capabilities } = useDeviceProfile();
+  const actions = useDeviceActions();
+  const status = useStore(engine, (state) => state.surfaceStatus);
+  const count = useStore(engine, (state) => state.devices.length);
+  const newDevice = useStore(engine, ({ devices }) => devices.find(({ isNew }) => isNew));
+
+  const hasStatus = status !== null;
+  useEffect(() => {
+    if (!hasStatus) void engine.refreshSurfaceStatus();
+  }, [engine, hasStatus]);
+  useEffect(() => void engine.loadSection('devices'), [engine]);
+
+  const isDesktopApp = kind === 'desktop-app';
+  const isNarrow = viewportWidth <= PHONE_WIDTH;
+  const phone = (isNarrow || capabilities.settingsLayout === 'mobile-compact-5') && !isDesktopApp;
+  const isCloud = onCloudHost() || status?.config?.host579d?.isCloudHost === true;
+  const target = isCloud ? 'cloud' : 'mac';
+  const defaultTab = defaultDevicesTab({ phone, cloud: isCloud, desktopApp: isDesktopApp });
+
+  // Only at its own computer the engine opens the ways to it.
+  const companion = useMemo(
+    () => (isLoopbackHost() && !isDesktopApp ? engineCompanion(engine.api) : undefined),
+    [engine, isDesktopApp],
+  );
+  const pairingApi = useMemo(
+    () => ({
+      create: () => createPairing(engine.api, { label: t('Tolva · Телефон'), ttlMs: 180_000 }),
+      cancel: (codeId: string) => cancelPairing(engine.api, codeId),
+    }),
+    [engine, t],
+  );
+  const hostSetup = (
+    <>
+      {(companion || isDesktopApp) && (
+        <DesktopReachPanel bridge={companion} notify={engine.setNotice} pairingApi={pairingApi} />
+      )}
+      <PairingCodeCard checkAddresses={companion?.refreshTailscale} />
+    </>
+  );
+  return (
+    <div
+      className={phone ? 'devices-468 devices-r13-wrap' : 'settings-stack devices-468'}
+      role="tabpanel"
+      aria-label={t('Устройства')}
+      data-devices-r17={phone ? undefined : ''}
+    >
+      {newDevice && <NewDeviceCardSlot device={newDevice} slot="settings" priority={2} />}
+      {phone ? (
+        <PhoneDevicesScreen
+          deviceBusy={actions.busy}
+          error={actions.error}
+          onRevoke={actions.disconnect}
+          hostSetup={hostSetup}
+          computers={<Screen name="ConnectedMacsSection" props={{ compact: true }} />}
+          tabsR17={{ target, defaultTab, server: <OwnServerCard /> }}
+          footer={
+            <footer className="devices-r13__footer">
+              <DevicesFooter actions={actions} />
+            </footer>
+          }
+        />
+      ) : (
+        <DevicesTabs
+          target={target}
+          defaultTab={defaultTab}
+          phone={hostSetup}
+          computer={<Screen name="ConnectedMacsSection" />}
+          server={<OwnServerCard />}
+          afterTabs={<Screen name="PasskeysPanel" />}
+          sessions={<SessionList actions={actions} />}
+          sessionCount={count}
+        />
+      )}
+      {actions.stepUp && <PasskeyStepUpModal {...actions.stepUp} />}
+    </div>
+  );
+}

@@ -1,0 +1,97 @@
+import { CircleCheck, X } from 'lucide-react';
+import { writeClipboardText } from '../../content/clipboard';
+import type { PairingCode } from '../../engine/records/workspaceTypes';
+import { formatDateTime } from '../../engine/storageFormat';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { IconButton } from '../../shell/kit/IconButton';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { useTransientValue } from '../../shell/kit/useTransientValue';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { QrCode } from '../qr/QrCode';
+import { PlainHttpNote } from './PlainHttpNote';
+
+export interface Offer {
+  code: PairingCode;
+  link: string | null;
+  isAdmin: boolean;
+  /** The devices that were there before it. */
+  knownIds: string[];
+}
+
+interface OpenOfferProps {
+  offer: Offer;
+  isBusy: boolean;
+  onRevoke: () => void;
+  onProblem: (text: string) => void;
+}
+
+/** The code, as long as it is open, and whether the new device has come. */
+export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const [isCopied, showCopied] = useTransientValue<true>(2000);
+  const { code, link, isAdmin, knownIds } = offer;
+  const hasCome = useStore(engine, ({ devices }) =>
+    devices.some(({ id }) => !knownIds.includes(id)),
+  );
+  const copy = async (text: string) => {
+    if (await writeClipboardText(text)) showCopied(true);
+    else onProblem(t('Не удалось скопировать — выделите ссылку вручную'));
+  };
+  return (
+    <div
+      className="devices__offer"
+      data-pair-offer566=""
+      data-pair-scope566={isAdmin ? 'admin' : 'client'}
+    >
+      <header>
+        <span>
+          <strong>{t('Отсканируйте или введите код')}</strong>
+          <small>
+            {t('Действует до {value0}', { value0: formatDateTime(code.expiresAt) ?? '—' })}
+          </small>
+        </span>
+        <IconButton label={t('Закрыть и отозвать код')} disabled={isBusy} onClick={onRevoke}>
+          <X />
+        </IconButton>
+      </header>
+      {link && (
+        <div data-pair-qr589={link}>
+          <QrCode text={link} title={t('QR-код для телефона')} size={184} color="#111111" />
+        </div>
+      )}
+      <output className="devices__code">{code.code}</output>
+      <p
+        className="devices__waiting"
+        role="status"
+        data-pair-waiting-r17={hasCome ? 'arrived' : 'waiting'}
+      >
+        {hasCome ? <CircleCheck aria-hidden="true" /> : <Spinner />}
+        {hasCome ? t('Телефон подключился') : t('Ждём телефон…')}
+      </p>
+      {link?.startsWith('http:') && <PlainHttpNote />}
+      <p>
+        {isAdmin
+          ? t('Полный доступ (admin): подписки, боты и настройки.')
+          : t('Только чат и подтверждения.')}
+      </p>
+      <p>
+        {t(
+          'На другом устройстве откройте Tolva и выберите подключение по коду. Никому не передавайте код.',
+        )}
+      </p>
+      <div className="settings-card__actions">
+        {link && (
+          <Button size="sm" onClick={() => copy(link)}>
+            {isCopied ? t('Скопировано') : t('Копировать ссылку')}
+          </Button>
+        )}
+        <Button size="sm" variant="ghost" disabled={isBusy} onClick={onRevoke}>
+          {t('Отозвать код')}
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,163 @@
+import { useEffect, useId, useState } from 'react';
+import { onCloudHost } from '../../engine/client/addresses';
+import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
+import type { PairingCode } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { RadioGroup } from '../../shell/kit/RadioGroup';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import type { CompanionState } from './companion';
+import { type Offer, OpenOffer } from './OpenOffer';
+import { offeredLink } from './offeredLink';
+import {
+  findWorkingMode,
+  linkByMode,
+  PAIRING_MODES,
+  type PairingMode,
+  whyUnreachable,
+} from './pairingModes';
+import './devices.css';
+
+const PAIRING_CODE_TTL_MS = 180_000;
+
+interface PairingCodeCardProps {
+  /** At the engine's own computer: tries the addresses by which a phone could come. */
+  checkAddresses?: () => Promise<CompanionState>;
+}
+
+/** Gives a one-time code to a new device, with its QR picture. */
+export function PairingCodeCard({ checkAddresses }: PairingCodeCardProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { running, run, error, setError } = useAction();
+  const [offer, setOffer] = useState<Offer | null>(null);
+  const [isAdmin, setAdmin] = useState(false);
+  const [mode, setMode] = useState<PairingMode | null>(null);
+  const isCloud = onCloudHost();
+
+  const issue = (): Promise<PairingCode> =>
+    createPairing(engine.api, {
+      label: t('Tolva · Новое устройство'),
+      ttlMs: PAIRING_CODE_TTL_MS,
+      scopes: isAdmin ? ['admin', 'client'] : ['client'],
+    });
+  const create = () =>
+    run('create', async () => {
+      const keep = (code: PairingCode, link: string | null) => {
+        const knownIds = engine.get().devices.map(({ id }) => id);
+        setOffer({ code, link, isAdmin, knownIds });
+      };
+      if (!checkAddresses) {
+        const code = await issue();
+        return keep(code, offeredLink(code));
+      }
+      const state = await checkAddresses();
+      const wanted = mode ?? 'tailscale';
+      // Who has chosen a way hears why it is shut; anybody else gets the one that is open.
+      const working =
+        mode && !linkByMode(mode, state, 'code') ? null : findWorkingMode(wanted, state);
+      if (!working) return setError(t(whyUnreachable(wanted, state)));
+      setMode(working);
+      const code = await issue();
+      keep(code, linkByMode(working, state, code.code));
+    });
+  const revoke = () =>
+    run('revoke', async () => {
+      if (!offer) return;
+      await cancelPairing(engine.api, offer.code.id);
+      setOffer(null);
+      engine.setNotice(t('Код отозван'));
+    });
+
+  const codeId = offer?.code.id;
+  useEffect(() => {
+    if (!codeId) return;
+    const look = () => document.hidden || void engine.loadSection('devices');
+    const timer = setInterval(look, 5000);
+    return () => clearInterval(timer);
+  }, [codeId, engine]);
+
+  return (
+    <section
+      className="surface-card settings-card devices__pairing"
+      data-pairing566=""
+      data-pair-cloud589={String(isCloud)}
+    >
+      <header className="settings-card__head">
+        <span className="eyebrow">{t('Новое устройство')}</span>
+        <h3>{t('Код подключения и QR')}</h3>
+      </header>
+      {isCloud ? (
+        <p>
+          {t('Наведите камеру телефона на QR — Tolva Cloud откроется сразу с вашим аккаунтом.')}
+        </p>
+      ) : (
+        <ol>
+          <li>{t('Нажмите «Создать код» на этом компьютере.')}</li>
+          <li>{t('Наведите камеру телефона на QR — Tolva откроется уже подключённым.')}</li>
+        </ol>
+      )}
+      {offer ? (
+        <OpenOffer offer={offer} isBusy={running !== null} onRevoke={revoke} onProblem={setError} />
+      ) : (
+        <>
+          {!isCloud && <ModeChoice mode={mode ?? 'tailscale'} onChoose={setMode} />}
+          <label className="devices__admin">
+            <input
+              type="checkbox"
+              checked={isAdmin}
+              onChange={({ target }) => setAdmin(target.checked)}
+            />
+            <span>
+              {t('Разрешить управлять подписками и настройками (admin)')}
+              <small>
+                {isAdmin
+                  ? t('Устройство сможет подключать подписки, менять ботов и настройки.')
+                  : t('По умолчанию — только чат и подтверждения.')}
+              </small>
+            </span>
+          </label>
+          <p>{t('Код одноразовый и живёт до 5 минут (сейчас 3). Отозвать — 1 клик.')}</p>
+          <div>
+            <Button
+              // At the engine's computer the panel above has the first action of the page.
+              variant={checkAddresses ? 'secondary' : 'primary'}
+              disabled={running !== null}
+              onClick={create}
+            >
+              {running === 'create' && <Spinner />}
+              {isCloud ? t('Создать QR для входа с телефона') : t('Создать код подключения')}
+            </Button>
+          </div>
+        </>
+      )}
+      {error && <p role="alert">{error}</p>}
+    </section>
+  );
+}
+
+interface ModeChoiceProps {
+  mode: PairingMode;
+  onChoose: (mode: PairingMode) => void;
+}
+
+function ModeChoice({ mode, onChoose }: ModeChoiceProps) {
+  const { t } = useI18n();
+  const titleId = useId();
+  const chosen = PAIRING_MODES.find(({ id }) => id === mode);
+  return (
+    <div className="devices__modes">
+      <strong id={titleId}>{t('Как телефон найдёт компьютер')}</strong>
+      <RadioGroup
+        name="pair-mode566"
+        labelledBy={titleId}
+        options={PAIRING_MODES.map(({ id, label }) => ({ id, label: t(label) }))}
+        value={mode}
+        onChoose={(id) => onChoose(id as PairingMode)}
+      />
+      {chosen && <p>{t(chosen.hint)}</p>}
+    </div>
+  );
+}

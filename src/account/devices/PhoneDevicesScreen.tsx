@@ -1,0 +1,200 @@
+import { ChevronDown, ChevronRight, Monitor, QrCode, ScanLine, Smartphone } from 'lucide-react';
+import { type ReactNode, useMemo, useState } from 'react';
+import type { Device } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useSettingsBackOverride } from '../../settings/frame/backOverride';
+import { Button } from '../../shell/kit/Button';
+import { Row } from '../../shell/kit/Row';
+import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { DeviceDetail, OnlineDot } from './DeviceDetail';
+import { type DevicesTabId, DevicesTabs } from './DevicesTabs';
+import { deviceKind } from './deviceKind';
+import { deviceStatusLine } from './deviceRules';
+import './devices.css';
+
+interface PhoneDevicesScreenProps {
+  deviceBusy: string | null;
+  error: string | null;
+  /** Always completes; a failure stands in `error`. */
+  onRevoke: (device: Device) => Promise<unknown>;
+  /** Lets another phone in. */
+  hostSetup: ReactNode;
+  footer: ReactNode;
+  computers: ReactNode;
+  tabsR17: { target: 'cloud' | 'mac'; defaultTab: DevicesTabId; server: ReactNode };
+}
+
+/** The devices as a phone shows them: rows that lead to a detail, and the scanner for computers. */
+export function PhoneDevicesScreen({
+  deviceBusy,
+  error,
+  onRevoke,
+  hostSetup,
+  footer,
+  computers,
+  tabsR17,
+}: PhoneDevicesScreenProps) {
+  const { engine } = useWorkspace();
+  const devices = useStore(engine, (state) => state.devices);
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const selected = devices.find(({ id }) => id === selectedId);
+  // A device that another one has put out meanwhile must not come back on screen.
+  if (selectedId !== null && !selected) setSelectedId(null);
+
+  const title = selected?.label;
+  useSettingsBackOverride(
+    useMemo(
+      () => (title === undefined ? null : { title, onBack: () => setSelectedId(null) }),
+      [title],
+    ),
+  );
+
+  if (selected) {
+    const revoke = async () => {
+      await onRevoke(selected);
+      setSelectedId(null);
+    };
+    return (
+      <>
+        <DeviceDetail device={selected} busy={deviceBusy !== null} onRevoke={revoke} />
+        {error && <p role="alert">{error}</p>}
+      </>
+    );
+  }
+  return (
+    <div className="settings-stack devices-r13" data-devices-r13="" data-devices-r17="">
+      <DevicesTabs
+        {...tabsR17}
+        computer={
+          <>
+            <ScanCard />
+            {computers}
+          </>
+        }
+        phone={<HostSetup isCloud={tabsR17.target === 'cloud'}>{hostSetup}</HostSetup>}
+        sessions={
+          <>
+            <SessionRows isCloud={tabsR17.target === 'cloud'} onSelect={setSelectedId} />
+            {error && <p role="alert">{error}</p>}
+            {footer}
+          </>
+        }
+        sessionCount={devices.length}
+      />
+    </div>
+  );
+}
+
+function ScanCard() {
+  const { t } = useI18n();
+  const [isScanning, setScanning] = useState(false);
+  const stop = () => setScanning(false);
+  return (
+    <section className="surface-card settings-card devices-r13__qr" data-devices-qr-card-r13="">
+      <header className="settings-card__head">
+        <QrCode aria-hidden="true" />
+        <h3>{t('Авторизовать свой компьютер')}</h3>
+      </header>
+      <p data-devices-qr-hint-r13="">
+        {t('На компьютере выберите «Войти с телефона (QR)» и наведите камеру на QR-код')}
+      </p>
+      <Button variant="primary" data-devices-scan-r13="" onClick={() => setScanning(true)}>
+        <ScanLine aria-hidden="true" />
+        {t('Авторизовать свой компьютер')}
+      </Button>
+      {isScanning && (
+        <Screen
+          name="QrScanDialog"
+          as="window"
+          onClose={stop}
+          props={{ onClose: stop, onPaired: stop }}
+        />
+      )}
+    </section>
+  );
+}
+
+function HostSetup({ isCloud, children }: { isCloud: boolean; children: ReactNode }) {
+  const { t } = useI18n();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <div className="devices-r13__host" data-devices-host-r13={isOpen ? 'open' : 'closed'}>
+      <button
+        type="button"
+        className="devices__disclosure"
+        aria-expanded={isOpen}
+        data-devices-host-toggle-r13=""
+        onClick={() => setOpen(!isOpen)}
+      >
+        {isCloud
+          ? t('Подключить другой телефон к этому облаку')
+          : t('Подключить другой телефон к этому Tolva')}
+        <ChevronDown aria-hidden="true" />
+      </button>
+      {isOpen && (
+        <div className="devices-r17__panel" data-devices-host-body-r13="">
+          {children}
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface SessionRowsProps {
+  isCloud: boolean;
+  onSelect: (id: string) => void;
+}
+
+function SessionRows({ isCloud, onSelect }: SessionRowsProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const devices = useStore(engine, (state) => state.devices);
+  const failure = useStore(engine, (state) => state.sectionErrors.devices);
+  return (
+    <section className="devices-r13__list-wrap" aria-labelledby="devices-r13-title">
+      <h3 id="devices-r13-title" data-devices-sessions-title-r16="">
+        {t('Активные сессии входа')}
+      </h3>
+      <p data-devices-sessions-hint-r16="">
+        {isCloud
+          ? t(
+              'Браузеры и телефоны, на которых выполнен вход в ваш облачный аккаунт. Это не компьютеры для управления экраном — они ниже, в «Подключённых компьютерах».',
+            )
+          : t(
+              'Браузеры и телефоны, на которых выполнен вход в этот Tolva. Компьютеры для управления экраном — на вкладке «Компьютер».',
+            )}
+      </p>
+      {failure && <p role="alert">{failure}</p>}
+      {!failure && devices.length === 0 && (
+        <p>{t('Сессии входа появятся здесь после входа из другого браузера или телефона.')}</p>
+      )}
+      {!failure && devices.length > 0 && (
+        <div className="settings-card rows" data-devices-list-r13="">
+          {devices.map((device) => (
+            <Row
+              key={device.id}
+              className="settings-r13__row devices-r13__row"
+              data-device-row-r13={device.id}
+              press={{ onClick: () => onSelect(device.id) }}
+              mark={
+                <>
+                  <OnlineDot device={device} />
+                  {deviceKind(device) === 'phone' ? (
+                    <Smartphone aria-hidden="true" />
+                  ) : (
+                    <Monitor aria-hidden="true" />
+                  )}
+                </>
+              }
+              title={<strong>{device.label}</strong>}
+              note={deviceStatusLine(device)}
+              end={<ChevronRight aria-hidden="true" />}
+            />
+          ))}
+        </div>
+      )}
+    </section>
+  );
+}

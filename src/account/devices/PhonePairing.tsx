@@ -1,0 +1,103 @@
+import { writeClipboardText } from '../../content/clipboard';
+import type { PairingCode } from '../../engine/records/workspaceTypes';
+import { formatDateTime } from '../../engine/storageFormat';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { QrCode } from '../qr/QrCode';
+import {
+  type CompanionState,
+  phonePairingLink,
+  shownProblem,
+  tailnetShareOrigin,
+} from './companion';
+import type { usePhoneCode } from './usePhoneCode';
+
+interface PhonePairingProps extends ReturnType<typeof usePhoneCode> {
+  state: CompanionState;
+  disabled: boolean;
+  onCopied: (wasCopied: boolean) => void;
+}
+
+/** The way in for a phone, by the address in the tailnet. */
+export function PhonePairing({ state, code, disabled, ...rest }: PhonePairingProps) {
+  const { t } = useI18n();
+  const { change, cancelFailure } = rest;
+  const hasAddress = tailnetShareOrigin(state) !== null;
+  const stillValid =
+    cancelFailure && t('Код не отозван и всё ещё действует: {value0}', { value0: cancelFailure });
+  const close = (
+    <Button size="sm" variant="ghost" disabled={disabled} onClick={() => change('pair-close')}>
+      {t('Закрыть код')}
+    </Button>
+  );
+  return (
+    <div
+      className="dev590-pair"
+      data-dev590-pair={code ? 'open' : 'closed'}
+      data-dev590-https={hasAddress ? 'on' : 'off'}
+    >
+      {!hasAddress && (
+        <>
+          <p>{t('Включите Tailscale выше, чтобы получить HTTPS-адрес и QR-код для телефона.')}</p>
+          {shownProblem(state) && <p>{shownProblem(state)}</p>}
+          {code && close}
+          {code && stillValid && <p role="alert">{stillValid}</p>}
+        </>
+      )}
+      {hasAddress && !code && (
+        <Button variant="primary" disabled={disabled} onClick={() => change('pair')}>
+          {t('Показать QR для телефона')}
+        </Button>
+      )}
+      {hasAddress && code && (
+        <>
+          <OpenCode {...rest} code={code} state={state} disabled={disabled} close={close} />
+          {stillValid && (
+            <div role="alert">
+              <p>{stillValid}</p>
+              <Button
+                size="sm"
+                disabled={disabled}
+                onClick={() => change('pair-close', t('Код отозван'))}
+              >
+                {t('Отозвать ещё раз')}
+              </Button>
+            </div>
+          )}
+        </>
+      )}
+    </div>
+  );
+}
+
+type OpenCodeProps = Omit<PhonePairingProps, 'code' | 'cancelFailure'> & {
+  code: PairingCode;
+  close: React.ReactNode;
+};
+
+function OpenCode({ state, code, disabled, change, onCopied, close }: OpenCodeProps) {
+  const { t } = useI18n();
+  const link = phonePairingLink(state, code.code);
+  const until = code.expiresAt > 0 && formatDateTime(code.expiresAt);
+  return (
+    <>
+      {link && <QrCode text={link} title={t('QR-код для телефона')} size={184} color="#111111" />}
+      <output className="devices__code">{code.code}</output>
+      <p>
+        {t('QR обновляется сам каждые 100 секунд.')}{' '}
+        {until && t('Действует до {value0}', { value0: until })}
+      </p>
+      <div className="settings-card__actions">
+        <Button size="sm" disabled={disabled} onClick={() => change('renew', t('Новый код'))}>
+          {t('Новый код')}
+        </Button>
+        {link && (
+          <Button size="sm" onClick={async () => onCopied(await writeClipboardText(link))}>
+            {t('Копировать ссылку')}
+          </Button>
+        )}
+        {close}
+      </div>
+    </>
+  );
+}

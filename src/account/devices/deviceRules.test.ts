@@ -1,0 +1,96 @@
+import { expect, it } from 'vitest';
+import type { Device } from '../../engine/records/workspaceTypes';
+import { type CompanionState, companionBridge, phonePairingLink, shownProblem } from './companion';
+import { deviceStatusLine, mayAnswerForOthers } from './deviceRules';
+import { activeNewDeviceSlot, dismissNewDevice, offerSlot } from './newDeviceSlots';
+import { offeredLink } from './offeredLink';
+import { findWorkingMode } from './pairingModes';
+
+const now = Date.UTC(2026, 11, 24, 12);
+const minutes = (count: number) => now - count * 60_000;
+const device = (fields: Partial<Device>): Device => ({
+  id: 'one',
+  label: 'Tolva',
+  scopes: ['admin', 'client'],
+  lastSeenAt: now,
+  expiresAt: now,
+  current: false,
+  ...fields,
+});
+
+it.each<[Partial<Device>, string]>([
+  [{ current: true }, 'This device'],
+  [{ os: 'iOS', lastSeenAt: minutes(9) }, 'Phone · Online'],
+  [{ platform: 'Android', lastSeenAt: minutes(9) }, 'Phone · Online'],
+  [{ os: 'macOS', lastSeenAt: minutes(11) }, 'Computer · Last seen Dec 24, 2026'],
+])('says what a device is and when it was here: %j', (fields, text) => {
+  expect(deviceStatusLine(device(fields), now)).toContain(text);
+});
+
+it('asks only those who may answer', () => {
+  const stranger = device({ id: 'new', isNew: true });
+  expect(mayAnswerForOthers([stranger])).toBe(true);
+  expect(mayAnswerForOthers([device({ current: true }), stranger])).toBe(true);
+  expect(mayAnswerForOthers([{ ...stranger, current: true }])).toBe(false);
+  const chatting = device({ current: true, scopes: ['client'] });
+  expect(mayAnswerForOthers([chatting, stranger])).toBe(false);
+});
+
+const share = (tailnetShare: CompanionState['tailnetShare']): CompanionState => ({ tailnetShare });
+const origin = 'https://studio.tail1a2b.ts.net';
+
+it.each<[string, CompanionState, string | null]>([
+  ['the address', share({ on: true, https: true, origin }), `${origin}/pair#code=AB-1`],
+  ['a share that is off', share({ on: false, https: true, origin }), null],
+  ['an address that was not reached', share({ on: true, https: false, origin }), null],
+  ['plain http', share({ on: true, https: true, origin: 'http://studio.a.ts.net' }), null],
+  ['another domain', share({ on: true, https: true, origin: 'https://ts.net.evil.test' }), null],
+  ['a user name', share({ on: true, https: true, origin: 'https://me@studio.a.ts.net' }), null],
+  ['a share without an address', share({ on: true, https: true }), null],
+])('leads phones to the tailnet only by %s', (_, state, link) => {
+  expect(phonePairingLink(state, ' AB-1 ')).toBe(link);
+});
+
+it('tells a problem of the share only while it is on, and an unknown one as it is', () => {
+  expect(shownProblem({ tailnetShare: { on: false, problem: 'magicdns' } })).toBeNull();
+  expect(shownProblem({ tailnetShare: { on: true, problem: 'magicdns' } })).toContain('MagicDNS');
+  expect(shownProblem({ tailscaleProblem: 'solar-flare' })).toBe('solar-flare');
+});
+
+it('takes no companion that lacks an operation or cannot be read', () => {
+  const whole = { state() {}, pairing() {}, revoke() {}, keepAwake() {} };
+  const pageWith = (companion: object) => ({ tolvaBridge: { companion } });
+  expect(companionBridge(pageWith(whole))).toBe(whole);
+  expect(companionBridge(pageWith({ ...whole, keepAwake: undefined }))).toBeNull();
+  expect(companionBridge({})).toBeNull();
+  const broken = Object.defineProperty({}, 'tolvaBridge', {
+    get() {
+      throw new Error('gone');
+    },
+  });
+  expect(companionBridge(broken)).toBeNull();
+});
+
+it('gives phones no link that leads to this computer alone', () => {
+  const link = (url: string | null) => offeredLink({ code: 'AB', url }, false);
+  expect(link('http://127.0.0.1:18899/pair#code=AB')).toBeNull();
+  expect(link(null)).toBeNull();
+  expect(link('http://192.168.1.5:18899/pair#code=AB')).toContain('192.168.1.5');
+});
+
+it('takes the way that is open when the usual one is shut', () => {
+  const wifi = { routes: { wifi: { on: true, origin: 'http://192.168.1.5:18899' } } };
+  expect(findWorkingMode('tailscale', wifi)).toBe('wifi');
+  expect(findWorkingMode('tailscale', {})).toBeNull();
+});
+
+it('asks about a new device in the most important place, and nowhere once it was put off', () => {
+  const leaveChat = offerSlot('d', { name: 'chat', priority: 1 });
+  const leaveSettings = offerSlot('d', { name: 'settings', priority: 2 });
+  expect(activeNewDeviceSlot('d')).toBe('settings');
+  leaveSettings();
+  expect(activeNewDeviceSlot('d')).toBe('chat');
+  dismissNewDevice('d');
+  expect(activeNewDeviceSlot('d')).toBeNull();
+  leaveChat();
+});

@@ -1,0 +1,71 @@
+import { act, cleanup, renderHook } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import type { RequestCore } from '../../engine/client/core';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { EngineError } from '../../engine/errors';
+import type { Device } from '../../engine/records/workspaceTypes';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import { findStepUpDigest } from '../passkeys/stepUp';
+import { useDeviceActions } from './useDeviceActions';
+
+vi.mock('../passkeys/stepUp');
+afterEach(cleanup);
+
+const device = (id: string, current = false) => ({ id, current }) as Device;
+const all = [device('me', true), device('b'), device('a')];
+
+function start(devices: Device[]) {
+  const { state: engine } = fakeEngine({ devices });
+  const api = {} as RequestCore;
+  const verbs = { logout: vi.fn(async () => true), loadSection: vi.fn(), setNotice: vi.fn() };
+  Object.assign(engine, verbs, { api });
+  const calls = { revokeDevice: vi.fn(async () => {}), revokeOtherDevices: vi.fn(async () => {}) };
+  answerCalls(api, calls);
+  const wrapper = ({ children }: { children: ReactNode }) =>
+    inWorkspace(<div>{children}</div>, { engine });
+  const { result } = renderHook(useDeviceActions, { wrapper });
+  return { ...verbs, ...calls, result };
+}
+
+it('puts out all others, and tells the one that stayed', async () => {
+  const { result, revokeDevice, loadSection, setNotice } = start(all);
+  revokeDevice.mockRejectedValueOnce(new EngineError('', 404));
+  await act(async () => result.current.disconnectOthers());
+  expect(revokeDevice.mock.calls).toEqual([['b'], ['a']]);
+  expect(loadSection).toHaveBeenCalledWith('devices');
+  expect(result.current.error).toBeTruthy();
+  expect(setNotice).not.toHaveBeenCalled();
+});
+
+it('sends nothing where nobody else is signed in', async () => {
+  const { result, revokeDevice, setNotice } = start([device('me', true)]);
+  await act(async () => result.current.disconnectOthers());
+  expect(revokeDevice).not.toHaveBeenCalled();
+  expect(setNotice).toHaveBeenCalledWith('No other active devices');
+});
+
+it('ends every sign-in only after the passkey, for exactly the listed devices', async () => {
+  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  vi.mocked(findStepUpDigest).mockResolvedValue('digest');
+  const { result, revokeOtherDevices, logout } = start(all);
+  await act(async () => result.current.disconnectAll());
+  expect(vi.mocked(findStepUpDigest).mock.lastCall?.slice(1)).toEqual([
+    'revoke_all_devices',
+    { deviceIds: ['a', 'b', 'me'] },
+  ]);
+  expect(revokeOtherDevices).not.toHaveBeenCalled();
+  await act(async () => (result.current.stepUp || undefined)?.onVerified('token'));
+  expect(revokeOtherDevices).toHaveBeenCalledWith({ token: 'token', digest: 'digest' });
+  expect(logout).toHaveBeenCalledOnce();
+});
+
+it('ends nothing when nobody can say whether a passkey is needed', async () => {
+  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  vi.mocked(findStepUpDigest).mockRejectedValue(new Error('404'));
+  const { result, revokeOtherDevices } = start(all);
+  await act(async () => result.current.disconnectAll());
+  expect(result.current.error).toBeTruthy();
+  expect(revokeOtherDevices).not.toHaveBeenCalled();
+});

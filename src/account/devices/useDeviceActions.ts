@@ -1,0 +1,74 @@
+import { useState } from 'react';
+import { revokeDevice, revokeOtherDevices } from '../../engine/endpoints/devices';
+import type { Device } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useAction } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { findStepUpDigest } from '../passkeys/stepUp';
+
+export type DeviceActions = ReturnType<typeof useDeviceActions>;
+
+/** Ends sign-ins: one, all others, or every one. One action at a time. */
+export function useDeviceActions() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { running, run, error } = useAction();
+  /** What a passkey still has to confirm. */
+  const [digest, setDigest] = useState<string | null>(null);
+
+  const disconnect = ({ id, current }: Device) =>
+    run(id, async () => {
+      // Every device may leave by itself, also one that may not put out others.
+      if (current) return void (await engine.logout());
+      await revokeDevice(engine.api, id);
+      await engine.loadSection('devices');
+      engine.setNotice(t('Устройство отключено. Данные и история сохранены.'));
+    });
+
+  const disconnectOthers = () => {
+    const others = engine.get().devices.filter(({ current }) => !current);
+    if (others.length === 0) return engine.setNotice(t('Других активных устройств нет'));
+    void run('others', async () => {
+      const ended = await Promise.allSettled(others.map(({ id }) => revokeDevice(engine.api, id)));
+      await engine.loadSection('devices');
+      const failed = ended.find((one) => one.status === 'rejected');
+      if (failed) throw failed.reason;
+      engine.setNotice(t('Другие устройства отключены. Эта сессия остаётся активной.'));
+    });
+  };
+
+  const endAll = async (token?: string) => {
+    const grant = token && digest ? { token, digest } : null;
+    await revokeOtherDevices(engine.api, grant);
+    if (await engine.logout()) {
+      engine.setNotice(t('Все устройства отключены. История и файлы сохранены.'));
+    }
+  };
+  const disconnectAll = () => {
+    const deviceIds = engine.get().devices.map(({ id }) => id);
+    if (running) return;
+    if (deviceIds.length === 0) return engine.setNotice(t('Активных устройств нет'));
+    const question = t('Выйти на всех устройствах, включая это? История и файлы сохранятся.');
+    if (!window.confirm(question)) return;
+    void run('all', async () => {
+      const context = { deviceIds: deviceIds.sort() };
+      const needed = await findStepUpDigest(engine.api, 'revoke_all_devices', context);
+      if (needed) setDigest(needed);
+      else await endAll();
+    });
+  };
+
+  return {
+    busy: running,
+    error,
+    disconnect,
+    disconnectOthers,
+    disconnectAll,
+    stepUp: digest && {
+      action: 'revoke_all_devices' as const,
+      actionDigest: digest,
+      onVerified: endAll,
+      onClose: () => setDigest(null),
+    },
+  };
+}
