@@ -46,3 +46,29 @@ test('this computer is linked by its code, paused from the header and unlinked',
   await expect(chip).toBeHidden();
   expect(await engine.read('/api/tolva-devices/computers')).toEqual({ computers: [] });
 });
+
+test.describe('signed out', () => {
+  test.use({ engineEnv: { TOLVA_SIGN_IN: '1' } });
+
+  test('whoever signs in to confirm a computer comes back to its code', async ({
+    page,
+    request,
+    engine,
+  }) => {
+    const post = async (path: string, data: object) =>
+      (await request.post(`${engine.url}/api/auth/${path}`, { data })).json();
+    const email = 'anna@example.org';
+    await post('email/start', { email });
+    await post('email/verify', { email, code: await engine.readMailedCode() });
+    const { code } = await post('pairing', { scopes: ['admin', 'client'] });
+
+    await page.goto(`${engine.url}/pair-mac?code=ABCD-1234`);
+    await page.getByRole('button', { name: 'Confirm pairing' }).click();
+    await page.getByRole('button', { name: 'Sign in to Tolva Cloud and confirm' }).click();
+    await page.getByLabel('Pairing code').fill(code);
+    await page.getByLabel('Pairing code').press('Enter');
+    await expect(page.locator('[data-pm19f-code]')).toHaveText('ABCD-1234');
+    await page.getByRole('button', { name: 'Confirm pairing' }).click();
+    await expect(page.getByRole('alert')).toContainText('Code not found or expired');
+  });
+});

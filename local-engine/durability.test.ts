@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
@@ -86,6 +86,44 @@ test('a killed engine has lost nothing that it confirmed', async () => {
   expect(notice).toMatchObject({ turnTerminal: true, turnId: partial?.turnId });
   expect(notice?.text).toContain('broke off');
 }, 30_000);
+
+test('a clean-up that is killed has either happened or not', async () => {
+  await openMainThread();
+  await kill();
+  const db = new Database(join(folder, 'tolva.db'));
+  const ids = Array.from({ length: 400 }, (_, count) => `file-${count}`);
+  db.transaction(() => {
+    for (const id of ids) {
+      writeFileSync(join(folder, 'files', id), id);
+      db.run(
+        `INSERT INTO files (id, accountId, path, name, mime, bytes, botId, createdAt)
+          SELECT ?1, accountId, 'files/' || ?1, ?1, 'text/plain', 10, id, 0 FROM bots LIMIT 1`,
+        id,
+      );
+    }
+  });
+  db.close();
+  const look = (action: string) =>
+    call<{ previewId: string; count: number }>('/api/tolva-storage/cleanup/preview', {
+      action,
+      selection: {},
+    });
+  for (const ms of [0, 5, 10, 20, 40]) {
+    await start();
+    const isAside = (await look('restore')).count > 0;
+    const { previewId } = await look(isAside ? 'restore' : 'quarantine');
+    call('/api/tolva-storage/cleanup/commit', { previewId }).catch(() => {});
+    await new Promise((resolve) => setTimeout(resolve, ms));
+    await kill();
+    await start();
+    const [used, aside] = [await look('quarantine'), await look('restore')];
+    expect([0, ids.length]).toContain(used.count);
+    expect(used.count + aside.count).toBe(ids.length);
+    const place = join(folder, used.count > 0 ? 'files' : '.trash');
+    expect(ids.filter((id) => !existsSync(join(place, id)))).toEqual([]);
+    await kill();
+  }
+}, 60_000);
 
 // Only Linux can change the limits of a process that runs.
 test.runIf(process.platform === 'linux')(

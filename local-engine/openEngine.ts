@@ -17,6 +17,7 @@ import { tidyFiles } from './homes/files/tidyFiles';
 import { gatherFacts } from './homes/memory/gatherFacts';
 import { openOwnSafe } from './homes/safe/safe';
 import { openLimits } from './homes/settings/limits';
+import { settleAside } from './homes/storage/setAside';
 import { dropHiddenThreads } from './homes/threads/threads';
 import { ensureLoopbackAccount } from './people/accounts';
 import { OpenCalls } from './people/openCalls';
@@ -104,6 +105,12 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
   };
   ensureLoopbackAccount(engine);
   db.attempt(() => dropHiddenThreads(engine));
+  try {
+    settleAside(engine);
+  } catch (error) {
+    // Whatever keeps it from its place, people can work meanwhile.
+    console.error(error);
+  }
   turns.recover(engine);
   db.attempt(() => gatherFacts(engine));
   const routines = startRoutines(engine);

@@ -38,6 +38,8 @@ export interface Settings {
   makersUrl?: string | undefined;
   /** How long a silent model is waited for, where a test cannot wait so long. */
   patience?: Patience;
+  /** Who takes requests for packages. Without an address none are taken. */
+  waitlistUrl?: string | undefined;
   /** The desktop of the live screen. */
   desktop?: Desktop | undefined;
   /** Who takes reports of faults. Without an address none are sent. */
@@ -124,6 +126,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     makersUrl: isTest ? env.TOLVA_MAKERS || NOWHERE : undefined,
     homeAddresses: isTest ? (env.TOLVA_HOME_ADDRESS?.split(',') ?? []) : undefined,
     tailnetPort: isTest ? Number(env.TOLVA_TAILNET_PORT || 443) : undefined,
+    waitlistUrl: env.TOLVA_WAITLIST || undefined,
     desktop: readDesktop(env),
     reportsUrl: env.TOLVA_REPORTS || undefined,
     pinnedCaps: readPinnedCaps(env),

@@ -37,16 +37,24 @@ export function takeToken(w: Workspace, token: string, purpose: string): boolean
 export const giveStepUp = (w: Workspace, digest: string): string =>
   giveToken(w, `step-up ${digest}`);
 
+const grantOf = (c: Context<ApiEnv>) => ({
+  token: c.req.header('x-tolva-step-up-token') ?? '',
+  digest: c.req.header('x-tolva-step-up-digest') ?? '',
+});
+
 /**
  * Lets a call go on only if the owner has just confirmed this very action with a passkey. An
  * account without one has nothing to confirm with.
  */
-export function needStepUp(c: Context<ApiEnv>, action: string, context: object): void {
+export function needStepUp(
+  c: Context<ApiEnv>,
+  action: string,
+  context: object,
+  grant = grantOf(c),
+): void {
   const w = c.var.workspace;
   if (validPasskeys(w).length === 0) return;
   const digest = hashOf(JSON.stringify({ action, context }));
-  const token = c.req.header('x-tolva-step-up-token') ?? '';
-  const isSame = c.req.header('x-tolva-step-up-digest') === digest;
-  if (isSame && takeToken(w, token, `step-up ${digest}`)) return;
+  if (grant.digest === digest && takeToken(w, grant.token, `step-up ${digest}`)) return;
   throw new Refusal(403, 'step_up_needed', 'Confirm this with your passkey first.');
 }

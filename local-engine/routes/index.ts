@@ -56,9 +56,11 @@ import { shares } from './shares';
 import { skills } from './skills';
 import { speech } from './speech';
 import { starter } from './starter';
+import { storage } from './storage';
 import { teamMemory } from './teamMemory';
 import { threads } from './threads';
 import { updates } from './updates';
+import { upgrades } from './upgrades';
 import { usage } from './usage';
 import { vault } from './vault';
 import { webhooks } from './webhooks';
@@ -157,6 +159,8 @@ const areas: Area[] = [
   ['admin', migration],
   ['client', updates],
   ['computer', reports, { 'POST /tolva-reports/submit': 'client' }],
+  ['admin', storage],
+  ['admin', upgrades],
   ['admin', usage],
   ['admin', starter],
   ['admin', webhooks],

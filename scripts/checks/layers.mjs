@@ -13,6 +13,7 @@ const ownFetch = [
   'content/canvas/offlineFile.ts',
   'chat/media/viewer/downloadImage.ts',
   'computers/macs/finder/detectBridge.ts',
+  'account/computer/pairHelper.ts',
 ];
 const layers = ['i18n', 'engine', 'shell base', 'areas', 'shell top'];
 

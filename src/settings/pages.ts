@@ -140,7 +140,9 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Тариф и облако',
     Icon: Cloud,
     hint: 'Тариф и облачный компьютер',
+    words: 'plan price upgrade pro подписка тариф цена облако',
     row: { title: 'Подписка', subtitle: 'Тариф и облако' },
+    load: async () => (await import('./updates/upgrades/PlanSettings')).PlanSettings,
   },
   {
     id: 'usage',
@@ -224,7 +226,10 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: HardDrive,
     isForDesktop: true,
     hint: 'Хранилище и очистка',
+    words:
+      'disk space full clean compact cache trash место диск очистка сжатие кэш корзина карантин',
     row: { id: 'memory', title: 'Память', subtitle: 'Память, сжатие и очистка' },
+    load: async () => (await import('./storage/StorageCleanupSettings')).StorageCleanupSettings,
   },
   {
     id: 'skills',

@@ -575,4 +575,27 @@ export const versions = [
     DELETE FROM wordIndex WHERE rowid = old.seq;
   END;
   `,
+  `
+  -- What was taken out of use or copied, and lies in folders of its own. The source of a file is its
+  -- id, that of a browser's folder its path.
+  CREATE TABLE setAside (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    kind TEXT NOT NULL,
+    source TEXT NOT NULL,
+    botId TEXT,
+    name TEXT NOT NULL,
+    bytes INTEGER NOT NULL,
+    at INTEGER NOT NULL,
+    record TEXT NOT NULL DEFAULT '{}'
+  );
+  CREATE INDEX setAsideOfAccount ON setAside (accountId, kind);
+  CREATE TABLE storageJobs (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    state TEXT NOT NULL,
+    createdAt INTEGER NOT NULL,
+    record TEXT NOT NULL
+  );
+  `,
 ];

@@ -77,7 +77,8 @@ async function sumUp(
     summary = (await ask(`${taskFor(room)}\n\n${earlier}${piece}`)).trim();
     if (!summary) return false;
   }
-  changeThread(w, threadId, { contextFrom: last?.id, contextSummary: summary });
+  const compactedAt = w.clock.now();
+  changeThread(w, threadId, { contextFrom: last?.id, contextSummary: summary, compactedAt });
   return true;
 }
 
@@ -114,7 +115,7 @@ export async function compactThread(w: Workspace, threadId: string): Promise<voi
   const { botId, leafId } = findThread(w, threadId);
   const choice = selectionOf({ w, botId, threadId });
   if (isPractice(w, choice)) {
-    changeThread(w, threadId, { contextFrom: leafId ?? undefined });
+    changeThread(w, threadId, { contextFrom: leafId ?? undefined, compactedAt: w.clock.now() });
     return;
   }
   const { branch, open } = readContext(w, threadId);

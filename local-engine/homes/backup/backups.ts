@@ -84,6 +84,15 @@ export class Backups {
     return { path: this.pathOf(job.id), filename: job.filename };
   }
 
+  /** What the archives of an account take while they are here. */
+  async sizeFor(w: Workspace): Promise<number> {
+    const made = [...this.jobs.values()].filter((job) => job.accountId === w.accountId);
+    const brought = [...this.uploads].filter(([, upload]) => upload.accountId === w.accountId);
+    const ids = [...made.map(({ id }) => id), ...brought.map(([id]) => id)];
+    const sizes = ids.map(async (id) => (await stat(this.pathOf(id)).catch(() => null))?.size ?? 0);
+    return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  }
+
   async upload(w: Workspace, content: ReadableStream<Uint8Array>): Promise<string> {
     const id = newId();
     const path = this.pathOf(id);

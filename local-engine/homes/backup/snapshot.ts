@@ -3,7 +3,8 @@ import { Database, type Value } from '../../base/database/database';
 import type { Workspace } from '../../context';
 import { openSafe, type Safe } from '../safe/safe';
 
-/** Who may come in, and what is granted to him, is a matter of this engine and no part of the workspace. */
+/** Who may come in, what is granted to him, and what lies aside on this disk is a matter of this engine
+ * and no part of the workspace. */
 const keptTables = [
   'meta',
   'accounts',
@@ -15,6 +16,8 @@ const keptTables = [
   'passkeys',
   'authenticators',
   'starterAllowances',
+  'setAside',
+  'storageJobs',
 ];
 
 export interface Column {
@@ -57,6 +60,7 @@ export function takeSnapshot(w: Workspace, folder: string): void {
       copy.exec('DELETE FROM sessions; DELETE FROM pairings; DELETE FROM meta;');
       copy.exec('DELETE FROM invitations; DELETE FROM members; DELETE FROM authenticators;');
       copy.exec('DELETE FROM bridgePairings; DELETE FROM passkeys; DELETE FROM starterAllowances;');
+      copy.exec('DELETE FROM setAside; DELETE FROM storageJobs;');
       copy.exec("UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'");
       // What comes back from a backup is never sent to a service again.
       copy.exec("UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'");

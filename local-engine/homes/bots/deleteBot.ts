@@ -3,6 +3,7 @@ import { readSpendRules, saveSpendRules } from '../../reach/models/spendCaps';
 import type { MessageRecord } from '../../wire';
 import { deleteRoutine, listRoutines } from '../routines/routines';
 import { changeSecret, listSecrets } from '../safe/secrets';
+import { dropAsideOfBot } from '../storage/setAside';
 import { attachmentsIn } from '../threads/attachments';
 import { findBot } from './bots';
 
@@ -63,6 +64,7 @@ export async function deleteBot(w: Workspace, id: string): Promise<void> {
   const files = w.db.transaction(() => {
     const own = findOwnFiles(w, id);
     for (const fileId of own) w.db.run('DELETE FROM files WHERE id = ?', fileId);
+    dropAsideOfBot(w, id, own);
     w.db.run('UPDATE files SET botId = NULL WHERE botId = ?', id);
     for (const routine of listRoutines(w)) {
       if (routine.botId === id) deleteRoutine(w, routine.id);

@@ -45,7 +45,9 @@ async function forgetUnnamed(engine: Engine): Promise<void> {
 /** Removes contents that no file has: the process ended between the one and the other. */
 export async function tidyFiles(engine: Engine, folder: string): Promise<void> {
   await forgetUnnamed(engine);
-  const known = new Set(engine.db.all<{ id: string }>('SELECT id FROM files').map(({ id }) => id));
+  // What was put aside may not have left the folder yet.
+  const sql = "SELECT id FROM files UNION SELECT id FROM setAside WHERE kind = 'file'";
+  const known = new Set(engine.db.all<{ id: string }>(sql).map(({ id }) => id));
   for (const name of await readdir(folder)) {
     if (known.has(name)) continue;
     const path = join(folder, name);

@@ -20,6 +20,8 @@ export interface ThreadSettings {
   contextFrom?: string;
   /** What a model has to know of the conversation before that message. */
   contextSummary?: string;
+  /** When it was compacted last. */
+  compactedAt?: number;
 }
 
 export interface Thread {

@@ -12,7 +12,7 @@ import './PasskeyStepUpModal.css';
 
 interface PasskeyStepUpModalProps {
   /** What is confirmed, and the digest that ties the yes to exactly this. */
-  action: 'access_all' | 'revoke_all_devices';
+  action: 'access_all' | 'revoke_all_devices' | 'purge_storage';
   actionDigest: string;
   /** Sends the guarded request with the token, which opens it once. */
   onVerified: (token: string) => unknown;
@@ -22,6 +22,7 @@ interface PasskeyStepUpModalProps {
 const headings = {
   access_all: 'Подтверждение полного доступа',
   revoke_all_devices: 'Подтверждение выхода на всех устройствах',
+  purge_storage: 'Подтверждение удаления навсегда',
 };
 
 const cancelled = 'Подтверждение отменено. Действие не выполнено.';

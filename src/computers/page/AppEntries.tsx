@@ -1,4 +1,5 @@
 import { onCloudHost } from '../../engine/client/addresses';
+import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { createPairing } from '../../engine/endpoints/devices';
 import { tell } from '../../engine/pageEvents';
 import type { Device, PairingCode } from '../../engine/records/workspaceTypes';
@@ -31,10 +32,10 @@ export function ComputerSetupEntry() {
   );
 }
 
-/** The way for a server on which an engine of its own runs. */
+/** The way for a server on which an engine of its own runs. Only the desktop app can pair one. */
 export function ServerPairing() {
   const { t } = useI18n();
-  if (!hasScreen('ComputerSetupWizard')) return null;
+  if (!hasDesktopBridge()) return null;
   return (
     <div className="t21-part">
       <p>

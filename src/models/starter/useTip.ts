@@ -17,9 +17,10 @@ import {
   writeStarterSessionCard,
 } from './tips';
 
-async function isTelegramPaired(): Promise<boolean> {
+/** Null where there is nothing to link. */
+async function isTelegramPaired(): Promise<boolean | null> {
   const bridge = await neighbours.telegramBridge?.loadTelegramBridgeStatus().catch(() => null);
-  if (!bridge?.available) return false;
+  if (!bridge?.available) return null;
   return bridge.status !== 'disconnected' || bridge.devices.length > 0;
 }
 

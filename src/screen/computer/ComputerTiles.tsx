@@ -9,6 +9,7 @@ import {
 } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { effectiveSurface } from '../../engine/computerGuards';
+import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { tell } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -19,7 +20,6 @@ import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
 import { hasSettingsPage } from '../../shell/screens/settingsPages';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { botDisplayName, noBrowserText } from '../browser/notice';
 import { listTiles, type Tile } from './tiles';
@@ -45,7 +45,8 @@ const ways: Record<Exclude<Tile['action'], 'select'>, { hint: string; go?: () =>
   },
   'computer-setup': {
     hint: 'Настроить',
-    go: hasScreen('ComputerSetupWizard')
+    // It is the desktop app that lets a bot work on this computer.
+    go: hasDesktopBridge()
       ? () => tell('tolva:open-computer-setup', { autoConnect: false })
       : undefined,
   },

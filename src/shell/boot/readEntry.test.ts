@@ -4,6 +4,7 @@ import { clearPendingInvite, getPendingInvite } from '../device/pendingInvites';
 import { getRefCreator } from '../device/sharingLinks';
 import { neighbours } from '../screens/neighbours';
 import { readEntry } from './readEntry';
+import { pairMacReturn } from './returnAfterSignIn';
 
 beforeEach(() => {
   sessionStorage.clear();
@@ -44,6 +45,16 @@ it.each([
   const result = open(address);
   expect(result.entry).toMatchObject(expected);
   if (left) expect(result.address).toBe(left);
+});
+
+it.each([
+  ['/pair-mac?code=ABCD-1234', '/pair-mac?code=ABCD-1234'],
+  ['/pair-mac?code=ABC', null],
+  ['//elsewhere.example/pair-mac?code=ABCD-1234', null],
+  ['javascript:alert(1)', null],
+  ['/', null],
+])('after signing in for %s goes on at %s', (next, expected) => {
+  expect(pairMacReturn(`?next=${encodeURIComponent(next)}`)).toBe(expected);
 });
 
 it('keeps an invite and who recommended it before it cleans the address', () => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { endFirstScreen } from '../../engine/loading/firstScreen';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -34,6 +34,12 @@ function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
 async function followPasskeyLink({ navigation }: WorkspaceParts): Promise<void> {
   if (!/\bs=/.test(window.location.hash)) return;
   (await import('../../account/security/passkeyLink')).followPasskeyLink(navigation);
+}
+
+/** A page that needs a session has sent the user here, and waits to be gone on with. */
+async function goBackAfterSignIn(search: string): Promise<void> {
+  if (!/[?&]next=/.test(search)) return;
+  (await import('../boot/returnAfterSignIn')).returnAfterSignIn(search);
 }
 
 const needsComputerSetup = () =>
@@ -81,6 +87,12 @@ export function useRootEffects(workspace: WorkspaceParts): void {
   useEffect(() => {
     if (phase === 'connected') void followPasskeyLink(workspace);
   }, [phase, workspace]);
+
+  // A sign-in with a code cleans the address.
+  const [openedWith] = useState(() => window.location.search);
+  useEffect(() => {
+    if (phase === 'connected') void goBackAfterSignIn(openedWith);
+  }, [phase, openedWith]);
 
   useEffect(() => {
     const isReady = phase === 'connected' || phase === 'pairing';

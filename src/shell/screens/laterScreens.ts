@@ -44,6 +44,7 @@ export const laterScreens = {
   QrScanDialog: () => import('../../account/qr/QrScanDialog'),
   SessionWindow: () => import('../../account/session/SessionWindow'),
   MigrationHubModal: () => import('../../migration/hub/Hub'),
+  ComputerSetupWizard: () => import('../../account/computer/ComputerSetupWizard'),
   LiveScreenModal: () => import('../../screen/desktop/LiveScreenModal'),
   ModelFailoverModal: () => import('../../models/failover/ModelFailoverModal'),
   MobileModelSheet: () => import('../../models/pill/MobileModelSheet'),
@@ -93,6 +94,7 @@ export const laterScreens = {
   BrowserDesktopsSettings: () => import('../../computers/host/BrowserDesktopsSettings'),
   PhoneImportEntryCard: () => import('../../migration/hub/PhoneImportEntryCard'),
   TelegramSettingsLink: () => import('../../settings/tabs/TelegramSettingsCard'),
+  TelegramBridgePanel: () => import('../../account/computer/TelegramBridgePanel'),
   ComputerSetupEntry: () => import('../../computers/page/AppEntries'),
   WebToAppHandoffCard: () => import('../../computers/page/AppEntries'),
   DesktopCard: () => import('../../screen/desktop/DesktopCard'),
@@ -102,6 +104,7 @@ export const laterScreens = {
 
   // Small parts of the chat.
   NewDeviceCardSlot: () => import('../../account/devices/NewDeviceCard'),
+  OfflineUpgradeBanner: () => import('../../settings/updates/upgrades/OfflineUpgradeBanner'),
   HeldBrowserNote: () => import('../../screen/live/HeldBrowserNote'),
   CompactComputerPicker: () => import('../../computers/core/CompactComputerPicker'),
   BotModelPicker: () => import('../../models/pill/BotModelPicker'),

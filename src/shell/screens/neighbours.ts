@@ -112,7 +112,14 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
   },
   rooms: null,
   botCatalog: null,
-  telegramBridge: null,
+  telegramBridge: {
+    loadTelegramBridgeStatus: async () =>
+      (await import('../../account/computer/telegramBridge')).loadTelegramBridgeStatus(),
+    openTelegramBridgeSettings: async () =>
+      (
+        await import('../../account/computer/openTelegramBridgeSettings')
+      ).openTelegramBridgeSettings(),
+  },
   computers: {
     findBest: async (_, botId) => (await import('../../computers/core/places')).findBest(botId),
     mirrorSurfaceToBinding: async (...choice) =>

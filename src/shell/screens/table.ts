@@ -22,7 +22,6 @@ const missingScreens = {
   RoomScreen: null,
 
   // Windows over it.
-  ComputerSetupWizard: null,
 
   // Always there; each decides itself when it shows something.
   SharingLayerHost: null,
@@ -43,12 +42,10 @@ const missingScreens = {
   ChiefOfStaffBadge: null,
 
   // Parts of the settings that come from other areas.
-  TelegramBridgePanel: null,
   ImportBotsSection: null,
 
   // Small parts of the chat.
   SharedLimitMeter: null,
-  OfflineUpgradeBanner: null,
   RentedBotDock: null,
 };
 

@@ -3,6 +3,7 @@ import { russianChats } from './russianChats';
 import { russianGuide } from './russianGuide';
 import { russianModels } from './russianModels';
 import { russianOverview } from './russianOverview';
+import { russianStorage } from './russianStorage';
 import { code, diagram, failing, math, slow, table, tour } from './texts';
 
 const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
@@ -13,6 +14,7 @@ export const russian: Record<string, string> = {
   ...russianChats,
   ...russianModels,
   ...russianOverview,
+  ...russianStorage,
   [table]: `Неделя в маленькой пекарне. Нажмите на заголовок, чтобы отсортировать.
 
 | День | Хлеб | Булочки | Выручка | Заметка |

@@ -1,0 +1,94 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { tell } from '../../engine/pageEvents';
+import type { EngineState } from '../../shell/engineState/types';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import { ComputerSetupWizard } from './ComputerSetupWizard';
+
+const KEY = 'tolva-468-computer-setup-v1';
+const ready = { body: { features: { browser: true }, browserEngine: { kind: 'engine' } } };
+const page = window as unknown as Record<string, unknown>;
+
+beforeEach(() => localStorage.removeItem(KEY));
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+  delete page.tolvaDesktop;
+});
+
+async function open(authPhase = 'connected') {
+  const engine = fakeEngine({ authPhase, bots: [] } as never);
+  const onClose = vi.fn();
+  const state = engine.state as unknown as EngineState;
+  const element = <ComputerSetupWizard onClose={onClose} />;
+  await act(async () => render(inWorkspace(element, { engine: state })));
+  return { engine, onClose };
+}
+const press = (name: string | RegExp) =>
+  act(async () => fireEvent.click(screen.getByRole('button', { name })));
+const canGoOn = () =>
+  !(screen.getByRole('button', { name: 'Continue' }) as HTMLButtonElement).disabled;
+
+it('makes the computer of the engine ready, and remembers that it did', async () => {
+  const problem = { kind: 'engine', noChrome: true };
+  stubFetch({ body: { features: { browser: true }, browserEngine: problem } });
+  const { onClose } = await open();
+  expect(screen.getByText('Account connected')).toBeTruthy();
+  await press('Continue');
+  expect(canGoOn()).toBe(false);
+  stubFetch(ready);
+  await press('Check again');
+  await press('Continue');
+  await press('Start working');
+  expect(JSON.parse(localStorage.getItem(KEY) ?? '{}')).toHaveProperty('completedAt');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('waits for the sign-in, and stays connected once it was', async () => {
+  stubFetch(ready);
+  const { engine, onClose } = await open('pairing');
+  expect(canGoOn()).toBe(false);
+  await act(async () => engine.set({ authPhase: 'connected' } as never));
+  await act(async () => engine.set({ authPhase: 'loading' } as never));
+  expect(canGoOn()).toBe(true);
+  await press('Set up later');
+  expect(JSON.parse(localStorage.getItem(KEY) ?? '{}')).toHaveProperty('deferredAt');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('follows what macOS allows the desktop app', async () => {
+  vi.useFakeTimers();
+  stubFetch(ready);
+  const allowed = { accessibility: false, screen: true };
+  const openSystemSettings = vi.fn();
+  page.tolvaDesktop = { getPermissions: async () => allowed, openSystemSettings };
+  await open();
+  await press('Continue');
+  expect(screen.queryByRole('button', { name: 'I allowed both permissions' })).toBeNull();
+  expect(screen.getAllByText('Not granted')).toHaveLength(1);
+  await press('Grant access → Accessibility');
+  expect(openSystemSettings).toHaveBeenCalledExactlyOnceWith('accessibility');
+  allowed.accessibility = true;
+  await act(() => vi.advanceTimersByTimeAsync(1500));
+  expect(canGoOn()).toBe(true);
+});
+
+it('leaves the way to the user where the app cannot open it', async () => {
+  stubFetch(ready);
+  page.tolvaDesktop = {};
+  await open();
+  await press('Continue');
+  const handle = (event: Event) => event.preventDefault();
+  window.addEventListener('tolva:open-system-settings', handle);
+  await press('Grant access → Screen Recording');
+  expect(screen.queryByText('Open the settings manually (macOS)')).toBeNull();
+  window.removeEventListener('tolva:open-system-settings', handle);
+  await press('Grant access → Screen Recording');
+  expect(screen.getByText('Choose Screen & System Audio Recording.')).toBeTruthy();
+  await act(async () => tell('tolva:permissions-changed', { accessibility: true, screen: 1 }));
+  expect(screen.getAllByText('Not granted')).toHaveLength(1);
+  await press('I allowed both permissions');
+  expect(canGoOn()).toBe(true);
+});

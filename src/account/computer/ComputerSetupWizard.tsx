@@ -1,0 +1,127 @@
+import { CircleCheck } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useBrowserSettings } from '../../computers/host/useBrowserSettings';
+import { hasDesktopBridge } from '../../engine/desktopBridge';
+import { deviceStorage } from '../../engine/deviceStorage';
+import { tell } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { AccountStep } from './AccountStep';
+import { BrowserStep } from './BrowserStep';
+import { PermissionsStep } from './PermissionsStep';
+import { SetupProgress } from './SetupProgress';
+import { usePermissions } from './usePermissions';
+import './ComputerSetupWizard.css';
+
+const COMPUTER_SETUP_DONE_KEY = 'tolva-468-computer-setup-v1';
+
+const keepOutcome = (outcome: 'deferredAt' | 'completedAt') =>
+  deviceStorage.write(COMPUTER_SETUP_DONE_KEY, JSON.stringify({ [outcome]: Date.now() }));
+
+/** Once connected, a computer stays so for the wizard, also while the session is looked at again. */
+function useIsConnected(): boolean {
+  const { engine } = useWorkspace();
+  const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
+  const [wasConnected, setWasConnected] = useState(isConnected);
+  if (isConnected && !wasConnected) setWasConnected(true);
+  return isConnected || wasConnected;
+}
+
+interface ComputerSetupWizardProps {
+  onClose: () => void;
+  /** Lets the desktop app sign this window in without being asked. */
+  autoConnect?: boolean;
+}
+
+/** Makes a computer ready for the bots, in three steps. */
+export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSetupWizardProps) {
+  const { t } = useI18n();
+  const isConnected = useIsConnected();
+  const [step, setStep] = useState(1);
+  const [hasApp] = useState(hasDesktopBridge);
+  const [link] = useState(
+    () => `tolva://connect?return=${encodeURIComponent(window.location.origin)}`,
+  );
+  const known = usePermissions(step === 2);
+  const browser = useBrowserSettings();
+  const { accessibility, screenRecording } = known.permissions;
+  const isReady = hasApp ? accessibility && screenRecording : browser.settings?.state === 'ready';
+
+  const hasFollowed = useRef(false);
+  useEffect(() => {
+    if (!autoConnect || isConnected || hasFollowed.current) return;
+    hasFollowed.current = true;
+    window.location.assign(link);
+  }, [autoConnect, isConnected, link]);
+
+  const finish = (outcome: 'deferredAt' | 'completedAt') => {
+    keepOutcome(outcome);
+    onClose();
+  };
+  const goOn = () => {
+    // Before the sign-in it could not be read.
+    if (!hasApp && step === 1) void browser.load();
+    setStep(step + 1);
+  };
+  const enterCode = () => {
+    tell('tolva:enter-pairing-code');
+    onClose();
+  };
+  const names = [
+    t('Подключите аккаунт'),
+    hasApp ? t('Системные разрешения') : t('Браузер для ботов'),
+    t('Настройка завершена'),
+  ];
+  return (
+    <div className="computer-setup-468" data-step={step}>
+      <SetupProgress step={step} names={names} />
+      <section>
+        {step === 1 && (
+          <AccountStep isConnected={isConnected} link={link} onEnterCode={enterCode} />
+        )}
+        {step === 2 &&
+          (hasApp ? <PermissionsStep known={known} /> : <BrowserStep browser={browser} />)}
+        {step === 3 && (
+          <div className="computer-setup-468__end">
+            <CircleCheck aria-hidden="true" />
+            <span className="eyebrow">{t('Настройка завершена')}</span>
+            <h3 id="setup-468-done">{t('Tolva настроен и тихо работает в фоне')}</h3>
+            <p>{t('Можно начинать. Никаких команд и дополнительных настроек.')}</p>
+          </div>
+        )}
+      </section>
+      <footer className="dialog-actions">
+        {step === 2 && (
+          <Button variant="ghost" onClick={() => setStep(1)}>
+            {t('Назад')}
+          </Button>
+        )}
+        {step < 3 ? (
+          <>
+            <Button
+              variant="ghost"
+              className="setup574__later"
+              data-setup574-later=""
+              onClick={() => finish('deferredAt')}
+            >
+              {t('Настроить позже')}
+            </Button>
+            <Button
+              variant="primary"
+              disabled={step === 1 ? !isConnected : !isReady}
+              onClick={goOn}
+            >
+              {t('Продолжить')}
+            </Button>
+          </>
+        ) : (
+          <Button variant="primary" onClick={() => finish('completedAt')}>
+            {t('Начать работу')}
+          </Button>
+        )}
+      </footer>
+    </div>
+  );
+}

@@ -1,0 +1,134 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { TelegramBridgePanel } from './TelegramBridgePanel';
+import { normalizeTelegramBridgeStatus } from './telegramBridge';
+import {
+  formatMinutesSeconds,
+  formatTelegramPairCodeInput,
+  normalizeTelegramPairCode,
+  telegramBotDeepLink,
+} from './telegramRules';
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it.each([
+  ['ab12cd', 'TLV-AB12-CD'],
+  ['TLV AB12CD', 'TLV-AB12-CD'],
+  ['tlv-ab12-cd', 'TLV-AB12-CD'],
+  ['TLVAB12CD', 'TLV-AB12-CD'],
+  ['tlv123', 'TLV-TLV1-23'],
+  ['ab12c', null],
+  ['AB12.CD', null],
+  ['AB12_CD', null],
+])('reads the code in "%s" as %s', (text, code) => {
+  expect(normalizeTelegramPairCode(text)).toBe(code);
+});
+
+it.each([
+  ['1', 'TLV-1'],
+  ['tlv', 'TLV-'],
+  ['AB12CDEF', 'TLV-AB12-CD'],
+  ['TLV-AB12', 'TLV-AB12'],
+  ['', ''],
+])('shows "%s" while typing as "%s"', (text, shown) => {
+  expect(formatTelegramPairCodeInput(text)).toBe(shown);
+});
+
+it('writes what is left, and links to the bot with the code', () => {
+  expect([61_001, -5].map(formatMinutesSeconds)).toEqual(['1:02', '0:00']);
+  expect(telegramBotDeepLink('AB12CD')).toBe('https://t.me/tolvaagent?start=pair_TLVAB12CD');
+  expect(telegramBotDeepLink()).toBe('https://t.me/tolvaagent');
+});
+
+const soon = () => new Date(Date.now() + 60_000).toISOString();
+
+it('cleans what the engine tells of the link', () => {
+  const device = (id: string, change = {}) => ({ device_id: id, status: 'online', ...change });
+  const gone = { revoked_at: '2026-01-01' };
+  const status = normalizeTelegramBridgeStatus({
+    devices: [device('a', gone), device('b', { name: 'Bed\nroom' }), device('c', gone), 'x'],
+    active_jobs_count: 5000,
+    pairing: { expires_at: soon() },
+    status: 'disconnected',
+    scope: 'everything',
+  });
+  expect(status).toMatchObject({ status: 'pending', activeJobs: 999, scope: 'full_history' });
+  expect(status.devices).toMatchObject([{ id: 'b', name: 'Bed room', isPrimary: true }]);
+  const late = { status: 'disconnected', pairing: { expires_at: '2020-01-01' } };
+  expect(normalizeTelegramBridgeStatus(late).status).toBe('disconnected');
+});
+
+/** Telegram's side, played: what the calls answer, and what was sent. */
+function play(answers: Record<string, [status: number, body?: unknown]>) {
+  const sent: [string, unknown][] = [];
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
+    const path = address.replace('/api/local-bridge', '');
+    if (init.body) sent.push([path, JSON.parse(String(init.body))]);
+    const [status, body = {}] = answers[path] ?? [404];
+    return new Response(JSON.stringify(body), { status });
+  });
+  return sent;
+}
+const open = () => act(async () => render(inWorkspace(<TelegramBridgePanel pollMs={1000} />)));
+const press = (name: string) =>
+  act(async () => fireEvent.click(screen.getByRole('button', { name })));
+
+it('says what to do where there is no bridge', async () => {
+  play({});
+  await open();
+  expect(screen.getByRole('status').textContent).toContain('that needs Tolva Cloud');
+  expect(screen.queryByRole('button')).toBeNull();
+});
+
+it('links this computer with a code, and unlinks it', async () => {
+  vi.useFakeTimers();
+  const answers: Parameters<typeof play>[0] = {
+    '/status': [200, { status: 'disconnected' }],
+    '/pair/redeem': [410],
+    '/revoke': [200],
+  };
+  const sent = play(answers);
+  await open();
+  const field = screen.getByLabelText('Code from @tolvaagent');
+  await act(async () => fireEvent.change(field, { target: { value: 'ab12' } }));
+  await press('Connect');
+  expect(screen.getByRole('alert').textContent).toBe('Enter the whole code: TLV-XXXX-XX.');
+  expect(sent).toEqual([]);
+  await act(async () => fireEvent.change(field, { target: { value: 'ab12cd' } }));
+  await press('Connect');
+  expect(screen.getByRole('alert').textContent).toContain('did not work or has expired');
+
+  answers['/pair/redeem'] = [200, { expires_at: soon() }];
+  answers['/status'] = [200, { status: 'pending' }];
+  await press('Connect');
+  expect(sent.find(([path]) => path === '/pair/redeem')?.[1]).toMatchObject({
+    code: 'TLV-AB12-CD',
+    scope: 'full_history',
+  });
+  expect(screen.getByText('Code accepted. Now tap “Yes” in Telegram.')).toBeTruthy();
+  const linked = { status: 'online', device_id: 'd', device_name: 'Desk', active_jobs_count: 2 };
+  answers['/status'] = [200, linked];
+  await act(() => vi.advanceTimersByTimeAsync(1000));
+  expect(screen.getByText('Desk · online')).toBeTruthy();
+  expect(screen.getByText('Tasks running: 2')).toBeTruthy();
+
+  answers['/status'] = [200, { status: 'disconnected' }];
+  await press('Stop / Unlink');
+  expect(sent.at(-1)).toEqual(['/revoke', { device_id: 'd', source: 'web_shell' }]);
+  expect(screen.getByText('Unlinked. Running work stopped, history kept.')).toBeTruthy();
+});
+
+it('gives a code that runs out', async () => {
+  vi.useFakeTimers();
+  play({ '/status': [401], '/pair/code': [200, { code: 'TLV-AB12-CD' }] });
+  await open();
+  await act(async () => fireEvent.click(screen.getByLabelText('Get a code for Telegram')));
+  await press('Get code');
+  expect(screen.getByText('Valid for 15:00')).toBeTruthy();
+  await act(() => vi.advanceTimersByTimeAsync(900_000));
+  expect(screen.getByRole('button', { name: 'New code' })).toBeTruthy();
+});

@@ -1,0 +1,56 @@
+import { useCallback, useEffect, useState } from 'react';
+import { hear } from '../../engine/pageEvents';
+import { desktopPermissionsReader, type Permissions, readPermissions } from './permissions';
+
+const SETUP_PERMISSIONS_POLL_MS = 1500;
+
+/** What macOS allows the desktop app, kept current: the user changes it in another window. */
+export function usePermissions(isPolling: boolean) {
+  const [read] = useState(desktopPermissionsReader);
+  const [permissions, setPermissions] = useState<Permissions>({
+    accessibility: false,
+    screenRecording: false,
+  });
+  const merge = useCallback(
+    (answer: unknown) => setPermissions((before) => ({ ...before, ...readPermissions(answer) })),
+    [],
+  );
+  const refresh = useCallback(async () => {
+    // What could not be read stays as it was known.
+    if (read)
+      merge(
+        await Promise.resolve()
+          .then(read)
+          .catch(() => null),
+      );
+  }, [read, merge]);
+
+  useEffect(() => {
+    const leaving = new AbortController();
+    const { signal } = leaving;
+    void refresh();
+    window.addEventListener('focus', refresh, { signal });
+    document.addEventListener('visibilitychange', () => !document.hidden && refresh(), { signal });
+    const stop = hear('tolva:permissions-changed', (detail) => (read ? refresh() : merge(detail)));
+    return () => {
+      leaving.abort();
+      stop();
+    };
+  }, [read, refresh, merge]);
+
+  const isWatching = isPolling && read !== null;
+  useEffect(() => {
+    if (!isWatching) return;
+    const timer = setInterval(refresh, SETUP_PERMISSIONS_POLL_MS);
+    return () => clearInterval(timer);
+  }, [isWatching, refresh]);
+
+  return {
+    permissions,
+    canRead: read !== null,
+    refresh,
+    allowAll: () => setPermissions({ accessibility: true, screenRecording: true }),
+  };
+}
+
+export type KnownPermissions = ReturnType<typeof usePermissions>;

@@ -1,0 +1,137 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import {
+  EMPTY_TELEGRAM_BRIDGE_STATUS,
+  type IssuedCode,
+  issueTelegramPairCode,
+  loadTelegramBridgeStatus,
+  redeemTelegramPairCode,
+  revokeTelegramBridge,
+} from './telegramBridge';
+import {
+  type HistoryScope,
+  normalizeTelegramPairCode,
+  TELEGRAM_BRIDGE_ERROR_TEXT,
+  type TelegramBridgeError,
+  type TelegramLinkState,
+} from './telegramRules';
+
+/** How this computer stands with Telegram, and what changes it: one call at a time. */
+export function useTelegramBridge(pollMs: number) {
+  const { t } = useI18n();
+  const [status, setStatus] = useState(EMPTY_TELEGRAM_BRIDGE_STATUS);
+  const [isLoaded, setIsLoaded] = useState(false);
+  const [issued, setIssued] = useState<IssuedCode | null>(null);
+  const [typed, setTyped] = useState('');
+  const [isBusy, setIsBusy] = useState(false);
+  const [notice, setNotice] = useState<string | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const known = useRef<TelegramLinkState>('disconnected');
+  const isShown = useRef(false);
+
+  const load = useCallback(async () => {
+    const next = await loadTelegramBridgeStatus();
+    if (!isShown.current) return;
+    if (known.current === 'pending' && next.status === 'online') {
+      setNotice(t('Подключено. Напишите @tolvaagent, и работа придёт на этот компьютер.'));
+      setIssued(null);
+      setTyped('');
+    }
+    known.current = next.status;
+    setStatus(next);
+    setIsLoaded(true);
+  }, [t]);
+
+  useEffect(() => {
+    isShown.current = true;
+    void load();
+    return () => {
+      isShown.current = false;
+    };
+  }, [load]);
+
+  const isWaiting = pollMs > 0 && (status.status !== 'disconnected' || issued !== null);
+  useEffect(() => {
+    if (!isWaiting) return;
+    const timer = setInterval(() => !document.hidden && load(), pollMs);
+    return () => clearInterval(timer);
+  }, [isWaiting, pollMs, load]);
+
+  const begin = () => {
+    setError(null);
+    setNotice(null);
+  };
+  const fail = (kind: TelegramBridgeError) => setError(t(TELEGRAM_BRIDGE_ERROR_TEXT[kind]));
+  async function call<Result>(ask: () => Promise<Result>): Promise<Result> {
+    setIsBusy(true);
+    const result = await ask();
+    setIsBusy(false);
+    return result;
+  }
+
+  const redeem = async (scope: HistoryScope) => {
+    begin();
+    if (!normalizeTelegramPairCode(typed)) {
+      return setError(t('Введите код целиком: TLV-XXXX-XX.'));
+    }
+    const result = await call(() => redeemTelegramPairCode(typed, scope));
+    if (!result.ok) return fail(result.error);
+    setNotice(t('Код принят. Теперь нажмите «Да» в Telegram.'));
+    const pairingExpiresAt = result.value.expiresAt;
+    setStatus((before) => ({
+      ...before,
+      available: true,
+      status: 'pending',
+      scope,
+      pairingExpiresAt,
+    }));
+    known.current = 'pending';
+    void load();
+  };
+
+  const issue = async (scope: HistoryScope) => {
+    begin();
+    const result = await call(() => issueTelegramPairCode(scope));
+    if (!result.ok) return fail(result.error);
+    setIssued(result.value);
+    known.current = 'pending';
+  };
+
+  const unlink = async () => {
+    begin();
+    const { deviceId } = status;
+    const result = await call(() => revokeTelegramBridge(deviceId));
+    if (!result.ok) return fail(result.error);
+    setStatus((before) => ({
+      ...before,
+      status: 'disconnected',
+      activeJobs: 0,
+      devices: before.devices.filter(({ id, isThis }) => !isThis && id !== deviceId),
+    }));
+    known.current = 'disconnected';
+    setIssued(null);
+    setNotice(t('Отвязано. Запущенная работа остановлена, история сохранена.'));
+    void load();
+  };
+
+  const type = (text: string) => {
+    setTyped(text);
+    setError(null);
+  };
+  return {
+    status,
+    isLoaded,
+    issued,
+    typed,
+    type,
+    isBusy,
+    notice,
+    error,
+    clearError: () => setError(null),
+    redeem,
+    issue,
+    unlink,
+  };
+}
+
+export type TelegramBridge = ReturnType<typeof useTelegramBridge>;

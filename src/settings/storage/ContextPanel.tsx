@@ -1,0 +1,82 @@
+import type { StorageClient } from '../../engine/storage';
+import type { BotContextMetrics } from '../../engine/storageRecords';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { Spinner } from '../../shell/kit/Spinner';
+import { UnavailableState } from '../../shell/kit/UnavailableState';
+import { ContextTable } from './ContextTable';
+import { JobList } from './JobList';
+import { PanelHead } from './PanelHead';
+import { useCompacting } from './useCompacting';
+import type { useJobs } from './useJobs';
+import type { useLoad } from './useLoad';
+
+interface ContextPanelProps {
+  client: StorageClient;
+  metrics: ReturnType<typeof useLoad<BotContextMetrics[]>>;
+  work: ReturnType<typeof useJobs>;
+}
+
+/** How full the memory of each bot is, and the way to make room in it. */
+export function ContextPanel({ client, metrics, work }: ContextPanelProps) {
+  const { t } = useI18n();
+  const { value: rows, error, isLoading, reload } = metrics;
+  const compacting = useCompacting(client, work);
+  const { asking, compact, isAnyRunning } = compacting;
+  return (
+    <section className="settings-card" aria-labelledby="storage472-context-title">
+      <PanelHead
+        id="storage472-context-title"
+        title={t('Контекст и токены')}
+        description={t('Фактические метрики ботов и ручное сжатие, без догадок о неизвестном.')}
+        refreshLabel={t('Обновить метрики')}
+        isLoading={isLoading}
+        onRefresh={reload}
+      />
+      {error && (
+        <UnavailableState
+          title={t('Метрики ботов недоступны')}
+          description={`${error} ${t('Сервер не передал данные. Локальные значения не подставлены.')}`}
+          busy={isLoading}
+          onRetry={reload}
+        />
+      )}
+      {!rows && !error && <Skeleton label={t('Загружаем метрики ботов')} />}
+      {rows?.length === 0 && (
+        <EmptyState
+          compact
+          title={t('Нет доступных ботов')}
+          description={t('Сервер вернул пустой список ботов.')}
+        />
+      )}
+      {rows && rows.length > 0 && (
+        <>
+          <div className="storage472-bar">
+            <span>
+              {rows.length} · {t('Бот')}
+            </span>
+            <Button
+              variant="primary"
+              size="sm"
+              disabled={asking !== null || isAnyRunning}
+              onClick={() =>
+                compact(
+                  rows.map(({ id }) => id),
+                  'all',
+                )
+              }
+            >
+              {asking === 'all' && <Spinner />}
+              {t('Сжать все')}
+            </Button>
+          </div>
+          <ContextTable rows={rows} compacting={compacting} />
+        </>
+      )}
+      <JobList jobs={work.jobs} />
+      <p aria-live="polite">{work.notice}</p>
+    </section>
+  );
+}

@@ -1,0 +1,103 @@
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { AppModal } from '../../shell/kit/AppModal';
+import { Button } from '../../shell/kit/Button';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { Spinner } from '../../shell/kit/Spinner';
+import { UnavailableState } from '../../shell/kit/UnavailableState';
+import { Screen } from '../../shell/screens/Screen';
+import { CLEANUP_ACTION_LABELS, type CleanupRequest, isPreviewExpired } from './cleanupActions';
+import { DryRunBody } from './DryRunBody';
+import { stalePreview } from './storageTexts';
+import type { Cleanup } from './useCleanup';
+import { usePurgeDigest } from './usePurgeDigest';
+
+const confirmTexts = {
+  archive: 'Подтвердить архивирование',
+  quarantine: 'Подтвердить карантин',
+  logs: 'Подтвердить очистку логов и кэша',
+  restore: 'Подтвердить восстановление',
+  purge: 'Удалить навсегда',
+};
+const lockedText = 'Заблокировано, пока не подключено подтверждение Passkey / Touch ID (C9)';
+
+interface DryRunDialogProps {
+  cleanup: Cleanup;
+  request: CleanupRequest;
+}
+
+/** Shows what a clean-up would do, and lets the user have it done. */
+export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
+  const { t } = useI18n();
+  const { preview, isLoading, error, isCommitting, commitError, commit, close } = cleanup;
+  const { action } = request;
+  const isPurge = action === 'purge';
+  const digest = usePurgeDigest(isPurge && preview ? preview.previewId : null);
+  const [isConfirming, setIsConfirming] = useState(false);
+  const isLocked = isPurge && !digest;
+  const isExpired = preview !== null && isPreviewExpired(preview);
+  const isBusy = isLoading || isCommitting;
+  return (
+    <AppModal
+      title={t('Dry-run: {value0}', { value0: t(CLEANUP_ACTION_LABELS[action]) })}
+      eyebrow={t('Предпросмотр без изменений')}
+      className="storage472-modal"
+      onClose={close}
+    >
+      <div className="storage472-dry-run" aria-busy={isLoading}>
+        {isLoading && <Skeleton label={t('Получаем dry-run сервера')} lines={5} />}
+        {error && (
+          <UnavailableState
+            title={t('Dry-run недоступен')}
+            description={`${error} ${t('Ничего не изменено. Проверьте соединение или доступность API и повторите.')}`}
+            onRetry={cleanup.refresh}
+          />
+        )}
+        {preview && (
+          <DryRunBody request={request} preview={preview} isBusy={isBusy} onPin={cleanup.pin} />
+        )}
+        {preview && isLocked && (
+          <p>
+            {t(
+              'Для каждого необратимого действия нужен C9. Клиент не может обойти его или принять локальное подтверждение вместо Passkey или биометрии ОС.',
+            )}
+          </p>
+        )}
+        {commitError && <p role="alert">{commitError}</p>}
+        {isExpired && <p role="alert">{t(stalePreview)}</p>}
+      </div>
+      <footer className="dialog-actions">
+        <Button variant="ghost" disabled={isCommitting} onClick={close}>
+          {t('Закрыть')}
+        </Button>
+        <Button disabled={isBusy} onClick={cleanup.refresh}>
+          {t('Обновить dry-run')}
+        </Button>
+        {!error && (
+          <Button
+            variant={isPurge ? 'danger' : 'primary'}
+            disabled={!preview?.count || isBusy || isExpired || isLocked}
+            title={isLocked ? t('Удаление навсегда недоступно до C9') : undefined}
+            onClick={() => (isPurge ? setIsConfirming(true) : commit())}
+          >
+            {isCommitting && <Spinner />}
+            {t(isLocked ? lockedText : confirmTexts[action])}
+          </Button>
+        )}
+      </footer>
+      {isConfirming && digest && (
+        <Screen
+          name="PasskeyStepUpModal"
+          as="window"
+          onClose={() => setIsConfirming(false)}
+          props={{
+            action: 'purge_storage',
+            actionDigest: digest,
+            onVerified: (token) => commit({ token, digest }),
+            onClose: () => setIsConfirming(false),
+          }}
+        />
+      )}
+    </AppModal>
+  );
+}

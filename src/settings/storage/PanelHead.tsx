@@ -1,0 +1,37 @@
+import { RefreshCw } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+
+interface PanelHeadProps {
+  id: string;
+  title: string;
+  description: string;
+  refreshLabel: string;
+  isLoading: boolean;
+  onRefresh: () => void;
+}
+
+export function PanelHead({
+  id,
+  title,
+  description,
+  refreshLabel,
+  isLoading,
+  onRefresh,
+}: PanelHeadProps) {
+  const { t } = useI18n();
+  return (
+    <>
+      <header className="settings-card__head storage472-head">
+        <span className="eyebrow">{t('Хранилище и очистка')}</span>
+        <h3 id={id}>{title}</h3>
+        <Button size="sm" aria-label={refreshLabel} disabled={isLoading} onClick={onRefresh}>
+          {isLoading ? <Spinner /> : <RefreshCw size={14} aria-hidden="true" />}
+          {t('Обновить')}
+        </Button>
+      </header>
+      <p>{description}</p>
+    </>
+  );
+}
