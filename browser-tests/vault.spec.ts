@@ -80,10 +80,10 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
   await settings.getByLabel('Upload backup file').setInputFiles(file);
   await settings.getByLabel('Archive password').fill('some other password');
   await expect(settings.getByText('File accepted by the engine.')).toBeVisible();
-  await settings.getByRole('button', { name: 'Preview' }).click();
+  await settings.getByRole('button', { name: 'Preview', exact: true }).click();
   await expect(settings.getByRole('alert')).toBeVisible();
   await settings.getByLabel('Archive password').fill('long enough password');
-  await settings.getByRole('button', { name: 'Preview' }).click();
+  await settings.getByRole('button', { name: 'Preview', exact: true }).click();
   const restore = settings.getByRole('button', { name: 'Restore from archive' });
   await settings.getByLabel('Type RESTORE').fill('restore');
   await expect(restore).toBeDisabled();

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Patience as DatabasePatience } from './base/database/database';
@@ -40,6 +41,8 @@ export interface Settings {
   patience?: Patience;
   /** Who takes requests for packages. Without an address none are taken. */
   waitlistUrl?: string | undefined;
+  /** Where the predecessor app keeps its data. */
+  kovaFolder?: string | undefined;
   /** The desktop of the live screen. */
   desktop?: Desktop | undefined;
   /** Who takes reports of faults. Without an address none are sent. */
@@ -96,6 +99,14 @@ function readMailSender({ TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM }: NodeJS.ProcessEn
   );
 }
 
+/** Where an app of that name keeps its data on each system. */
+function usualKovaFolder({ APPDATA, XDG_DATA_HOME }: NodeJS.ProcessEnv): string {
+  const home = homedir();
+  if (process.platform === 'darwin') return join(home, 'Library', 'Application Support', 'Kova');
+  if (process.platform === 'win32') return join(APPDATA || home, 'Kova');
+  return join(XDG_DATA_HOME || join(home, '.local', 'share'), 'kova');
+}
+
 /** The built engine lies in `dist/engine`, the client beside it and the data beside `dist`. */
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   const port = Number(env.PORT || 18899);
@@ -127,6 +138,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     homeAddresses: isTest ? (env.TOLVA_HOME_ADDRESS?.split(',') ?? []) : undefined,
     tailnetPort: isTest ? Number(env.TOLVA_TAILNET_PORT || 443) : undefined,
     waitlistUrl: env.TOLVA_WAITLIST || undefined,
+    kovaFolder: env.TOLVA_KOVA || (isTest ? undefined : usualKovaFolder(env)),
     desktop: readDesktop(env),
     reportsUrl: env.TOLVA_REPORTS || undefined,
     pinnedCaps: readPinnedCaps(env),

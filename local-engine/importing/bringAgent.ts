@@ -6,7 +6,7 @@ import { usualModel } from '../bot/turn/selection';
 import type { Workspace } from '../context';
 import { type Bot, createBot, listBots, needRoomForBot } from '../homes/bots/bots';
 import { changeNote } from '../homes/memory/memory';
-import { createRoutine } from '../homes/routines/routines';
+import { createRoutine, type Routine } from '../homes/routines/routines';
 import { isTimeZone, timeZoneOf } from '../homes/settings/timeZone';
 import { addSkill } from '../homes/skills/skills';
 
@@ -34,7 +34,13 @@ function bringSkills(w: Workspace, botId: string, { skills }: MigrationAgent, ma
 }
 
 /** Routines come over paused. Those that do not go by the clock stay as a note. */
-function bringRoutines(w: Workspace, botId: string, routines: ImportedRoutine[], maker: string) {
+export function bringRoutines(
+  w: Workspace,
+  botId: string,
+  routines: ImportedRoutine[],
+  maker: string,
+): Routine[] {
+  const brought: Routine[] = [];
   const others: string[] = [];
   for (const one of routines) {
     const [name, prompt] = [textOf(one.name, 80), textOf(one.prompt, 20_000)];
@@ -43,13 +49,15 @@ function bringRoutines(w: Workspace, botId: string, routines: ImportedRoutine[],
       const wanted = textOf(one.timezone, 64);
       const timeZone = wanted && isTimeZone(wanted) ? wanted : timeZoneOf(w);
       const schedule = { type: 'cron', expression, timeZone };
-      createRoutine(w, { botId, name: name || 'Routine', prompt, isEnabled: false, schedule });
+      const fields = { botId, name: name || 'Routine', prompt, isEnabled: false, schedule };
+      brought.push(createRoutine(w, fields));
     } else others.push(`- **${name}**${prompt && ` — ${prompt.replace(/\s+/g, ' ')}`}`);
   }
-  if (others.length === 0) return;
+  if (others.length === 0) return brought;
   const text = `# Work that began by events\n\n${others.join('\n')}\n`;
   const path = `memory/routines-from-${maker}.md`;
   changeNote(w, botId, { path, text: text.slice(0, 60_000), actor: 'user' });
+  return brought;
 }
 
 /** Makes the bot that an agent of another assistant becomes. */

@@ -11,10 +11,11 @@ import {
 import { mergeRedactionReports, type RedactionReport } from '../../src/migration/formats/redaction';
 import { slugify } from '../../src/migration/formats/text';
 import type { Workspace } from '../context';
-import { changeBot, findBot, isArchived, listBots, publishBot } from '../homes/bots/bots';
-import { replanRoutines } from '../homes/routines/routines';
+import { findBot, listBots, publishBot } from '../homes/bots/bots';
 import { bringAgent } from './bringAgent';
 import { bringChats, type OwnedChat } from './bringChats';
+import { type AgentKey, countStored, findImported, noteImported, wakeBot } from './importedAgents';
+import { inTurn } from './inTurn';
 import type { Received } from './receiveImport';
 import { writeStartingMemory } from './startingMemory';
 
@@ -31,32 +32,11 @@ interface ImportAnswer {
 const ownerOf = ({ source, migration_id }: MigrationDocument): string =>
   source.channel === 'prompt_export' ? migration_id : source.source_account;
 
-function findImported(
-  w: Workspace,
-  document: MigrationDocument,
-  { source_agent_id }: MigrationAgent,
-): string | undefined {
-  const sql = `SELECT botId FROM importedAgents
-    WHERE accountId = ? AND platform = ? AND owner = ? AND agentId = ?`;
-  const key = [document.source.platform, ownerOf(document), source_agent_id];
-  return w.db.first<{ botId: string }>(sql, w.accountId, ...key)?.botId;
-}
-
-function noteImported(w: Workspace, document: MigrationDocument, agentId: string, botId: string) {
-  const key = [document.source.platform, ownerOf(document), agentId];
-  w.db.run(
-    `INSERT OR REPLACE INTO importedAgents (accountId, platform, owner, agentId, botId, syncedAt)
-      VALUES (?, ?, ?, ?, ?, ?)`,
-    ...[w.accountId, ...key, botId, w.clock.now()],
-  );
-}
-
-const countStored = (w: Workspace, botId: string): number =>
-  w.db.first<{ count: number }>(
-    `SELECT COUNT(*) AS count FROM threads CROSS JOIN messages ON threadId = threads.id
-      WHERE botId = ? AND threads.record ->> '$.importedFrom' IS NOT NULL`,
-    botId,
-  )?.count ?? 0;
+const keyOf = (document: MigrationDocument, { source_agent_id }: MigrationAgent): AgentKey => ({
+  platform: document.source.platform,
+  owner: ownerOf(document),
+  agentId: source_agent_id,
+});
 
 async function bringHistory(
   w: Workspace,
@@ -79,30 +59,6 @@ async function bringHistory(
   return { archive, report };
 }
 
-/** One import after another in each home: a request that comes again waits for the first. */
-const running = new Map<string, Promise<unknown>>();
-
-async function inTurn<Result>({ accountId }: Workspace, work: () => Promise<Result>) {
-  const before = running.get(accountId);
-  const mine = (async () => {
-    await before?.catch(() => {});
-    return work();
-  })();
-  running.set(accountId, mine);
-  try {
-    return await mine;
-  } finally {
-    if (running.get(accountId) === mine) running.delete(accountId);
-  }
-}
-
-/** Whoever brings over an agent again wants to have it, also when its bot was put away. */
-function wakeBot(w: Workspace, botId: string): void {
-  if (!isArchived(w, botId)) return;
-  changeBot(w, botId, { hidden: false });
-  replanRoutines(w, botId);
-}
-
 /** Makes the bots that are not here yet, and gives all of them what is new in this export. */
 export const bringOver = (w: Workspace, received: Received, disabledCards: ReadonlySet<string>) =>
   inTurn(w, async (): Promise<ImportAnswer> => {
@@ -113,7 +69,7 @@ export const bringOver = (w: Workspace, received: Received, disabledCards: Reado
       () =>
         new Map(
           document.agents.map((agent) => {
-            const known = findImported(w, document, agent);
+            const known = findImported(w, keyOf(document, agent));
             const botId = known ?? bringAgent(w, agent, maker).id;
             if (known) wakeBot(w, known);
             const { cards } = agent.passport;
@@ -122,7 +78,7 @@ export const bringOver = (w: Workspace, received: Received, disabledCards: Reado
             skipped += cards.length - wanted.length;
             const isTold = writeStartingMemory(w, botId, wanted, maker) > 0;
             hasNew ||= !known || isTold;
-            noteImported(w, document, agent.source_agent_id, botId);
+            noteImported(w, keyOf(document, agent), botId);
             return [agent, botId];
           }),
         ),
@@ -162,10 +118,10 @@ export const addNewer = (
       const isMeant = recordIdOf(document.source.platform, agent) === recordId;
       // The bot of an old record may be gone since.
       const meant = isMeant && listBots(w).find(({ id }) => id === botId)?.id;
-      const known = meant || findImported(w, document, agent);
+      const known = meant || findImported(w, keyOf(document, agent));
       return known ? [[agent, known]] : [];
     });
-    for (const [agent, known] of bots) noteImported(w, document, agent.source_agent_id, known);
+    for (const [agent, known] of bots) noteImported(w, keyOf(document, agent), known);
     return (await bringHistory(w, received, new Map(bots))).archive;
   });
 

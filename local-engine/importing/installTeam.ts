@@ -4,12 +4,14 @@ import { slugify } from '../../src/migration/formats/text';
 import { asFields, type Fields, textIn } from '../base/http/input';
 import { BadInput } from '../base/http/refusal';
 import type { Workspace } from '../context';
-import { changeBot, publishBot } from '../homes/bots/bots';
+import { changeBot, findBot, publishBot } from '../homes/bots/bots';
 import { BUDGET, changeNote, cutToBudget } from '../homes/memory/memory';
 import { createRoutine, type Routine } from '../homes/routines/routines';
 import { nextRunAfter } from '../homes/routines/schedule';
 import { timeZoneOf } from '../homes/settings/timeZone';
 import { bringAgent } from './bringAgent';
+import { findImported, noteImported } from './importedAgents';
+import { originOf } from './predecessor/moveBots';
 import { writeStartingMemory, writeTopic } from './startingMemory';
 
 /** Whether the engine can plan a run by it. */
@@ -45,8 +47,12 @@ export function installTeam(w: Workspace, value: Fields) {
   const bots = w.db.transaction(() =>
     document.agents.map((agent, at) => {
       const source = sources.agents[at] ?? {};
+      const origin = originOf(w, source.moved_from);
+      const known = origin && findImported(w, origin);
+      if (known) return { id: known, name: findBot(w, known).settings.name };
       const name = textIn(source, 'name') || 'Bot';
       const bot = bringAgent(w, { ...agent, name, routines: [] }, 'package');
+      if (origin) noteImported(w, origin, bot.id);
       const color = textIn(asFields(source.appearance), 'color').slice(0, 40);
       if (color) changeBot(w, bot.id, { color });
       const notes = asFields(asFields(source.seed).memory);

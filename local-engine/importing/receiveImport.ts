@@ -10,12 +10,15 @@ const MB = 1024 * 1024;
 /** What an archive of 128 MB can grow to: each text stands in its document twice. */
 const LARGEST = 1024 * MB;
 
-export interface Received {
+interface Parts {
   fields: Fields;
-  /** Cleared of secrets once more. In place of its chats it has their numbers. */
-  document: MigrationDocument;
   /** Each still as it was sent: the chats of years would fill the memory and hold up the bots. */
   chats: Uint8Array[];
+}
+
+export interface Received extends Parts {
+  /** Cleared of secrets once more. In place of its chats it has their numbers. */
+  document: MigrationDocument;
 }
 
 export const parseChat = (chat: Uint8Array): unknown => JSON.parse(new TextDecoder().decode(chat));
@@ -28,8 +31,8 @@ function parseJson(parse: () => unknown): unknown {
   }
 }
 
-/** Takes in a document that somebody wants to bring over, if need be without its chats. */
-export async function receiveImport(c: Context, takesChats = true): Promise<Received> {
+/** Takes in what somebody wants to bring over, if need be without its chats. */
+export async function receiveParts(c: Context, takesChats = true): Promise<Parts> {
   const cutter = new ItemCutter(['archive_threads']);
   const chats: Uint8Array[] = [];
   let size = 0;
@@ -42,11 +45,17 @@ export async function receiveImport(c: Context, takesChats = true): Promise<Rece
     for (const chat of found) parseJson(() => parseChat(chat));
     chats.push(...found);
   }
-  const fields = asFields(parseJson(() => cutter.end()));
+  return { fields: asFields(parseJson(() => cutter.end())), chats };
+}
+
+export function readReceived({ fields, chats }: Parts): Received {
   const document = readMigrationDocument(fields.document);
   if (!document) throw new BadInput('document', 'must be a document of an import');
   return { fields, document: clearAround(document), chats };
 }
+
+export const receiveImport = async (c: Context): Promise<Received> =>
+  readReceived(await receiveParts(c));
 
 /** The whole document again, for those who asked with few chats. */
 export function withChats({ document, chats }: Received): MigrationDocument {

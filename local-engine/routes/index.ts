@@ -43,6 +43,7 @@ import { outside } from './outside';
 import { overview } from './overview';
 import { packages } from './packages';
 import { passkeyAnswers, passkeys } from './passkeys';
+import { predecessor } from './predecessor';
 import { providers } from './providers';
 import { qrApproval, qrSignIn } from './qrSignIn';
 import { reports } from './reports';
@@ -161,6 +162,7 @@ const areas: Area[] = [
   ['computer', reports, { 'POST /tolva-reports/submit': 'client' }],
   ['admin', storage],
   ['admin', upgrades],
+  ['computer', predecessor],
   ['admin', usage],
   ['admin', starter],
   ['admin', webhooks],

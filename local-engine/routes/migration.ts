@@ -1,11 +1,13 @@
 import { type Context, Hono } from 'hono';
-import { readInput } from '../base/http/input';
+import { Input, readInput } from '../base/http/input';
 import { notFound } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
 import { bringTeam } from '../importing/bringTeam';
 import { addNewer, bringOver, listImported } from '../importing/imports';
 import { installTeam } from '../importing/installTeam';
-import { receiveImport, withChats } from '../importing/receiveImport';
+import { previewMove } from '../importing/predecessor/previewMove';
+import { readReceived, receiveImport, receiveParts, withChats } from '../importing/receiveImport';
+import { needComputer } from '../people/access';
 import { cloudAccount, receiveParcel } from '../reach/played/cloudAccount';
 
 const MB = 1024 * 1024;
@@ -23,7 +25,12 @@ function needCloud(c: Context<ApiEnv>): void {
 export const migration = new Hono<ApiEnv>()
   .post('/tolva-migration/preview', async (c) => {
     const isShort = c.req.header('prefer')?.includes('return=minimal') === true;
-    const received = await receiveImport(c, !isShort);
+    const parts = await receiveParts(c, !isShort);
+    if (parts.fields.source === 'openkova_local') {
+      needComputer(c.var.workspace);
+      return c.json(await previewMove(c.var.workspace, new Input(parts.fields), isShort));
+    }
+    const received = readReceived(parts);
     if (!isShort) return c.json(withChats(received));
     const agents = received.document.agents.map((agent) => ({ ...agent, archive_threads: [] }));
     return c.json({ ...received.document, agents });

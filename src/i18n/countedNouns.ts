@@ -8,7 +8,7 @@ export function russianForm(count: number, [one, few, many]: Forms): string {
 }
 
 const english = new Set(
-  'agents apps bots chats days dialogs entries files keys libraries lines messages minutes notes paths responses routines rows schedules skills steps tasks threads tokens'.split(
+  'agents apps bots chats days departments dialogs entries files keys libraries lines logins messages minutes notes paths responses routines rows schedules skills steps tasks threads tokens'.split(
     ' ',
   ),
 );

@@ -173,7 +173,14 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
       'backup restore archive save copy резервная копия бэкап восстановить восстановление архив bring over move agent перенести перенос агент claude chatgpt grok muse zip',
     load: async () => (await import('../migration/hub/ImportExportTab')).ImportExportSettingsTab,
   },
-  { id: 'bots_import', label: 'mig86.menu', title: 'mig86.title', Icon: Download },
+  {
+    id: 'bots_import',
+    label: 'mig86.menu',
+    title: 'mig86.title',
+    Icon: Download,
+    load: async () =>
+      (await import('../migration/predecessor/ImportBotsSection')).ImportBotsSettingsTab,
+  },
   {
     id: 'appearance',
     label: 'Оформление и приватность',

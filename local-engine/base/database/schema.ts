@@ -598,4 +598,11 @@ export const versions = [
     record TEXT NOT NULL
   );
   `,
+  `
+  -- How far a bot of the predecessor app has moved.
+  CREATE TABLE movedBots (
+    botId TEXT PRIMARY KEY REFERENCES bots (id) ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  `,
 ];

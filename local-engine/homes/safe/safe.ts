@@ -18,7 +18,10 @@ const hasKey = (folder: string) =>
 export function openSafe(folder: string): Safe {
   const file = keyIn(folder);
   if (!hasKey(folder)) writeFileSync(file, randomBytes(KEY_SIZE), { mode: 0o600, flush: true });
-  const key = readFileSync(file);
+  return safeWith(readFileSync(file));
+}
+
+export function safeWith(key: Buffer): Safe {
   return {
     seal(value) {
       const nonce = randomBytes(12);

@@ -105,7 +105,8 @@ export function changeSecret(w: Workspace, kind: SecretKind, id: string, change:
     change.name ?? stored.name,
     change.value === undefined ? null : w.safe.seal(change.value),
     JSON.stringify(facts),
-    w.clock.now(),
+    // Who may use it, and when it was used, makes a password no newer.
+    change.name || change.value !== undefined ? w.clock.now() : stored.updatedAt,
     id,
   );
 }

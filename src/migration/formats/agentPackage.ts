@@ -29,6 +29,8 @@ export interface PackageAgent {
   connections?: string[];
   /** Markdown by its path. */
   seed?: { memory: Record<string, string> };
+  /** The agent on this computer that it is made for. */
+  moved_from?: { migration_id: string; source_agent_id: string };
 }
 
 export interface PackageRoutine {

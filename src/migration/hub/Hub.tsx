@@ -4,6 +4,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { ModalLayer } from '../../shell/kit/ModalLayer';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
+import { Screen } from '../../shell/screens/Screen';
 import { botsForAgents } from '../converters/teamGraph';
 import type { ImportPlatform } from '../formats/document';
 import { CloudTransferModal } from './CloudTransfer';
@@ -43,6 +44,11 @@ export function MigrationHubModal({ initialPlatform, onClose }: MigrationHubModa
         onClose={() => setCloudAgent(null)}
       />
     );
+  }
+
+  if (hub.platform === 'openkova_local' && step !== 'pick') {
+    const props = { onBack: hub.back, onClose, onImported: hub.refresh };
+    return <Screen name="KovaImportModal" as="window" onClose={onClose} props={props} />;
   }
 
   const names = agents.map(({ name }) => name);

@@ -20,11 +20,11 @@ export function MigrationPlatformPicker({ records, onPick }: MigrationPlatformPi
     <section className="seq82-pick">
       <h2>{t('mig.pick_title')}</h2>
       <div className="seq82-pick__grid">
-        {MIGRATION_PLATFORMS.map(({ id, title, subtitle, badge, Icon }, index) => (
+        {MIGRATION_PLATFORMS.map(({ id, title, subtitle, badge, isHero, Icon }, index) => (
           <button
             key={id}
             type="button"
-            className="seq82-card"
+            className={isHero ? 'seq82-card seq82-card--hero' : 'seq82-card'}
             data-seq82-platform={id}
             data-r20a-autofocus={index === 0 ? '' : undefined}
             onClick={() => onPick(id)}

@@ -1,4 +1,12 @@
-import { Bot, Feather, FileUp, type LucideIcon, MessagesSquare, Sparkles } from 'lucide-react';
+import {
+  Bot,
+  Feather,
+  FileUp,
+  HardDriveDownload,
+  type LucideIcon,
+  MessagesSquare,
+  Sparkles,
+} from 'lucide-react';
 import type { ImportPlatform } from '../formats/document';
 
 const zip = '.zip,application/zip,application/x-zip-compressed';
@@ -9,6 +17,8 @@ export interface MigrationPlatform {
   title: string;
   subtitle: string;
   badge?: string;
+  /** Stands out among the others. */
+  isHero?: true;
   Icon: LucideIcon;
   /** What the system's file picker offers. A dropped file is read whatever it is. */
   accept: string;
@@ -21,6 +31,19 @@ export interface MigrationPlatform {
 
 /** Where an agent can come from, in the order of the picker. */
 export const MIGRATION_PLATFORMS: readonly MigrationPlatform[] = [
+  {
+    // It needs no file: the engine finds its bots on this computer.
+    id: 'openkova_local',
+    title: 'mig.p_kova',
+    subtitle: 'mig.p_kova_sub',
+    badge: 'mig.badge_kova',
+    isHero: true,
+    Icon: HardDriveDownload,
+    accept: '',
+    dropTitle: '',
+    dropHint: '',
+    takesText: false,
+  },
   {
     id: 'grok_bot',
     title: 'mig.p_grok',

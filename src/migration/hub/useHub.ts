@@ -63,6 +63,12 @@ export function useHub(initialPlatform?: ImportPlatform) {
       setError(null);
     },
 
+    /** For what has come in on another way. */
+    refresh() {
+      reload();
+      engine.refreshBots().catch(() => {});
+    },
+
     back() {
       setError(null);
       setStep(step === 'review' ? 'source' : 'pick');

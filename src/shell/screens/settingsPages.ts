@@ -7,7 +7,7 @@ export interface SettingsPageProps {
  * Pages that are listed but not there yet. The list itself (`SETTINGS_TABS`) loads with the
  * settings; this is all that the first screen needs of it.
  */
-const missingPages = ['bots_import'];
+const missingPages: readonly string[] = [];
 
 /** A control that leads to a page of the settings is shown only when there is one. */
 export const hasSettingsPage = (tab: string): boolean => !missingPages.includes(tab);

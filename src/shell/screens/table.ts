@@ -42,7 +42,6 @@ const missingScreens = {
   ChiefOfStaffBadge: null,
 
   // Parts of the settings that come from other areas.
-  ImportBotsSection: null,
 
   // Small parts of the chat.
   SharedLimitMeter: null,

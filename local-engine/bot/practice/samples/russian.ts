@@ -428,6 +428,7 @@ flowchart LR
   'That is gone from my notes.': 'В моих заметках этого больше нет.',
   'I find no such line in my notes, so I left them alone.':
     'Такой строки в моих заметках нет, поэтому я ничего не менял.',
+  'Daily logs': 'Дневные журналы',
   'Work together: {names}.': 'Работают вместе: {names}.',
   'Answers first: {name}.': 'Первым отвечает {name}.',
   '{from} hands work to {to}.': '{from} передаёт работу боту {to}.',

@@ -1,0 +1,159 @@
+import { asFields, type Fields, type Input } from '../../base/http/input';
+import { Refusal } from '../../base/http/refusal';
+import type { Workspace } from '../../context';
+import { listBots } from '../../homes/bots/bots';
+import { addSecret, changeSecret } from '../../homes/safe/secrets';
+import { type Bots, conflictOf, keyOf, lockOf, openTarget } from './compareVaults';
+import { openNote, sealNote } from './sealedNote';
+import { openSource, type SourceFolder } from './sourceFolder';
+import { readSourceVault, type SourceItem } from './sourceVault';
+
+const PREVIEW_LASTS_MS = 10 * 60 * 1000;
+
+/** Whether a bot that has moved used it there. */
+const isNeeded = ({ bots }: SourceItem, hasMoved: boolean) =>
+  bots === 'all' ? hasMoved : bots.length > 0;
+
+async function openVaultFolder(w: Workspace, folder: string): Promise<SourceFolder | null> {
+  try {
+    return await openSource(w, folder);
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    if (error.code === 'SOURCE_NOT_FOUND') return null;
+    if (error.code !== 'BLACKLISTED_PATH') throw error;
+    // The screens of the vault know one word for both.
+    throw new Refusal(400, 'SYMLINK_ESCAPE', error.message);
+  }
+}
+
+/** What could be moved, without any value. */
+export async function discoverVault(w: Workspace, folder: string) {
+  const source = await openVaultFolder(w, folder);
+  const { items, personal } = source
+    ? await readSourceVault(w, source)
+    : { items: [], personal: 0 };
+  const target = openTarget(w);
+  const sql = "SELECT 1 FROM importedAgents WHERE accountId = ? AND platform = 'openkova_local'";
+  const hasMoved = w.db.first(sql, w.accountId) !== undefined;
+  const expiresAt = w.clock.now() + PREVIEW_LASTS_MS;
+  const listed = items.map((item) => ({
+    kind: item.kind,
+    shown: {
+      id: item.id,
+      mapped_tolva_bots: item.bots,
+      unmapped_source_bots_count: item.strangers,
+      needed_by_migrated_bots: isNeeded(item, hasMoved),
+      conflict_status: conflictOf(item, target.get(keyOf(item))),
+      updated_at: item.updatedAt,
+      ...(item.kind === 'secret'
+        ? { name: item.name }
+        : {
+            site: item.name,
+            hosts: [item.name],
+            exact_host: item.exactHost,
+            username: item.username,
+            has_totp: item.totp !== '',
+          }),
+    },
+  }));
+  const of = (kind: string) => listed.filter((one) => one.kind === kind).map(({ shown }) => shown);
+  const [logins, secrets] = [of('login'), of('secret')];
+  const needed = (list: typeof logins) =>
+    list.filter((one) => one.needed_by_migrated_bots && /new$|older/.test(one.conflict_status));
+  return {
+    ok: true,
+    preview_token: sealNote(w, 'vault', { source: source?.id, expiresAt }),
+    expires_at: expiresAt,
+    source_dir_hash: source?.id ?? '',
+    vault_found: items.length + personal > 0,
+    summary: {
+      total_logins: logins.length,
+      needed_logins: needed(logins).length,
+      total_secrets: secrets.length,
+      needed_secrets: needed(secrets).length,
+      providers_found: [],
+      skipped_member_secrets_count: personal,
+    },
+    logins,
+    secrets,
+    providers: [],
+  };
+}
+
+const join = (some: Bots, more: Bots): Bots =>
+  some === 'all' || more === 'all' ? 'all' : [...new Set([...some, ...more])];
+
+function readFallback(w: Workspace, choices: Fields, id: string): Bots {
+  const choice = choices[id];
+  if (choice === 'all') return 'all';
+  const known = new Set(listBots(w).map((bot) => bot.id));
+  return Array.isArray(choice) ? choice.filter((one) => known.has(one)) : [];
+}
+
+/** Locks the chosen items away here, with the key of this vault. */
+export async function transferVault(w: Workspace, input: Input) {
+  if (input.optionalFlag('confirmed_blind_transfer') !== true) {
+    throw new Refusal(400, 'CONFIRMATION_REQUIRED', 'This needs the yes of the user.');
+  }
+  const source = await openVaultFolder(w, input.optionalText('source_dir', { max: 1024 }) ?? '');
+  const note = openNote(w, 'vault', input.text('preview_token'));
+  if (!source || note?.source !== source.id || Number(note.expiresAt) < w.clock.now()) {
+    throw new Refusal(409, 'INVALID_PREVIEW_TOKEN', 'What was shown is out of date.');
+  }
+  const { items } = await readSourceVault(w, source);
+  const wanted = {
+    login: input.texts('login_ids', 10_000),
+    secret: input.texts('secret_ids', 10_000),
+  };
+  const overwrite = input.has('overwrite_ids') ? input.texts('overwrite_ids', 10_000) : [];
+  const fallback = asFields(input.fields.fallback_bots_for_unmapped);
+  const mergesBots = input.optionalFlag('merge_bot_grants') === true;
+
+  const transferred = { login: 0, secret: 0 };
+  const merged = { login: 0, secret: 0 };
+  const skipped = { newer_or_equal: 0, conflict_not_confirmed: 0, unmapped_bots: 0 };
+  const chosen = items.filter(({ kind, id }) => wanted[kind].includes(id));
+
+  const target = openTarget(w);
+  w.db.transaction(() => {
+    for (const item of chosen) {
+      const { kind, name, exactHost, username, password, totp } = item;
+      const known = target.get(keyOf(item));
+      const used = item.bots.length > 0 ? item.bots : readFallback(w, fallback, item.id);
+      const bots = known ? join(known.bots, mergesBots ? used : []) : used;
+      const conflict = conflictOf(item, known);
+      const isTaken =
+        !known || (conflict === 'same_older_in_target' && overwrite.includes(item.id));
+      if (isTaken) {
+        const login = { username, password, totp: totp || undefined };
+        const value = kind === 'login' ? JSON.stringify(login) : password;
+        const facts = { bots, ...(kind === 'login' && { site: name, exactHost }) };
+        const id = known?.id ?? addSecret(w, { kind, name, value, facts });
+        if (known) changeSecret(w, kind, id, { value, facts });
+        target.set(keyOf(item), { id, bots, updatedAt: w.clock.now(), lock: lockOf(item) });
+        transferred[kind] += 1;
+        if (bots.length === 0) skipped.unmapped_bots += 1;
+        continue;
+      }
+      const hasMoreBots = String(bots) !== String(known.bots);
+      if (hasMoreBots) changeSecret(w, kind, known.id, { facts: { bots } });
+      if (conflict === 'same_older_in_target') skipped.conflict_not_confirmed += 1;
+      else if (hasMoreBots) merged[kind] += 1;
+      else skipped.newer_or_equal += 1;
+    }
+  });
+  const plural = ({ login, secret }: typeof merged) => ({ logins: login, secrets: secret });
+  return {
+    ok: true,
+    transferred: { ...plural(transferred), providers: [] },
+    grants_merged: plural(merged),
+    skipped: {
+      ...skipped,
+      missing_in_source_count: [...wanted.login, ...wanted.secret].filter(
+        (id) => !chosen.some((item) => item.id === id),
+      ).length,
+      already_connected_providers: [],
+    },
+    target_key_created: false,
+  };
+}

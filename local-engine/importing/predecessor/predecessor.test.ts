@@ -1,0 +1,355 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, it, vi } from 'vitest';
+import type { MigrationDocument } from '../../../src/migration/formats/document';
+import { accountOfEmail } from '../../people/accounts';
+import { openSession } from '../../people/sessions';
+import { TestEngine } from '../../testEngine';
+import { KovaFolder } from './testing/writeKova';
+
+let engine: TestEngine;
+let kova: KovaFolder;
+
+async function start(bots: ConstructorParameters<typeof KovaFolder>[0], head?: object) {
+  kova = new KovaFolder(bots, head);
+  engine = await TestEngine.start({ kovaFolder: kova.path });
+}
+afterEach(async () => {
+  await engine.remove();
+  rmSync(kova.path, { recursive: true, force: true });
+});
+
+// biome-ignore lint/suspicious/noExplicitAny: each answer has its own shape, which the tests state
+type Any = any;
+const post = (path: string, body: object = {}) =>
+  engine.call<Any>('POST', `/api/tolva-migration${path}`, body);
+const get = async (path: string) => (await engine.call<Any>('GET', path)).body;
+const routines = async () =>
+  (await get('/api/routines')).routines.map(({ name, enabled }: Any) => [name, enabled]);
+const countBots = async () => (await get('/api/bots')).bots.length;
+
+const preview = async (selection: object, more = {}) =>
+  (await post('/preview', { source: 'openkova_local', selection, ...more }))
+    .body as MigrationDocument;
+
+/** As the page does it: the missing bot first, then what belongs to it. */
+async function move(id: string, more = {}) {
+  const document = await preview({ mode: 'single_bot', bot_id: id }, more);
+  const [agent] = document.agents;
+  const moved_from = { migration_id: document.migration_id, source_agent_id: id };
+  const agents = [{ key: id, name: agent?.name, moved_from }];
+  const team = { format: 'openkova.package', version: 2, package: { agents } };
+  const { body: made } = await engine.call<Any>('POST', '/api/teams/import?mode=add', team);
+  const target = made.bots[0].id;
+  const toggles = Object.fromEntries(agent?.passport.cards.map((card) => [card.id, true]) ?? []);
+  const { status, body } = await post('/apply', {
+    migration_id: document.migration_id,
+    target_bot_id: target,
+    source_agent_id: id,
+    passport_toggles: toggles,
+  });
+  return { status, body, target: String(target) };
+}
+
+const nova = {
+  name: 'Nova',
+  section: 'Sales',
+  schedules: ['Morning mail', 'Weekly figures'],
+  said: ['Which deals are open?', 'Three of them.'],
+  memory: '- Anna likes short answers\n- The fair is in May',
+  more: { soul: 'Sell kindly.', saved_soul: 'Sell.', skills: [{ name: 'Offers' }] },
+};
+
+it('finds the bots, and moves one with its memory and chats but no running schedule', async () => {
+  await start({ nova, atlas: {} }, { departments: ['Sales', 'Support'] });
+  const { body: found } = await post('/openkova/discover');
+  expect(found.departments).toEqual([{ name: 'Sales' }, { name: 'Support' }]);
+  expect(found.bots[1]).toMatchObject({
+    ...{ id: 'nova', name: 'Nova', section: 'Sales', soul_drift: true },
+    ...{ threads_count: 1, routines_count: 2, skills_count: 1 },
+  });
+
+  const { body, target } = await move('nova');
+  expect(body).toMatchObject({
+    archive: { added: 2, total_in_archive: 2 },
+    passport_saved: 2,
+    shadow_cutover: { stage: 'imported_paused', paused_routines_count: 2 },
+  });
+  expect((await get(`/api/bots/${target}/memory`)).text).toContain('The fair is in May');
+  expect(await routines()).toEqual([
+    ['Morning mail', false],
+    ['Weekly figures', false],
+  ]);
+  const { results } = await get('/api/tolva-search?scope=messages&q=deals');
+  expect(results).toMatchObject([{ botId: target, threadTitle: 'First' }]);
+});
+
+it('makes nothing twice, whatever is repeated, and adds what is new', async () => {
+  await start({ nova });
+  const before = await countBots();
+  const [first, again] = [await move('nova'), await move('nova')];
+  expect(again.target).toBe(first.target);
+  expect(again.body.archive).toMatchObject({ added: 0, unchanged: 2, total_in_archive: 2 });
+  expect(await routines()).toHaveLength(2);
+  expect(await countBots()).toBe(before + 1);
+  kova.say('nova', [...nova.said, 'And now?']);
+  const sync = { bot_id: first.target, source_platform: 'openkova_local', source_bot_id: 'nova' };
+  const { body } = await post('/sync-incremental', sync);
+  expect(body).toMatchObject({
+    threads_scanned: 1,
+    archive: { added: 1, unchanged: 2 },
+    shadow_cutover: { stage: 'synced_delta' },
+  });
+});
+
+it('starts the schedules only after the yes, and knows whether they stand still there', async () => {
+  await start({ nova, atlas: { schedules: ['Leads'] } });
+  const { target } = await move('nova');
+  const activate = (more: object) => post('/shadow-activate', { bot_id: target, ...more });
+  for (const silent of [{}, { mode: 'parallel_both' }, { confirmed_source_paused: false }]) {
+    expect(await activate(silent)).toMatchObject({
+      status: 400,
+      body: { code: 'CONFIRMATION_REQUIRED' },
+    });
+  }
+  const status = async () =>
+    (await post('/openkova/cutover-status')).body.bots.map((bot: Any) => [
+      bot.source_bot_id,
+      bot.paused_detected,
+      bot.active_routines_count,
+    ]);
+  kova.pause(false, { nova: { paused: true } });
+  expect(await status()).toEqual([
+    ['atlas', false, 1],
+    ['nova', true, 0],
+  ]);
+  expect((await routines()).some(([, isOn]: Any) => isOn)).toBe(false);
+
+  const { body } = await activate({ confirmed_source_paused: true, mode: 'exclusive' });
+  expect(body).toMatchObject({
+    shadow_cutover: { stage: 'active_in_tolva', mode: 'exclusive' },
+    activated_routines: [{ name: 'Morning mail' }, { name: 'Weekly figures' }],
+    warnings: [],
+  });
+  expect((await routines()).every(([, isOn]: Any) => isOn)).toBe(true);
+
+  // What is planned there later waits for a yes of its own.
+  kova.writeBot('nova', { ...nova, schedules: [...nova.schedules, 'Evening note'] });
+  expect((await move('nova')).body.shadow_cutover).toMatchObject({
+    stage: 'imported_paused',
+    paused_routines_count: 1,
+  });
+  expect(await routines()).toContainEqual(['Evening note', false]);
+});
+
+it('finds the folder again from which a bot came', async () => {
+  await start({ nova });
+  await engine.remove();
+  engine = await TestEngine.start();
+  expect((await post('/openkova/discover')).body.code).toBe('SOURCE_NOT_FOUND');
+  await move('nova', { source_dir: ` ${kova.path} ` });
+  expect((await post('/openkova/discover')).body.bots).toMatchObject([{ id: 'nova' }]);
+});
+
+it('names the colleagues that stay behind, and joins them when they come', async () => {
+  const delegations = [{ from: 'nova', to: 'atlas', label: 'New leads' }];
+  await start({ nova, atlas: { name: 'Atlas' } }, { delegations });
+  const { team_graph } = await preview({ mode: 'single_bot', bot_id: 'nova' });
+  expect(team_graph).toMatchObject({
+    unresolved_links: [{ missing_source_id: 'atlas', note: 'Atlas' }],
+  });
+  await move('nova');
+  const team = async () => JSON.stringify(await get('/api/team-memory'));
+  expect(await team()).not.toContain('Nova → Atlas');
+  await move('atlas');
+  expect(await team()).toContain('Nova → Atlas');
+});
+
+it('takes the memory of the team and the days only where they are wanted', async () => {
+  await start({ nova: { ...nova, memory: '' } });
+  kova.write('memory.md', '- We close at six');
+  kova.write('bots/nova/days/2026-03-01.md', 'Called the bakery.');
+  const whole = { include_team_memory: true, include_daily_logs: true };
+  const cards = async (more: object) =>
+    (await preview({ mode: 'all' }, more)).agents[0]?.passport.cards.length;
+  expect([await cards({}), await cards(whole)]).toEqual([0, 1]);
+  expect((await move('nova')).body.archive.added).toBe(2);
+  expect((await move('nova', whole)).body.archive.added).toBe(1);
+  expect((await get('/api/tolva-search?scope=messages&q=bakery')).results).toHaveLength(1);
+});
+
+it('hides secrets that stand among the words', async () => {
+  const key = 'sk-proj-abcdefghijklmnop1234';
+  await start({ nova: { ...nova, said: [`The key is ${key}`], memory: `- Use ${key}` } });
+  expect(JSON.stringify(await preview({ mode: 'all' }))).not.toContain(key);
+  const { target } = await move('nova');
+  expect((await get(`/api/bots/${target}/memory`)).text).toContain('[REDACTED_SECRET:api_key]');
+  const stored = engine.engine.db.all<{ record: string }>('SELECT record FROM messages');
+  expect(JSON.stringify(stored)).not.toContain(key);
+});
+
+it('reads no other folder than one of Kova, and follows no link out of it', async () => {
+  await start({ nova });
+  mkdirSync(join(engine.folder, 'inside'));
+  const other = new KovaFolder({ nova });
+  rmSync(join(other.path, 'bots', 'nova', 'bot.json'));
+  symlinkSync(join(kova.path, 'kova.json'), join(other.path, 'bots', 'nova', 'bot.json'));
+  const damaged = new KovaFolder({});
+  damaged.write('bots/nova/bot.json', '{"name": "No');
+  try {
+    const codes = async (path: string) => (await post(path, {})).body.code;
+    expect(await codes('/openkova/discover')).toBeUndefined();
+    for (const [source_dir, code] of [
+      [join(kova.path, 'bots'), 'SOURCE_NOT_FOUND'],
+      ['relative/folder', 'SOURCE_NOT_FOUND'],
+      [join(engine.folder, 'inside'), 'SAME_DATA_DIR'],
+      ['/etc', 'BLACKLISTED_PATH'],
+      [join(homedir(), '.ssh', 'kova'), 'BLACKLISTED_PATH'],
+      [other.path, 'SYMLINK_ESCAPE'],
+      [damaged.path, 'SOURCE_BUSY'],
+    ]) {
+      const { body } = await post('/openkova/discover', { source_dir });
+      expect([source_dir, body.code]).toEqual([source_dir, code]);
+    }
+  } finally {
+    for (const { path } of [other, damaged]) rmSync(path, { recursive: true });
+  }
+});
+
+it('answers what is gone with its code', async () => {
+  await start({ nova });
+  const { id } = await engine.mainBot();
+  const { migration_id } = await preview({ mode: 'all' });
+  const apply = { target_bot_id: id, source_agent_id: 'nova', passport_toggles: {} };
+  const asked: [string, object, string][] = [
+    [
+      '/preview',
+      { source: 'openkova_local', selection: { mode: 'single_bot', bot_id: 'x' } },
+      'INVALID_SELECTION',
+    ],
+    ['/apply', { ...apply, migration_id: 'mig_00' }, 'INVALID_SELECTION'],
+    ['/apply', { ...apply, migration_id, source_agent_id: '../nova' }, 'INVALID_SELECTION'],
+    ['/sync-incremental', { bot_id: id }, 'SHADOW_STATE_MISSING'],
+    ['/shadow-activate', { bot_id: id, confirmed_source_paused: true }, 'SHADOW_STATE_MISSING'],
+  ];
+  for (const [path, body, code] of asked) {
+    expect([path, (await post(path, body)).body.code]).toEqual([path, code]);
+  }
+  rmSync(kova.path, { recursive: true });
+  expect((await post('/openkova/discover')).body).toMatchObject({
+    code: 'SOURCE_NOT_FOUND',
+    looked_in: [kova.path],
+  });
+  expect((await post('/openkova/cutover-status')).body.source_dir_available).toBe(false);
+});
+
+it('lets only the owner of this computer look', async () => {
+  await start({ nova });
+  const accountId = accountOfEmail(engine.engine, 'ada@example.test');
+  const wanted = { accountId, scopes: ['admin', 'client'], label: 'Device', agent: '' };
+  const headers = { authorization: `Bearer ${openSession(engine.engine, wanted).token}` };
+  const body = { source: 'openkova_local', selection: { mode: 'all' } };
+  const path = '/api/tolva-migration/preview';
+  expect((await engine.call('POST', path, body, headers)).status).toBe(403);
+});
+
+const password = 'correct horse 4711';
+const items = {
+  shop: { id: 'l1', site: 'shop.example', username: 'anna', bots: ['nova'], value: { password } },
+  bank: { id: 'l2', site: 'bank.example', username: 'anna', bots: ['atlas'], value: { password } },
+  own: { id: 'l3', site: 'mail.example', bots: [], member: 'ben', value: { password } },
+  key: { id: 's1', name: 'CRM', bots: 'all' as const, value: password },
+};
+
+/** Every file that the engine has written. */
+const writtenBy = ({ folder }: TestEngine): string =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(folder, name))
+    .filter((path) => statSync(path).isFile())
+    .map((path) => readFileSync(path, 'latin1'))
+    .join('');
+
+it('moves passwords from vault to vault, and shows none of them on the way', async () => {
+  const said = (['log', 'info', 'warn', 'error'] as const).map((name) => vi.spyOn(console, name));
+  await start({ nova, atlas: {} });
+  const { target } = await move('nova');
+  kova.fillVault([items.shop, items.bank, items.own], [items.key]);
+  const { body: seen } = await post('/vault/discover');
+  expect(seen).toMatchObject({
+    ok: true,
+    vault_found: true,
+    summary: {
+      total_logins: 2,
+      needed_logins: 1,
+      needed_secrets: 1,
+      skipped_member_secrets_count: 1,
+    },
+    logins: [
+      { id: 'l1', username: 'anna', mapped_tolva_bots: [target], conflict_status: 'new' },
+      { id: 'l2', mapped_tolva_bots: [], unmapped_source_bots_count: 1 },
+    ],
+    secrets: [{ name: 'CRM', mapped_tolva_bots: 'all', needed_by_migrated_bots: true }],
+  });
+  expect(seen.preview_token.length).toBeLessThanOrEqual(256);
+  const transfer = (more = {}) =>
+    post('/vault/transfer', {
+      preview_token: seen.preview_token,
+      confirmed_blind_transfer: true,
+      login_ids: ['l1', 'l2', 'gone'],
+      secret_ids: ['s1'],
+      merge_bot_grants: true,
+      ...more,
+    });
+  const { body: done } = await transfer();
+  expect(done).toMatchObject({
+    transferred: { logins: 2, secrets: 1 },
+    skipped: { unmapped_bots: 1, missing_in_source_count: 1 },
+  });
+  const vault = await get('/api/vault');
+  expect(vault.logins).toMatchObject([
+    { name: 'bank.example', bots: [] },
+    { name: 'shop.example', bots: [target] },
+  ]);
+  const seal = engine.engine.db.first<{ sealed: string }>(
+    "SELECT sealed FROM secrets WHERE name = 'CRM'",
+  );
+  expect(engine.engine.safe.open(seal?.sealed ?? '')).toBe(password);
+
+  expect((await transfer()).body).toMatchObject({
+    transferred: { logins: 0, secrets: 0 },
+    skipped: { newer_or_equal: 3 },
+  });
+  // A password that was changed there is taken only with a yes.
+  const value = { password: 'new horse 4712' };
+  kova.fillVault([{ ...items.shop, value, updated_at: Date.now() + 60_000 }]);
+  const one = { login_ids: ['l1'], secret_ids: [] };
+  expect((await transfer(one)).body.skipped.conflict_not_confirmed).toBe(1);
+  expect((await transfer({ ...one, overwrite_ids: ['l1'] })).body.transferred.logins).toBe(1);
+
+  const words = [seen, done, vault, said.map(({ mock }) => mock.calls)];
+  for (const text of [JSON.stringify(words), writtenBy(engine)])
+    expect(text).not.toMatch(/ horse /);
+});
+
+it('says why a vault cannot be moved, without a word of what is in it', async () => {
+  await start({ nova });
+  const look = async () => (await post('/vault/discover')).body;
+  expect((await look()).vault_found).toBe(false);
+  const key = readFileSync(join(engine.folder, 'key'));
+  kova.fillVault([items.shop], [], key);
+  expect((await look()).code).toBe('SAME_VAULT_KEY');
+  kova.fillVault([items.shop]);
+  const { preview_token } = await look();
+  const transfer = (more: object) =>
+    post('/vault/transfer', { preview_token, login_ids: ['l1'], secret_ids: [], ...more });
+  expect((await transfer({})).body.code).toBe('CONFIRMATION_REQUIRED');
+  const yes = { confirmed_blind_transfer: true };
+  expect((await transfer({ ...yes, preview_token: '00' })).body.code).toBe('INVALID_PREVIEW_TOKEN');
+  await engine.call('POST', '/__control', { do: 'advance', ms: 3_600_000 });
+  expect((await transfer(yes)).body.code).toBe('INVALID_PREVIEW_TOKEN');
+  kova.write('vault/key', 'x'.repeat(32));
+  expect((await look()).code).toBe('SOURCE_VAULT_UNREADABLE');
+  rmSync(join(kova.path, 'vault', 'key'));
+  expect((await look()).code).toBe('SOURCE_KEY_MISSING');
+});

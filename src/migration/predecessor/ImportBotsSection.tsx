@@ -1,0 +1,57 @@
+import { useId, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { walkTabs } from '../../shell/kit/walkTabs';
+import { openMigrationHub } from '../hub/openHub';
+import { MigrationPlatformPicker } from '../hub/PlatformPicker';
+import { KovaSyncCentre } from './SyncCentre';
+import '../../settings/frame/settings.css';
+import './ImportBotsSection.css';
+
+const tabs = ['platforms', 'centre'] as const;
+type Tab = (typeof tabs)[number];
+
+/** Where bots can come from, and how far those from Kova are. */
+export function ImportBotsSection({ initialTab = 'platforms' }: { initialTab?: Tab }) {
+  const { t } = useI18n();
+  const id = useId();
+  const [chosen, setChosen] = useState<Tab>(initialTab);
+  return (
+    <section className="seq86-ib" data-seq86-tab={chosen}>
+      <p>{t('mig86.lead')}</p>
+      <div
+        className="seq86-ib__tabs"
+        role="tablist"
+        aria-label={t('mig86.title')}
+        onKeyDown={walkTabs}
+      >
+        {tabs.map((tab) => (
+          <button
+            key={tab}
+            id={`${id}-${tab}`}
+            type="button"
+            role="tab"
+            aria-selected={tab === chosen}
+            tabIndex={tab === chosen ? 0 : -1}
+            onClick={() => setChosen(tab)}
+          >
+            {t(`mig86.tab_${tab}`)}
+          </button>
+        ))}
+      </div>
+      {chosen === 'platforms' ? (
+        <div role="tabpanel" aria-labelledby={`${id}-platforms`}>
+          <MigrationPlatformPicker records={[]} onPick={openMigrationHub} />
+        </div>
+      ) : (
+        <KovaSyncCentre />
+      )}
+    </section>
+  );
+}
+
+/** The same as a page of the settings. */
+export const ImportBotsSettingsTab = () => (
+  <div className="settings-card" data-seq86-settings="">
+    <ImportBotsSection />
+  </div>
+);

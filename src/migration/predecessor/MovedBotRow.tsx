@@ -1,0 +1,62 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
+import type { ArchiveCounts } from '../formats/ledger';
+import { MigrationSyncButton } from '../hub/SyncButton';
+import { ShadowCutoverPanel } from './CutoverPanel';
+import { applyCutoverResult, type CutoverOverride, centreBotStatus } from './cutover';
+import type { KovaBot } from './records';
+
+interface MovedBotRowProps {
+  bot: KovaBot;
+  override: CutoverOverride | undefined;
+  isOpen: boolean;
+  onToggle: () => void;
+  onStage: (change: CutoverOverride) => void;
+  onSync: () => Promise<ArchiveCounts>;
+}
+
+/** One bot that came from Kova. */
+export function MovedBotRow({
+  bot,
+  override,
+  isOpen,
+  onToggle,
+  onStage,
+  onSync,
+}: MovedBotRowProps) {
+  const { t } = useI18n();
+  const { kind, schedules } = centreBotStatus(bot, override);
+  return (
+    <Row
+      as="li"
+      isLong
+      title={<strong>{bot.name}</strong>}
+      note={[bot.title, bot.section].filter(Boolean).join(' · ')}
+      data-seq86-status={kind}
+      actions={
+        <>
+          <Pill tone={kind === 'paused' ? 'neutral' : 'success'}>
+            {t(`mig86.st_${kind}`, { value0: schedules })}
+          </Pill>
+          <Button size="sm" aria-expanded={isOpen} onClick={onToggle}>
+            {t(isOpen ? 'mig86.close' : 'mig86.open')}
+          </Button>
+        </>
+      }
+    >
+      <MigrationSyncButton onSync={onSync} label={t('mig86.sync_one')} hint="" />
+      {isOpen && (
+        <ShadowCutoverPanel
+          botId={bot.already_imported_bot_id ?? ''}
+          botName={bot.name}
+          sourceBotId={bot.id}
+          shadow={applyCutoverResult(bot, override)}
+          pausedCount={bot.routines_count}
+          onStage={onStage}
+        />
+      )}
+    </Row>
+  );
+}

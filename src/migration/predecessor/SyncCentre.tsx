@@ -1,0 +1,150 @@
+import { RefreshCw } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAnswer } from '../../shell/kit/useAnswer';
+import { CopyCommandBox } from './CopyCommandBox';
+import { discoverKovaBots, syncKovaIncremental } from './client';
+import { type CutoverOverride, centreBotStatus } from './cutover';
+import { MigrationError } from './kovaFetch';
+import { MovedBotRow } from './MovedBotRow';
+import { pauseCommandText } from './pauseCommand';
+import type { KovaBot } from './records';
+import { useSyncAll } from './useSyncAll';
+import { VaultTransferEntryCard } from './VaultTransfer';
+import './SyncCentre.css';
+
+type Listing =
+  | { state: 'demo' }
+  /** There is no Kova where the engine has looked. */
+  | { state: 'missing'; lookedIn: string[] }
+  | { state: 'ready'; bots: KovaBot[] };
+
+async function listMoved(): Promise<Listing> {
+  try {
+    const { via, bots } = await discoverKovaBots();
+    if (via === 'demo') return { state: 'demo' };
+    return { state: 'ready', bots: bots.filter((bot) => bot.already_imported_bot_id) };
+  } catch (error) {
+    if (!(error instanceof MigrationError) || error.code !== 'SOURCE_NOT_FOUND') throw error;
+    return { state: 'missing', lookedIn: error.lookedIn };
+  }
+}
+
+const pairOf = ({ id, already_imported_bot_id = '' }: KovaBot) => ({
+  botId: already_imported_bot_id,
+  sourceBotId: id,
+});
+
+type Overrides = Record<string, CutoverOverride>;
+
+/** The bots of each department whose schedules still wait. */
+function waitingGroups(bots: readonly KovaBot[], overrides: Overrides): Map<string, KovaBot[]> {
+  const groups = new Map<string, KovaBot[]>();
+  for (const bot of bots) {
+    if (!bot.section || centreBotStatus(bot, overrides[bot.id]).kind !== 'paused') continue;
+    groups.set(bot.section, [...(groups.get(bot.section) ?? []), bot]);
+  }
+  return groups;
+}
+
+/** All bots that came from Kova: their new messages, and the switch of their schedules. */
+export function KovaSyncCentre() {
+  const { t } = useI18n();
+  const { answer, error, isLoading, reload } = useAnswer('moved bots', listMoved);
+  const [overrides, setOverrides] = useState<Overrides>({});
+  const [openId, setOpenId] = useState('');
+  const { run, syncAll } = useSyncAll();
+  const listed = isLoading || error ? null : answer;
+  const bots = useMemo(() => (listed?.state === 'ready' ? listed.bots : []), [listed]);
+  const moved = bots.map(({ already_imported_bot_id = '', name }) => ({
+    id: already_imported_bot_id,
+    name,
+  }));
+  const result = run && !run.busy && run;
+
+  return (
+    <section
+      className="seq86-centre"
+      role="tabpanel"
+      aria-label={t('mig86.centre_title')}
+      data-seq86-centre={isLoading ? 'loading' : (listed?.state ?? 'error')}
+    >
+      <header>
+        <h3>{t('mig86.centre_title')}</h3>
+        <p>{t('mig86.centre_lead')}</p>
+      </header>
+      {isLoading && <Skeleton label={t('mig86.centre_loading')} />}
+      {error && <p role="alert">{t('mig86.centre_error')}</p>}
+      {listed?.state === 'demo' && <p>{t('mig86.centre_demo')}</p>}
+      {listed?.state === 'missing' && (
+        <div>
+          <p>
+            {t(
+              'На этом компьютере не нашлось папки Ковы. Если она лежит в необычном месте, выберите Кову на вкладке «Платформы» и укажите папку.',
+            )}
+          </p>
+          {listed.lookedIn.length > 0 && (
+            <small>{t('Искали здесь: {value0}', { value0: listed.lookedIn.join(', ') })}</small>
+          )}
+        </div>
+      )}
+      {(error || listed?.state === 'missing') && (
+        <Button size="sm" onClick={reload}>
+          {t('mig86.retry')}
+        </Button>
+      )}
+      {listed?.state === 'ready' && bots.length === 0 && <p>{t('mig86.centre_empty')}</p>}
+      {bots.length > 0 && (
+        <>
+          <div className="seq86-centre__all">
+            <Button disabled={run?.busy} onClick={() => syncAll(bots.map(pairOf))}>
+              {run?.busy ? <Spinner /> : <RefreshCw aria-hidden="true" />}
+              {run?.busy
+                ? t('mig86.sync_all_busy', { value0: run.done, value1: run.total })
+                : t('mig86.sync_all')}
+            </Button>
+            {result && (
+              <span role="status">
+                {result.ok === result.total
+                  ? t('mig86.sync_all_done', {
+                      value0: result.sum.added,
+                      value1: result.sum.updated,
+                      value2: result.sum.unchanged,
+                    })
+                  : t('mig86.sync_all_partial', { value0: result.ok, value1: result.total })}
+              </span>
+            )}
+          </div>
+          {[...waitingGroups(bots, overrides)].map(([section, group]) => (
+            <CopyCommandBox
+              key={section}
+              text={pauseCommandText(group.map(({ id }) => id))}
+              label={t('mig86.copy_dept', { value0: section })}
+              testId={`dept:${section}`}
+              names={group.map(({ name }) => name)}
+            />
+          ))}
+          <ul className="rows">
+            {bots.map((bot) => (
+              <MovedBotRow
+                key={bot.id}
+                bot={bot}
+                override={overrides[bot.id]}
+                isOpen={bot.id === openId}
+                onToggle={() => setOpenId(bot.id === openId ? '' : bot.id)}
+                onStage={(change) => setOverrides((before) => ({ ...before, [bot.id]: change }))}
+                onSync={async () => (await syncKovaIncremental(pairOf(bot))).archive}
+              />
+            ))}
+          </ul>
+        </>
+      )}
+      {!isLoading && (
+        <VaultTransferEntryCard tolvaBots={moved} localOnly={listed?.state === 'demo'} />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,163 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Pill } from '../../shell/kit/Pill';
+import { Spinner } from '../../shell/kit/Spinner';
+import type { CreatedBot } from '../service/types';
+import type { VaultTransfer } from './useVaultTransfer';
+import { VaultRow } from './VaultRow';
+import {
+  VAULT_PRESETS,
+  vaultEmptyState,
+  vaultNeededCount,
+  vaultOverwriteCount,
+  vaultPresetSelection,
+  vaultSelectionSize,
+} from './vaultChoice';
+import { VAULT_PROVIDER_LABELS, type VaultTransferPreview } from './vaultRecords';
+
+const toggled = <Id,>(ids: ReadonlySet<Id>, id: Id): Set<Id> => {
+  const next = new Set(ids);
+  if (!next.delete(id)) next.add(id);
+  return next;
+};
+
+interface VaultPreviewProps {
+  transfer: VaultTransfer;
+  preview: VaultTransferPreview;
+  isBusy: boolean;
+  tolvaBots: CreatedBot[];
+}
+
+/** What can be moved, item by item. */
+export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPreviewProps) {
+  const { t } = useI18n();
+  const { selection, setSelection, discover } = transfer;
+  const { logins, secrets, providers, summary, ambiguous } = preview;
+  const size = vaultSelectionSize(selection);
+  const overwritten = vaultOverwriteCount(preview, selection);
+  const heldBack = t('vault87.ambiguous_note', { value0: ambiguous });
+  const empty = vaultEmptyState(preview);
+  if (empty || !preview.vault_found) {
+    return (
+      <>
+        {empty === 'ambiguous' ? (
+          <p role="alert">{heldBack}</p>
+        ) : (
+          <p role="status">{t('vault87.nothing_found')}</p>
+        )}
+        <Button onClick={discover}>{t('vault87.again')}</Button>
+      </>
+    );
+  }
+  const groups = [
+    { kind: 'logins', items: logins },
+    { kind: 'secrets', items: secrets },
+  ] as const;
+
+  return (
+    <>
+      <p>
+        {t('vault87.summary', {
+          value0: summary.total_logins || logins.length,
+          value1: summary.total_secrets || secrets.length,
+          value2: summary.needed_logins + summary.needed_secrets,
+        })}
+      </p>
+      {summary.skipped_member_secrets_count > 0 && (
+        <p>{t('vault87.member_note', { value0: summary.skipped_member_secrets_count })}</p>
+      )}
+      {ambiguous > 0 && <p role="note">{heldBack}</p>}
+      <div className="seq87-tools">
+        {VAULT_PRESETS.map((preset) => (
+          <Button
+            key={preset}
+            size="sm"
+            disabled={isBusy}
+            data-seq87-preset={preset}
+            onClick={() => setSelection(vaultPresetSelection(preview, preset, selection))}
+          >
+            {t(`vault87.preset_${preset}`, { value0: vaultNeededCount(preview) })}
+          </Button>
+        ))}
+      </div>
+      {groups.map(({ kind, items }) => (
+        <fieldset key={kind} disabled={isBusy}>
+          <legend>
+            {t(`vault87.${kind}_title`)} · {items.length}
+          </legend>
+          {items.length === 0 && <p>{t('vault87.empty_section')}</p>}
+          <ul className="rows">
+            {items.map((item) => (
+              <VaultRow
+                key={item.id}
+                item={item}
+                isChosen={selection[kind].has(item.id)}
+                fallback={selection.fallback[item.id]}
+                tolvaBots={tolvaBots}
+                onToggle={() =>
+                  setSelection({ ...selection, [kind]: toggled(selection[kind], item.id) })
+                }
+                onFallback={(bots) => {
+                  const { [item.id]: _, ...others } = selection.fallback;
+                  const fallback = bots ? { ...others, [item.id]: bots } : others;
+                  setSelection({ ...selection, fallback });
+                }}
+              />
+            ))}
+          </ul>
+        </fieldset>
+      ))}
+      <fieldset disabled={isBusy}>
+        <legend>{t('vault87.providers_title')}</legend>
+        {providers.length === 0 && <p>{t('vault87.provider_none')}</p>}
+        <ul className="rows">
+          {providers.map((one) => {
+            const { provider, already_connected_in_target: isThere, server_host: host } = one;
+            return (
+              <li key={provider} className="seq87-row">
+                <label>
+                  <input
+                    type="checkbox"
+                    checked={!isThere && selection.providers.has(provider)}
+                    disabled={isThere}
+                    onChange={() =>
+                      setSelection({
+                        ...selection,
+                        providers: toggled(selection.providers, provider),
+                      })
+                    }
+                  />
+                  <span>
+                    {t('vault87.provider_transfer', { value0: VAULT_PROVIDER_LABELS[provider] })}
+                    {host && <small>{t('vault87.provider_server', { value0: host })}</small>}
+                    {isThere && <small>{t('vault87.provider_already')}</small>}
+                    {!isThere && one.needs_bot_selection && (
+                      <small>{t('vault87.provider_pick')}</small>
+                    )}
+                  </span>
+                  {!isThere && one.needs_bot_selection && <Pill>{t('vault87.badge_pick')}</Pill>}
+                </label>
+              </li>
+            );
+          })}
+        </ul>
+      </fieldset>
+      <div className="seq87-tools">
+        <Button
+          variant="primary"
+          disabled={isBusy || size === 0}
+          data-seq87-transfer={size}
+          onClick={transfer.transfer}
+        >
+          {isBusy && <Spinner />}
+          {t('vault87.transfer_button', { value0: size })}
+        </Button>
+        {isBusy && <small role="status">{t('vault87.transferring')}</small>}
+        {!isBusy && overwritten > 0 && (
+          <small>{t('vault87.overwrite_total', { value0: overwritten })}</small>
+        )}
+        {!isBusy && size === 0 && <small>{t('vault87.transfer_hint')}</small>}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,131 @@
+import { translate } from '../../i18n/translate';
+import type { KovaActivationResult } from './client';
+import type { KovaBot, KovaCutoverStatus, ShadowCutover, ShadowMode, ShadowStage } from './records';
+
+export interface CutoverState {
+  stage: ShadowStage;
+  /** The schedules are known to stand still in Kova. */
+  confirmed: boolean;
+  busy: boolean;
+  error: string;
+  warnings: number;
+  activated: number;
+}
+
+export type CutoverEvent =
+  | { type: 'confirm'; value: boolean }
+  | { type: 'start' }
+  | { type: 'activated'; result: KovaActivationResult }
+  | { type: 'failed'; message: string }
+  | { type: 'synced'; cutover: ShadowCutover | undefined };
+
+export const cutoverPanelInitialState = (cutover?: ShadowCutover): CutoverState => ({
+  stage: cutover?.stage ?? 'imported_paused',
+  confirmed: cutover?.stage === 'active_in_tolva' && cutover.confirmed_source_paused === true,
+  busy: false,
+  error: '',
+  warnings: 0,
+  activated: 0,
+});
+
+export const canActivateCutover = ({ confirmed, busy, stage }: CutoverState): boolean =>
+  confirmed && !busy && stage !== 'active_in_tolva';
+
+/** No stage ever goes back. */
+export function shadowCutoverReducer(state: CutoverState, event: CutoverEvent): CutoverState {
+  const isActive = state.stage === 'active_in_tolva';
+  switch (event.type) {
+    case 'confirm':
+      return isActive ? state : { ...state, confirmed: event.value, error: '' };
+    case 'start':
+      return canActivateCutover(state) ? { ...state, busy: true, error: '' } : state;
+    case 'activated': {
+      const { shadow_cutover, warnings_count, activated_count } = event.result;
+      if (shadow_cutover?.stage !== 'active_in_tolva') {
+        return { ...state, busy: false, error: translate('mig.err_server') };
+      }
+      return {
+        ...state,
+        busy: false,
+        error: '',
+        stage: 'active_in_tolva',
+        warnings: warnings_count,
+        activated: activated_count,
+      };
+    }
+    case 'failed':
+      return { ...state, busy: false, error: event.message || translate('mig.err_server') };
+    case 'synced': {
+      const isNewer = event.cutover?.stage === 'synced_delta' || state.stage === 'imported_paused';
+      return isActive || !isNewer ? state : { ...state, stage: 'synced_delta' };
+    }
+  }
+}
+
+export function pausedDetectedFor(status: KovaCutoverStatus | null, sourceBotId: string): boolean {
+  if (!status?.available || !status.sourceDirAvailable) return false;
+  const own = Object.hasOwn(status.bots, sourceBotId) ? status.bots[sourceBotId] : undefined;
+  return own?.pausedDetected ?? status.pausedDetected;
+}
+
+export type Detection = 'idle' | 'detected' | 'not' | 'manual';
+
+/** What a look at Kova changes. A tick that came by itself goes the same way, one of the user stays. */
+export function cutoverDetection(
+  status: KovaCutoverStatus | null,
+  sourceBotId: string,
+  wasAutoConfirmed: boolean,
+): { detect: Detection; confirm?: boolean; autoConfirmed: boolean } {
+  if (pausedDetectedFor(status, sourceBotId)) {
+    return { detect: 'detected', confirm: true, autoConfirmed: true };
+  }
+  return {
+    detect: status?.available && status.sourceDirAvailable ? 'not' : 'manual',
+    ...(wasAutoConfirmed && { confirm: false }),
+    autoConfirmed: false,
+  };
+}
+
+export const cutoverScheduleCount = (cutover: ShadowCutover | undefined, known: number): number =>
+  Math.max(cutover?.paused_routines_count ?? 0, known);
+
+/** What an open panel has reported of its bot. */
+export interface CutoverOverride {
+  stage: ShadowStage;
+  mode?: ShadowMode;
+}
+
+/** The bot's record after an activation, without asking the engine again. */
+export function applyCutoverResult(
+  { id, routines_count, shadow_cutover }: KovaBot,
+  override: CutoverOverride | undefined,
+): ShadowCutover | undefined {
+  if (!override) return shadow_cutover;
+  const known: ShadowCutover = shadow_cutover ?? {
+    stage: 'imported_paused',
+    source_platform: 'openkova_local',
+    source_dir_hash: '',
+    source_bot_id: id,
+    paused_routines_count: routines_count,
+  };
+  return {
+    ...known,
+    ...override,
+    ...(override.stage === 'active_in_tolva' && { confirmed_source_paused: true }),
+  };
+}
+
+export type CentreKind = 'ready_zero' | 'paused' | 'active' | 'parallel';
+
+/** How a moved bot stands. */
+export function centreBotStatus(
+  bot: KovaBot,
+  override?: CutoverOverride,
+): { kind: CentreKind; schedules: number } {
+  const cutover = applyCutoverResult(bot, override);
+  const schedules = cutoverScheduleCount(bot.shadow_cutover, bot.routines_count);
+  if (cutover?.stage === 'active_in_tolva') {
+    return { kind: cutover.mode === 'parallel_both' ? 'parallel' : 'active', schedules };
+  }
+  return { kind: schedules === 0 ? 'ready_zero' : 'paused', schedules };
+}

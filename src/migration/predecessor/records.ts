@@ -1,0 +1,181 @@
+import { asRecord, collect, isRecord, oneOf } from '../../engine/records/coerce';
+import type { ArchiveCounts } from '../formats/ledger';
+import { collapseText, cutText } from '../formats/text';
+
+export const SHADOW_STAGES = ['imported_paused', 'synced_delta', 'active_in_tolva'] as const;
+export type ShadowStage = (typeof SHADOW_STAGES)[number];
+const modes = ['exclusive', 'parallel_both'] as const;
+export type ShadowMode = (typeof modes)[number];
+
+/** How far the schedules of a moved bot have come. */
+export interface ShadowCutover {
+  stage: ShadowStage;
+  source_platform: 'openkova_local';
+  source_dir_hash: string;
+  source_bot_id: string;
+  paused_routines_count: number;
+  last_delta_sync_at?: number;
+  activated_at?: number;
+  confirmed_source_paused?: true;
+  mode?: ShadowMode;
+}
+
+export interface KovaBot {
+  id: string;
+  name: string;
+  title?: string;
+  /** Its department. */
+  section: string;
+  threads_count: number;
+  routines_count: number;
+  skills_count: number;
+  /** Its saved instructions differ from those that it works with. */
+  soul_drift: boolean;
+  already_imported_bot_id?: string;
+  shadow_cutover?: ShadowCutover;
+}
+
+export interface KovaDiscovery {
+  source_dir_hash: string;
+  departments: { name: string; bot_count: number }[];
+  bots: KovaBot[];
+  rooms: { id: string; name: string; section?: string; member_ids: string[] }[];
+  /** A team that is only an example comes from no engine. */
+  via: 'server' | 'demo';
+}
+
+export function readText(value: unknown, most: number): string {
+  const text = typeof value === 'number' && Number.isFinite(value) ? String(value) : value;
+  return typeof text === 'string' ? cutText(collapseText(text), most) : '';
+}
+export const readId = (value: unknown): string => readText(value, 160);
+
+export function readCount(value: unknown): number {
+  const count = Number(value);
+  return Number.isFinite(count) && count > 0 ? Math.floor(Math.min(count, 1e9)) : 0;
+}
+
+const readMoment = (value: unknown): number | undefined =>
+  Number.isInteger(value) && Number(value) > 0 ? Number(value) : undefined;
+
+export function readCounts(value: unknown): ArchiveCounts {
+  const { added, updated, unchanged, total_in_archive } = asRecord(value);
+  return {
+    added: readCount(added),
+    updated: readCount(updated),
+    unchanged: readCount(unchanged),
+    total_in_archive: readCount(total_in_archive),
+  };
+}
+
+export function normalizeShadowCutover(value: unknown): ShadowCutover | undefined {
+  const record = asRecord(value);
+  const stage = oneOf(record.stage, SHADOW_STAGES);
+  if (!stage) return undefined;
+  return {
+    stage,
+    source_platform: 'openkova_local',
+    source_dir_hash: readText(record.source_dir_hash, 80),
+    source_bot_id: readId(record.source_bot_id),
+    paused_routines_count: readCount(record.paused_routines_count),
+    last_delta_sync_at: readMoment(record.last_delta_sync_at),
+    activated_at: readMoment(record.activated_at),
+    confirmed_source_paused: record.confirmed_source_paused === true || undefined,
+    mode: oneOf(record.mode, modes),
+  };
+}
+
+function readBot(value: unknown): KovaBot | null {
+  const bot = asRecord(value);
+  const id = readId(bot.id);
+  const here = readId(bot.already_imported_bot_id) || undefined;
+  if (!id) return null;
+  return {
+    id,
+    name: readText(bot.name, 80) || id,
+    title: readText(bot.title, 120) || undefined,
+    section: readText(bot.section, 80),
+    threads_count: readCount(bot.threads_count),
+    routines_count: readCount(bot.routines_count),
+    skills_count: readCount(bot.skills_count),
+    soul_drift: bot.soul_drift === true,
+    already_imported_bot_id: here,
+    shadow_cutover: here ? normalizeShadowCutover(bot.shadow_cutover) : undefined,
+  };
+}
+
+/** What the engine has found. Of entries with the same id the first holds. */
+export function normalizeKovaDiscovery(
+  answer: unknown,
+  via: KovaDiscovery['via'] = 'server',
+): KovaDiscovery {
+  const found = asRecord(answer);
+  const bots = new Map<string, KovaBot>();
+  for (const bot of collect(found.bots, readBot)) if (!bots.has(bot.id)) bots.set(bot.id, bot);
+  const departments = new Map(
+    collect(found.departments, (one) => readText(asRecord(one).name, 80) || null).map((name) => [
+      name,
+      0,
+    ]),
+  );
+  for (const { section } of bots.values()) {
+    if (section) departments.set(section, (departments.get(section) ?? 0) + 1);
+  }
+  return {
+    source_dir_hash: readText(found.source_dir_hash, 80),
+    departments: [...departments].map(([name, bot_count]) => ({ name, bot_count })),
+    bots: [...bots.values()],
+    rooms: collect(found.rooms, (value) => {
+      const room = asRecord(value);
+      const id = readId(room.id);
+      return id
+        ? {
+            id,
+            name: readText(room.name, 80),
+            section: readText(room.section, 80) || undefined,
+            member_ids: collect(room.member_ids, (member) => readId(member) || null),
+          }
+        : null;
+    }),
+    via,
+  };
+}
+
+/** What the engine sees of the schedules inside Kova. */
+export interface KovaCutoverStatus {
+  available: boolean;
+  sourceDirAvailable: boolean;
+  pausedDetected: boolean;
+  bots: Record<string, { pausedDetected: boolean; activeSchedules?: number }>;
+}
+
+export const KOVA_CUTOVER_STATUS_NONE: KovaCutoverStatus = {
+  available: false,
+  sourceDirAvailable: false,
+  pausedDetected: false,
+  bots: {},
+};
+
+export function normalizeCutoverStatus(answer: unknown): KovaCutoverStatus {
+  if (!isRecord(answer)) return KOVA_CUTOVER_STATUS_NONE;
+  const bots = collect(answer.bots, (value) => {
+    const bot = asRecord(value);
+    const key = String(bot.source_bot_id ?? bot.id ?? '')
+      .trim()
+      .slice(0, 160);
+    if (!key) return null;
+    const active = bot.active_routines_count;
+    const status = {
+      pausedDetected: bot.paused_detected === true || bot.source_paused_detected === true,
+      ...(active !== undefined && { activeSchedules: readCount(active) }),
+    };
+    return [key, status] as const;
+  });
+  const sourceDirAvailable = answer.source_dir_available !== false;
+  return {
+    available: true,
+    sourceDirAvailable,
+    pausedDetected: sourceDirAvailable && answer.source_paused_detected === true,
+    bots: Object.fromEntries(bots),
+  };
+}
