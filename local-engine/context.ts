@@ -75,11 +75,12 @@ export interface ApiEnv {
   Variables: { workspace: Workspace; caller: Caller };
 }
 
+/** Whoever lives there reads a page of their own, also when somebody else's call leads there. */
 export const workspaceOf = (
   engine: Engine,
   accountId: string,
   person: string | null = accountId,
-): Workspace => ({ ...engine, accountId, person: person ?? accountId });
+): Workspace => ({ ...engine, accountId, person: person ?? accountId, language: undefined });
 
 /** The same home in the hands of another person, who reads a page of their own. */
 export const asPerson = (w: Workspace, person: string | null): Workspace => {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { build } from 'vite';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { Database } from './base/database/database';
+import { TestModel } from './reach/models/testModel';
 import type { MessageRecord } from './wire';
 
 const root = join(import.meta.dirname, '..');
@@ -44,10 +45,10 @@ async function kill(): Promise<void> {
   await ended;
 }
 
-async function call<Body>(path: string, body?: object): Promise<Body> {
+async function call<Body>(path: string, body?: object, headers = {}): Promise<Body> {
   const answer = await fetch(url + path, {
     method: body ? 'POST' : 'GET',
-    headers: { 'content-type': 'application/json' },
+    headers: { 'content-type': 'application/json', ...headers },
     body: body && JSON.stringify(body),
   });
   return (await answer.json()) as Body;
@@ -124,6 +125,50 @@ test('a clean-up that is killed has either happened or not', async () => {
     await kill();
   }
 }, 60_000);
+
+test('a kill gives no guest more than was lent', async () => {
+  type Json = Record<string, string>;
+  const model = await TestModel.start();
+  await start();
+  const server = { displayName: 'Maker', url: model.url };
+  const { instanceId } = await call<Json>('/api/instances/openai-compat', server);
+  const own = (await call<{ bots: Json[] }>('/api/bots')).bots[0];
+  const invite = await call<Json>('/api/bot-invites', {
+    sponsor_bot_id: own?.id,
+    trust_tier: 'client_scoped',
+    sponsor_instance_id: instanceId,
+    allowed_model_id: 'large',
+    cap_amount: 500,
+  });
+
+  const cookieOf = (answer: Response) => answer.headers.get('set-cookie')?.split(';')[0] ?? '';
+  const email = 'ada@example.test';
+  const link = { cookie: cookieOf(await fetch(String(invite.invite_url))) };
+  await call('/api/auth/email/start', { email }, link);
+  const letters = readFileSync(join(folder, 'outbox.jsonl'), 'utf8');
+  const code = letters.match(/\b\d{6}\b/g)?.at(-1);
+  const headers = { 'content-type': 'application/json', ...link };
+  const signedIn = await fetch(`${url}/api/auth/email/verify`, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify({ email, code }),
+  });
+  const [, session = ''] = /=(.*)/.exec(cookieOf(signedIn)) ?? [];
+  const guest = { authorization: `Bearer ${session}` };
+  const claim = { code: invite.code, claim_id: 'clm_1' };
+  const { redeemer_bot_id: botId } = await call<Json>('/api/bot-invites/redeem', claim, guest);
+  const write = (sendId: string) =>
+    call<Json>(`/api/bots/${botId}/messages`, { text: 'Hello', sendId }, guest);
+
+  model.think = () => ({ text: 'Hel', isSilent: true });
+  await write('first');
+  while (model.asked.length === 0) await new Promise((resolve) => setTimeout(resolve, 20));
+  await kill();
+  await start();
+  expect(await write('second')).toMatchObject({ code: 'ERR_CAP_EXCEEDED' });
+  expect(model.asked).toHaveLength(1);
+  await model.stop();
+}, 30_000);
 
 // Only Linux can change the limits of a process that runs.
 test.runIf(process.platform === 'linux')(

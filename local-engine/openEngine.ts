@@ -33,6 +33,8 @@ import { Outside } from './reach/outside/outside';
 import { Agents } from './reach/played/agents';
 import { LiveCalls } from './reach/voice/liveCalls';
 import type { Settings } from './settings';
+import { payCutRequests } from './sharing/lentPurse';
+import { watchLentTurns } from './sharing/lentTurns';
 
 /** Opens the data folder and goes on where the last process stopped. */
 export function openEngine(settings: Settings): Engine {
@@ -97,6 +99,7 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
       clearInterval(routines);
       clearInterval(mutations);
       clearInterval(apps);
+      clearInterval(lentTurns);
       const closed = browsers.closeAll();
       db.close();
       folder.release();
@@ -111,11 +114,13 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
     // Whatever keeps it from its place, people can work meanwhile.
     console.error(error);
   }
+  void db.insist(() => payCutRequests(engine));
   turns.recover(engine);
   db.attempt(() => gatherFacts(engine));
   const routines = startRoutines(engine);
   const mutations = watchMutations(engine);
   const apps = watchApps(engine);
+  const lentTurns = watchLentTurns(engine);
   tidyFiles(engine, join(folder.path, 'files')).catch((error) => {
     if (!ending.signal.aborted) console.error(error);
   });

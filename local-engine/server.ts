@@ -19,6 +19,7 @@ import { control } from './routes/control';
 import { api, openApi } from './routes/index';
 import { sandbox } from './routes/sandbox';
 import { webhookDoor } from './routes/webhookDoor';
+import { noteInvite } from './sharing/visitor';
 import { TestRules } from './testRules';
 
 const phonesOnly = `Only phones may open this Tolva here.
@@ -70,6 +71,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     throw new Refusal(404, 'no_such_call', `The engine has no call ${c.req.method} ${c.req.path}.`);
   });
   app.route('/hooks', webhookDoor(engine));
+  app.on('GET', ['/i/:token', '/invite/bot/:token'], noteInvite(engine));
   app.route('/', clientPages(engine.settings.clientFolder));
 
   const sites = { app, sandbox: sandbox(engine) };

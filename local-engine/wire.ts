@@ -145,6 +145,8 @@ export interface MessageParts {
   isPractice?: true;
   /** A message of the user that came while this was written, and is still to be answered. */
   saidBefore?: string;
+  /** Somebody else decides about this: the owner of what it needs. The card appears with the answer. */
+  ownerAsked?: { wishId: string; card: CardRecord };
   /** What is wrong, where the main bot tells of a failure. */
   incident?: string;
 }

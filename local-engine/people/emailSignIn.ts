@@ -6,16 +6,27 @@ import { openAfterSecondFactor } from './secondFactor';
 import { ALL_SCOPES } from './sessions';
 
 /** `sender` is the computer that asks for the code. */
-export async function sendSignInCode(engine: Engine, email: string, sender: string): Promise<void> {
-  engine.tries.from(sender, () => needWelcome(engine, email));
+export async function sendSignInCode(
+  engine: Engine,
+  email: string,
+  sender: string,
+  isInvited = false,
+): Promise<void> {
+  engine.tries.from(sender, () => needWelcome(engine, email, isInvited));
   engine.tries.letterFrom(sender);
   await giveCode(engine, email, email);
 }
 
-export function signInByCode(engine: Engine, email: string, code: string, agent: string) {
+export function signInByCode(
+  engine: Engine,
+  email: string,
+  code: string,
+  agent: string,
+  isInvited = false,
+) {
   takeCode(engine, email, code);
   // An invitation may have ended since the code was sent.
-  needWelcome(engine, email);
+  needWelcome(engine, email, isInvited);
   return signInReader(engine, email, agent);
 }
 

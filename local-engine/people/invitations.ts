@@ -57,18 +57,23 @@ export function isShut({ db }: Pick<Engine, 'db'>, accountId: string): boolean {
 export const hasAccount = ({ db }: Pick<Engine, 'db'>, email: string): boolean =>
   db.first('SELECT 1 FROM accounts WHERE email = ?', email) !== undefined;
 
-/** Whether an address has an account here or was asked to make one. */
-export function isWelcome({ db, clock, settings }: Doorkeeper, email: string): boolean {
+/** Whether an address has an account here or was asked to make one. `isInvited`: whoever asks has come by
+ * a link that invites them. */
+export function isWelcome(
+  { db, clock, settings }: Doorkeeper,
+  email: string,
+  isInvited = false,
+): boolean {
   const account = db.first<{ id: string }>('SELECT id FROM accounts WHERE email = ?', email);
   if (account) return !isShut({ db }, account.id);
-  if (settings.isOpen) return true;
+  if (settings.isOpen || isInvited) return true;
   const sql = `SELECT 1 FROM invitations
     WHERE email = ? AND expiresAt > ? AND usedBy IS NULL AND revokedAt IS NULL`;
   return db.first(sql, email, clock.now()) !== undefined;
 }
 
-export function needWelcome(engine: Doorkeeper, email: string): void {
-  if (isWelcome(engine, email)) return;
+export function needWelcome(engine: Doorkeeper, email: string, isInvited = false): void {
+  if (isWelcome(engine, email, isInvited)) return;
   const text = 'This address has no account here. Ask the owner of this Tolva for an invitation.';
   throw new Refusal(403, 'invitation_needed', text);
 }

@@ -32,6 +32,8 @@ import { forgetChats } from '../importing/forgetChats';
 import { needConfirmedRights } from '../people/confirmRights';
 import { needStepUp } from '../people/passkeyTokens';
 import { needAvailableModel } from '../reach/models/providers';
+import { grantIdIn, isLentModel } from '../sharing/lentModel';
+import { chooseModel } from '../sharing/manage';
 
 const readSettings = (input: Input): Partial<BotSettings> =>
   readSent<BotSettings>(input, {
@@ -103,6 +105,8 @@ function patchBot(c: Context<ApiEnv>, id: string, input: Input): void {
     if (change.approvalMode && input.optionalFlag('applyToAllThreads')) followBot(w, id);
     if (change.modelSelection) changeThread(w, bot.threadId, { modelSelection: undefined });
     changeBot(w, id, change);
+    const model = change.modelSelection;
+    if (model && isLentModel(model)) chooseModel(w, grantIdIn(model), model.model);
     if (change.hidden !== undefined) replanRoutines(w, id);
   });
 }

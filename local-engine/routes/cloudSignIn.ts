@@ -12,6 +12,7 @@ import { signInReader } from '../people/emailSignIn';
 import { identify } from '../people/identify';
 import { hasAccount, isWelcome, needInvitation, noteUse } from '../people/invitations';
 import { keepProven, provenAddress } from '../people/provenAddresses';
+import { comesInvited } from '../sharing/visitor';
 import { letIn, readEmail } from './session';
 
 /** What the landing page calls the refusals that other ways in know as well. */
@@ -54,7 +55,7 @@ export const cloudSignIn = new Hono<ApiEnv>()
       const inviteCode = input.optionalText('inviteCode', { max: 70 });
       w.tries.from(senderOf(c), () => {
         // Whose access was taken back learns it only after the code, as nobody else shall know.
-        if (isWelcome(w, email) || hasAccount(w, email)) return;
+        if (isWelcome(w, email, comesInvited(w, c)) || hasAccount(w, email)) return;
         if (inviteCode) needInvitation(w, inviteCode);
         else throw new Refusal(403, 'invite_code_required', 'This address needs an invitation.');
       });
@@ -73,7 +74,8 @@ export const cloudSignIn = new Hono<ApiEnv>()
       const key = `${input.text('challengeId', { max: 128 })} ${email}`;
       const code = input.text('code', { max: 20 }).trim();
       w.tries.from(senderOf(c), () => takeCode(w, key, code));
-      if (isWelcome(w, email)) return answer(c, signInReader(w, email, agentOf(c)));
+      if (isWelcome(w, email, comesInvited(w, c)))
+        return answer(c, signInReader(w, email, agentOf(c)));
       setCookie(c, cookieName(c), keepProven(w, email), {
         path: '/api/cloud-auth',
         httpOnly: true,

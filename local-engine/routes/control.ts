@@ -14,6 +14,7 @@ import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { askForPerson } from '../reach/computers/handovers';
 import { reportMac } from '../reach/computers/macs';
 import { changeAllowance } from '../reach/starter/allowance';
+import { confirmGrant } from '../sharing/manage';
 import type { TestRules } from '../testRules';
 
 const DAY = 24 * 3600_000;
@@ -104,6 +105,7 @@ const actions: Record<string, Action> = {
   populate: (w, input) =>
     populate(w, input.number('bots', 1, 400), input.number('threads', 0, 20_000)),
   starter: (w, input) => changeAllowance(w, input.optionalRecord('allowance')?.fields ?? {}),
+  'telegram-yes': (w, input) => confirmGrant(w, input.text('grantId')),
   'mac-says': (w, input) => reportMac(w, input.text('deviceId'), input.record('report').fields),
   trouble: playTrouble,
   agents: (w, input) => w.agents.offer(input.optionalOneOf('signIn', ['in-app', 'terminal'])),

@@ -4,7 +4,7 @@ import { Refusal } from '../base/http/refusal';
 import { nameOf, words, wordsIn } from '../bot/practice/words';
 import { compactThread } from '../bot/turn/compact';
 import { phrase } from '../bot/turn/language';
-import { selectionOf } from '../bot/turn/selection';
+import { practices } from '../bot/turn/means';
 import { suggestReply } from '../bot/turn/suggestReply';
 import type { ApiEnv, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
@@ -13,7 +13,6 @@ import { hasFeature } from '../homes/settings/config';
 import { exportMarkdown } from '../homes/threads/exportMarkdown';
 import { pageOfMessages } from '../homes/threads/messages';
 import { findThread, findThreadOfBot } from '../homes/threads/threads';
-import { isPractice } from '../reach/models/providers';
 
 const LOOK_EVERY = 250;
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -64,7 +63,7 @@ export const conversationTools = new Hono<ApiEnv>()
     const botId = input.text('botId');
     const { id } = findThreadOfBot(w, botId, input.text('threadId'));
     if (!hasFeature(w, 'suggestedReplies')) return c.json({ text: '' });
-    const isPracticing = isPractice(w, selectionOf({ w, botId, threadId: id }));
+    const isPracticing = practices({ w, botId, threadId: id });
     return c.json({ text: isPracticing ? suggestNext(w, id) : await suggestReply(w, id) });
   })
   .get('/tolva-export/thread/:threadId', (c) => {

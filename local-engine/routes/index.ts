@@ -54,6 +54,7 @@ import { servers } from './servers';
 import { devices, session } from './session';
 import { sharedFolders } from './sharedFolders';
 import { shares } from './shares';
+import { grants, invites } from './sharing';
 import { skills } from './skills';
 import { speech } from './speech';
 import { starter } from './starter';
@@ -149,6 +150,8 @@ const areas: Area[] = [
   ['admin', overview],
   ['client', search],
   ['client', shares],
+  ['admin', invites, { 'GET /bot-invites/sponsor/dashboard': 'admin' }],
+  ['admin', grants, { 'POST /access-requests': 'client' }],
   [
     'admin',
     backup,

@@ -6,16 +6,26 @@ import type { Right } from '../people/access';
 import { accountOfEmail } from '../people/accounts';
 import { LOOPBACK_ACCOUNT, openSession } from '../people/sessions';
 import { addServer } from '../reach/connectors/servers';
-import { TestEngine } from '../testEngine';
+import { Lending } from '../sharing/testSharing';
+import type { TestEngine } from '../testEngine';
 import { api, openApi, rights } from './index';
 
 let tolva: TestEngine;
 let second: string;
+let lending: Lending;
+/** What the guest has been given. */
+let taken: Record<string, unknown>;
 beforeAll(async () => {
-  tolva = await TestEngine.start();
-  second = accountOfEmail(tolva.engine, 'ada@example.test');
+  lending = await Lending.start();
+  tolva = lending.tolva;
+  second = accountOfEmail(tolva.engine, 'bob@example.test');
+  taken = (await lending.lend({ include_knowledge: true })).taken;
+  // Only whoever has seen that there is a model practises by choice.
+  await tolva.call('GET', '/api/instances');
+  const modelSelection = { instanceId: 'practice', model: 'practice-1' };
+  await tolva.call('PATCH', `/api/bots/${lending.botId}`, { modelSelection });
 });
-afterAll(() => tolva.remove());
+afterAll(() => lending.remove());
 
 const signIn = (accountId: string, scopes: string[]) => {
   const wanted = { accountId, scopes, label: 'Device', agent: '' };
@@ -33,6 +43,7 @@ const callers: Record<string, { headers: () => Record<string, string>; may: Righ
     headers: () => signIn(second, ['admin', 'client']),
     may: ['client', 'admin'],
   },
+  guest: { headers: () => lending.guest.headers, may: ['client', 'admin'] },
   nobody: { headers: () => ({ 'x-forwarded-for': '192.0.2.7' }), may: [] },
 };
 
@@ -84,6 +95,31 @@ test('every call knows who may make it, and lets in nobody else', async () => {
     }
   }
   expect(wrong).toEqual([]);
+}, 60_000);
+
+test('to a guest the ids of the owner say no more than those that nobody has', async () => {
+  await tolva.ask('ask');
+  const { botId } = lending;
+  const { threadId } = await tolva.mainBot();
+  const messageId = (await tolva.messages()).at(-1)?.id ?? '';
+  const known: Record<string, string> = { botId, threadId, messageId };
+  const others = [botId, threadId, String(taken.invite_id), lending.instanceId];
+  const read = async (path: string) => {
+    const answer = await fetch(`${tolva.url}/api${path}`, { headers: lending.guest.headers });
+    return `${answer.status} ${await answer.text()}`;
+  };
+  const telling: string[] = [];
+  for (const name of rights.keys()) {
+    const [method, pattern = ''] = name.split(' ');
+    if (method !== 'GET' || !pattern.includes('/:')) continue;
+    const plain = pattern.replace(/:\w+\{(.*?)\}/g, '$1');
+    const strange = await read(plain.replace(/:\w+/g, 'none'));
+    for (const other of others) {
+      const path = plain.replace(/:(\w+)/g, (_, param: string) => known[param] ?? other);
+      if ((await read(path)).replaceAll(other, 'none') !== strange) telling.push(path);
+    }
+  }
+  expect(telling).toEqual([]);
 }, 60_000);
 
 test('a device for chatting writes and answers, and manages nothing', async () => {

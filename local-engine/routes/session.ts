@@ -21,6 +21,7 @@ import {
 } from '../people/sessions';
 import { giveStreamTicket } from '../people/streamTickets';
 import { listDevices, trustDevice } from '../people/trust';
+import { comesInvited } from '../sharing/visitor';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
@@ -79,7 +80,8 @@ export const session = new Hono<ApiEnv>()
   })
   .post('/auth/email/start', async (c) => {
     const email = readEmail(await readInput(c));
-    await sendSignInCode(c.var.workspace, email, senderOf(c));
+    const w = c.var.workspace;
+    await sendSignInCode(w, email, senderOf(c), comesInvited(w, c));
     return c.json({ ok: true });
   })
   .post('/auth/email/verify', async (c) => {
@@ -87,7 +89,10 @@ export const session = new Hono<ApiEnv>()
     const input = await readInput(c);
     const email = input.text('email', { max: 254 }).trim().toLowerCase();
     const code = input.text('code').trim();
-    const signedIn = w.tries.from(senderOf(c), () => signInByCode(w, email, code, agentOf(c)));
+    const isInvited = comesInvited(w, c);
+    const signedIn = w.tries.from(senderOf(c), () =>
+      signInByCode(w, email, code, agentOf(c), isInvited),
+    );
     if ('token' in signedIn) return letIn(c, signedIn);
     return c.json({ ok: true, status: 'second_factor_pending', ...signedIn });
   })

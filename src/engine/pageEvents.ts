@@ -44,6 +44,8 @@ export interface PageEvents {
   'tolva:r19': SharingViewRequest;
   'tolva:r19f-focus-bridge': { code: string | null };
   'tolva:r19-create': { task?: string };
+  /** Without a code or a bot it asks for a code. */
+  'tolva:r20c': { view: 'activate'; code?: string; catalogBotId?: string };
   'tolva:r20a': { view: string; botId: string | undefined; threadId: string | undefined };
   'tolva:t21': { view: string; computerId?: string; handoverId?: string; files?: boolean };
   'tolva:report-bug': undefined;

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { tell } from '../engine/pageEvents';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
+import { hasScreen } from '../shell/screens/table';
 import type { SharingErrorInfo } from './sharingErrors';
 import './SharingNotice.css';
 
@@ -42,6 +43,8 @@ export function SharingErrorNotice({
 }: SharingErrorNoticeProps) {
   const { t } = useI18n();
   const { action } = info;
+  // Who finds no seat looks for another bot, or has another code.
+  const canAsk = hasScreen('ExploreBots');
   const explore = () => {
     onClose();
     tell('tolva:r19', { view: 'explore' });
@@ -49,7 +52,7 @@ export function SharingErrorNotice({
   return (
     <SharingNotice tone="error" testId={info.code}>
       <p>{info.text}</p>
-      {action === 'try_other' && (
+      {(action === 'try_other' || (action === 'request_access' && !canAsk)) && (
         <Button size="sm" onClick={onTryOther}>
           {t('Ввести другой код')}
         </Button>
@@ -59,7 +62,7 @@ export function SharingErrorNotice({
           {t('Запросить новый код')}
         </Button>
       )}
-      {action === 'request_access' && (
+      {action === 'request_access' && canAsk && (
         <Button size="sm" onClick={explore}>
           {t('Запросить доступ')}
         </Button>

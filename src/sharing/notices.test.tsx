@@ -5,6 +5,8 @@ import { EngineError } from '../engine/errors';
 import { hear } from '../engine/pageEvents';
 import { I18nProvider } from '../i18n/I18nProvider';
 import { rememberInviteToken, usePendingInvite } from '../shell/device/pendingInvites';
+import { screens } from '../shell/screens/table';
+import { restoreScreens } from '../shell/screens/testing/restoreScreens';
 import { inviteShareText, telegramShareUrl } from './inviteMessage';
 import { PendingInviteBanner } from './PendingInviteBanner';
 import { addRentedBot, getRentedBots } from './rentedBots';
@@ -15,6 +17,7 @@ import { sharingErrorInfo } from './sharingErrors';
 import { timeUntil } from './timeUntil';
 
 afterEach(() => {
+  restoreScreens();
   cleanup();
   vi.useRealTimers();
   vi.unstubAllGlobals();
@@ -39,12 +42,17 @@ it.each([
   expect(info.text.length).toBeGreaterThan(10);
 });
 
-it('leads from a link without a free place to the showcase', () => {
+it('leads from a link without a free place to the showcase, once there is one', () => {
   const asked = vi.fn();
   const stop = hear('tolva:r19', (detail) => asked(detail));
   const onClose = vi.fn();
   const other = { onTryOther: vi.fn(), onRetry: vi.fn(), cooling: false };
   const info = sharingErrorInfo('ERR_INVITE_EXHAUSTED');
+  const { unmount } = show(<SharingErrorNotice info={info} onClose={onClose} {...other} />);
+  fireEvent.click(screen.getByRole('button', { name: 'Try another code' }));
+  expect(other.onTryOther).toHaveBeenCalledOnce();
+  unmount();
+  Object.assign(screens, { ExploreBots: async () => ({}) });
   show(<SharingErrorNotice info={info} onClose={onClose} {...other} />);
   fireEvent.click(screen.getByRole('button', { name: 'Request access' }));
   expect(onClose).toHaveBeenCalledOnce();

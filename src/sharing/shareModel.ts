@@ -66,7 +66,7 @@ export const shareableInstances = (instances: ProviderInstance[]): ProviderInsta
 /** Whether an account is the product's free pool, which nobody can lend. */
 export const isFreePoolInstance = (instanceId: string, instances: ProviderInstance[]): boolean =>
   find(instances, instanceId)?.freeFallback === true ||
-  /^(free|tolva[-_]?(free|pool)|managed[-_]?pool)$/i.test(instanceId.trim());
+  /^(free|tolva[-_]?(free|pool|starter)|managed[-_]?pool)$/i.test(instanceId.trim());
 
 export const withoutFreePool = (instances: ProviderInstance[]): ProviderInstance[] =>
   instances.filter(({ instanceId }) => !isFreePoolInstance(instanceId, instances));

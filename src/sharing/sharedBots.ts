@@ -1,5 +1,5 @@
 import { tell } from '../engine/pageEvents';
-import { asRecord, nonEmptyText } from '../engine/records/coerce';
+import { asRecord, nonEmptyText, type RawRecord } from '../engine/records/coerce';
 import type { ProviderInstance } from '../engine/records/providerTypes';
 import type { Bot } from '../engine/records/types';
 import { readSharedBots, sharedBots } from '../engine/sharedBots';
@@ -15,12 +15,35 @@ export interface SharedBotRecord {
   ownInstanceId: string | null;
 }
 
-export function sharedBotOf(bot: Bot): SharedBotRecord | null {
+/** For so long what this device has just learned counts before the engine's record of the bot. */
+export const FRESH_MS = 120_000;
+
+/** The account of a sponsor is also called by the grant that lends it. */
+export const grantOf = (grantId: unknown, instanceId: unknown): string | null =>
+  nonEmptyText(grantId) ?? /^sponsor:(.+)/.exec(String(instanceId))?.[1] ?? null;
+
+/**
+ * What the engine tells of a sharing and what the device remembers of the same one. Null where the
+ * bot is one's own.
+ */
+export function shareSources(bot: Bot): { told: RawRecord; kept: RawRecord } | null {
   const stored = readSharedBots()[bot.id];
   // Null is the engine's word that the sharing has ended.
   if (bot.shared === null || !(bot.shared || stored)) return null;
   const told = asRecord(bot.shared);
   const kept = asRecord(stored);
+  const now = grantOf(told.grant_id, told.sponsor_instance_id);
+  const before = grantOf(kept.grantId, kept.sponsorInstanceId);
+  if (!now || !before || now === before) return { told, kept };
+  // The record of the bot may be older than the code that was redeemed here.
+  const isOutdated = kept.switchedFrom === now && Date.now() - Number(kept.switchedAt) < FRESH_MS;
+  return isOutdated ? { told: {}, kept } : { told, kept: {} };
+}
+
+export function sharedBotOf(bot: Bot): SharedBotRecord | null {
+  const sources = shareSources(bot);
+  if (!sources) return null;
+  const { told, kept } = sources;
   return {
     sponsor: nonEmptyText(told.sponsor_display_name) ?? nonEmptyText(kept.sponsor),
     provider: nonEmptyText(told.provider_label) ?? nonEmptyText(kept.provider),
@@ -43,8 +66,8 @@ export function sharedBotFor(
   return isOwn && instances.some((one) => one.instanceId === instanceId) ? null : record;
 }
 
-/** Notes that a shared bot answers on an account of this person's own. */
-export function upsertSharedBot(change: { botId: string; ownInstanceId: string }): void {
+/** Keeps what has become known of a shared bot. */
+export function upsertSharedBot(change: { botId: string; [field: string]: unknown }): void {
   const bots = readSharedBots();
   const { botId } = change;
   const record = { kind: 'gift', ...asRecord(bots[botId]), ...change, at: Date.now() };

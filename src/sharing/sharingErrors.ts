@@ -28,6 +28,8 @@ const usedUp: Row = ['Выделенный бюджет бота исчерпа�
 const tooFast: Row = ['Слишком много запросов подряд. Попробуйте через пару секунд.', 'cooldown'];
 const busy: Row = ['Сервис временно занят. Попробуйте ещё раз — ваш код не сгорел.', 'retry'];
 const wrongLimit: Row = ['seq85.err_cap_amount', 'highlight'];
+const noRoom =
+  'Для ещё одного бота нет места. Удалите ненужного или поднимите лимит в разделе «Лимиты».';
 const failed: Row = ['Не получилось. Попробуйте ещё раз.', 'retry'];
 
 const sharingErrorTable: Record<string, Row> = {
@@ -70,6 +72,8 @@ const sharingErrorTable: Record<string, Row> = {
   ERR_INVALID_CAP_AMOUNT: wrongLimit,
   ERR_CAP_AMOUNT_REQUIRED: wrongLimit,
   ERR_INVALID_INVITE_TOTAL_CAP: wrongLimit,
+  ERR_OWN_INVITE: ['Это ваш собственный бот: он уже есть в списке.', 'close'],
+  too_many_bots: [noRoom, 'close'],
   HTTP_403: ['Нет прав на это действие.', null],
 };
 

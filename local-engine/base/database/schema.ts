@@ -605,4 +605,57 @@ export const versions = [
     record TEXT NOT NULL
   );
   `,
+  `
+  -- What the owner of a bot lends, and to whom. The bots are named without a reference: a backup that
+  -- comes back puts them into their places anew.
+  CREATE TABLE botInvites (
+    id TEXT PRIMARY KEY,
+    ownerId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL,
+    token TEXT NOT NULL UNIQUE,
+    code TEXT NOT NULL UNIQUE,
+    status TEXT NOT NULL,
+    createdAt INTEGER NOT NULL,
+    expiresAt INTEGER,
+    record TEXT NOT NULL
+  );
+  CREATE INDEX botInvitesOfOwner ON botInvites (ownerId, createdAt);
+  CREATE TABLE grants (
+    id TEXT PRIMARY KEY,
+    inviteId TEXT NOT NULL REFERENCES botInvites (id) ON DELETE CASCADE,
+    guestId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL,
+    claimId TEXT NOT NULL,
+    status TEXT NOT NULL,
+    setBy TEXT NOT NULL,
+    takenAt INTEGER NOT NULL,
+    endsAt INTEGER,
+    record TEXT NOT NULL,
+    UNIQUE (guestId, claimId)
+  );
+  CREATE INDEX grantsOfInvite ON grants (inviteId);
+  CREATE INDEX grantsOfBot ON grants (botId);
+  CREATE TABLE accessRequests (
+    id TEXT PRIMARY KEY,
+    grantId TEXT NOT NULL REFERENCES grants (id) ON DELETE CASCADE,
+    status TEXT NOT NULL,
+    createdAt INTEGER NOT NULL,
+    message TEXT NOT NULL
+  );
+  -- What was asked for once with a key of its own, such as more money.
+  CREATE TABLE sharingKeys (
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    key TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    PRIMARY KEY (accountId, key)
+  );
+  -- Requests that run on what somebody lends: the process may end before they are paid.
+  CREATE TABLE lentRequests (
+    id TEXT PRIMARY KEY,
+    grantId TEXT NOT NULL REFERENCES grants (id) ON DELETE CASCADE,
+    record TEXT NOT NULL
+  );
+  ALTER TABLE usage ADD COLUMN grantId TEXT;
+  CREATE INDEX usageOfGrant ON usage (grantId, at) WHERE grantId IS NOT NULL;
+  `,
 ];

@@ -2,7 +2,9 @@ import { findMessage } from '../../homes/threads/messages';
 import type { Request } from '../../homes/threads/requests';
 import { findServer, placeOf } from '../../reach/connectors/servers';
 import { toolNameOf } from '../../reach/connectors/toolNames';
+import { findLoan, type Loan } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
+import { lentStep } from '../tools/lentTools';
 import { serverStep } from '../tools/serverTools';
 import { callService, tellCall } from '../tools/serviceTool';
 import { ownTools } from '../tools/tools';
@@ -12,17 +14,18 @@ import type { Tool, Turn } from '../turn/turn';
 interface ServiceCall {
   server: string;
   tool: string;
+  loan?: Loan | undefined;
   /** Where the service was when the user was asked. */
   place: string;
 }
 
-function serviceStep(turn: Turn, { server, tool, place }: ServiceCall, call: ToolCall): Tool {
+function serviceStep(turn: Turn, { server, tool, place, loan }: ServiceCall, call: ToolCall): Tool {
   return {
     name: toolNameOf(server, tool),
     detail: tellCall(turn, server, tool),
     work() {
-      if (placeOf(findServer(turn.w, server).setup) === place) {
-        return callService(turn, { server, tool }, call.input);
+      if (placeOf(findServer(loan?.owner ?? turn.w, server).setup) === place) {
+        return callService(turn, { server, tool, loan }, call.input);
       }
       throw new Error(`Another service has taken the name ${server} since the user was asked.`);
     },
@@ -37,7 +40,12 @@ function ownStep(turn: Turn, card: CardRecord, call: ToolCall): Tool | null {
 }
 
 function stepFor(turn: Turn, card: CardRecord, call: ToolCall): Tool | null {
-  if (card.serviceCall) return serviceStep(turn, card.serviceCall as ServiceCall, call);
+  const loan = card.lentCall ? findLoan(turn.w, turn.botId) : undefined;
+  if (card.lentCall && !loan) return null;
+  if (card.serviceCall) {
+    return serviceStep(turn, { ...(card.serviceCall as ServiceCall), loan }, call);
+  }
+  if (loan) return lentStep(turn, card, call);
   return card.serverCall ? serverStep(turn, card, call) : ownStep(turn, card, call);
 }
 

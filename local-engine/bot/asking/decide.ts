@@ -15,6 +15,7 @@ import { moveMutation } from '../../reach/connectors/mutations';
 import type { CardRecord, MessageRecord } from '../../wire';
 import { startNext } from '../turn/conversation';
 import { sayYes } from './allowedActions';
+import { answerGuest } from './answerGuest';
 
 export interface Decision {
   behavior: 'allow' | 'deny' | 'answer';
@@ -33,8 +34,12 @@ export function settle(
 ): void {
   const { id: requestId, botId, threadId, messageId } = request;
   w.db.transaction(() => {
-    changeMessage(w, threadId, messageId, change);
+    const { card } = changeMessage(w, threadId, messageId, change);
     closeRequest(w, request);
+    if (card?.guestWish) {
+      answerGuest(w, card);
+      return;
+    }
     enqueue(w, { botId, threadId, requestId, text: '' });
     w.db.afterCommit(() => startNext(w, threadId));
   });

@@ -5,6 +5,7 @@ import { isAllowed, logDecision } from '../../homes/threads/decisions';
 import { findThread } from '../../homes/threads/threads';
 import { isFree } from '../../people/confirmRights';
 import { addMutation, type MutationRequest, newMutationId } from '../../reach/connectors/mutations';
+import { browserRight } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { phrase } from '../turn/language';
 import type { Answer, Turn } from '../turn/turn';
@@ -101,6 +102,7 @@ export function askForCall(
 /** What already allows an action, if anything does. */
 export function whoAllows(turn: Turn, allowKey: string): Exclude<Source, 'rule'> | null {
   const { w, botId, threadId } = turn;
+  if (allowKey.startsWith('browser:') && browserRight(w, botId) !== 'act') return null;
   if (isAllowed(w, botId, allowKey, threadId)) return 'allowlist';
   const { settings } = findBot(w, botId);
   const mode = findThread(w, threadId).settings.approvalMode ?? settings.approvalMode;

@@ -32,7 +32,11 @@ export function reportRun(w: Workspace, run: Run): void {
 }
 
 /** Tells of a model that gives no answers until its user does something. */
-export function reportModel({ w, botId }: Turn, choice: ModelSelection, error: unknown): void {
+export function reportModel(
+  { w, botId }: Pick<Turn, 'w' | 'botId'>,
+  choice: ModelSelection,
+  error: unknown,
+): void {
   const failure = explainFailure(error);
   if (!(failure instanceof LastingFailure)) return;
   const place = findModel(w, choice)?.provider.name ?? choice.instanceId;

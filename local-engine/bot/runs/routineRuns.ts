@@ -22,6 +22,7 @@ import { openRequests } from '../../homes/threads/requests';
 import { createThread } from '../../homes/threads/threads';
 import { isPractice } from '../../reach/models/providers';
 import { findStoppingCap } from '../../reach/models/spendCaps';
+import { modelFor } from '../turn/means';
 import { answerTo } from '../turn/reply';
 import type { Outcome, Script } from '../turn/turn';
 
@@ -116,7 +117,8 @@ function findSlot({ schedule, timeZone, nextRunAt }: Routine, now: number): numb
 
 function takeTurn(w: Workspace, routine: Routine): void {
   const { id, botId, name, schedule } = routine;
-  const costsNothing = isPractice(w, findBot(w, botId).settings.modelSelection);
+  const model = modelFor({ w, botId }, findBot(w, botId).settings.modelSelection);
+  const costsNothing = model.loan !== undefined || isPractice(w, model.choice);
   const cap = costsNothing ? undefined : findStoppingCap(w, botId, true);
   if (cap) {
     holdRoutine(w, id, cap);

@@ -5,6 +5,7 @@ import type { OpenBrowser } from '../../reach/browser/openBrowser';
 import { openPage } from '../../reach/browser/openPage';
 import { takePicture } from '../../reach/browser/pictures';
 import type { Tab } from '../../reach/browser/tab';
+import { browserRight } from '../../sharing/loan';
 import { phrase } from '../turn/language';
 import type { StepResult, Turn } from '../turn/turn';
 import { tellDeed } from './browserDeeds';
@@ -19,6 +20,9 @@ const WAS_USED =
 
 const IS_HELD =
   'The page wants to send something away now. Nothing has left yet: the user is asked first.';
+
+const IS_REFUSED =
+  'The page wants to send something away now. Nothing has left: whoever lends you lets you only look at pages.';
 
 export const browserOf = ({ w, botId }: Turn) => w.browsers.of(w, botId);
 
@@ -102,7 +106,8 @@ export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult>
             await open.active.page.waitForLoadState('load', options).catch(() => {});
         }
         // A page that is about to be left for another cannot be read.
-        const isHeld = open.holding.of(threadId).length > 0 && IS_HELD;
+        const held = browserRight(turn.w, turn.botId) === 'act' ? IS_HELD : IS_REFUSED;
+        const isHeld = open.holding.of(threadId).length > 0 && held;
         const answer = isHeld || (!wasTaken && step.answer);
         said.push(answer || (await tellPage(open, stop, step.part ?? 1)));
         browser.threads.note(threadId, open.active);

@@ -1,9 +1,17 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { Input } from '../../base/http/input';
+import { workspaceOf } from '../../context';
+import { findBot, listBots } from '../../homes/bots/bots';
 import { makePdf } from '../../homes/files/testPdf';
+import { accountOfEmail } from '../../people/accounts';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestSite } from '../../reach/browser/testSite';
 import { TestViewer } from '../../reach/browser/testViewer';
 import { defaultModel } from '../../reach/models/practice';
 import { type Reply, TestModel } from '../../reach/models/testModel';
+import { createInvite } from '../../sharing/invites';
+import { redeem } from '../../sharing/redeem';
+import { readTerms } from '../../sharing/terms';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 
@@ -238,6 +246,34 @@ test('a saved login is filled in unseen, once the user lends it', async () => {
   model.replies = [{ text: 'In.' }];
   expect(await respond(last, 'allow')).toBe('In.');
   expect(posts().at(-1)).toMatch(/^otp=\d{6}$/);
+});
+
+test.each([
+  ['browse', 'lets you only look at pages'],
+  [null, 'There is no tool'],
+])('the browser of a lent bot is as open as its owner wants (%s)', async (mode, reason) => {
+  const ada = workspaceOf(tolva.engine, accountOfEmail(tolva.engine, 'ada@example.test'));
+  const browser = { enabled: mode !== null, mode };
+  const wanted = {
+    trust_tier: 'family_full',
+    sponsor_instance_id: 'practice',
+    allowed_model_id: 'practice-1',
+    cap_amount: 1000,
+    capability_overrides: { allow_owner_bridge: true, computer_scopes: { browser } },
+  };
+  const lent = listBots(ada)[0]?.id ?? '';
+  const { code } = createInvite(ada, lent, readTerms(new Input(wanted)));
+  const own = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const { grant } = redeem(own, { words: code, claimId: code });
+  const { modelSelection } = findBot(own, botId).settings;
+  const bot = findBot(own, grant.botId);
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection, approvalMode: 'full' });
+  model.replies = [open('/write'), use('click', { ref: 'Send' }), { text: 'I only looked.' }];
+  const path = `/api/bots/${bot.id}/messages`;
+  await tolva.call('POST', path, { text: 'Write to the shop', sendId: `write ${mode}` });
+  expect((await tolva.idle(bot.threadId)).at(-1)?.text).toContain('I only looked.');
+  expect(JSON.stringify(model.asked.at(-1)?.messages)).toContain(reason);
+  expect(posts()).toEqual([]);
 });
 
 test('the practice bot opens a page, shows it and says what it read', async () => {

@@ -1,6 +1,7 @@
 import { readAddress } from '../../reach/browser/openPage';
 import { readPress, sendsAway } from '../../reach/browser/sending';
 import type { Tab } from '../../reach/browser/tab';
+import { browserRight } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { askForCall, whoAllows } from '../asking/permission';
 import { phrase } from '../turn/language';
@@ -70,6 +71,9 @@ export const dialogWish: ReadWish = async (turn, tab, { accept, text }) => {
 
 export const allowKeyOf = (tab: { url: string }): string => `browser:${siteOf(tab)}`;
 
+const LOOKS_ONLY =
+  'Nothing was sent: whoever lends you lets you only look at pages. Tell the user so.';
+
 /** Asks the user, unless the page is no longer the one that the bot has seen: then nothing will be
  * done in it anyway. */
 export async function askForWish(
@@ -81,6 +85,7 @@ export async function askForWish(
   // What is gone cannot be asked about; the step itself says so.
   const wish = tab && (await readWish(turn, tab, call.input).catch(() => null));
   if (!wish) return null;
+  if (browserRight(turn.w, turn.botId) !== 'act') throw new Error(LOOKS_ONLY);
   return askForCall(turn, { ...wish, tool: call.name, allowKey: allowKeyOf(tab) }, call);
 }
 

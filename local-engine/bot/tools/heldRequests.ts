@@ -2,6 +2,7 @@ import { newId } from '../../base/ids';
 import { hideVaultValues } from '../../homes/safe/secrets';
 import type { KnownRequest } from '../../reach/browser/ownRequests';
 import { contentOf } from '../../reach/browser/sentContent';
+import { browserRight } from '../../sharing/loan';
 import type { CardRecord } from '../../wire';
 import { askFor, whoAllows } from '../asking/permission';
 import { phrase } from '../turn/language';
@@ -26,6 +27,10 @@ function tellRequest({ w }: Turn, request: KnownRequest): string {
 /** Asks the user about what a page wants to send away since the bot has pressed something in it. */
 export function askForHeld(turn: Turn): Answer | null {
   const { w, botId, threadId } = turn;
+  if (browserRight(w, botId) !== 'act') {
+    void w.browsers.find(botId)?.holding?.drop(threadId);
+    return null;
+  }
   const held = w.browsers.find(botId)?.holding?.takeUp(threadId) ?? [];
   const [first] = held;
   if (!first) return null;

@@ -1,9 +1,10 @@
 import { textIn } from '../../base/http/input';
-import { attachmentOf } from '../../homes/files/files';
+import { attachmentOf, findFileOfBot } from '../../homes/files/files';
 import { readFileText } from '../../homes/files/fileText';
 import { MAX_RESULT } from '../turn/longResult';
+import { meansOf } from '../turn/means';
 import type { StepResult } from '../turn/turn';
-import { findGivenFile } from './givenFile';
+import { findGivenFile, isGiven } from './givenFile';
 import type { OwnTool } from './tools';
 
 export const readFileTool: OwnTool = {
@@ -14,9 +15,12 @@ export const readFileTool: OwnTool = {
   needed: ['name'],
   detail: (input) => textIn(input, 'name'),
   async work(turn, input): Promise<StepResult> {
-    const file = findGivenFile(turn, textIn(input, 'name'));
+    const wanted = textIn(input, 'name');
+    const { files: lender } = meansOf(turn);
+    const lent = lender && findFileOfBot(lender.w, lender.botId, wanted);
+    const file = lent && !isGiven(turn, wanted) ? lent : findGivenFile(turn, wanted);
     const { name } = file;
-    if (file.mime.startsWith('image/') && file.mime !== 'image/svg+xml') {
+    if (file !== lent && file.mime.startsWith('image/') && file.mime !== 'image/svg+xml') {
       return { text: `The picture ${name} follows.`, pictures: [attachmentOf(file)] };
     }
     const text = await readFileText(turn.w, file);

@@ -1,3 +1,4 @@
+import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
 import { addFile, attachmentOf } from '../../homes/files/files';
 import { callTool } from '../../reach/connectors/ask';
@@ -11,8 +12,11 @@ import {
   type ServerTool,
 } from '../../reach/connectors/servers';
 import { toolNameOf, wordsOf } from '../../reach/connectors/toolNames';
+import { type Loan, lenderOf } from '../../sharing/loan';
+import { askUnlessTrusted } from '../asking/askOwner';
 import { askForCall } from '../asking/permission';
 import { phrase } from '../turn/language';
+import type { Giver } from '../turn/means';
 import type { StepResult, Turn } from '../turn/turn';
 import { argumentsInWords } from './inWords';
 import type { BotTool, ToolWords } from './tools';
@@ -21,13 +25,15 @@ import type { BotTool, ToolWords } from './tools';
 export interface ServiceTool {
   server: string;
   tool: ServerTool;
+  /** The service is that of somebody else, who lends it. */
+  loan?: Loan | undefined;
 }
 
 const MB = 1024 * 1024;
 const LONGEST_TEXT = 2000;
 
 /** Why a bot may not use a service at this moment, or null. */
-export function whyClosed({ w, botId }: Turn, server: Server): 'off' | 'key' | null {
+export function whyClosed({ w, botId }: Giver, server: Server): 'off' | 'key' | null {
   const isOpen = findBot(w, botId).settings.mcpServers?.includes(server.name) ?? true;
   if (!server.enabled || !isOpen) return 'off';
   return mayUseKeys(w, server, botId) ? null : 'key';
@@ -38,14 +44,16 @@ export const KEY_IS_CLOSED = 'the user has not allowed you its key in the vault'
 /** Asks the service, and gives its result: material for the bot, files for the user. */
 export async function callService(
   turn: Turn,
-  { server, tool }: { server: string; tool: string },
+  { server, tool, loan }: { server: string; tool: string; loan?: Loan | undefined },
   input: Record<string, unknown>,
 ): Promise<StepResult> {
-  const { w, botId } = turn;
-  const reason = whyClosed(turn, findServer(w, server));
+  const giver = loan ? lenderOf(loan) : turn;
+  const reason = whyClosed(giver, findServer(giver.w, server));
   if (reason === 'off') throw new Error(`The user has switched ${server} off.`);
   if (reason === 'key') throw new Error(`${server}: ${KEY_IS_CLOSED}.`);
-  const { text, files } = await callTool(w, server, { tool, input, signal: turn.signal });
+  const call = { tool, input, signal: turn.signal };
+  const { text, files } = await callTool(giver.w, server, call);
+  const { w, botId } = turn;
   const attachments = [];
   for (const file of files) {
     attachments.push(attachmentOf(await addFile(w, { ...file, botId, maxBytes: 100 * MB })));
@@ -64,22 +72,26 @@ export const describeService = ({ server, tool }: ServiceTool): ToolWords => ({
 });
 
 /** What only reads runs at once, all else with a yes. */
-export const asBotTool = (turn: Turn, { server, tool }: ServiceTool): BotTool => ({
+export const asBotTool = (turn: Turn, { server, tool, loan }: ServiceTool): BotTool => ({
   ...describeService({ server, tool }),
   isReading: tool.isReading,
   detail: () => tellCall(turn, server, tool.name),
-  ask: (_, input, call) =>
-    tool.isReading ? null : askForCall(turn, cardFor(turn, { server, tool }, input), call),
+  ask(_, input, call) {
+    if (tool.isReading) return null;
+    const card = cardFor(loan?.owner ?? turn.w, { server, tool }, input);
+    if (!loan) return askForCall(turn, card, call);
+    return askUnlessTrusted(turn, loan, card, call);
+  },
   work: (_, input) => {
     // A tool that opens pages would come to the engine as its owner.
     if (namesOwnAddress(turn.w.settings, JSON.stringify(input))) {
       throw new Error('No tool may open the address of Tolva itself.');
     }
-    return callService(turn, { server, tool: tool.name }, input);
+    return callService(turn, { server, tool: tool.name, loan }, input);
   },
 });
 
-const cardFor = ({ w }: Turn, { server, tool }: ServiceTool, input: Record<string, unknown>) => ({
+const cardFor = (w: Workspace, { server, tool }: ServiceTool, input: Record<string, unknown>) => ({
   title: phrase(w, 'Allow “{tool}” in {service}?', { tool: wordsOf(tool.name), service: server }),
   subtitle: argumentsInWords(input),
   tool: toolNameOf(server, tool.name),

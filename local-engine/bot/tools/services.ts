@@ -2,6 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Workspace } from '../../context';
 import { listTools } from '../../reach/connectors/ask';
 import { listServers, type Server } from '../../reach/connectors/servers';
+import { type Loan, lenderOf } from '../../sharing/loan';
+import type { Giver } from '../turn/means';
 import type { Turn } from '../turn/turn';
 import { KEY_IS_CLOSED, whyClosed } from './serviceTool';
 
@@ -10,8 +12,8 @@ const WAITS = 10_000;
 const ASKS_AGAIN_AFTER = 60_000;
 const DAY = 24 * 3600_000;
 
-const usable = (turn: Turn): Server[] =>
-  listServers(turn.w).filter((server) => whyClosed(turn, server) === null);
+const usable = (giver: Giver): Server[] =>
+  listServers(giver.w).filter((server) => whyClosed(giver, server) === null);
 
 /** Asks for the tools that are not known yet, and without waiting for those known since long. */
 async function askForTools(w: Workspace, servers: Server[]): Promise<void> {
@@ -22,6 +24,15 @@ async function askForTools(w: Workspace, servers: Server[]): Promise<void> {
     !server.tools && server.auth !== 'required' && age(server) > ASKS_AGAIN_AFTER;
   const asked = servers.filter(isDue).map(ask);
   if (asked.length > 0) await Promise.race([Promise.all(asked), wait(WAITS, null, { ref: false })]);
+}
+
+/** The services that come with a lent bot: those that the owner has named. */
+export async function findLentServices(turn: Turn, loan: Loan): Promise<Server[]> {
+  const { w, botId } = lenderOf(loan);
+  const names = loan.invite.terms.computer?.apps.map((name) => name.toLowerCase()) ?? [];
+  const named = () => usable({ w, botId }).filter(({ name }) => names.includes(name.toLowerCase()));
+  await turn.until(askForTools(w, named()));
+  return named();
 }
 
 /** The services that a bot may use in a turn, and what it should know of those that are silent. */

@@ -1,7 +1,7 @@
-import type { Workspace } from '../../context';
 import { listUsableSkills, type UsableSkill } from '../../homes/skills/skills';
+import { meansOf } from '../turn/means';
+import type { Place } from '../turn/selection';
 import { shorten } from '../turn/shorten';
-import type { Turn } from '../turn/turn';
 
 /** How much of the model's window the list may take, in characters; the tool finds the others. */
 const MAX_LIST = 6000;
@@ -28,27 +28,31 @@ function listWithin(skills: UsableSkill[], room: number): string {
   return rest > 0 ? `${list}- and ${rest} more: call "skill" with a word to find them` : list;
 }
 
+/** What the bot has learned, and what comes with it where it is lent. */
+function skillsOf(place: Place): UsableSkill[] {
+  const all = meansOf(place).knowledge.flatMap(({ w, botId }) => listUsableSkills(w, botId));
+  return all.filter(({ name }, index) => all.findIndex((one) => one.name === name) === index);
+}
+
 /** Names what the bot has learned. */
-export function tellOfSkills({ w, botId }: Pick<Turn, 'w' | 'botId'>): string {
-  const skills = listUsableSkills(w, botId);
+export function tellOfSkills(place: Place): string {
+  const skills = skillsOf(place);
   if (skills.length === 0) return '';
   return `Your skills say how the user wants a kind of work done. When one fits, read it with the tool "skill" first and follow it.\n${listWithin(skills, MAX_LIST)}`.trim();
 }
 
 /** The skill in full that a message calls with "/name". */
-export function tellCalledSkill(w: Workspace, botId: string, words: string): string {
+export function tellCalledSkill(place: Place, words: string): string {
   const [, call] = /^\/(\S+)/.exec(words) ?? [];
   if (!call) return '';
-  const called = listUsableSkills(w, botId).find(
-    ({ name }) => callNameOf(name) === callNameOf(call),
-  );
+  const called = skillsOf(place).find(({ name }) => callNameOf(name) === callNameOf(call));
   if (!called) return '';
   return `The user calls the skill "${called.name}". Follow it:\n${shorten(called.text, MAX_CALLED)}`;
 }
 
 /** The text of one skill, or the names of those that speak of what was asked for. */
-export function readSkill(w: Workspace, botId: string, name: string): string {
-  const skills = listUsableSkills(w, botId);
+export function readSkill(place: Place, name: string): string {
+  const skills = skillsOf(place);
   const asked = callNameOf(name);
   const named = skills.find((skill) => callNameOf(skill.name) === asked);
   if (named) return named.text;

@@ -1,9 +1,13 @@
+import type { Server } from '../../reach/connectors/servers';
+import type { Loan } from '../../sharing/loan';
 import { readBranch } from '../turn/history';
+import { meansOf } from '../turn/means';
 import { countTokens } from '../turn/tokens';
 import type { Turn } from '../turn/turn';
+import { lentTools } from './lentTools';
 import { rankTools } from './rankTools';
 import { serverTools } from './serverTools';
-import { findServices } from './services';
+import { findLentServices, findServices } from './services';
 import { asBotTool, describeService, type ServiceTool } from './serviceTool';
 import { type BotTool, describeTools, ownTools, type ToolWords } from './tools';
 
@@ -37,7 +41,9 @@ export class Toolbox {
     readonly note: string,
   ) {
     const ready = ownTools.filter(({ isReady }) => isReady?.(turn.w, turn) ?? true);
-    this.own = [...ready, ...serverTools(turn)];
+    const atServer = serverTools(turn);
+    // A bot works at one computer: at that of its user, if it has a place there.
+    this.own = [...ready, ...(atServer.length > 0 ? atServer : lentTools(turn))];
     this.shown = entries;
     if (sum(entries) <= room) return;
     this.shown = [];
@@ -47,10 +53,15 @@ export class Toolbox {
 
   static async open(turn: Turn, contextWindow: number): Promise<Toolbox> {
     const { servers, note } = await findServices(turn);
-    const services = servers.flatMap(({ name: server, tools = [] }) =>
-      tools.map((tool) => entryOf({ server, tool })),
-    );
-    return new Toolbox(turn, services, contextWindow / 10, note);
+    const entriesOf = (all: Server[], loan?: Loan) =>
+      all.flatMap(({ name: server, tools = [] }) =>
+        tools.map((tool) => entryOf({ server, tool, loan })),
+      );
+    const own = entriesOf(servers);
+    const { services: loan } = meansOf(turn);
+    const lent = loan ? entriesOf(await findLentServices(turn, loan), loan) : [];
+    const others = lent.filter(({ name }) => !own.some((one) => one.name === name));
+    return new Toolbox(turn, [...own, ...others], contextWindow / 10, note);
   }
 
   find(name: string): BotTool | undefined {

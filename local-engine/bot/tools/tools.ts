@@ -99,7 +99,7 @@ const tools: OwnTool[] = [
     fields: { name: text },
     needed: ['name'],
     detail: (input) => textIn(input, 'name'),
-    work: ({ w, botId }, input) => readSkill(w, botId, textIn(input, 'name')),
+    work: (turn, input) => readSkill(turn, textIn(input, 'name')),
   },
   readFileTool,
   {

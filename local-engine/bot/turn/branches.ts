@@ -20,6 +20,7 @@ import {
   type Thread,
   touchThread,
 } from '../../homes/threads/threads';
+import { needAnswerable } from '../../sharing/loan';
 import type { MessageRecord } from '../../wire';
 import { withdrawRequests, withoutRequests } from '../asking/decide';
 import { addUserMessage } from './conversation';
@@ -42,6 +43,7 @@ export function editMessage(w: Workspace, thread: Thread, edit: Edit): MessageRe
   const known = findMessageBySend(w, edit.sendId);
   if (known) return known.message;
   needIdle(w, thread);
+  needAnswerable({ w, botId: thread.botId, threadId: thread.id });
   const { role, parentId, authorId } = findMessage(w, thread.id, edit.messageId);
   if (role !== 'user' || authorId !== guestIn(w)) {
     throw new Refusal(400, 'not_your_message', 'Only your own messages can be changed.');

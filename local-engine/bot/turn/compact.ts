@@ -4,13 +4,15 @@ import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { changeThread, findThread } from '../../homes/threads/threads';
 import { explainFailure, ModelFailure } from '../../reach/models/failures';
-import { isPractice } from '../../reach/models/providers';
 import { noteUsage } from '../../reach/models/usage';
+import { LentPurse } from '../../sharing/lentPurse';
 import type { MessageRecord } from '../../wire';
 import { openChosen } from './chosenModel';
 import { countMessages } from './countMessage';
 import { readContext } from './history';
 import { phrase } from './language';
+import { modelFor, practices } from './means';
+import { payFor } from './purse';
 import { selectionOf } from './selection';
 import { type Shown, showBranch } from './showHistory';
 import { countTokens, cutToTokens } from './tokens';
@@ -113,18 +115,23 @@ export async function sumUpOldest(
 /** Sums up the whole conversation because the user wants it. */
 export async function compactThread(w: Workspace, threadId: string): Promise<void> {
   const { botId, leafId } = findThread(w, threadId);
-  const choice = selectionOf({ w, botId, threadId });
-  if (isPractice(w, choice)) {
+  const place = { w, botId, threadId };
+  if (practices(place)) {
     changeThread(w, threadId, { contextFrom: leafId ?? undefined, compactedAt: w.clock.now() });
     return;
   }
   const { branch, open } = readContext(w, threadId);
   if (branch.length === 0) return;
+  const { w: home, choice, loan } = modelFor(place, selectionOf(place));
   try {
-    const { model, contextWindow, protocol } = await openChosen(w, choice);
+    const { model, contextWindow, protocol } = await openChosen(home, choice);
+    const generate = (prompt: string) => generateText({ model, prompt, maxRetries: 0 });
+    const until = <Result>(work: Promise<Result>) => work;
+    const purse = loan && new LentPurse({ w, until }, loan);
     const ask = async (prompt: string) => {
-      const { text, usage } = await generateText({ model, prompt, maxRetries: 0 });
-      noteUsage({ id: newId(), w, botId, threadId }, choice, usage);
+      if (purse) return payFor(purse, choice, prompt, () => generate(prompt));
+      const { text, usage } = await generate(prompt);
+      noteUsage({ id: newId(), ...place }, choice, usage);
       if (!text.trim()) throw new ModelFailure('The model stopped in the middle of its answer.');
       return text;
     };

@@ -25,6 +25,7 @@ type Reply = (message: MessageRecord, say: Say, w: Workspace) => string;
 
 const replies: Record<Request['kind'], Reply> = {
   permission: ({ card }, say, w) => (card ? afterPermission(card, say, w) : ''),
+  owner: ({ card }, say, w) => (card ? afterPermission(card, say, w) : ''),
   question: ({ card }, say) => say(dayPlan, { day: card?.answeredText ?? '' }),
   widget: ({ widget }, say) => (widget ? afterForm(widget, say) : ''),
   secret: ({ secret }, say) =>

@@ -18,12 +18,12 @@ import {
   type Request,
 } from '../../homes/threads/requests';
 import { findThread, touchThread } from '../../homes/threads/threads';
-import { isPractice } from '../../reach/models/providers';
+import { needAnswerable } from '../../sharing/loan';
 import type { MessageRecord } from '../../wire';
 import { asksForHelp } from '../practice/practice';
 import { wordsIn } from '../practice/words';
+import { practices } from './means';
 import { answerTo, continueAfter } from './reply';
-import { selectionOf } from './selection';
 import { nameByFirstMessage } from './threadTitle';
 import type { Script } from './turn';
 
@@ -51,6 +51,7 @@ export function receive(w: Workspace, sending: Sending): Sent {
     const known = findSent(w, sending);
     if (known) return known;
     const { botId, threadId, text, sendId, replyToId } = sending;
+    needAnswerable({ w, botId, threadId });
     const turn = w.turns.of(threadId);
     if (turn && sending.isFollowUp) {
       const queueId = enqueue(w, { botId, threadId, text, sendId, replyToId });
@@ -71,7 +72,7 @@ export function receive(w: Workspace, sending: Sending): Sent {
 function findAnswered(w: Workspace, threadId: string, text: string): Request | undefined {
   const { leafId, botId } = findThread(w, threadId);
   const asksAnew = wordsIn(text).length > 0 || asksForHelp(text);
-  if (asksAnew && isPractice(w, selectionOf({ w, botId, threadId }))) return undefined;
+  if (asksAnew && practices({ w, botId, threadId })) return undefined;
   return openRequests(w, threadId).find(
     ({ kind, messageId }) => kind === 'question' && messageId === leafId,
   );

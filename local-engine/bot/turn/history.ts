@@ -77,7 +77,7 @@ export function inOrderOfTalk(branch: MessageRecord[]): MessageRecord[] {
 /** Whether a card asks for a call, which is run for the model with the user's yes. */
 export const asksForCall = (card: CardRecord): boolean =>
   // The last one is how cards for paid calls were kept once.
-  Boolean(card.serviceCall || card.ownCall || card.serverCall || card.paidCall);
+  Boolean(card.serviceCall || card.ownCall || card.serverCall || card.lentCall || card.paidCall);
 
 export const isAllowedCall = ({ card }: MessageRecord): boolean =>
   card?.answered === 'Allow' && asksForCall(card);

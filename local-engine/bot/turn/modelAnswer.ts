@@ -8,6 +8,8 @@ import type { ModelOption } from '../../reach/models/modelServer';
 import type { Protocol } from '../../reach/models/protocols';
 import { findModel } from '../../reach/models/providers';
 import { noteKey } from '../../reach/models/refusedKeys';
+import { isLentModel } from '../../sharing/lentModel';
+import { LentPurse } from '../../sharing/lentPurse';
 import type { ModelSelection } from '../../wire';
 import { reportModel } from '../runs/reports';
 import { askForHeld } from '../tools/heldRequests';
@@ -19,8 +21,9 @@ import { countMessages } from './countMessage';
 import { Heard } from './heard';
 import { readBranch } from './history';
 import { phrase } from './language';
+import { modelFor } from './means';
 import { pickEffort } from './pickEffort';
-import { type Means, Purse } from './purse';
+import { type Occasion, OwnPurse, type Purse, payFor } from './purse';
 import { Refused } from './refused';
 import { runCalls } from './runCalls';
 import { sayFailure, sayHandover } from './sayFailure';
@@ -36,26 +39,31 @@ const MAX_FAULTS = 3;
 /** How many seconds an answer may wait for a busy server: without a backup, and with one. */
 const PATIENCE = { alone: 75, withBackup: 10 };
 
+const LENT_IS_SILENT =
+  'The model that is lent with this bot does not answer. Try again later, or ask its owner.';
+
 /** Lets the chosen model answer; when it cannot, its backups in their order. */
-export async function modelAnswer(turn: Turn, means: Means = {}): Promise<Answer> {
-  const { w, botId } = turn;
-  const purse = new Purse(turn, means);
-  purse.needMoney();
-  const choices = [
-    await pickEffort(turn, selectionOf(turn)),
-    ...(findBot(w, botId).settings.fallback ?? []),
-  ];
+export async function modelAnswer(turn: Turn, occasion: Occasion = {}): Promise<Answer> {
+  const own = new OwnPurse(turn, occasion);
+  const chosen = selectionOf(turn);
+  const isLent = isLentModel(chosen);
+  if (!isLent) own.needMoney();
+  // What a lent bot was told is not for any other model.
+  const backups = isLent ? [] : (findBot(turn.w, turn.botId).settings.fallback ?? []);
+  const choices = [await pickEffort(turn, chosen), ...backups];
   let reason = '';
-  for (const choice of choices) {
+  for (const wanted of choices) {
+    const { w, botId, choice, loan } = modelFor(turn, wanted);
+    const purse = loan ? new LentPurse(turn, loan) : own;
     try {
       const { model, option, contextWindow, protocol } = await openChosen(w, choice);
       if (reason) {
         turn.endMessage();
-        turn.remark(sayHandover(w, reason, option.label));
+        turn.remark(sayHandover(turn.w, reason, option.label));
       }
       const tools = await Toolbox.open(turn, contextWindow);
       const known = { ...option, contextWindow, protocol };
-      const patience = choice === choices.at(-1) ? PATIENCE.alone : PATIENCE.withBackup;
+      const patience = wanted === choices.at(-1) ? PATIENCE.alone : PATIENCE.withBackup;
       const talk = new Conversation(turn, model, choice, known, tools, purse, patience);
       const answer = await talk.answer();
       noteKey(w, choice.instanceId, false);
@@ -64,9 +72,11 @@ export async function modelAnswer(turn: Turn, means: Means = {}): Promise<Answer
       if (isKeyRefused(error)) noteKey(w, choice.instanceId, true);
       turn.signal.throwIfAborted();
       if (error instanceof BrokeOff) throw error;
-      reportModel(turn, choice, error);
+      reportModel({ w, botId }, choice, error);
+      // What the maker says concerns whoever has the account.
+      if (loan) reason = phrase(turn.w, LENT_IS_SILENT);
       // Of a backup that is gone too nobody needs to hear.
-      if (!reason || findModel(w, choice)) reason = sayFailure(w, choice, error);
+      else if (!reason || findModel(w, choice)) reason = sayFailure(w, choice, error);
     }
   }
   throw new BrokeOff(reason);
@@ -165,7 +175,8 @@ class Conversation {
 
   private async request({ system, messages, tools, effort }: Sent, heard: Heard): Promise<void> {
     const { turn, model, choice, purse } = this;
-    purse.needMoney();
+    const input = countTokens(system.content + JSON.stringify(tools)) + countMessages(messages);
+    await purse.needMoney(choice, input);
     const { fullStream } = streamText({
       model,
       messages,
@@ -183,13 +194,8 @@ class Conversation {
     } finally {
       // A maker counts what it was sent, also when nobody waits for the end.
       if (heard.hasBegun || turn.signal.aborted) {
-        const fixed = countTokens(system.content + JSON.stringify(tools));
-        const guess = {
-          input: fixed + countMessages(messages),
-          output: countTokens(heard.written),
-        };
-        purse.pay(choice, heard.usage, guess);
-      }
+        purse.pay(choice, heard.usage, { input, output: countTokens(heard.written) });
+      } else purse.keep();
     }
   }
 
@@ -202,10 +208,9 @@ class Conversation {
 
   private async sumUp(prompt: string): Promise<string> {
     const { turn, model, choice, purse } = this;
-    purse.needMoney();
-    const { text, usage } = await generateText({ model, prompt, abortSignal: turn.signal });
-    purse.pay(choice, usage, { input: countTokens(prompt), output: countTokens(text) });
-    return text;
+    return payFor(purse, choice, prompt, () =>
+      generateText({ model, prompt, abortSignal: turn.signal }),
+    );
   }
 }
 

@@ -7,9 +7,13 @@ export function outcomeOf(message: MessageRecord): string | null {
   if (isAllowedCall(message)) {
     return 'The user said yes, but this has not been done yet. Call it again.';
   }
+  if (message.ownerAsked && !card) {
+    return 'The owner of what this needs was asked and has not answered yet. You go on by yourself when they have.';
+  }
   if (card?.answered === 'Deny') {
     const why = card.denyReason ? ` They say: ${String(card.denyReason)}` : '';
-    return `The user said no.${why} Do not try this again unless they ask for it.`;
+    const who = message.ownerAsked ? 'The owner of what this needs' : 'The user';
+    return `${who} said no.${why} Do not try this again unless they ask for it.`;
   }
   if (card?.undone) return 'This was done, and the user has taken it back.';
   if (card?.autoApplied) return `This is done: ${card.title}.`;

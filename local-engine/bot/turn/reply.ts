@@ -3,23 +3,33 @@ import type { Request } from '../../homes/threads/requests';
 import { isPractice } from '../../reach/models/providers';
 import { isStarter } from '../../reach/starter/instance';
 import { needFreeMessage } from '../../reach/starter/needFreeMessage';
+import { takeFromPool } from '../../sharing/lentPurse';
 import { runAllowed } from '../asking/allowedCall';
 import { practiceAnswer } from '../practice/practice';
 import { quoteOutput } from '../practice/serverWish';
 import { continueAfter as practiceContinues } from './continue';
+import { lacksInstructions, modelFor, needMeans, practices } from './means';
 import { modelAnswer } from './modelAnswer';
+import { sayOnce } from './sayOnce';
 import { selectionOf } from './selection';
 import type { Script } from './turn';
+
+const ALONE = 'On a model of your own I work without what my owner has told me.';
 
 /** Answers a message with the model that is chosen for its thread. Nobody waits for the answer to an
  * unattended one. */
 export const answerTo =
   (text: string, { isUnattended = false } = {}): Script =>
   async (turn) => {
-    const selection = selectionOf(turn);
-    if (isStarter(selection)) needFreeMessage(turn);
-    turn.isPractice = isPractice(turn.w, selection);
+    needMeans(turn);
+    const { w, choice, loan } = modelFor(turn, selectionOf(turn));
+    if (isStarter(choice)) {
+      if (loan) takeFromPool(turn.w, loan);
+      else needFreeMessage(turn);
+    }
+    turn.isPractice = isPractice(w, choice);
     if (turn.isPractice) return practiceAnswer(text)(turn);
+    if (lacksInstructions(turn)) sayOnce(turn, { text: ALONE });
     return modelAnswer(turn, { isUnattended });
   };
 
@@ -27,8 +37,9 @@ export const answerTo =
 export const continueAfter =
   (w: Workspace, request: Request): Script =>
   async (turn) => {
+    needMeans(turn);
     const output = await runAllowed(turn, request);
-    turn.isPractice = isPractice(turn.w, selectionOf(turn));
+    turn.isPractice = practices(turn);
     if (turn.isPractice) {
       return output === undefined
         ? practiceContinues(w, request)(turn)

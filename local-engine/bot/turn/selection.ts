@@ -5,7 +5,8 @@ import { findOwnModel } from '../../reach/models/leavePractice';
 import { defaultModel } from '../../reach/models/practice';
 import type { ModelSelection } from '../../wire';
 
-interface Place {
+/** Where a bot speaks. */
+export interface Place {
   w: Workspace;
   botId: string;
   threadId: string;

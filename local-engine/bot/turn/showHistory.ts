@@ -135,7 +135,7 @@ class Teller {
     const shown = cutToTokens(words, reader.window * SHARE.message);
     const left = words.length - shown.length;
     const cut = left > 0 ? `\n[… ${left} more characters do not fit: tell the user]` : '';
-    const skill = tellCalledSkill(w, this.botId, words);
+    const skill = tellCalledSkill({ w, botId: this.botId, threadId: this.threadId }, words);
     const text = `${this.timeOf(message, MINUTE)}${shown}${cut}${skill && `\n\n[${skill}]`}`.trim();
     const files = await this.files(attachmentsIn(w, message.text));
     const content: UserContent =

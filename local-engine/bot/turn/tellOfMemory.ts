@@ -2,6 +2,8 @@ import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import { listLatestFacts } from '../../homes/memory/latestFacts';
 import { BUDGET, cutToBudget, findNote, isLog, listNotes } from '../../homes/memory/memory';
 import { listTeamMemory } from '../../homes/memory/teamMemory';
+import { hideVaultValues } from '../../homes/safe/secrets';
+import { type Giver, meansOf } from './means';
 import type { Turn } from './turn';
 
 /** Under this name a bot reads what all bots know. */
@@ -63,6 +65,15 @@ function tellTopics({ w, botId }: Turn, maxBytes: number): string {
     .join('\n\n');
 }
 
+/** What somebody else's notes say who lends the bot together with what it knows. */
+function tellLentNotes({ w, botId }: Giver, maxBytes: number): string {
+  const notes = listNotes(w, botId).filter(({ path }) => !isLog(path));
+  const main = notes.filter(({ path }) => path === MAIN_NOTE);
+  const others = notes.filter((note) => !main.includes(note));
+  const texts = [...main, ...others].map(({ path }) => findNote(w, botId, path)?.text.trim());
+  return cutToBudget(texts.filter(Boolean).join('\n\n'), { ...BUDGET, maxBytes });
+}
+
 /** What the bot has noted, what it can look up, and what all bots know. */
 export function tellOfMemory(turn: Turn, contextWindow: number): string {
   const { w, botId } = turn;
@@ -72,9 +83,12 @@ export function tellOfMemory(turn: Turn, contextWindow: number): string {
   const main = findNote(w, botId, MAIN_NOTE)?.text.trim();
   const log = listNotes(w, botId).findLast(({ path }) => isLog(path))?.path;
   const team = describeTeam(turn);
+  const [, lender] = meansOf(turn).knowledge;
+  const lent = lender && hideVaultValues(lender.w, tellLentNotes(lender, maxBytes));
   return [
     latest.length > 0 &&
       `What you have noted last, the newest first. It holds where an older note says something else:\n${latest.join('\n')}`,
+    lent && `What you knew before you came to this user:\n${lent}`,
     main && `What you have noted about the user:\n${tellPart(main, { path: MAIN_NOTE, maxBytes })}`,
     tellTopics(turn, Math.max(maxBytes - Buffer.byteLength(main ?? ''), SHORT_NOTE)),
     log && `What was done on a day stands in notes such as ${log}.`,

@@ -5,14 +5,14 @@ import { withoutTags } from '../../homes/threads/attachments';
 import { inOneLine } from '../../homes/threads/oneLine';
 import { findThread, nameThread } from '../../homes/threads/threads';
 import { askHelper, hasHelper } from '../../reach/models/helper';
-import { isPractice } from '../../reach/models/providers';
+import { isLentModel } from '../../sharing/lentModel';
 import type { MessageRecord } from '../../wire';
 import { openChosen } from './chosenModel';
 import { readBranch } from './history';
-import { Purse } from './purse';
+import { practices } from './means';
+import { OwnPurse, payFor } from './purse';
 import { selectionOf } from './selection';
 import { shorten } from './shorten';
-import { countTokens } from './tokens';
 import type { Turn } from './turn';
 
 const UNNAMED = ['New thread', 'New chat', 'Новый диалог', 'Новый чат'];
@@ -49,13 +49,14 @@ async function askForTitle(turn: Turn, prompt: string): Promise<string> {
   if (hasHelper(w)) return askHelper(w, { prompt, within: PATIENCE, turn });
   const { instanceId, model: id } = selectionOf(turn);
   const choice = { instanceId, model: id };
-  const purse = new Purse(turn, { isUnattended: true });
-  purse.needMoney();
+  // What somebody lends is for answers.
+  if (isLentModel(choice)) return '';
   const { model } = await openChosen(w, choice);
   const abortSignal = AbortSignal.any([w.ending, AbortSignal.timeout(PATIENCE)]);
-  const { text, usage } = await generateText({ model, prompt, abortSignal, maxRetries: 0 });
-  purse.pay(choice, usage, { input: countTokens(prompt), output: countTokens(text) });
-  return text;
+  const purse = new OwnPurse(turn, { isUnattended: true });
+  return payFor(purse, choice, prompt, () =>
+    generateText({ model, prompt, abortSignal, maxRetries: 0 }),
+  );
 }
 
 /** Gives a thread a short title once its first question is answered, unless somebody has named it. */
@@ -71,7 +72,7 @@ export async function nameByExchange(turn: Turn): Promise<void> {
     )
     .map(({ record }): MessageRecord => JSON.parse(record));
   if (!question || others.length > 0 || !isUnnamed(question)) return;
-  if (isPractice(w, selectionOf(turn))) return;
+  if (practices(turn)) return;
   const talk = readBranch(w, threadId).filter(({ kind }) => kind === 'text');
   const said = talk.map(({ role, text }) => `${role}: ${shorten(withoutTags(text), MOST_READ)}`);
   const prompt = `Give this conversation a title of two to five words, in its own language. Write nothing else.\n\n${said.join('\n\n')}`;

@@ -329,6 +329,21 @@ export class Turn {
       .catch((error) => this.fail(error));
   }
 
+  /** Ends the turn at once and says why: what it lives on is gone. */
+  breakNow(reason: BrokeOff): void {
+    if (this.stopper.signal.aborted) return;
+    const noteEnd = () => {
+      if (this.underway) this.post(cutOff(this.underway));
+      this.breakOff(reason);
+    };
+    this.w.db
+      .insist(
+        () => this.w.db.transaction(noteEnd),
+        () => this.stopper.abort(),
+      )
+      .catch((error) => this.fail(error));
+  }
+
   /** What the turn still has to write; nothing once it has come to its end. */
   rest(): Answer | null {
     const { answer, writing } = this;

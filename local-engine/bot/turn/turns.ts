@@ -49,6 +49,10 @@ export class Turns {
     return this.running.get(threadId);
   }
 
+  all(): Turn[] {
+    return [...this.running.values()];
+  }
+
   ofBot(botId: string): Turn[] {
     return [...this.running.values()].filter((turn) => turn.botId === botId);
   }

@@ -1,6 +1,7 @@
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
+import { describeShared } from '../../sharing/describe';
 import type { ModelSelection } from '../../wire';
 import { sayBot } from '../seed/sayFirst';
 import { limitsOf, needRoomFor } from '../settings/limits';
@@ -69,14 +70,20 @@ const LISTED_THREADS = 40;
 
 const readBot = ({ record, ...row }: BotRow): Bot => ({ ...row, settings: JSON.parse(record) });
 
-export function findBot(w: Workspace, id: string): Bot {
+/** Nothing for a bot that is gone. */
+export function lookUpBot(w: Workspace, id: string): Bot | undefined {
   const row = w.db.first<BotRow>(
     'SELECT id, threadId, record FROM bots WHERE id = ? AND accountId = ?',
     id,
     w.accountId,
   );
-  if (!row) throw notFound('bot');
-  return readBot(row);
+  return row && readBot(row);
+}
+
+export function findBot(w: Workspace, id: string): Bot {
+  const bot = lookUpBot(w, id);
+  if (!bot) throw notFound('bot');
+  return bot;
 }
 
 /** Nothing wakes an archived bot but its owner. */
@@ -148,6 +155,7 @@ function describeBot(w: Workspace, bot: Bot, threads: Thread[], waiting = waitin
     mcpServers: null,
     ...settings,
     ...sayRole(settings),
+    ...describeShared(w, bot.id),
     id: bot.id,
     threadId: bot.threadId,
     busy: turn !== undefined,

@@ -1,5 +1,6 @@
 import type { Workspace } from '../../context';
 import { readSpendRules, saveSpendRules } from '../../reach/models/spendCaps';
+import { withdrawInvites } from '../../sharing/invites';
 import type { MessageRecord } from '../../wire';
 import { deleteRoutine, listRoutines } from '../routines/routines';
 import { changeSecret, listSecrets } from '../safe/secrets';
@@ -71,6 +72,7 @@ export async function deleteBot(w: Workspace, id: string): Promise<void> {
     }
     w.db.run("DELETE FROM runs WHERE accountId = ? AND record ->> '$.botId' = ?", w.accountId, id);
     withdrawSecrets(w, id);
+    withdrawInvites(w, id);
     forgetCap(w, id);
     for (const one of w.db.all<{ id: string }>('SELECT id FROM threads WHERE botId = ?', id)) {
       w.db.afterCommit(() => w.turns.giveUp(one.id));

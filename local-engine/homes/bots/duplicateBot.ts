@@ -1,5 +1,7 @@
+import { Refusal } from '../../base/http/refusal';
 import { phrase } from '../../bot/turn/language';
 import type { Workspace } from '../../context';
+import { findGrantOf } from '../../sharing/grants';
 import { createRoutine, listRoutines } from '../routines/routines';
 import { type Bot, createBot, findBot } from './bots';
 
@@ -17,6 +19,10 @@ const belongings = [
  */
 export function duplicateBot(w: Workspace, id: string): { bot: Bot; isPaused: boolean } {
   const { settings } = findBot(w, id);
+  if (findGrantOf(w, id)) {
+    const text = 'Somebody else lends you this bot, so it cannot be copied.';
+    throw new Refusal(409, 'lent_bot', text);
+  }
   const name = phrase(w, '{name} copy', { name: settings.name });
   const ofTheFirstAlone = {
     defaultBot: undefined,

@@ -1,5 +1,14 @@
 import type { Workspace } from '../../context';
-import { type Bot, createBot, findBot, listBots, needRoomForBot, publishBot } from './bots';
+import { isLentModel } from '../../sharing/lentModel';
+import {
+  type Bot,
+  createBot,
+  findBot,
+  findMainBot,
+  listBots,
+  needRoomForBot,
+  publishBot,
+} from './bots';
 
 /** A bot that another one proposes, and its id once it exists. */
 export interface BotRequest {
@@ -14,7 +23,11 @@ const COLORS = ['teal', 'purple', 'orange', 'blue', 'pink', 'green', 'cyan', 're
 /** Makes a bot that works with the same model as the one that was asked for it. */
 export function makeBot(w: Workspace, askedId: string, { name, description }: BotRequest): Bot {
   needRoomForBot(w);
-  const { modelSelection } = findBot(w, askedId).settings;
+  const asked = findBot(w, askedId).settings.modelSelection;
+  // What somebody lends is for the one bot alone.
+  const modelSelection = isLentModel(asked)
+    ? (findMainBot(w)?.settings.modelSelection ?? asked)
+    : asked;
   const taken = listBots(w).map(({ settings }) => settings.color);
   const color = COLORS.find((one) => !taken.includes(one)) ?? COLORS[0];
   const bot = createBot(w, { name, description, color, modelSelection, approvalMode: 'ask' });

@@ -134,6 +134,17 @@ export const listUnsentFiles = (w: Workspace, botId: string): StoredFile[] =>
     botId,
   );
 
+/** The names of what a bot has made or was given for good, the newest first. */
+export const namesOfFiles = (w: Workspace, botId: string): string[] =>
+  w.db
+    .all<{ name: string }>(
+      `SELECT name FROM files WHERE accountId = ? AND botId = ? AND path NOT LIKE 'data/%'
+        GROUP BY name ORDER BY MAX(createdAt) DESC LIMIT 40`,
+      w.accountId,
+      botId,
+    )
+    .map(({ name }) => name);
+
 /** Where such a file stands in the list of the folder. */
 export const folderPathOf = (name: string): string => `exports/${name}`;
 

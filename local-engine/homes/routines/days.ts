@@ -8,6 +8,12 @@ export function startOfDay(at: number, timeZone: string, later = 0): number {
   return firstMomentOf(day, timeZone);
 }
 
+/** Weeks begin on Monday. */
+export function startOfWeek(at: number, timeZone: string): number {
+  const day = new Date(wallTime(at, timeZone)).getUTCDay();
+  return startOfDay(at, timeZone, -((day + 6) % 7));
+}
+
 export function startOfMonth(at: number, timeZone: string, later = 0): number {
   const now = new Date(wallTime(at, timeZone));
   return firstMomentOf(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + later), timeZone);

@@ -1,3 +1,4 @@
+import type { Database } from '../../base/database/database';
 import { asPerson, type Workspace } from '../../context';
 import { wallTime } from '../routines/wallTime';
 
@@ -9,14 +10,16 @@ export function isTimeZone(zone: string): boolean {
   }
 }
 
-const readZone = ({ db, person }: Workspace): string | null => {
+const readZone = (db: Database, account: string): string | null => {
   const sql = 'SELECT timeZone FROM accounts WHERE id = ?';
-  return db.first<{ timeZone: string | null }>(sql, person)?.timeZone ?? null;
+  return db.first<{ timeZone: string | null }>(sql, account)?.timeZone ?? null;
 };
 
-/** Where the person lives, as far as their page has told it: the engine may stand elsewhere. */
-export const timeZoneOf = (w: Workspace): string =>
-  readZone(w) ?? Intl.DateTimeFormat().resolvedOptions().timeZone;
+/** Where somebody lives, as far as their page has told it: the engine may stand elsewhere. */
+export const zoneOfAccount = (db: Database, account: string): string =>
+  readZone(db, account) ?? Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+export const timeZoneOf = ({ db, person }: Workspace): string => zoneOfAccount(db, person);
 
 /** For what all people of a home share: there its days are those of the owner. */
 export const homeZoneOf = (w: Workspace): string => timeZoneOf(asPerson(w, null));
@@ -29,7 +32,7 @@ export function momentOf(w: Workspace, at: number): [day: string, time: string] 
 
 /** Remembers what a page tells, for the time when none is open. */
 export function hearTimeZone(w: Workspace, told: string | undefined): void {
-  if (!told || told === readZone(w) || !isTimeZone(told)) return;
+  if (!told || told === readZone(w.db, w.person) || !isTimeZone(told)) return;
   const sql = 'UPDATE accounts SET timeZone = ? WHERE id = ?';
   w.db.attempt(() => w.db.run(sql, told, w.person));
 }

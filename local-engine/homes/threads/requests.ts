@@ -3,7 +3,15 @@ import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { addInboxRow } from './inboxRows';
 
-export type RequestKind = 'permission' | 'question' | 'widget' | 'secret' | 'signIn' | 'mutation';
+export type RequestKind =
+  | 'permission'
+  | 'question'
+  | 'widget'
+  | 'secret'
+  | 'signIn'
+  | 'mutation'
+  /** Not the person in the conversation decides, but the owner of what is needed. */
+  | 'owner';
 
 /** Something in a message that waits for the user. Its content and its outcome stand in the
  * message; this row says where it is and whether it is still open. */
@@ -20,7 +28,8 @@ export interface Request {
 const columns = 'id, botId, threadId, messageId, kind, state';
 
 function kindOf(message: MessageRecord): RequestKind | null {
-  const { card, widget, secret, signIn, mutation } = message;
+  const { card, widget, secret, signIn, mutation, ownerAsked } = message;
+  if (ownerAsked) return 'owner';
   if (card && !card.answered) return card.requestType ?? (card.tool ? 'permission' : 'question');
   if (widget && !widget.settled) return 'widget';
   if (secret) return 'secret';
@@ -32,8 +41,9 @@ function kindOf(message: MessageRecord): RequestKind | null {
 export function noteRequest(w: Workspace, botId: string, threadId: string, message: MessageRecord) {
   const kind = kindOf(message);
   if (!kind || message.role !== 'bot') return;
-  const id = message.card?.requestId ?? message.mutation?.intentId ?? message.id;
-  const state = message.card?.autoApplied ? 'closed' : 'open';
+  const { card, mutation, ownerAsked } = message;
+  const id = card?.requestId ?? mutation?.intentId ?? ownerAsked?.wishId ?? message.id;
+  const state = card?.autoApplied || ownerAsked ? 'closed' : 'open';
   w.db.run(
     `INSERT INTO requests (id, accountId, botId, threadId, messageId, kind, state)
       VALUES (?, ?, ?, ?, ?, ?, ?)`,

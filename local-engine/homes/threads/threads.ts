@@ -16,6 +16,8 @@ export interface ThreadSettings {
   handoff?: HandoffRecord;
   /** The assistant with which this chat was held; here it can only be read. */
   importedFrom?: string;
+  /** Here the owner reads what the guests of the bot want. */
+  forGuests?: true;
   /** The message after which the bot reads the conversation, once its context was compacted. */
   contextFrom?: string;
   /** What a model has to know of the conversation before that message. */

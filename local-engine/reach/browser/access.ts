@@ -7,6 +7,7 @@ import { NO_BROWSER, parseProxy } from '../../homes/settings/browserConfig';
 import { hasFeature, readGroup } from '../../homes/settings/config';
 import { hasOwnPlace } from '../../homes/threads/threads';
 import { ownsComputer } from '../../people/access';
+import { browserRight } from '../../sharing/loan';
 import { findChromium } from './installed.mjs';
 import type { Way } from './reach';
 
@@ -20,7 +21,8 @@ export function needBrowser(w: Workspace, botId: string, threadId?: string): voi
   if (!hasFeature(w, 'browser')) {
     throw new Refusal(404, 'browser_off', 'The browser is switched off in the settings.');
   }
-  if (browser === false || (computer === 'off' && !hasOwnPlace(w, botId, threadId))) {
+  const isOff = browser === false || browserRight(w, botId) === null;
+  if (isOff || (computer === 'off' && !hasOwnPlace(w, botId, threadId))) {
     throw new Refusal(404, 'browser_forbidden', 'This bot may not use the browser.');
   }
   if (findChromium() === null) throw new Refusal(404, 'no_browser', NO_BROWSER);

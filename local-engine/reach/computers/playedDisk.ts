@@ -18,12 +18,9 @@ async function look(path: string): Promise<DiskEntry> {
   return { name: basename(path), kind: kindOf(stats), size, modifiedAt: mtimeMs };
 }
 
-/** A played computer has its files among the engine's own. */
-export const playedDisk = (
-  { settings }: Workspace,
-  { accountId, computerId }: Pick<Played, 'accountId' | 'computerId'>,
-): Disk => ({
-  root: join(settings.dataFolder, 'computers', accountId, computerId, SHARED_FOLDER),
+/** The disk of this computer, with one folder that is shared. */
+export const localDisk = (root: string): Disk => ({
+  root,
   locate: (path) => realpath(path).catch(nullIfMissing),
   look,
   list: async (path) => Promise.all((await readdir(path)).map((name) => look(join(path, name)))),
@@ -36,3 +33,9 @@ export const playedDisk = (
   },
   remove: (path) => rm(path, { force: true }),
 });
+
+/** A played computer has its files among the engine's own. */
+export const playedDisk = (
+  { settings }: Workspace,
+  { accountId, computerId }: Pick<Played, 'accountId' | 'computerId'>,
+): Disk => localDisk(join(settings.dataFolder, 'computers', accountId, computerId, SHARED_FOLDER));

@@ -3,6 +3,8 @@ import { phrase } from '../../bot/turn/language';
 import type { Workspace } from '../../context';
 import { listSecrets, openSecret, type SecretKind } from '../../homes/safe/secrets';
 import { ownsComputer } from '../../people/access';
+import { isLentModel } from '../../sharing/lentModel';
+import { isLentTo } from '../../sharing/loan';
 import type { ModelSelection } from '../../wire';
 import { readAllowance } from '../starter/allowance';
 import { isStarter, starterInstance } from '../starter/instance';
@@ -248,9 +250,11 @@ export function needAvailableModel(w: Workspace, selection: ModelSelection): voi
     practiceInstances(w).find((one) => one.instanceId === instanceId) ??
     (w.agents.isReady(instanceId) ? practiceInstance : undefined);
   const found = findModel(w, selection);
-  const isThere = played
-    ? played.models.options.some(({ id }) => id === model)
-    : found !== undefined && !troubleOf(found.provider);
+  const isThere = isLentModel(selection)
+    ? isLentTo(w, selection)
+    : played
+      ? played.models.options.some(({ id }) => id === model)
+      : found !== undefined && !troubleOf(found.provider);
   if (isThere) return;
   throw new Refusal(409, 'model_unavailable', 'This model is not available right now.');
 }

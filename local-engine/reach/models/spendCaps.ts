@@ -103,6 +103,14 @@ export function hasDollarCap(w: Workspace, botId: string): boolean {
   return [server, bots[botId]].some((limits) => limits?.dailyUsd || limits?.monthlyUsd);
 }
 
+/** The cap of a bot, or of all bots, of which the most is used. */
+export function highestCap(w: Workspace, botId: string): UsageCap | undefined {
+  const { server, bots } = rulesInForce(w);
+  return [...readCaps(w, server), ...readCaps(w, bots[botId], botId)].sort(
+    (one, other) => other.percent - one.percent,
+  )[0];
+}
+
 /** The cap that keeps a bot from beginning now; of several the one that lasts longest. */
 export function findStoppingCap(
   w: Workspace,

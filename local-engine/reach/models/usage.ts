@@ -12,13 +12,24 @@ interface Spender {
   w: Workspace;
   botId: string;
   threadId: string;
+  /** For whom it was asked, where that is a guest. */
+  grantId?: string;
+}
+
+/** What tokens cost at the place that has the model: null where nothing is to be paid, or where nobody
+ * knows how much. Whoever charges for a model asks for a key. */
+export function priceOf(w: Workspace, { instanceId, model }: ModelSelection, tokens: Tokens) {
+  const provider = listProviders(w).find((one) => one.id === instanceId);
+  const isBilled = provider?.hasKey ?? false;
+  const price = provider?.models.find((one) => one.id === model)?.price;
+  return { isBilled, cost: isBilled ? costOf(model, tokens, price) : null };
 }
 
 /** Writes down what a request has used; `guess` counts where the server has not. What it costs is
  * settled now: later prices change nothing. Tells whether money was spent and nobody knows how much. */
 export function noteUsage(
-  { id, w, botId, threadId }: Spender,
-  { instanceId, model }: ModelSelection,
+  spender: Spender,
+  choice: ModelSelection,
   usage: Partial<LanguageModelUsage>,
   guess?: Pick<Tokens, 'input' | 'output'>,
 ): { isUnpriced: boolean } {
@@ -27,17 +38,12 @@ export function noteUsage(
   const counted = { input: inputTokens ?? 0, output: outputTokens ?? 0 };
   const { input, output } = isCounted ? counted : (guess ?? counted);
   const cachedInput = Math.min(inputTokenDetails?.cacheReadTokens ?? 0, input);
-  const provider = listProviders(w).find((one) => one.id === instanceId);
-  // Whoever charges for a model asks for a key.
-  const isBilled = provider?.hasKey ?? false;
-  const price = provider?.models.find((one) => one.id === model)?.price;
   const tokens = { input, cachedInput, output };
-  const charged = typeof raw?.cost === 'number' ? raw.cost : costOf(model, tokens, price);
+  const { isBilled, cost: listed } = priceOf(spender.w, choice, tokens);
+  const charged = typeof raw?.cost === 'number' ? raw.cost : listed;
   const cost = isBilled && input + output > 0 ? charged : null;
-  store(
-    { id, w, botId, threadId },
-    { instanceId, model, input, output, cachedInput, cost, isBilled },
-  );
+  const { instanceId, model } = choice;
+  store(spender, { instanceId, model, input, output, cachedInput, cost, isBilled });
   return { isUnpriced: isBilled && cost === null };
 }
 
@@ -54,12 +60,12 @@ interface Spent extends ModelSelection {
   isBilled: boolean;
 }
 
-function store({ id, w, botId, threadId }: Spender, spent: Spent): void {
+function store({ id, w, botId, threadId, grantId }: Spender, spent: Spent): void {
   const { instanceId, model, input, output, cachedInput, cost, isBilled } = spent;
   w.db.run(
     `INSERT INTO usage (accountId, botId, threadId, turnId, at, instanceId, model, input, output,
-        cachedInput, costUsd, isBilled)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+        cachedInput, costUsd, isBilled, grantId)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     w.accountId,
     botId,
     threadId,
@@ -72,6 +78,7 @@ function store({ id, w, botId, threadId }: Spender, spent: Spent): void {
     cachedInput,
     cost,
     Number(isBilled),
+    grantId ?? null,
   );
 }
 

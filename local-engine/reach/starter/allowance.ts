@@ -36,7 +36,7 @@ const first: Allowance = {
 };
 
 /** What one answer is taken to cost. */
-const ANSWER_USD = 0.004;
+export const ANSWER_USD = 0.004;
 const DAY = 24 * 3600_000;
 
 /** The days of the allowance begin at midnight of universal time. */
@@ -95,17 +95,24 @@ export function describeAllowance(w: Workspace, allowance: Allowance) {
 
 export type Obstacle = 'missing' | 'paused' | 'anonymous' | 'complete' | 'today';
 
+/** Why there is no free message now, if there is none. */
+export function findObstacle(w: Workspace, allowance = readAllowance(w)): Obstacle | undefined {
+  if (!allowance) return 'missing';
+  if (allowance.isPaused) return 'paused';
+  const { isSignedIn } = allowance;
+  const left = describeAllowance(w, allowance);
+  if (left.remaining === 0) return isSignedIn ? 'complete' : 'anonymous';
+  if (isSignedIn && left.costUsedUsd >= left.costCapUsd) return 'complete';
+  return isSignedIn && left.dailyRemaining === 0 ? 'today' : undefined;
+}
+
 /** Takes one of the free messages, or says why there is none. */
 export function takeMessage(w: Workspace): Obstacle | undefined {
   return w.db.transaction(() => {
     const allowance = readAllowance(w);
-    if (!allowance) return 'missing';
-    if (allowance.isPaused) return 'paused';
+    const obstacle = findObstacle(w, allowance);
+    if (obstacle || !allowance) return obstacle;
     const { isSignedIn, used, usedToday, costUsd } = allowance;
-    const left = describeAllowance(w, allowance);
-    if (left.remaining === 0) return isSignedIn ? 'complete' : 'anonymous';
-    if (isSignedIn && left.costUsedUsd >= left.costCapUsd) return 'complete';
-    if (isSignedIn && left.dailyRemaining === 0) return 'today';
     changeAllowance(w, {
       used: used + 1,
       ...(isSignedIn && { usedToday: usedToday + 1, costUsd: costUsd + ANSWER_USD }),

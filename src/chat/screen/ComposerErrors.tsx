@@ -55,7 +55,9 @@ export function ComposerErrors() {
   const queueError = useStore(composer, (state) => state.queueError);
   const quota = useStore(readiness, (state) => state.quota);
   const isSignIn = sendError !== null && isAuthErrorLine(raw);
-  const isOther = sendError !== null && !isSignIn && !isQuotaErrorLine(raw);
+  // The dock of the bot says what these mean, and what helps.
+  const isOfShare = /^ERR_(CAP|GRANT|LEASE|SPONSOR)_/.test(raw ?? '');
+  const isOther = sendError !== null && !isSignIn && !isQuotaErrorLine(raw) && !isOfShare;
   return (
     <>
       <Suspense fallback={null}>

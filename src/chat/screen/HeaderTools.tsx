@@ -1,13 +1,13 @@
 import { Search, Settings, Share, Wrench } from 'lucide-react';
 import { Suspense } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { canShare } from '../../sharing/shareBot';
 import { listBusyThreads } from '../../shell/engineState/threads/listBusyThreads';
 import { IconButton } from '../../shell/kit/IconButton';
 import { InboxButton } from '../../shell/kit/InboxButton';
 import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { ConversationMenu } from '../threads/ConversationMenu';
@@ -105,6 +105,7 @@ export function HeaderTools() {
   const { engine } = useChat();
   const { ways } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
+  const isShareable = useStore(engine, (state) => canShare(state.selectedBot));
   const messages = useStore(engine, (state) => state.selectedMessages);
   return (
     <Suspense fallback={null}>
@@ -120,7 +121,7 @@ export function HeaderTools() {
       <PhoneTools />
       {botId && <ChatHeaderTools messages={messages} botId={botId} />}
       <ConversationMenu />
-      {hasScreen('SharingLayerHost') && (
+      {isShareable && (
         <IconButton
           data-r19g-header-share
           data-fold="2"

@@ -166,7 +166,8 @@ it('leaves the models of a shared bot to its sponsor, until it runs on an accoun
   localStorage.setItem(sharedBotsKey, '{"a":{"ownInstanceId":"few"}}');
   const { unmount } = show({ instanceId: 'sponsor:x', model: 'theirs' });
   expect(screen.queryByRole('radio')).toBeNull();
-  expect(screen.getByText('The sponsor sets the models of this bot.')).toBeTruthy();
+  expect(screen.getByText(/^The provider is set by the sponsor/)).toBeTruthy();
+  expect(screen.getByText("Sponsor's model")).toBeTruthy();
   unmount();
   show({ instanceId: 'few', model: 'plain' });
   expect(chosen()).toEqual(['Few', 'plain']);

@@ -16,7 +16,7 @@ import { LevelChoice } from './LevelChoice';
 import { ModelList } from './ModelList';
 import { findOperator, listOperators } from './operators';
 import { moveToModel } from './rules';
-import { SponsorNote } from './SponsorNote';
+import { SponsoredModelChooser } from './SponsoredModelChooser';
 import { Step } from './Step';
 import { useModelSaving } from './useModelSaving';
 import './ModelChooser.css';
@@ -37,7 +37,12 @@ export function ModelChooser(props: ModelChooserProps) {
   const { engine } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
   const shared = useSharedBotFor(props.bot, instances, props.current?.instanceId);
-  return shared ? <SponsorNote /> : <OwnModels {...props} instances={instances} />;
+  if (!shared) return <OwnModels {...props} instances={instances} />;
+  const { bot, threadId, current, saveModel, onSaved } = props;
+  const save = (selection: ModelSelection) => engine.saveModel(bot.id, threadId, selection);
+  return (
+    <SponsoredModelChooser bot={bot} current={current} save={saveModel ?? save} onSaved={onSaved} />
+  );
 }
 
 function OwnModels({

@@ -2,11 +2,10 @@ import { Settings, Share } from 'lucide-react';
 import { BotFace } from '../../bots';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { shareBot } from '../../sharing/shareBot';
+import { canShare, shareBot } from '../../sharing/shareBot';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { FailoverFields } from './FailoverFields';
 import { SaveOutcome } from './SaveOutcome';
@@ -45,7 +44,7 @@ export function ModelFailoverModal({
             {t('Настройки бота')}
           </Button>
         )}
-        {hasScreen('SharingLayerHost') && (
+        {canShare(bot) && (
           <Button size="sm" onClick={share}>
             <Share aria-hidden="true" />
             {t('Поделиться ботом')}

@@ -1,15 +1,28 @@
 import { useState } from 'react';
 import { setFallback } from '../../engine/endpoints/bots';
 import { EngineError } from '../../engine/errors';
+import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { Bot, ModelSelection } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
+import { instanceModelOptions, isOwnReadyInstance, isPractice } from '../instances';
+
+/** Where a lent bot goes on when its sponsor's model is left behind. */
+function firstOwnModel(instances: ProviderInstance[]): ModelSelection | undefined {
+  const own = instances.find((one) => isOwnReadyInstance(one) && !isPractice(one));
+  const model = own && (own.models.default || instanceModelOptions(own)[0]?.id);
+  return model ? { instanceId: own.instanceId, model } : undefined;
+}
 
 /** The choice of a bot's models until it is saved. */
 export function useBotModels(engine: EngineState, bot: Bot) {
-  const [main, setMain] = useState(bot.modelSelection);
+  const [main, setMain] = useState(() =>
+    bot.modelSelection?.instanceId.startsWith('sponsor:')
+      ? firstOwnModel(engine.get().instances)
+      : bot.modelSelection,
+  );
   const [chain, setChain] = useState(bot.fallback);
   const [isSaved, setIsSaved] = useState(false);
   const { running, run, error } = useAction();

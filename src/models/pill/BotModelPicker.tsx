@@ -1,3 +1,4 @@
+import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useSharedBotFor } from '../../sharing/useSharedBotFor';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
@@ -5,7 +6,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SelectBox } from '../chooser/SelectBox';
-import { SponsorNote } from '../chooser/SponsorNote';
+import { SponsoredModelSelect } from '../chooser/SponsoredModelSelect';
 import { useModelSaving } from '../chooser/useModelSaving';
 import { listModelChoices } from '../failover/modelChoices';
 import { selectionKey } from '../selection';
@@ -33,7 +34,10 @@ export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerPro
   const isMain = bot !== undefined && threadId === mainThreadOf(bot);
   const selection = ownModelOf(bot, threadId) ?? (isMain ? bot.modelSelection : undefined);
   const shared = useSharedBotFor(bot, instances, selection?.instanceId);
-  if (shared) return <SponsorNote />;
+  if (bot && shared) {
+    const save = (next: ModelSelection) => engine.saveModel(botId, threadId, next);
+    return <SponsoredModelSelect bot={bot} current={selection} save={save} />;
+  }
 
   const ready = listModelChoices(instances).map(({ key, selection, instance, option }) => ({
     key,

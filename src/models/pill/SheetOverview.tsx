@@ -3,11 +3,11 @@ import { useId } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { Bot, ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { canShare } from '../../sharing/shareBot';
 import { type SharedBotRecord, sponsorProviderText } from '../../sharing/sharedBots';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { providerAccountLabel, shareableInstances } from '../accounts';
 import { LevelChoice } from '../chooser/LevelChoice';
 import { modelLevelChoice } from '../instances';
@@ -94,7 +94,7 @@ export function SheetOverview({
             onClick={onEditAll}
           />
         )}
-        {hasScreen('SharingLayerHost') && (
+        {canShare(bot) && (
           <SettingsRow
             icon={<Share />}
             label={t('Поделиться ботом')}

@@ -10,6 +10,8 @@ const confirmEvents = ['tolva:c9-approve'] as const;
 const reportEvents = ['tolva:report-bug'] as const;
 const computerEvents = ['tolva:t21'] as const;
 const importEvents = ['tolva:migration-hub'] as const;
+const sharingEvents = ['tolva:r19'] as const;
+const codeEvents = ['tolva:r20c'] as const;
 const toastEvents = ['tolva:r20a-toast'] as const;
 const background = { as: 'background' } as const;
 
@@ -28,11 +30,11 @@ export function Hosts() {
       ) : (
         <Screen name="MobileDrawer" opensOn={drawerEvents} {...background} />
       )}
-      {isR18 && <Screen name="SharingLayerHost" {...background} />}
+      <Screen name="SharingLayerHost" opensOn={sharingEvents} {...background} />
       {phase !== 'offline' && (
         <>
           {isR18 && <Screen name="RoomsHost" {...background} />}
-          <Screen name="PrivateBotsHost" {...background} />
+          <Screen name="PrivateBotsHost" opensOn={codeEvents} {...background} />
           <Screen name="ComputersLayerRouter" opensOn={computerEvents} {...background} />
         </>
       )}

@@ -47,6 +47,8 @@ export const laterScreens = {
   ComputerSetupWizard: () => import('../../account/computer/ComputerSetupWizard'),
   KovaImportModal: () => import('../../migration/predecessor/ImportModal'),
   LiveScreenModal: () => import('../../screen/desktop/LiveScreenModal'),
+  ShareBotSheet: () => import('../../sharing/owner/ShareBotSheet'),
+  AccessConsole: () => import('../../sharing/owner/AccessConsole'),
   ModelFailoverModal: () => import('../../models/failover/ModelFailoverModal'),
   MobileModelSheet: () => import('../../models/pill/MobileModelSheet'),
 
@@ -55,6 +57,8 @@ export const laterScreens = {
   BotsHomeSheet: () => import('../nav/home/BotsHomeSheet'),
   ComputersLayerRouter: () => import('../../computers/layer/ComputersLayerRouter'),
   MigrationHubLauncher: () => import('../../migration/hub/MigrationHubLauncher'),
+  SharingLayerHost: () => import('../../sharing/layer/SharingLayerHost'),
+  PrivateBotsHost: () => import('../../sharing/privateBots/PrivateBotsHost'),
   ToastHost: () => import('../kit/ToastHost'),
   MutationConfirmHost: () => import('../../connectors/approvals/MutationConfirmHost'),
   BugReportHost: () => import('../../settings/help/BugReportHost'),
@@ -79,6 +83,11 @@ export const laterScreens = {
   HelpMenu: () => import('../../settings/help/HelpMenu'),
   ProfileMenu: () => import('../../account/menu/ProfileMenu'),
   ThreadFolders: () => import('../../chat/threads/folders/ThreadFolders'),
+  ShowcaseEntry: () => import('../../sharing/privateBots/ShowcaseEntry'),
+  HaveCodeButton: () => import('../../sharing/privateBots/HaveCodeButton'),
+  PrivateBotsGate: () => import('../../sharing/privateBots/PrivateBotsGate'),
+  SharedBotBadge: () => import('../../sharing/guest/SharedBotBadge'),
+  SharedBotProfileCard: () => import('../../sharing/guest/SharedBotProfileCard'),
   ConnectionMiniIcon: () => import('../../connectors/apps/ConnectionMiniIcon'),
 
   // Windows that a bot's own screens open.
@@ -107,6 +116,8 @@ export const laterScreens = {
   // Small parts of the chat.
   NewDeviceCardSlot: () => import('../../account/devices/NewDeviceCard'),
   OfflineUpgradeBanner: () => import('../../settings/updates/upgrades/OfflineUpgradeBanner'),
+  SharedLimitMeter: () => import('../../sharing/guest/SharedLimitMeter'),
+  RentedBotDock: () => import('../../sharing/dock/RentedBotDock'),
   HeldBrowserNote: () => import('../../screen/live/HeldBrowserNote'),
   CompactComputerPicker: () => import('../../computers/core/CompactComputerPicker'),
   BotModelPicker: () => import('../../models/pill/BotModelPicker'),

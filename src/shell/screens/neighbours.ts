@@ -67,12 +67,6 @@ interface Computers {
   mirrorSurfaceToBinding(surface: string, approvalMode: string, botId: string): Promise<void>;
 }
 
-/** The catalogue of private bots. */
-export interface BotCatalog {
-  useBotCatalog(): { available: boolean; items: unknown[] };
-  privateBotsNeedingCode(items: unknown[]): unknown[];
-}
-
 /** Marks that the page runs inside Telegram; its content belongs to the Telegram frame. */
 export type TmaLaunch = object;
 
@@ -88,7 +82,6 @@ interface Start {
 export interface Neighbours extends Start {
   liveScreen: LiveScreen;
   rooms: Rooms;
-  botCatalog: BotCatalog;
   telegramBridge: TelegramBridge;
   computers: Computers;
   /** Scrolls to a message, in whatever thread it stands, and marks it for a moment. */
@@ -111,7 +104,6 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
       (await import('../../computers/layer/liveTarget')).openLiveScreenForBot(botId),
   },
   rooms: null,
-  botCatalog: null,
   telegramBridge: {
     loadTelegramBridgeStatus: async () =>
       (await import('../../account/computer/telegramBridge')).loadTelegramBridgeStatus(),

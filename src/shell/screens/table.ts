@@ -22,30 +22,22 @@ const missingScreens = {
   RoomScreen: null,
 
   // Windows over it.
+  ExploreBots: null,
 
   // Always there; each decides itself when it shows something.
-  SharingLayerHost: null,
   RoomsHost: null,
-  PrivateBotsHost: null,
 
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
   TmaAppBridge: null,
   RoomsSource: null,
 
   // Small parts that stand among bots and threads.
-  ShowcaseEntry: null,
   TeamSwitcher: null,
-  PrivateBotsGate: null,
-  HaveCodeButton: null,
-  SharedBotBadge: null,
-  SharedBotProfileCard: null,
   ChiefOfStaffBadge: null,
 
   // Parts of the settings that come from other areas.
 
   // Small parts of the chat.
-  SharedLimitMeter: null,
-  RentedBotDock: null,
 };
 
 type Screens = typeof firstScreens & typeof laterScreens & typeof missingScreens;

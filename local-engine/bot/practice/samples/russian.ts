@@ -3,6 +3,7 @@ import { russianChats } from './russianChats';
 import { russianGuide } from './russianGuide';
 import { russianModels } from './russianModels';
 import { russianOverview } from './russianOverview';
+import { russianSharing } from './russianSharing';
 import { russianStorage } from './russianStorage';
 import { code, diagram, failing, math, slow, table, tour } from './texts';
 
@@ -15,6 +16,7 @@ export const russian: Record<string, string> = {
   ...russianModels,
   ...russianOverview,
   ...russianStorage,
+  ...russianSharing,
   [table]: `Неделя в маленькой пекарне. Нажмите на заголовок, чтобы отсортировать.
 
 | День | Хлеб | Булочки | Выручка | Заметка |

@@ -37,7 +37,7 @@ const rows = () =>
   [...document.querySelectorAll<HTMLElement>('[data-r18-row]')].map((row) => row.dataset.r18Row);
 
 it('offers only what leads somewhere', async () => {
-  const later = { SharingLayerHost: null, AutomationsScreen: null, MemoryPanel: null };
+  const later = { ShareBotSheet: null, AutomationsScreen: null, MemoryPanel: null };
   Object.assign(screens, { ...later, ArchiveBotControl: null, BotAccessPanel: null });
   await open();
   expect(rows()).toEqual([
@@ -47,7 +47,7 @@ it('offers only what leads somewhere', async () => {
   cleanup();
 
   const access = async () => ({ BotAccessPanel });
-  Object.assign(screens, { BotAccessPanel: access, SharingLayerHost: async () => ({}) });
+  Object.assign(screens, { BotAccessPanel: access, ShareBotSheet: async () => ({}) });
   const asked = vi.fn();
   window.addEventListener('tolva:r19', ({ detail }: CustomEventInit) => asked(detail), {
     once: true,

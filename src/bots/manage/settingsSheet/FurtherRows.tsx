@@ -2,6 +2,7 @@ import { KeyRound, Settings2, Share2 } from 'lucide-react';
 import { tell } from '../../../engine/pageEvents';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { canShare } from '../../../sharing/shareBot';
 import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { Screen } from '../../../shell/screens/Screen';
@@ -22,15 +23,17 @@ export function FurtherRows({ bot, onClassic, onClose }: FurtherRowsProps) {
   };
   return (
     <>
-      {hasScreen('SharingLayerHost') && (
+      {hasScreen('ShareBotSheet') && (
         <SettingsGroup title={t('Доступ для других')} testId="share-r19">
-          <SettingsRow
-            testId="share-bot"
-            icon={<Share2 />}
-            label={t('Поделиться ботом')}
-            sub={t('Семья, команда, клиент или аренда — ссылка в 3 клика')}
-            onClick={openSharing('share', bot.id)}
-          />
+          {canShare(bot) && (
+            <SettingsRow
+              testId="share-bot"
+              icon={<Share2 />}
+              label={t('Поделиться ботом')}
+              sub={t('Семья, команда, клиент или аренда — ссылка в 3 клика')}
+              onClick={openSharing('share', bot.id)}
+            />
+          )}
           <SettingsRow
             testId="access-console"
             icon={<KeyRound />}

@@ -17,6 +17,7 @@ import {
 import { type ReactNode, type RefObject, useState } from 'react';
 import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { canShare } from '../../../sharing/shareBot';
 import { keysHere } from '../../../shell/device/keysHere';
 import { Count } from '../../../shell/kit/Count';
 import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
@@ -134,9 +135,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       {entry(
         Share2,
         t('Поделиться ботом'),
-        hasScreen('SharingLayerHost')
-          ? () => tell('tolva:r19', { view: 'share', botId })
-          : undefined,
+        canShare(bot) ? () => tell('tolva:r19', { view: 'share', botId }) : undefined,
         arrow,
         'data-r19-menu-share',
       )}

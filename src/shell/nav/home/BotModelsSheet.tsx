@@ -8,21 +8,21 @@ import {
   shareableInstances,
   shortModelLabel,
 } from '../../../models/accounts';
-import { SponsorNote } from '../../../models/chooser/SponsorNote';
+import { SponsoredModelChooser } from '../../../models/chooser/SponsoredModelChooser';
 import { addBackup, setBackup, suggestTwin } from '../../../models/failover/chain';
 import { ModelSelect } from '../../../models/failover/ModelSelect';
 import { agentFamilyNames } from '../../../models/failover/modelChoices';
 import { SaveOutcome } from '../../../models/failover/SaveOutcome';
 import { useBotModels } from '../../../models/failover/useBotModels';
 import { instanceModelOptions } from '../../../models/instances';
-import { shareBot } from '../../../sharing/shareBot';
+import { canShare, shareBot } from '../../../sharing/shareBot';
 import { useSharedBotFor } from '../../../sharing/useSharedBotFor';
+import { mainThreadOf } from '../../engineState/threads/bots';
 import { Button } from '../../kit/Button';
 import { IconButton } from '../../kit/IconButton';
 import { Row } from '../../kit/Row';
 import { Spinner } from '../../kit/Spinner';
 import { useStore } from '../../kit/useStore';
-import { hasScreen } from '../../screens/table';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { BotHead, BottomSheet } from './BottomSheet';
 import './BotModelsSheet.css';
@@ -186,14 +186,22 @@ export function BotModelsSheet(props: BotModelsSheetProps) {
             {t('mv4.bot_settings')}
           </Button>
         )}
-        {hasScreen('SharingLayerHost') && (
+        {canShare(bot) && (
           <Button data-mv4-bot-share="" onClick={share}>
             <Share aria-hidden="true" />
             {t('mv4.share_bot')}
           </Button>
         )}
       </div>
-      {shared ? <SponsorNote /> : <ModelForm {...props} />}
+      {shared ? (
+        <SponsoredModelChooser
+          bot={bot}
+          current={bot.modelSelection ?? undefined}
+          save={(selection) => engine.saveModel(bot.id, mainThreadOf(bot), selection)}
+        />
+      ) : (
+        <ModelForm {...props} />
+      )}
     </BottomSheet>
   );
 }

@@ -7,7 +7,6 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Count } from '../../kit/Count';
 import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
-import { neighbours } from '../../screens/neighbours';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { NewBotRow } from '../NewBotRow';
@@ -178,9 +177,7 @@ export function HomeBody(props: HomeBodyProps) {
       </section>
       {isBrowsing && (
         <>
-          {isCompact && neighbours.botCatalog && (
-            <LockedItems catalog={neighbours.botCatalog} onBeforeOpen={onClose} />
-          )}
+          {isCompact && <LockedItems onBeforeOpen={onClose} />}
           <Screen name="ArchivedBotsList" {...entry} />
           {!isCompact && <ViewRow place="home" />}
           <HomeTools

@@ -1,19 +1,14 @@
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { BotCatalog } from '../../screens/neighbours';
+import { privateBotsNeedingCode, useBotCatalog } from '../../../sharing/privateBots/catalog';
 import { Screen } from '../../screens/Screen';
 
-interface LockedItemsProps {
-  catalog: BotCatalog;
-  onBeforeOpen: () => void;
-}
-
 /** Private bots that still need a code, folded into one line. */
-export function LockedItems({ catalog, onBeforeOpen }: LockedItemsProps) {
+export function LockedItems({ onBeforeOpen }: { onBeforeOpen: () => void }) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
-  const { available, items } = catalog.useBotCatalog();
-  const count = available ? catalog.privateBotsNeedingCode(items).length : 0;
+  const { available, items } = useBotCatalog();
+  const count = available ? privateBotsNeedingCode(items).length : 0;
   if (count === 0) return null;
   return (
     <section className="mv4-locked" data-mv4-locked={count}>

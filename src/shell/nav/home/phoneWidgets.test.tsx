@@ -1,7 +1,9 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactElement } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { createStore } from '../../../engine/store';
+import { botCatalog, type CatalogBot, emptyCatalog } from '../../../sharing/privateBots/catalog';
+import { makeCatalogBot } from '../../../sharing/privateBots/testing/makeCatalogBot';
 import type { Rooms } from '../../screens/neighbours';
 import { inWorkspace } from '../../screens/testing/inWorkspace';
 import type { WorkspaceStore } from '../../stores/types';
@@ -13,7 +15,10 @@ import { ScopeSwitch } from './ScopeSwitch';
 const show = (page: ReactElement, workspaceStore?: WorkspaceStore) =>
   render(inWorkspace(page, workspaceStore && { workspaceStore }));
 
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  botCatalog.set(emptyCatalog);
+});
 
 function showRooms(state: ReturnType<Rooms['useRoomsStore']>, hasShared: boolean) {
   const calls = vi.fn();
@@ -44,17 +49,20 @@ it.each([
 );
 
 it('counts the bots that need a code, and shows nothing without any', () => {
-  const catalog = (available: boolean, items: number[]) => ({
-    useBotCatalog: () => ({ available, items }),
-    privateBotsNeedingCode: (all: unknown[]) => all.slice(1),
-  });
-  show(<LockedItems catalog={catalog(true, [1, 2, 3])} onBeforeOpen={() => {}} />);
+  const showBots = (available: boolean, ...states: CatalogBot['status'][]) => {
+    const items = states.map((status, index) =>
+      makeCatalogBot({ status, catalogBotId: `${index}` }),
+    );
+    act(() => botCatalog.set({ available, items }));
+    show(<LockedItems onBeforeOpen={() => {}} />);
+  };
+  showBots(true, 'active', 'locked', 'pending_confirm');
   const toggle = screen.getByRole('button', { name: 'Locked bots · 2 Show' });
   fireEvent.click(toggle);
   expect(toggle.getAttribute('aria-expanded')).toBe('true');
   cleanup();
-  show(<LockedItems catalog={catalog(false, [1, 2, 3])} onBeforeOpen={() => {}} />);
-  show(<LockedItems catalog={catalog(true, [1])} onBeforeOpen={() => {}} />);
+  showBots(false, 'locked', 'locked');
+  showBots(true, 'active');
   expect(screen.queryByRole('button')).toBeNull();
 });
 

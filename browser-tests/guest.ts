@@ -1,0 +1,44 @@
+import type { Browser, Page } from '@playwright/test';
+import { expect, type TestEngine } from './engine';
+
+/** Whoever comes by this name signs in; the owner sits at the computer itself. */
+export const GUEST_HOST = 'friend.localhost';
+
+/** Another person, in a browser of their own, who has not signed in yet. */
+export async function openSignedOut(browser: Browser, address: string): Promise<Page> {
+  const page = await (await browser.newContext()).newPage();
+  await page.goto(address.replace('127.0.0.1', GUEST_HOST));
+  await expect(page.getByLabel('Pairing code')).toBeVisible();
+  return page;
+}
+
+/** Signs in by e-mail. The page notices it when it is opened again. */
+export async function signInByEmail(
+  page: Page,
+  engine: TestEngine,
+  email = 'bea@example.org',
+): Promise<void> {
+  const post = async (path: string, data: object) => {
+    const isTaken = await page.evaluate(
+      async ([address, body]) => {
+        const headers = { 'content-type': 'application/json' };
+        return (await fetch(address, { method: 'POST', headers, body })).ok;
+      },
+      [path, JSON.stringify(data)] as const,
+    );
+    expect(isTaken, path).toBe(true);
+  };
+  await post('/api/auth/email/start', { email });
+  const code = await engine.readMailedCode();
+  await post('/api/auth/email/verify', { email, code, cookie: true });
+}
+
+export async function openAsGuest(
+  browser: Browser,
+  engine: TestEngine,
+  email?: string,
+): Promise<Page> {
+  const page = await openSignedOut(browser, engine.url);
+  await signInByEmail(page, engine, email);
+  return page;
+}

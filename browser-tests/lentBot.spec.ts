@@ -1,0 +1,212 @@
+import type { Page } from '@playwright/test';
+import { TestModel } from '../local-engine/reach/models/testModel';
+import { expectAccessible } from './axe';
+import { test as base, expect, type TestEngine } from './engine';
+import { GUEST_HOST, openAsGuest, openSignedOut, signInByEmail } from './guest';
+
+type Json = Record<string, unknown>;
+
+const test = base.extend<{ model: TestModel }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names from a pattern
+  model: async ({}, use) => {
+    const model = await TestModel.start();
+    await use(model);
+    await model.stop();
+  },
+  engineEnv: async ({ model }, use) =>
+    use({ TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST, TOLVA_MAKERS: model.url }),
+});
+
+async function asOwner<Answer = Json>(
+  engine: TestEngine,
+  method: string,
+  path: string,
+  body: Json,
+) {
+  const headers = { 'content-type': 'application/json' };
+  const answer = await fetch(engine.url + path, { method, headers, body: JSON.stringify(body) });
+  expect(answer.ok, `${method} ${path}`).toBe(true);
+  return (await answer.json()) as Answer;
+}
+
+/** The owner's first bot, on a model of the owner's. */
+async function lend(engine: TestEngine, model: TestModel, terms: Json = {}) {
+  const { instanceId } = await asOwner(engine, 'POST', '/api/instances/openai-compat', {
+    displayName: 'Maker',
+    url: model.url,
+  });
+  const { bots } = await engine.read<{ bots: [{ id: string }] }>('/api/bots');
+  const invite = await asOwner<{ invite_id: string; code: string; invite_url: string }>(
+    engine,
+    'POST',
+    '/api/bot-invites',
+    {
+      sponsor_bot_id: bots[0].id,
+      trust_tier: 'client_scoped',
+      routing_mode: 'sponsor_subscription',
+      sponsor_instance_id: instanceId,
+      allowed_model_id: 'small',
+      allowed_models: ['small', 'large'],
+      provider_label: 'Maker',
+      sponsor_display_name: 'Anna',
+      history_scope: 'fresh_only',
+      cap_unit: 'tokens',
+      cap_amount: 1000,
+      cap_period: 'total',
+      max_redemptions: 1,
+      duration_days: 30,
+      ...terms,
+    },
+  );
+  const link = invite.invite_url.replace('127.0.0.1', GUEST_HOST);
+  return { ...invite, link };
+}
+
+test('a link that came before the sign-in brings a bot that answers on its owner’s model', async ({
+  browser,
+  engine,
+  model,
+}) => {
+  const { link } = await lend(engine, model);
+  const guest = await openSignedOut(browser, link);
+  expect(new URL(guest.url()).pathname).toBe('/');
+  await signInByEmail(guest, engine);
+  // The tab in which the link was opened is closed; the next one goes on.
+  const page = await guest.context().newPage();
+  await guest.close();
+  await page.goto(new URL('/', link).href);
+
+  const sheet = page.getByRole('dialog', { name: 'Invitation' });
+  await expect(sheet).toContainText('Invited by Anna');
+  await expect(sheet).toContainText('Maker');
+  await expect(sheet).toContainText('Limit: 1K tokens in total');
+  await expect(sheet).toContainText('no access to your computer');
+  await expectAccessible(page, '.r18-sheet');
+  await sheet.getByRole('button', { name: 'Add bot' }).click();
+  await expect(sheet).toContainText('Bot connected');
+  await expectAccessible(page, '.r18-sheet');
+  await sheet.getByRole('button', { name: 'Open bot' }).click();
+
+  model.replies.push({ text: 'Good to meet you.' });
+  const field = page.locator('#tolva-composer');
+  await field.fill('Hello');
+  await field.press('Enter');
+  await expect(page.getByRole('paragraph').filter({ hasText: 'Good to meet you.' })).toBeVisible();
+  await page.context().close();
+});
+
+const said = (page: Page, text: string) => page.getByRole('paragraph').filter({ hasText: text });
+
+async function say(page: Page, text: string): Promise<void> {
+  const field = page.locator('#tolva-composer');
+  await field.fill(text);
+  await field.press('Enter');
+}
+
+test('a guest whose budget is used up asks for more, or goes on with a model of their own', async ({
+  browser,
+  engine,
+  model,
+}) => {
+  const { code, invite_id } = await lend(engine, model, { cap_amount: 200 });
+  const page = await openAsGuest(browser, engine);
+  await page.reload();
+  await page.getByRole('button', { name: 'Have a code?' }).click();
+  const sheet = page.getByRole('dialog');
+  await sheet.getByLabel('Code or link').fill(` ${code.toLowerCase()} `);
+  await sheet.getByRole('button', { name: 'Continue' }).click();
+  await sheet.getByRole('button', { name: 'Add bot' }).click();
+  await sheet.getByRole('button', { name: 'Open bot' }).click();
+
+  model.think = () => ({ text: 'A short answer.' });
+  await say(page, 'One');
+  await expect(said(page, 'A short answer.')).toHaveCount(1);
+  await say(page, 'Two');
+  const dock = page.locator('.r19-dock');
+  await expect(dock).toContainText('token limit is used up');
+  await expectAccessible(page, '.composer-wrap');
+  await dock.getByRole('button', { name: 'Ask the author for more' }).click();
+  await expect(page.getByText('Request sent to the author')).toBeVisible();
+  const { items } = await engine.read<{ items: Json[] }>('/api/access-requests?role=creator');
+  expect(items).toMatchObject([{ requester_email: 'bea@example.org' }]);
+
+  await dock.getByRole('button', { name: 'Connect my own model' }).click();
+  await page.getByRole('button', { name: 'Connect: OpenAI' }).click();
+  const maker = page.getByRole('dialog', { name: 'OpenAI' });
+  await maker.getByLabel('API key').fill('key-of-bea');
+  await maker.getByRole('button', { name: 'Save and connect' }).click();
+  await expect(maker).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await dock.getByRole('button', { name: 'Continue on my own model' }).click();
+  const models = page.getByRole('dialog', { name: 'Tolva' });
+  await expect(models.getByLabel('Primary model')).toHaveValue(/openai/);
+  await models.getByRole('button', { name: 'Save models' }).click();
+  await expect(page.getByText('token limit is used up')).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await say(page, 'Three');
+  await expect(said(page, 'On a model of your own')).toBeVisible();
+
+  // The owner has answered, and the bot comes back.
+  await asOwner(engine, 'POST', `/api/bot-invites/${invite_id}/top-up`, { delta_cap_amount: 5000 });
+  await page.getByRole('button', { name: 'Tolva settings' }).click();
+  await page.getByRole('button', { name: /^Back to the sponsor/ }).click();
+  await expect(page.getByText('Maker · from Anna').first()).toBeVisible();
+  await page.keyboard.press('Escape');
+  await say(page, 'Four');
+  await expect(said(page, 'A short answer.')).toHaveCount(3);
+  await page.context().close();
+});
+
+test('a link that leads nowhere any more says why, and an ended bot keeps its history', async ({
+  browser,
+  engine,
+  model,
+}) => {
+  const act = (id: string, action: string) =>
+    asOwner(engine, 'POST', `/api/bot-invites/${id}/${action}`, {});
+  const page = await openAsGuest(browser, engine);
+  const lent = await lend(engine, model);
+  await page.goto(lent.link);
+  await page.getByRole('button', { name: 'Add bot' }).click();
+  await page.getByRole('button', { name: 'Pause' }).click();
+  await page.getByRole('button', { name: 'Open bot' }).click();
+  const pause = page.locator('.r19-dock', { hasText: 'You have paused this bot' });
+  await pause.getByRole('button', { name: 'Continue' }).click();
+  await expect(pause).toHaveCount(0);
+  model.think = () => ({ text: 'A short answer.' });
+  await say(page, 'One');
+  await expect(said(page, 'A short answer.')).toBeVisible();
+  await act(lent.invite_id, 'pause');
+  await expect(page.getByText('temporarily paused by the owner')).toBeVisible();
+  await say(page, 'Two');
+  await expect(page.getByRole('alert')).toContainText('Draft saved');
+  await act(lent.invite_id, 'revoke');
+  await expect(page.getByText('Access expired · history preserved')).toBeVisible();
+  await expect(page.locator('#tolva-composer')).toBeHidden();
+  await expect(said(page, 'A short answer.')).toBeVisible();
+
+  const other = await openAsGuest(browser, engine, 'carl@example.org');
+  await other.reload();
+  const expectRefusal = async (code: string, reason: string) => {
+    await other.getByRole('button', { name: 'Have a code?' }).click();
+    const sheet = other.getByRole('dialog', { name: 'Have a code?' });
+    await sheet.getByLabel('Code or link').fill(code);
+    await sheet.getByLabel('Code or link').press('Enter');
+    await expect(sheet.getByRole('alert')).toContainText(reason);
+    await other.keyboard.press('Escape');
+    await expect(sheet).toHaveCount(0);
+  };
+  await expectRefusal(lent.code, 'turned this code off');
+  const used = await lend(engine, model);
+  await page.goto(used.link);
+  await page.getByRole('button', { name: 'Add bot' }).click();
+  await expect(page.getByText('Bot connected')).toBeVisible();
+  await expectRefusal(used.code, 'All seats for this link are taken');
+  const paused = await lend(engine, model);
+  await act(paused.invite_id, 'pause');
+  await expectRefusal(paused.code, 'temporarily paused');
+  const expired = await lend(engine, model, { duration_days: 1 });
+  await engine.control({ do: 'advance', ms: 25 * 60 * 60 * 1000 });
+  await expectRefusal(expired.link, 'This code has expired');
+  await Promise.all([page.context().close(), other.context().close()]);
+});

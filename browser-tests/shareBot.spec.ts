@@ -1,0 +1,155 @@
+import type { Locator, Page } from '@playwright/test';
+import { TestModel } from '../local-engine/reach/models/testModel';
+import { expectAccessible } from './axe';
+import { test as base, expect } from './engine';
+import { GUEST_HOST, openAsGuest } from './guest';
+
+async function connect(page: Page, url: string, displayName: string): Promise<TestModel> {
+  const model = await TestModel.start();
+  model.models = [{ id: 'large', pricing: { prompt: '0.000001', completion: '0.000001' } }];
+  const data = { displayName, url: model.url };
+  await page.request.post(`${url}/api/instances/openai-compat`, { data });
+  return model;
+}
+
+const test = base.extend<{ model: TestModel }>({
+  model: async ({ engine, page }, use) => {
+    const model = await connect(page, engine.url, 'Maker');
+    await use(model);
+    await model.stop();
+  },
+  engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST },
+  permissions: ['clipboard-read', 'clipboard-write'],
+});
+
+async function openShareSheet(page: Page): Promise<Locator> {
+  await page.getByRole('button', { name: 'Share thread' }).click();
+  const sheet = page.getByRole('dialog', { name: 'Share bot Tolva' });
+  await expect(sheet.getByRole('radio')).toHaveCount(4);
+  return sheet;
+}
+
+async function say(page: Page, text: string): Promise<void> {
+  const field = page.locator('#tolva-composer');
+  await field.fill(text);
+  await field.press('Enter');
+}
+
+test('an owner lends a bot, sees what it costs, pauses it and takes it back', async ({
+  browser,
+  engine,
+  model,
+  page,
+}) => {
+  const other = await connect(page, engine.url, 'Second one');
+  await page.goto(engine.url);
+  const sheet = await openShareSheet(page);
+  const create = sheet.getByRole('button', { name: 'Create and copy link' });
+  await expect(create).toBeDisabled();
+  await sheet.getByRole('radio', { name: /^Client/ }).click();
+  await sheet.getByLabel('Subscription', { exact: true }).selectOption('Maker');
+  await sheet.getByRole('button', { name: 'Check that this subscription answers' }).click();
+  await expect(sheet.getByText('Works', { exact: true })).toBeVisible();
+  await sheet.getByText('Custom', { exact: true }).click();
+  await sheet.getByLabel('Custom limit, million tokens').fill('0');
+  await expect(sheet.getByText('Enter a number of millions greater than 0')).toBeVisible();
+  await expect(create).toBeDisabled();
+  await sheet.getByLabel('Custom limit, million tokens').fill('0,002');
+  await sheet.getByLabel('Your name for the guest').fill('Anna');
+  await expectAccessible(page, '.r18-sheet');
+  await create.click();
+  await expect(sheet.getByText('Limit: 2K tokens')).toBeVisible();
+  await expect(sheet.getByRole('button', { name: 'Copy again' })).toBeVisible();
+  const link = await page.evaluate(() => navigator.clipboard.readText());
+
+  const guest = await openAsGuest(browser, engine);
+  await guest.goto(link.replace('127.0.0.1', GUEST_HOST));
+  const invitation = guest.getByRole('dialog', { name: 'Invitation' });
+  await expect(invitation).toContainText('Invited by Anna');
+  await invitation.getByRole('button', { name: 'Add bot' }).click();
+  await invitation.getByRole('button', { name: 'Open bot' }).click();
+  model.replies.push({
+    text: 'Good to meet you.',
+    usage: { prompt_tokens: 900, completion_tokens: 100 },
+  });
+  await say(guest, 'Hello');
+  await expect(guest.getByRole('paragraph').filter({ hasText: 'Good to meet you.' })).toBeVisible();
+
+  await sheet.getByRole('button', { name: 'Open “Codes & access”' }).click();
+  const consoleSheet = page.getByRole('dialog', { name: 'Codes & access' });
+  const row = consoleSheet.locator('[data-r19-code-row]');
+  await expect(row).toContainText('spent 1K / 2K tokens');
+  await row.getByRole('button', { name: 'Pause' }).click();
+  await expect(row.getByRole('button', { name: 'Continue' })).toBeVisible();
+  await expect(page.getByText('Access paused')).toBeVisible();
+  await expect(guest.getByText(/paused/i).first()).toBeVisible();
+  await row.getByRole('button', { name: 'Continue' }).click();
+  await expect(row.getByRole('button', { name: 'Pause' })).toBeVisible();
+
+  await row.getByRole('button', { name: 'Change model' }).click();
+  await expect(row.getByRole('radio', { name: 'Maker' })).toBeChecked();
+  await row.getByRole('radio', { name: 'Second one' }).click();
+  await expect(page.getByText('Model changed')).toBeVisible();
+  other.replies.push({ text: 'Somebody else.' });
+  await say(guest, 'Who are you now?');
+  await expect(guest.getByText('Somebody else.').first()).toBeVisible();
+  await other.stop();
+
+  const until = /until \d\d\/\d\d/;
+  const before = until.exec(await row.innerText())?.[0] ?? '';
+  await row.getByRole('button', { name: '+30d' }).click();
+  await expect(page.getByText('Access extended by 30 days')).toBeVisible();
+  await expect(row).not.toContainText(before);
+  await expectAccessible(page, '.r18-sheet');
+
+  await row.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Revoke access' }).click();
+  await row.getByRole('button', { name: 'Revoke', exact: true }).click();
+  await expect(row).toContainText('Revoked');
+  await expect(row.getByRole('button')).toHaveCount(0);
+  await guest.context().close();
+});
+
+/** What the owner reads in the console of each preset that was taken as it is. */
+const shown = {
+  Family: ['Family', 'spent $0'],
+  'Small office': ['Office', 'spent $0 / $20'],
+  Client: ['Client', 'spent $0 / $10 · until'],
+  'Public rental': ['Rental', 'spent $0 / $15 · until'],
+};
+
+test('each preset comes back from the engine as it was set, on either route', async ({
+  engine,
+  model: _,
+  page,
+}) => {
+  await engine.control({ do: 'starter', allowance: { limits: {} } });
+  await page.goto(engine.url);
+  const sheet = await openShareSheet(page);
+  await sheet.getByRole('radio', { name: /^Family/ }).click();
+  await sheet.getByRole('button', { name: 'Advanced' }).click();
+  await sheet.getByRole('switch', { name: 'Apps & tools' }).click();
+  await expectAccessible(page, '.r18-sheet');
+  for (const route of ['My subscription', 'Tolva shared pool']) {
+    for (const preset of Object.keys(shown)) {
+      await sheet.getByRole('radio', { name: new RegExp(`^${preset}`) }).click();
+      await sheet.getByText(route, { exact: true }).click();
+      await sheet.getByRole('button', { name: 'Create and copy link' }).click();
+      await expect(sheet.getByRole('button', { name: 'Copy again' })).toBeVisible();
+    }
+  }
+  await sheet.getByRole('button', { name: 'Open “Codes & access”' }).click();
+  const rows = page.locator('[data-r19-code-row]');
+  await expect(rows).toHaveCount(8);
+  // The latest stands first.
+  const expected = Object.values(shown).reverse();
+  for (const [index, [badge = '', dollars = '']] of expected.entries()) {
+    await expect(rows.nth(index)).toContainText(badge);
+    await expect(rows.nth(index)).toContainText(dollars);
+    const onSubscription = rows.nth(index + 4);
+    await expect(onSubscription).toContainText(badge);
+    await expect(onSubscription).toContainText(
+      'spent 0 / 5M tokens · per month · stop at 70% of quota',
+    );
+  }
+});

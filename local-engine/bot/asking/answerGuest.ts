@@ -1,0 +1,37 @@
+import { type Workspace, workspaceOf } from '../../context';
+import { changeMessage } from '../../homes/threads/messages';
+import { enqueue } from '../../homes/threads/queue';
+import { findRequest } from '../../homes/threads/requests';
+import { readGrantOf } from '../../sharing/grants';
+import type { CardRecord } from '../../wire';
+import { startNext } from '../turn/conversation';
+import { readBranch } from '../turn/history';
+import { phrase } from '../turn/language';
+import type { GuestWish } from './askOwner';
+
+/** Brings the answer of the owner to the guest, whose bot acts on it. */
+export function answerGuest(owner: Workspace, { answered, denyReason, ...card }: CardRecord): void {
+  const { grantId, threadId, wishId } = card.guestWish as GuestWish;
+  const { guestId, botId } = readGrantOf(owner, grantId);
+  const guest = workspaceOf(owner, guestId);
+  const request = findRequest(guest, threadId, wishId);
+  // The guest may have deleted the conversation, or taken another way in it.
+  const isWaiting =
+    request && readBranch(guest, threadId).some(({ id }) => id === request.messageId);
+  if (!isWaiting) return;
+  const answeredText = phrase(
+    guest,
+    answered === 'Allow' ? 'The owner said yes' : 'The owner said no',
+  );
+  changeMessage(guest, threadId, request.messageId, ({ ownerAsked }) => ({
+    card: ownerAsked && {
+      ...ownerAsked.card,
+      requestId: wishId,
+      answered,
+      answeredText,
+      denyReason,
+    },
+  }));
+  enqueue(guest, { botId, threadId, requestId: wishId, text: '' });
+  guest.db.afterCommit(() => startNext(guest, threadId));
+}

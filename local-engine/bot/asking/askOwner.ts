@@ -1,0 +1,87 @@
+import { newId } from '../../base/ids';
+import type { Workspace } from '../../context';
+import { publishBot } from '../../homes/bots/bots';
+import { logDecision } from '../../homes/threads/decisions';
+import { addMessage } from '../../homes/threads/messages';
+import { createThread } from '../../homes/threads/threads';
+import type { Loan } from '../../sharing/loan';
+import type { CardRecord, ToolCall } from '../../wire';
+import { phrase, type TextValues } from '../turn/language';
+import type { Answer, Turn } from '../turn/turn';
+
+/** What a guest's bot wants to do with something of the owner's. */
+interface Wish extends CardRecord {
+  tool: string;
+  values?: TextValues;
+}
+
+/** Whose message waits for the answer of the owner. */
+export interface GuestWish {
+  grantId: string;
+  threadId: string;
+  wishId: string;
+}
+
+/** The one thread in which an owner reads what the guests of a bot want. */
+function threadForGuests(owner: Workspace, botId: string): string {
+  const open = owner.db.first<{ id: string }>(
+    "SELECT id FROM threads WHERE botId = ? AND archivedAt IS NULL AND record ->> '$.forGuests'",
+    botId,
+  );
+  if (open) return open.id;
+  const title = phrase(owner, 'Questions of guests');
+  return createThread(owner, { botId, title, settings: { forGuests: true } }).id;
+}
+
+const nameOf = ({ owner, grant }: Loan): string | null =>
+  owner.db.first<{ email: string | null }>('SELECT email FROM accounts WHERE id = ?', grant.guestId)
+    ?.email ?? null;
+
+/**
+ * Puts a wish before the owner of what it needs, whatever the owner has allowed the bot for themselves.
+ * They see what is to be done, and nothing of the conversation. The guest's turn ends, and the next one
+ * begins with the answer.
+ */
+export function askOwner(
+  turn: Turn,
+  loan: Loan,
+  // An "always" of the owner's own never covers a guest.
+  { title, values, allowKey: _, ...wish }: Wish,
+  call: ToolCall,
+): Answer {
+  const { w, threadId } = turn;
+  const { owner, invite, grant } = loan;
+  const titleIn = (home: Workspace) => phrase(home, title, values);
+  const atEnd = () => {
+    const [requestId, wishId] = [newId(), newId()];
+    const place = { botId: invite.botId, threadId: threadForGuests(owner, invite.botId) };
+    const guest = nameOf(loan) ?? phrase(owner, 'A guest');
+    const guestWish: GuestWish = { grantId: grant.id, threadId, wishId };
+    const request = { requestId, requestType: 'permission' as const, options: ['Allow', 'Deny'] };
+    addMessage(owner, place.threadId, {
+      role: 'bot',
+      text: phrase(owner, '**{guest}** works with me and needs your yes:', { guest }),
+      card: { ...wish, title: titleIn(owner), ...request, allowSession: false, guestWish },
+    });
+    const log = { requestId, tool: wish.tool, ...place };
+    logDecision(owner, { ...log, decision: 'card-shown', source: 'card' });
+    publishBot(owner, place.botId, place.threadId);
+    return { ownerAsked: { wishId, card: { ...wish, title: titleIn(w), lentCall: true } } };
+  };
+  const text = 'I have asked the owner of this bot: **{title}** I go on as soon as they answer.';
+  return { text: phrase(w, text, { title: titleIn(w) }), call, atEnd };
+}
+
+/** Asks unless the owner trusts the guests, which is recorded like any other yes. */
+export function askUnlessTrusted(
+  turn: Turn,
+  loan: Loan,
+  wish: Wish,
+  call: ToolCall,
+): Answer | null {
+  const { owner, invite } = loan;
+  if (invite.terms.computer?.asksFirst) return askOwner(turn, loan, wish, call);
+  const log = { requestId: newId(), tool: wish.tool, botId: invite.botId, threadId: '' };
+  logDecision(owner, { ...log, decision: 'auto-approved', source: 'rule' });
+  return null;
+}

@@ -1,0 +1,27 @@
+/** What a lent bot says to its guest, and to the owner of what it needs. */
+export const russianSharing: Record<string, string> = {
+  'The access to this bot is paused.': 'Доступ к этому боту на паузе.',
+  'The access to this bot has ended. Everything that was said is kept.':
+    'Доступ к этому боту закончился. Вся переписка сохранена.',
+  'The budget that came with this bot is used up.': 'Бюджет этого бота израсходован.',
+  'The owner keeps the rest of their own quota for themselves right now.':
+    'Остаток своего лимита владелец бота сейчас бережёт для себя.',
+  'What the owner lends is used up for now.': 'То, чем делится владелец, пока израсходовано.',
+  'The model that is lent with this bot does not answer. Try again later, or ask its owner.':
+    'Модель, которую владелец дал вместе с ботом, не отвечает. Попробуйте позже или напишите владельцу.',
+  'On a model of your own I work without what my owner has told me.':
+    'На вашей модели я работаю без инструкций моего владельца.',
+
+  'I have asked the owner of this bot: **{title}** I go on as soon as they answer.':
+    'Спрашиваю владельца бота: **{title}** Продолжу, как только он ответит.',
+  'The owner said yes': 'Владелец разрешил',
+  'The owner said no': 'Владелец отказал',
+  'Questions of guests': 'Вопросы гостей',
+  'A guest': 'Гость',
+  '**{guest}** works with me and needs your yes:':
+    '**{guest}** работает со мной, и здесь нужно ваше согласие:',
+  'Open the folder {folder}?': 'Открыть папку {folder}?',
+  'Write the file {path}?': 'Записать файл {path}?',
+  'Read files on the computer of the owner': 'Чтение файлов на компьютере владельца',
+  'Wrote a file on the computer of the owner': 'Запись файла на компьютере владельца',
+};

@@ -1,0 +1,183 @@
+import type { Workspace } from '../context';
+import { firstUseOf, usedByGrant, usedOf } from './budget';
+import { describeComputerTerms } from './computerTerms';
+import { type Grant, grantsOfInvite, stateOf } from './grants';
+import type { Invite } from './invites';
+import { lentInstanceOf, lentModelOf } from './lentModel';
+import { findLoan } from './loan';
+import type { Redeemed } from './redeem';
+import type { Terms } from './terms';
+
+const inShort = (amount: number): string => {
+  if (amount >= 1e6) return `${+(amount / 1e6).toFixed(3)}M`;
+  return amount >= 1000 ? `${+(amount / 1000).toFixed(2)}K` : `${amount}`;
+};
+
+/** Who is bound to how much, and what of it is used. */
+function describeCap({ cap }: Terms, used: number) {
+  const { unit, amount, period, stopPct } = cap;
+  const label = unit === 'usd' ? `$${amount}` : `${inShort(amount ?? 0)} tokens`;
+  return {
+    cap_unit: unit,
+    cap_amount: amount,
+    cap_period: period,
+    sponsor_quota_stop_pct: stopPct,
+    used_amount: used,
+    ...(amount !== null && {
+      limit_label: label,
+      usage_pct: amount > 0 ? Math.min(100, (used / amount) * 100) : 100,
+    }),
+  };
+}
+
+/** What a share gives, in the words that all screens of it read. */
+function describeContents(terms: Terms, chosen?: string) {
+  const { history, hasLogs, hasKnowledge, sponsorName, lent } = terms;
+  const { models, model, providerLabel } = lentModelOf(terms, chosen);
+  return {
+    routing_mode: lent ? 'sponsor_subscription' : 'managed_pool',
+    provider_label: providerLabel,
+    model_label: models.find(({ id }) => id === model)?.label ?? model,
+    allowed_model_id: model,
+    allowed_models: models,
+    ...(lent?.family && { locked_provider: lent.family }),
+    ...(sponsorName && { sponsor_display_name: sponsorName }),
+    history_scope: history,
+    include_action_logs: hasLogs,
+    include_knowledge: hasKnowledge,
+    share_contents_v3: {
+      subscription: lent !== undefined,
+      history_scope: history,
+      action_logs: hasLogs,
+      knowledge: hasKnowledge,
+    },
+  };
+}
+
+/** A bot that is lent for a time is rented; whoever is near has it as a gift. */
+const kindOf = ({ tier }: Terms) =>
+  tier === 'client_scoped' || tier === 'public_sealed' ? 'rent' : 'gift';
+
+const computerLine = ({ computer }: Terms): string =>
+  computer ? 'This computer · browser, files' : 'This computer · access off';
+
+/** What somebody sees before joining. */
+export function describePreview(w: Workspace, invite: Invite) {
+  const { terms } = invite;
+  return {
+    bot_name: terms.name,
+    trust_tier: terms.tier,
+    ...(terms.sponsorName && { invited_by: terms.sponsorName }),
+    summary_lines: ['With the bot · Chat', computerLine(terms)],
+    cta_label: 'Add bot',
+    requires_telegram_confirm: terms.needsTelegram === true,
+    ...describeContents(terms),
+    ...describeCap(terms, usedOf(w, invite)),
+    allow_owner_bridge: terms.computer !== null,
+    ...(terms.computer && { computer_scopes: describeComputerTerms(terms.computer) }),
+  };
+}
+
+const linkTo = (origin: string, { token }: Invite): string => `${origin}/i/${token}`;
+
+/** The later of the ends that the owner has set: that of the code, or that of a guest. */
+function lastEnd({ expiresAt }: Invite, grants: Grant[]): number | null {
+  const ends = [expiresAt, ...grants.map(({ endsAt }) => endsAt)];
+  return ends.some((end) => end === null) ? null : Math.max(...ends.map(Number));
+}
+
+/** An invitation as its owner reads it: sums, and nothing that was said. */
+export function describeInvite(w: Workspace, invite: Invite, origin: string) {
+  const { id, code, status, createdAt, botId, terms } = invite;
+  const grants = grantsOfInvite(w, id);
+  const used = usedOf(w, invite);
+  const link = linkTo(origin, invite);
+  return {
+    invite_id: id,
+    bot_id: botId,
+    code,
+    invite_url: link,
+    short_url: link,
+    status,
+    trust_tier: terms.tier,
+    created_at: createdAt,
+    expires_at: lastEnd(invite, grants),
+    max_redemptions: terms.seats,
+    snapshot: { name: terms.name },
+    ...describeContents(terms),
+    ...(terms.lent && { sponsor_instance_id: terms.lent.instanceId }),
+    ...describeCap(terms, used),
+    invite_used_amount: used,
+    allow_owner_bridge: terms.computer !== null,
+    allow_shared_files: terms.hasFiles,
+    ...(terms.computer && { computer_scopes: describeComputerTerms(terms.computer) }),
+    grants: grants.map((grant) => ({
+      grant_id: grant.id,
+      status: grant.status,
+      created_at: grant.takenAt,
+      expires_at: grant.endsAt,
+      used_amount: usedByGrant(w, invite, grant.id),
+    })),
+  };
+}
+
+const leaseStates = {
+  pending: 'pending_confirm',
+  active: 'active',
+  paused: 'paused',
+  ended: 'expired_readonly',
+};
+
+/** What one guest has, as the guest and the owner read it. */
+export function describeLease(w: Workspace, grant: Grant, invite: Invite) {
+  const { terms } = invite;
+  const used = usedOf(w, invite);
+  const isInDollars = terms.cap.unit === 'usd';
+  const cap = describeCap(terms, used);
+  const firstUse = firstUseOf(w, grant.id);
+  return {
+    lease_id: grant.id,
+    grant_id: grant.id,
+    invite_id: invite.id,
+    // Under this name the guest asks the owner for more.
+    listing_id: grant.id,
+    bot_id: grant.botId,
+    status: leaseStates[stateOf(grant, invite, w.clock.now())],
+    // Whoever has paused it goes on with a press.
+    ...(grant.status === 'paused' && { paused_by: grant.setBy }),
+    expires_at: grant.endsAt,
+    share_kind: kindOf(terms),
+    ...describeContents(terms, grant.model),
+    sponsor_instance_id: lentInstanceOf(grant.id),
+    ...cap,
+    ...(isInDollars && { budget_cap_usd: terms.cap.amount, budget_used_usd: used }),
+    ...('usage_pct' in cap && { budget_pct: cap.usage_pct }),
+    ...(firstUse && { first_task_completed_at: firstUse }),
+    local_bridge_allowed: terms.computer !== null,
+  };
+}
+
+/** What a guest has just taken. */
+export function describeRedeemed(w: Workspace, { grant, invite, isRepeat, copied }: Redeemed) {
+  const { status: _, bot_id, lease_id, ...lease } = describeLease(w, grant, invite);
+  const isWaiting = grant.status === 'pending_confirm';
+  return {
+    ...lease,
+    ...(lease.share_kind === 'rent' && { lease_id }),
+    status: isWaiting ? 'pending_confirm' : 'active',
+    ...(!isWaiting && { redeemer_bot_id: bot_id }),
+    history_transferred_count: copied,
+    idempotent_replay: isRepeat,
+  };
+}
+
+/** What the record of a bot tells of its loan; null once that has ended. */
+export function describeShared(w: Workspace, botId: string): { shared?: object | null } {
+  const loan = findLoan(w, botId);
+  if (!loan) return {};
+  const { grant, invite } = loan;
+  if (stateOf(grant, invite, w.clock.now()) === 'ended') return { shared: null };
+  const { share_kind, budget_cap_usd, budget_used_usd, ...lease } = describeLease(w, grant, invite);
+  const money = { cap_usd: budget_cap_usd, used_usd: budget_used_usd };
+  return { shared: { ...lease, kind: share_kind, ...(budget_cap_usd !== undefined && money) } };
+}

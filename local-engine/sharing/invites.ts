@@ -1,0 +1,131 @@
+import { randomBytes } from 'node:crypto';
+import { newCode, newId } from '../base/ids';
+import type { Engine, Workspace } from '../context';
+import { findBot } from '../homes/bots/bots';
+import { readAllowance } from '../reach/starter/allowance';
+import { needPrices, withLabels } from './lentModel';
+import { SharingRefusal } from './refusals';
+import type { Terms } from './terms';
+
+export type InviteStatus = 'active' | 'paused' | 'revoked';
+
+/** What an owner has lent by one link. */
+export interface Invite {
+  id: string;
+  ownerId: string;
+  /** The bot at its owner's. */
+  botId: string;
+  token: string;
+  code: string;
+  status: InviteStatus;
+  createdAt: number;
+  /** Until when somebody can join. */
+  expiresAt: number | null;
+  terms: Terms;
+}
+
+type InviteRow = Omit<Invite, 'terms'> & { record: string };
+
+const readInvite = ({ record, ...row }: InviteRow): Invite => ({
+  ...row,
+  terms: JSON.parse(record),
+});
+
+const DAY = 24 * 3600_000;
+
+/** TLV-XXXX-XX. */
+const newInviteCode = (): string => `TLV-${newCode(2).slice(0, 7)}`;
+
+export function createInvite(w: Workspace, botId: string, wanted: Terms): Invite {
+  const { settings } = findBot(w, botId);
+  // What was lent is not lent on.
+  if (w.db.first('SELECT 1 FROM grants WHERE botId = ? AND guestId = ?', botId, w.accountId)) {
+    throw new SharingRefusal('ERR_NOT_YOUR_BOT');
+  }
+  if (!wanted.lent && !readAllowance(w)) throw new SharingRefusal('ERR_POOL_UNAVAILABLE');
+  const needsTelegram = w.settings.isTest ? wanted.needsTelegram : undefined;
+  needPrices(w, wanted);
+  const lent = wanted.lent && withLabels(w, wanted.lent);
+  const terms = { ...wanted, lent, needsTelegram, name: wanted.name || settings.name };
+  const [id, now] = [newId(), w.clock.now()];
+  w.db.run(
+    `INSERT INTO botInvites (id, ownerId, botId, token, code, status, createdAt, expiresAt, record)
+      VALUES (?, ?, ?, ?, ?, 'active', ?, ?, ?)`,
+    id,
+    w.accountId,
+    botId,
+    randomBytes(18).toString('base64url'),
+    newInviteCode(),
+    now,
+    terms.days === null ? null : now + terms.days * DAY,
+    JSON.stringify(terms),
+  );
+  return findInvite(w, id);
+}
+
+export const listInvites = (w: Workspace): Invite[] =>
+  w.db
+    .all<InviteRow>(
+      'SELECT * FROM botInvites WHERE ownerId = ? ORDER BY createdAt DESC, rowid DESC',
+      w.accountId,
+    )
+    .map(readInvite);
+
+/** An invitation of this owner. */
+export function findInvite(w: Workspace, id: string): Invite {
+  const sql = 'SELECT * FROM botInvites WHERE id = ? AND ownerId = ?';
+  const row = w.db.first<InviteRow>(sql, id, w.accountId);
+  if (!row) throw new SharingRefusal('ERR_INVITE_NOT_FOUND');
+  return readInvite(row);
+}
+
+export function readInviteOf(engine: Pick<Engine, 'db'>, id: string): Invite {
+  const row = engine.db.first<InviteRow>('SELECT * FROM botInvites WHERE id = ?', id);
+  if (!row) throw new SharingRefusal('ERR_INVITE_NOT_FOUND');
+  return readInvite(row);
+}
+
+/** By its code or by the token of its link, whoever asks. */
+export function lookUpInvite({ db }: Pick<Engine, 'db'>, words: string): Invite {
+  const code = words.trim();
+  if (!/^[\w-]{4,200}$/.test(code)) throw new SharingRefusal('ERR_INVALID_CODE');
+  const sql = 'SELECT * FROM botInvites WHERE token = ? OR code = ?';
+  const row = db.first<InviteRow>(sql, code, code.toUpperCase());
+  if (!row) throw new SharingRefusal('ERR_INVITE_NOT_FOUND');
+  return readInvite(row);
+}
+
+export function changeInvite(
+  w: Workspace,
+  { id }: Invite,
+  { status, terms }: { status?: InviteStatus; terms?: Terms },
+): void {
+  w.db.run(
+    'UPDATE botInvites SET status = IFNULL(?, status), record = IFNULL(?, record) WHERE id = ?',
+    status ?? null,
+    terms ? JSON.stringify(terms) : null,
+    id,
+  );
+}
+
+/** Ends all that was lent of a bot which its owner deletes. */
+export function withdrawInvites({ db, accountId }: Workspace, botId: string): void {
+  const sql = "UPDATE botInvites SET status = 'revoked' WHERE botId = ? AND ownerId = ?";
+  db.run(sql, botId, accountId);
+}
+
+/** How many people have joined, also those who have left since. */
+const countSeats = ({ db }: Pick<Engine, 'db'>, { id }: Invite): number =>
+  db.first<{ count: number }>('SELECT COUNT(*) AS count FROM grants WHERE inviteId = ?', id)
+    ?.count ?? 0;
+
+/** Refuses whoever comes with an invitation that lets nobody in any more. */
+export function needOpen(engine: Pick<Engine, 'db' | 'clock'>, invite: Invite): void {
+  const { status, expiresAt, terms } = invite;
+  if (status === 'revoked') throw new SharingRefusal('ERR_INVITE_REVOKED');
+  if (expiresAt !== null && expiresAt <= engine.clock.now()) {
+    throw new SharingRefusal('ERR_INVITE_EXPIRED');
+  }
+  if (status === 'paused') throw new SharingRefusal('ERR_INVITE_PAUSED');
+  if (countSeats(engine, invite) >= terms.seats) throw new SharingRefusal('ERR_INVITE_EXHAUSTED');
+}

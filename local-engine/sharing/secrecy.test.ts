@@ -1,0 +1,309 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { MAIN_NOTE } from '../../src/engine/memoryPaths';
+import { meansOf } from '../bot/turn/means';
+import { workspaceOf } from '../context';
+import { changeBot, findBot } from '../homes/bots/bots';
+import { addFile } from '../homes/files/files';
+import { addSkill } from '../homes/skills/skills';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import { SshHost } from '../reach/computers/testing/sshHost';
+import { NotesService } from '../reach/connectors/testing/notesService';
+import type { MessageRecord } from '../wire';
+import { Lending } from './testSharing';
+
+let lending: Lending;
+let folder: string;
+beforeEach(async () => {
+  lending = await Lending.start();
+  folder = mkdtempSync(join(tmpdir(), 'tolva-lent-'));
+});
+afterEach(async () => {
+  await lending.remove();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const shownToModel = () => JSON.stringify(lending.model.asked.at(-1));
+const note = (text: string) =>
+  lending.tolva.call('PUT', `/api/bots/${lending.botId}/memory/file`, { path: MAIN_NOTE, text });
+
+/** All that a guest's pages can read. */
+async function readAll(): Promise<string> {
+  const { guest } = lending;
+  const bots = await guest.bots();
+  const own = bots.flatMap(({ id, threadId }) => [
+    `/api/bots/${id}/instructions`,
+    `/api/bots/${id}/memory`,
+    `/api/bots/${id}/skills`,
+    `/api/threads/${threadId}/messages`,
+  ]);
+  const all = ['leases', 'instances', 'vault', 'config', 'inbox', 'usage?days=30', 'bots/catalog'];
+  const paths = [...own, ...all.map((path) => `/api/${path}`)];
+  const answers = await Promise.all(paths.map((path) => guest.call('GET', path)));
+  return JSON.stringify([bots, answers.map(({ body }) => body)]);
+}
+
+test('a guest runs on the current instructions and the key, and sees neither', async () => {
+  const path = `/api/bots/${lending.botId}`;
+  await lending.tolva.call('PATCH', path, { instructions: 'The magic word is Aubergine.' });
+  await note('The owner lives in Lisbon.');
+  await lending.lend();
+  await lending.ask('Hello', { text: 'Good day.' });
+  expect(shownToModel()).toContain('Aubergine');
+  expect(shownToModel()).not.toContain('Lisbon');
+
+  await lending.tolva.call('PATCH', path, { instructions: 'The magic word is Courgette.' });
+  await lending.ask('And now?', { text: 'Good evening.' });
+  expect(shownToModel()).toContain('Courgette');
+  expect(lending.model.keys.at(-1)).toBe(`Bearer ${lending.model.key}`);
+  expect(await readAll()).not.toMatch(/Aubergine|Courgette|Lisbon|sesame/);
+});
+
+test.each([
+  ['without its knowledge the instructions stay away from', false],
+  ['with its knowledge they go along to', true],
+])('%s a model of the guest', async (_, include_knowledge) => {
+  const path = `/api/bots/${lending.botId}`;
+  await lending.tolva.call('PATCH', path, { instructions: 'The magic word is Aubergine.' });
+  const { taken } = await lending.lend({ include_knowledge });
+  const guest = workspaceOf(lending.tolva.engine, lending.guest.accountId);
+  const place = { w: guest, botId: String(taken.redeemer_bot_id) };
+  const { threadId } = findBot(guest, place.botId);
+  const giver = () => meansOf({ ...place, threadId }).instructions.w.accountId;
+  expect(giver()).toBe(LOOPBACK_ACCOUNT);
+  changeBot(guest, place.botId, { modelSelection: { instanceId: 'openai', model: 'gpt-5' } });
+  expect(giver()).toBe(include_knowledge ? LOOPBACK_ACCOUNT : lending.guest.accountId);
+});
+
+test('what the maker of the model says reaches its owner alone', async () => {
+  await lending.lend();
+  const refusal = { status: 402, error: 'Ann Owner has no credit left' };
+  const said = await lending.ask('Hello', refusal);
+  expect(said?.text).toContain('ask its owner');
+  expect(await readAll()).not.toContain('Ann Owner');
+});
+
+test('the owner reads sums, and nothing of what was said', async () => {
+  const { invite } = await lending.lend();
+  await lending.ask('My secret wish is a pony', { text: 'A pony it shall be.' });
+  const paths = ['bot-invites/sponsor/dashboard', 'leases?role=owner', 'bots', 'inbox', 'usage'];
+  const answers = await Promise.all(paths.map((path) => lending.tolva.call('GET', `/api/${path}`)));
+  expect(answers[0]?.body).toMatchObject({
+    rows: [
+      { invite_id: invite.invite_id, invite_used_amount: 120, grants: [{ used_amount: 120 }] },
+    ],
+  });
+  expect(JSON.stringify(answers.map(({ body }) => body))).not.toContain('pony');
+  const search = await lending.tolva.call('GET', '/api/search?q=pony');
+  expect(JSON.stringify(search.body)).not.toContain('shall be');
+});
+
+test('with its knowledge a bot has its notes and skills, to read alone', async () => {
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  addSkill(owner, lending.botId, { name: 'tea', text: 'Warm the pot first.' });
+  await note('Her favourite tea is Assam.');
+  await lending.lend({ include_knowledge: true });
+  const reading = { calls: [{ name: 'skill', arguments: '{"name":"tea"}' }] };
+  await lending.ask('How do I make tea?', reading, { text: 'Warm the pot.' });
+  expect(shownToModel()).toContain('Assam');
+  expect(shownToModel()).toContain('Warm the pot first.');
+  const { body } = await lending.tolva.call('GET', `/api/bots/${lending.botId}/memory`);
+  expect(JSON.stringify(body)).not.toContain('How do I make tea');
+});
+
+test.each([
+  ['fresh_only', false, 0],
+  ['profile_only', true, 0],
+  ['recent_50', false, 50],
+  ['recent_50', true, 50],
+  ['full_history', true, 122],
+])('history %s, with logs: %s', async (history_scope, include_action_logs, count) => {
+  const { tolva } = lending;
+  const secret = { name: 'Key', value: 'open-sesame-4711', bots: [lending.botId] };
+  await tolva.call('POST', '/api/vault/secrets', secret);
+  const { threadId } = await tolva.mainBot();
+  const fill = { do: 'fill', botId: lending.botId, threadId, count: 120 };
+  await tolva.call('POST', '/__control', fill);
+  const step = { kind: 'activity', text: '', tool: { name: 'read', label: 'read', output: 'x' } };
+  const say = (message: object) =>
+    tolva.call('POST', '/__control', { do: 'say', botId: lending.botId, message });
+  await say(step);
+  await say({ text: 'The key is open-sesame-4711.' });
+  const { taken } = await lending.lend({ history_scope, include_action_logs });
+  const said = (await lending.said()) as unknown as MessageRecord[];
+  const own = (await tolva.messages()).length;
+  expect(said).toHaveLength(history_scope === 'full_history' ? own : count);
+  expect(taken.history_transferred_count).toBe(said.length);
+  expect(said.some(({ kind }) => kind === 'activity')).toBe(count > 0 && include_action_logs);
+  expect(said.some(({ text }) => text.includes('4711'))).toBe(false);
+});
+
+const openFolders = (files: object, approval = 'ask_before_changes') => ({
+  capability_overrides: {
+    allow_owner_bridge: true,
+    computer_scopes: { files: { enabled: true, ...files }, approval_mode: approval },
+  },
+});
+const call = (name: string, input: object) => ({
+  calls: [{ name, arguments: JSON.stringify(input) }],
+});
+const lastResult = () => JSON.stringify(lending.model.asked.at(-1)?.messages.at(-1)?.content);
+
+test('only the named folders are open, and what holds keys is not', async () => {
+  const [shared, other] = [join(folder, 'shared'), join(folder, 'other')];
+  for (const one of [shared, other]) mkdirSync(one);
+  writeFileSync(join(shared, 'plan.txt'), 'Plant roses.');
+  writeFileSync(join(shared, '.env'), 'KEY=1');
+  writeFileSync(join(other, 'diary.txt'), 'Dear diary');
+  symlinkSync(other, join(shared, 'way-out'));
+  await lending.lend(openFolders({ access: 'read_only', folders: [shared] }));
+  const cases: [string, RegExp][] = [
+    [shared, /plan\.txt/],
+    [join(shared, 'plan.txt'), /Plant roses/],
+    [join(shared, '.env'), /closed/],
+    [join(shared, 'way-out', 'diary.txt'), /has not opened/],
+    [`${shared}/../other/diary.txt`, /has not opened/],
+    [join(lending.tolva.folder, 'tolva.db'), /closed/],
+  ];
+  for (const [path, result] of cases) {
+    await lending.ask(path, call('read', { path }), { text: 'Read.' });
+    expect([path, lastResult()]).toEqual([path, expect.stringMatching(result)]);
+  }
+  const tools = lending.model.asked.at(-1)?.tools?.map((tool) => tool.function.name);
+  expect(tools).not.toContain('write');
+});
+
+test('a change is asked of the owner, whatever both have allowed, and shows the action alone', async () => {
+  const path = join(folder, 'letter.txt');
+  await lending.tolva.call('PATCH', `/api/bots/${lending.botId}`, { approvalMode: 'full' });
+  const { taken } = await lending.lend(openFolders({ access: 'read_write', folders: [folder] }));
+  await lending.guest.call('PATCH', `/api/bots/${taken.redeemer_bot_id}`, { approvalMode: 'full' });
+  const writing = call('write', { path, content: 'Dear Ann' });
+  const asked = await lending.ask('Between us: write to Ann', writing);
+  expect(asked?.text).toContain('I have asked the owner of this bot');
+  expect(() => readFileSync(path)).toThrow();
+
+  type Row = MessageRecord & { origin: { threadId: string } };
+  const { rows } = (await lending.tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body;
+  expect(rows[0]?.card).toMatchObject({ subtitle: 'Dear Ann', allowSession: false });
+  expect(rows[0]?.card?.title).toContain(path);
+  expect(rows[0]?.text).toContain('ada@example.test');
+  expect(JSON.stringify(rows)).not.toContain('Between us');
+
+  const requestId = rows[0]?.card?.requestId;
+  const own = await lending.guest.call(
+    'POST',
+    `/api/threads/${(await lending.guest.bots()).at(-1)?.threadId}/respond`,
+    { requestId, behavior: 'allow' },
+  );
+  expect(own.status).toBe(404);
+  lending.model.replies = [{ text: 'It is written.' }];
+  const respond = `/api/threads/${rows[0]?.origin.threadId}/respond`;
+  await lending.tolva.call('POST', respond, { requestId, behavior: 'allow' });
+  expect((await lending.said()).at(-1)?.text).toBe('It is written.');
+  expect(readFileSync(path, 'utf8')).toBe('Dear Ann');
+  expect(lastResult()).toContain('is written');
+});
+
+test('where no folder is named, the owner opens each one', async () => {
+  writeFileSync(join(folder, 'plan.txt'), 'Plant roses.');
+  await lending.lend(openFolders({ access: 'read_only', folders: [] }, 'trusted'));
+  const path = join(folder, 'plan.txt');
+  await lending.ask('Read it', call('read', { path }));
+  type Row = MessageRecord & { origin: { threadId: string } };
+  const { rows } = (await lending.tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body;
+  const { card, origin } = rows[0] as Row;
+  lending.model.replies = [{ text: 'Roses.' }, call('read', { path: folder }), { text: 'One.' }];
+  const answer = { requestId: card?.requestId, behavior: 'allow' };
+  await lending.tolva.call('POST', `/api/threads/${origin.threadId}/respond`, answer);
+  expect((await lending.said()).at(-1)?.text).toBe('Roses.');
+  expect((await lending.ask('What else is there?'))?.text).toBe('One.');
+  expect(lastResult()).toContain('plan.txt');
+});
+
+test('a service of the owner comes along by its name, and changes wait for their yes', async () => {
+  const service = await NotesService.start();
+  const { tolva } = lending;
+  const add = async (name: string) => {
+    await tolva.call('POST', '/api/mcp/servers', { name, type: 'http', url: service.url });
+    await tolva.call('PATCH', `/api/mcp/servers/${name}`, { enabled: true });
+  };
+  await add('notes');
+  await add('diary');
+  service.notes.push('Water the beans');
+  const apps = { enabled: true, allowed: ['Notes'] };
+  await lending.lend({
+    capability_overrides: { allow_owner_bridge: true, computer_scopes: { apps } },
+  });
+  await lending.ask('What is noted?', call('mcp__notes__read_notes', {}), { text: 'Beans.' });
+  expect(lastResult()).toContain('Water the beans');
+  const names = lending.model.asked
+    .at(-1)
+    ?.tools?.map((tool) => tool.function.name)
+    .join();
+  expect(names).not.toContain('diary');
+
+  await lending.ask('Note roses', call('mcp__notes__add_note', { text: 'Roses' }));
+  expect(service.notes).toHaveLength(1);
+  type Row = MessageRecord & { origin: { threadId: string } };
+  const { card, origin } = (await tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body
+    .rows[0] as Row;
+  const answer = { requestId: card?.requestId, behavior: 'deny', message: 'Not roses' };
+  lending.model.replies = [{ text: 'All right.' }];
+  await tolva.call('POST', `/api/threads/${origin.threadId}/respond`, answer);
+  expect((await lending.said()).at(-1)?.text).toBe('All right.');
+  expect(lastResult()).toMatch(/owner of what this needs said no.*Not roses/);
+  expect(service.notes).toHaveLength(1);
+  await service.stop();
+});
+
+test('shared files of the bot can be read, and are not given away', async () => {
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const content = new TextEncoder().encode('Assam 4.50');
+  const file = { name: 'prices.txt', mime: 'text/plain', content, botId: lending.botId };
+  await addFile(owner, file);
+  await lending.lend({ capability_overrides: { allow_shared_files: true } });
+  const reading = call('read_file', { name: 'prices.txt' });
+  await lending.ask('What does tea cost?', reading, { text: 'It costs 4.50.' });
+  expect(shownToModel()).toContain('Files that came with you, which read_file opens: prices.txt');
+  expect(lastResult()).toContain('Assam 4.50');
+  const files = await lending.guest.call('GET', '/api/library');
+  expect(JSON.stringify(files.body)).not.toContain('prices');
+});
+
+test('where the bot works at a server of the owner, the folders are those of the server', async () => {
+  const host = await SshHost.start();
+  const { tolva, botId } = lending;
+  const path = '/api/tolva-vps/servers';
+  const { id } = (await tolva.call<{ server: { id: string } }>('POST', path, host.fields)).body
+    .server;
+  const { hostKeyFingerprint } = (await tolva.call('POST', `${path}/${id}/test`, {})).body;
+  await tolva.call('POST', `${path}/${id}/test`, { trustHostKey: true, hostKeyFingerprint });
+  await tolva.call('PATCH', `/api/bots/${botId}`, { computer: 'cloud' });
+  mkdirSync(join(host.folder, 'office'));
+  writeFileSync(join(host.folder, 'office', 'plan.txt'), 'Plant roses.');
+  writeFileSync(join(host.folder, 'private.txt'), 'Dear diary');
+
+  const files = { access: 'read_write', folders: ['~/office'] };
+  await lending.lend(openFolders(files, 'trusted'));
+  const results = [];
+  for (const [name, input] of [
+    ['read', { path: '~/office' }],
+    ['read', { path: '~/private.txt' }],
+    ['write', { path: '~/office/plan.txt', content: 'Plant tulips.' }],
+    ['bash', { command: 'ls' }],
+  ] as const) {
+    await lending.ask(name, call(name, input), { text: 'Done.' });
+    results.push(lastResult());
+  }
+  expect(results).toEqual([
+    expect.stringContaining('plan.txt'),
+    expect.stringContaining('has not opened'),
+    expect.stringContaining('is written'),
+    expect.stringContaining('There is no tool'),
+  ]);
+  expect(readFileSync(join(host.folder, 'office', 'plan.txt'), 'utf8')).toBe('Plant tulips.');
+  await host.remove();
+});

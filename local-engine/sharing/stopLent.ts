@@ -1,0 +1,17 @@
+import { phrase } from '../bot/turn/language';
+import { StoppedByCap } from '../bot/turn/turn';
+import type { Workspace } from '../context';
+import { SharingRefusal, sharingTexts } from './refusals';
+
+/** Says in the chat why a lent bot does not begin or go on. */
+export const stopLent = (w: Workspace, { code }: SharingRefusal): StoppedByCap =>
+  new StoppedByCap(phrase(w, sharingTexts[code][1]));
+
+/** Lets a turn do something with what is lent; a refusal ends it with its reason. */
+export function withinLoan<Result>(w: Workspace, work: () => Result): Result {
+  try {
+    return work();
+  } catch (error) {
+    throw error instanceof SharingRefusal ? stopLent(w, error) : error;
+  }
+}

@@ -1,0 +1,145 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { accountOfEmail } from '../people/accounts';
+import { ALL_SCOPES, openSession } from '../people/sessions';
+import { type Reply, TestModel } from '../reach/models/testModel';
+import { TestEngine } from '../testEngine';
+
+type Json = Record<string, unknown>;
+
+/** A person who has signed in at the engine of somebody else. */
+export class Guest {
+  readonly accountId: string;
+  readonly headers: Record<string, string>;
+
+  constructor(
+    public tolva: TestEngine,
+    email: string,
+  ) {
+    this.accountId = accountOfEmail(tolva.engine, email);
+    const wanted = { accountId: this.accountId, scopes: ALL_SCOPES, label: email, agent: '' };
+    this.headers = { authorization: `Bearer ${openSession(tolva.engine, wanted).token}` };
+  }
+
+  call<Body = Json>(method: string, path: string, body?: unknown) {
+    return this.tolva.call<Body>(method, path, body, this.headers);
+  }
+
+  async bots() {
+    const { body } = await this.call<{ bots: (Json & { id: string; threadId: string })[] }>(
+      'GET',
+      '/api/bots',
+    );
+    return body.bots;
+  }
+
+  async lease(): Promise<Json> {
+    const { body } = await this.call<{ items: Json[] }>('GET', '/api/leases?role=renter');
+    return body.items[0] ?? {};
+  }
+}
+
+/** An owner with a bot on a real model server, and somebody to lend it to. */
+export class Lending {
+  private constructor(
+    private engine: TestEngine,
+    readonly model: TestModel,
+    readonly botId: string,
+    readonly instanceId: string,
+    readonly guest: Guest,
+  ) {}
+
+  static async start(): Promise<Lending> {
+    const [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+    const pricing = { prompt: '0.001', completion: '0.01' };
+    model.models = [
+      { id: 'priced', pricing },
+      { id: 'other', pricing },
+    ];
+    model.key = 'sesame-opens-it';
+    const botId = (await tolva.mainBot()).id;
+    const server = { displayName: 'Maker', url: model.url, key: model.key };
+    const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+    const instanceId = String(body.instanceId);
+    const modelSelection = { instanceId, model: 'priced' };
+    await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
+    return new Lending(tolva, model, botId, instanceId, new Guest(tolva, 'ada@example.test'));
+  }
+
+  get tolva(): TestEngine {
+    return this.engine;
+  }
+
+  async restart(): Promise<void> {
+    this.engine = await this.engine.restart();
+    this.guest.tolva = this.engine;
+  }
+
+  async remove(): Promise<void> {
+    await Promise.all([this.tolva.remove(), this.model.stop()]);
+  }
+
+  /** Lends the bot as the page asks for it, with some of it changed. */
+  async invite(changes: Json = {}): Promise<Json> {
+    const body = {
+      sponsor_bot_id: this.botId,
+      invite_type: 'sponsored_bot',
+      trust_tier: 'family_full',
+      history_scope: 'fresh_only',
+      routing_mode: 'sponsor_subscription',
+      sponsor_instance_id: this.instanceId,
+      allowed_model_id: 'priced',
+      allowed_models: ['priced'],
+      provider_label: 'Maker',
+      model_label: 'Priced',
+      cap_unit: 'tokens',
+      cap_amount: 1_000_000,
+      cap_period: 'total',
+      max_redemptions: 1,
+      expires_at: null,
+      ...changes,
+    };
+    const answer = await this.tolva.call('POST', '/api/bot-invites', body);
+    if (answer.status !== 201) throw new Error(JSON.stringify(answer.body));
+    return answer.body;
+  }
+
+  async redeem(invite: Json, guest = this.guest, claim = `clm_${guest.accountId}`): Promise<Json> {
+    const body = { code: invite.code, claim_id: claim };
+    return (await guest.call('POST', '/api/bot-invites/redeem', body)).body;
+  }
+
+  /** Lends the bot and gives what the guest has then. */
+  async lend(changes: Json = {}): Promise<{ invite: Json; taken: Json }> {
+    const invite = await this.invite(changes);
+    return { invite, taken: await this.redeem(invite) };
+  }
+
+  async send(text: string, guest = this.guest) {
+    const [bot] = (await guest.bots()).filter(({ shared }) => shared !== undefined);
+    const sendId = `send ${Math.random()}`;
+    const sending = { text, threadId: bot?.threadId, sendId };
+    return guest.call('POST', `/api/bots/${bot?.id}/messages`, sending);
+  }
+
+  /** Everything in the guest's conversation with the bot, once nobody speaks any more. */
+  async said(guest = this.guest) {
+    const [bot] = (await guest.bots()).filter(({ shared }) => shared !== undefined);
+    const threadId = String(bot?.threadId);
+    const { turns } = this.tolva.engine;
+    for (let turn = turns.of(threadId); turn; turn = turns.of(threadId)) await turn.done;
+    const path = `/api/threads/${threadId}/messages?limit=500`;
+    return (await guest.call<{ messages: (Json & { text: string })[] }>('GET', path)).body.messages;
+  }
+
+  /** Waits until the model was asked so often, however long that takes. */
+  async untilAsked(count: number): Promise<void> {
+    while (this.model.asked.length < count) await wait(5);
+  }
+
+  async ask(text: string, ...replies: Reply[]) {
+    this.model.replies.push(...replies);
+    const sent = await this.send(text);
+    if (sent.status !== 200) throw new Error(JSON.stringify(sent.body));
+    return (await this.said()).at(-1);
+  }
+}

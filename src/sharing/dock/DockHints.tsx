@@ -1,0 +1,95 @@
+import { X } from 'lucide-react';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import { storedValue } from '../../engine/storedValue';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { IconButton } from '../../shell/kit/IconButton';
+import { useStore } from '../../shell/kit/useStore';
+import { showSharingToast } from '../SharingToastHost';
+import { sharingErrorInfo } from '../sharingErrors';
+import type { DockState } from './dockState';
+import type { RentedBotDockProps } from './RentedBotDock';
+
+const isDismissed = storedValue<boolean>({
+  key: 'tolva_creator_loop_dismissed',
+  initial: false,
+  read: (text) => text === '1',
+  write: (value) => (value ? '1' : null),
+});
+
+interface DockHintsProps extends Pick<RentedBotDockProps, 'onCreateBot' | 'onOpenBotSettings'> {
+  state: Extract<DockState, { kind: 'hints' }>;
+  lease: RawRecord;
+}
+
+/** Nothing is wrong yet. */
+export function DockHints({ state, lease, onCreateBot, onOpenBotSettings }: DockHintsProps) {
+  const { t } = useI18n();
+  const wasDismissed = useStore(isDismissed, (value) => value);
+  const { paused, isOwnPause, hasFirstResult, low } = state;
+  const isRefused = paused === 'refused';
+  const showsCreator = hasFirstResult && !wasDismissed;
+  if (paused === 'no' && !showsCreator && !low) return null;
+  const resume = () =>
+    SharingApi.grantAction(String(lease.grant_id), 'resume').catch((failure) =>
+      showSharingToast(sharingErrorInfo(failure).text),
+    );
+  const leftText = () => {
+    if (low?.left) return t('seq85.left_tokens', { value0: low.left });
+    return t('seq85.left_pct', { value0: Math.max(0, 100 - Math.round(low?.percent ?? 0)) });
+  };
+  return (
+    <div className="r19-dock-hints">
+      {paused !== 'no' && (
+        <div
+          className={`r19-dock r19-dock--${isRefused ? 'cap' : 'quiet'}`}
+          role={isRefused ? 'alert' : 'status'}
+          data-r19-paused=""
+        >
+          <p>
+            {isOwnPause
+              ? t('Вы поставили этого бота на паузу.')
+              : t('Доступ временно поставлен на паузу владельцем.')}{' '}
+            {isRefused && t('Черновик сохранён.')}
+          </p>
+          {isOwnPause && (
+            <Button size="sm" data-r19-resume="" onClick={resume}>
+              {t('Продолжить')}
+            </Button>
+          )}
+        </div>
+      )}
+      {showsCreator && (
+        <div className="r19-dock r19-dock--creator" data-r19-creator-loop="">
+          <p>{t('Понравился результат? Соберите своего бота из открытого шаблона за 2 минуты')}</p>
+          <Button
+            size="sm"
+            data-r19-creator-create=""
+            onClick={() => onCreateBot(nonEmptyText(lease.public_template_id) ?? undefined)}
+          >
+            {t('Создать бота')}
+          </Button>
+          <IconButton
+            label={t('Закрыть')}
+            data-r19-creator-dismiss=""
+            onClick={() => isDismissed.set(true)}
+          >
+            <X />
+          </IconButton>
+        </div>
+      )}
+      {low && (
+        <Button
+          size="sm"
+          className="r19-dock-pill"
+          data-r19-budget-pill=""
+          data-seq85-unit={low.unit}
+          onClick={onOpenBotSettings}
+        >
+          {leftText()}
+        </Button>
+      )}
+    </div>
+  );
+}

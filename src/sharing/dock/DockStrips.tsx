@@ -1,0 +1,140 @@
+import { tell } from '../../engine/pageEvents';
+import type { RawRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import type { DockState } from './dockState';
+import type { RentedBotDockProps } from './RentedBotDock';
+import type { Wish } from './useAskAuthor';
+
+type State<Kind extends DockState['kind']> = Extract<DockState, { kind: Kind }>;
+
+interface StripProps<Kind extends DockState['kind']>
+  extends Pick<RentedBotDockProps, 'hasOwnModel' | 'onUseOwnModel' | 'onConnectModel'> {
+  state: State<Kind>;
+  lease: RawRecord;
+  hasAsked: boolean;
+  ask: (wish: Wish) => Promise<void>;
+}
+
+export function Expired({ state, lease, hasAsked, ask }: StripProps<'readonly'>) {
+  const { t } = useI18n();
+  return (
+    <div className="r19-dock r19-dock--readonly" role="status" data-r19-expired="">
+      <strong>{t('Срок доступа истёк · история сохранена')}</strong>
+      <div className="r19-dock__actions">
+        <Button
+          size="sm"
+          variant="primary"
+          data-r19-renew-code=""
+          onClick={() => tell('tolva:r19', { view: 'code' })}
+        >
+          {t('Ввести код продления')}
+        </Button>
+        {Boolean(lease.listing_id) && (
+          <Button
+            size="sm"
+            disabled={hasAsked}
+            data-r19-ask-extend=""
+            onClick={() => ask('extend')}
+          >
+            {t('Попросить автора продлить')}
+          </Button>
+        )}
+        {state.authorPage && (
+          <a href={state.authorPage} target="_blank" rel="noreferrer" data-r19-author-page="">
+            {t('Страница автора')}
+          </a>
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** On with a model of one's own, or the way to one. */
+function OwnModel({
+  isPrimary = false,
+  ...props
+}: Omit<StripProps<'out'>, 'state'> & { isPrimary?: boolean }) {
+  const { t } = useI18n();
+  const { hasOwnModel, onUseOwnModel, onConnectModel } = props;
+  return (
+    <Button
+      size="sm"
+      variant={isPrimary ? 'primary' : 'secondary'}
+      onClick={() => (hasOwnModel ? onUseOwnModel() : onConnectModel())}
+    >
+      {t(hasOwnModel ? 'Продолжить на своей модели' : 'Подключить свою модель')}
+    </Button>
+  );
+}
+
+export function QuotaProtected({ state, ...props }: StripProps<'protected'>) {
+  const { t } = useI18n();
+  const { stopPct, retry } = state;
+  const wait =
+    retry &&
+    (retry.hours > 0
+      ? t('seq85.retry_hm', { value0: retry.hours, value1: retry.mins })
+      : t('seq85.retry_m', { value0: Math.max(1, retry.mins) }));
+  return (
+    <div
+      className="r19-dock r19-dock--cap r19-dock--quota"
+      role="alert"
+      data-seq85-quota-protected={stopPct ?? ''}
+    >
+      <strong>{t('seq85.quota_title')}</strong>
+      <p>
+        {stopPct === undefined
+          ? t('seq85.quota_body_plain')
+          : t('seq85.quota_body', { value0: stopPct })}
+      </p>
+      {wait && <p data-seq85-quota-retry="">{t('seq85.quota_retry', { value0: wait })}</p>}
+      <div className="r19-dock__actions">
+        <Button
+          size="sm"
+          variant="primary"
+          disabled={props.hasAsked}
+          data-seq85-quota-ask=""
+          onClick={() => props.ask('protection')}
+        >
+          {t('seq85.quota_ask')}
+        </Button>
+        <OwnModel {...props} />
+      </div>
+    </div>
+  );
+}
+
+export function BudgetOut({ state, ...props }: StripProps<'out'>) {
+  const { t } = useI18n();
+  const { hasOwnModel, hasAsked, ask } = props;
+  const isTokens = state.unit === 'tokens';
+  const askButton = (
+    <Button
+      size="sm"
+      variant={hasOwnModel ? 'secondary' : 'primary'}
+      disabled={hasAsked}
+      data-r19-ask-topup=""
+      data-seq85-ask-tokens={isTokens ? '' : undefined}
+      onClick={() => ask(isTokens ? 'tokens' : 'topup')}
+    >
+      {t(isTokens ? 'seq85.ask_tokens' : 'Запросить пополнение')}
+    </Button>
+  );
+  return (
+    <div
+      className="r19-dock r19-dock--cap"
+      role="alert"
+      data-r19-fallback=""
+      data-seq85-unit={state.unit}
+    >
+      <strong>{t(isTokens ? 'seq85.tokens_out' : 'Выделенный бюджет бота исчерпан.')}</strong>
+      <p>{t('Черновик и история сохранены. Доступ к боту остаётся у вас.')}</p>
+      <div className="r19-dock__actions">
+        {!hasOwnModel && askButton}
+        <OwnModel {...props} isPrimary={hasOwnModel} />
+        {hasOwnModel && askButton}
+      </div>
+    </div>
+  );
+}

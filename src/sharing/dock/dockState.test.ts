@@ -1,0 +1,82 @@
+import { expect, it } from 'vitest';
+import type { LimitRecord } from '../limits';
+import { type DockState, readDock } from './dockState';
+
+const quota = 'ERR_SPONSOR_QUOTA_PROTECTED {"sponsor_quota_stop_pct":70,"retry_after_sec":5400}';
+const tokens: LimitRecord = { unit: 'tokens', unitKnown: true, cap: 1000 };
+
+it.each<[string, string | null, object, LimitRecord | undefined, Partial<DockState>]>([
+  [
+    'an end before everything else',
+    `${quota} ERR_LEASE_EXPIRED_READONLY`,
+    {},
+    tokens,
+    { kind: 'readonly' },
+  ],
+  [
+    'an end that the lease tells',
+    null,
+    { status: 'expired_readonly' },
+    undefined,
+    { kind: 'readonly' },
+  ],
+  [
+    'a protected subscription',
+    quota,
+    { usage_pct: 100 },
+    tokens,
+    { kind: 'protected', stopPct: 70, retry: { hours: 1, mins: 30 } },
+  ],
+  ['a refused budget', 'ERR_CAP_EXCEEDED: no more', {}, undefined, { kind: 'out', unit: 'usd' }],
+  ['a limit that is used up', null, { used_amount: 1000 }, tokens, { kind: 'out', unit: 'tokens' }],
+  [
+    'dollars that run out',
+    null,
+    { budget_cap_usd: 20, budget_used_usd: 17, budget_pct: 85 },
+    undefined,
+    { low: { unit: 'usd', left: '$3.00', percent: 85 } },
+  ],
+  [
+    'tokens that run out',
+    null,
+    { used_amount: 900 },
+    tokens,
+    { low: { unit: 'tokens', left: '100 tokens', percent: 90 } },
+  ],
+  [
+    'nothing of tokens without a figure',
+    null,
+    {},
+    tokens,
+    { kind: 'hints', low: null, paused: 'no' },
+  ],
+  ['a pause', null, { status: 'paused' }, undefined, { paused: 'yes' }],
+  [
+    'a message into a pause',
+    'ERR_GRANT_PAUSED: not now',
+    { status: 'paused' },
+    undefined,
+    { paused: 'refused' },
+  ],
+])('tells %s', (_, error, lease, stored, state) => {
+  expect(readDock(error, { ...lease }, stored)).toMatchObject(state);
+});
+
+it('says nothing of the sponsor’s budget to whoever pays alone', () => {
+  const out = { used_amount: 1000, status: 'active' };
+  expect(readDock('ERR_CAP_EXCEEDED', out, tokens, true)).toMatchObject({
+    kind: 'hints',
+    low: null,
+  });
+  expect(readDock(null, { status: 'expired_readonly' }, tokens, true).kind).toBe('readonly');
+});
+
+it.each([
+  ['https://anna.example/bots', 'https://anna.example/bots'],
+  ['javascript:alert(1)', null],
+  ['data:text/html,hello', null],
+  ['//anna.example', null],
+])('links to the author’s page only where it is a page: %s', (address, authorPage) => {
+  const lease = { status: 'expired_readonly', external_url: address };
+  expect(readDock(null, lease, undefined)).toEqual({ kind: 'readonly', authorPage });
+});

@@ -1,0 +1,47 @@
+import { useState } from 'react';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import { translate } from '../../i18n/translate';
+import { showSharingToast } from '../SharingToastHost';
+import { sharingErrorInfo } from '../sharingErrors';
+
+export type Wish = 'topup' | 'extend' | 'tokens' | 'protection';
+
+/** What the author reads, and what the guest reads where the author can only be asked directly. */
+const words: Record<Wish, [message: string, advice: string]> = {
+  topup: [
+    'Пополните, пожалуйста, бюджет бота',
+    'Напишите автору бота — он может пополнить бюджет в «Кодах и доступах».',
+  ],
+  extend: [
+    'Продлите, пожалуйста, мой доступ к боту',
+    'Напишите автору бота — он может продлить доступ одним нажатием.',
+  ],
+  tokens: ['seq85.ask_tokens_msg', 'seq85.ask_tokens_toast'],
+  protection: ['seq85.quota_ask_msg', 'seq85.quota_ask_toast'],
+};
+
+/** Asks the author for more, once for each trouble; `about` names the trouble. */
+export function useAskAuthor(lease: RawRecord, about: string) {
+  const [askedAbout, setAskedAbout] = useState<string | null>(null);
+  const hasAsked = askedAbout === about;
+
+  async function ask(wish: Wish): Promise<void> {
+    if (hasAsked) return;
+    const listingId = nonEmptyText(lease.listing_id);
+    const [message, advice] = words[wish];
+    if (!listingId) {
+      const isForGood = wish === 'tokens' && lease.cap_period === 'total';
+      return showSharingToast(translate(isForGood ? 'seq85.ask_tokens_toast_total' : advice));
+    }
+    setAskedAbout(about);
+    try {
+      await SharingApi.requestAccess(listingId, translate(message), null);
+      showSharingToast(translate('Запрос отправлен автору'));
+    } catch (failure) {
+      setAskedAbout(null);
+      showSharingToast(sharingErrorInfo(failure).text);
+    }
+  }
+  return { hasAsked, ask };
+}

@@ -1,0 +1,36 @@
+import { Gift, KeyRound } from 'lucide-react';
+import type { Bot } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { sharedBadgeText } from './share';
+import { useShareDetails } from './useShareDetails';
+import './SharedBotBadge.css';
+
+interface SharedBotBadgeProps {
+  bot: Bot;
+  /** One word beside the bot's name; the whole text stands in its title. */
+  compact?: boolean;
+}
+
+/** Says that somebody else has lent the bot, and who. */
+export function SharedBotBadge({ bot, compact = false }: SharedBotBadgeProps) {
+  const { t } = useI18n();
+  const share = useShareDetails(bot);
+  if (!share) return null;
+  const { kind } = share;
+  const text = sharedBadgeText(share);
+  const short = t(kind === 'rent' ? 'iux.rented_short' : 'iux.shared_short');
+  const Icon = kind === 'rent' ? KeyRound : Gift;
+  return (
+    <span
+      className={`iux-shared-badge iux-shared-badge--${kind}${compact ? ' is-compact' : ''}`}
+      role="img"
+      aria-label={text}
+      title={text}
+      data-iux-shared={kind}
+      data-iux-short={compact ? short : undefined}
+    >
+      <Icon aria-hidden="true" />
+      <span>{compact ? short : text}</span>
+    </span>
+  );
+}

@@ -1,0 +1,93 @@
+import { Lock } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { Bot } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { formatLimit, limitPeriodText } from '../limitTexts';
+import { sharedBotFor, sponsorProviderText } from '../sharedBots';
+import { lentSelection, sponsoredModelLabel } from './grantModels';
+import { SharedBotBadge } from './SharedBotBadge';
+import { SharedContentsList } from './SharedContentsList';
+import { SharedLimitMeter } from './SharedLimitMeter';
+import { useShareDetails } from './useShareDetails';
+import './SharedBotProfileCard.css';
+
+type Marks = Record<`data-${string}`, string>;
+
+function Fact({ name, marks, children }: { name: string; marks?: Marks; children: ReactNode }) {
+  return (
+    <div {...marks}>
+      <dt>{name}</dt>
+      <dd>{children}</dd>
+    </div>
+  );
+}
+
+/** Whose bot this is, who pays for it, and what came with it. */
+export function SharedBotProfileCard({ bot }: { bot: Bot }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const instances = useStore(engine, (state) => state.instances);
+  const share = useShareDetails(bot);
+  if (!share) return null;
+  const { kind, limit, contents } = share;
+  const isSponsored = sharedBotFor(bot, instances, bot.modelSelection?.instanceId) !== null;
+  const lent = lentSelection(share);
+  const isPool = contents?.routing === 'managed_pool';
+  const model = isSponsored && (sponsoredModelLabel(share, bot.modelSelection) ?? contents?.model);
+  const period = limitPeriodText(limit?.period);
+  return (
+    <section
+      className="iux-shared-card"
+      aria-label={t('iux.shared_card_title')}
+      data-iux-shared-card={kind}
+    >
+      <SharedBotBadge bot={bot} />
+      <dl>
+        {isSponsored ? (
+          <Fact
+            name={t('iux.provider')}
+            marks={isPool ? { 'data-seq81-profile-provider': 'pool' } : {}}
+          >
+            <Lock aria-hidden="true" />
+            {isPool ? t('seq81.card_pool') : sponsorProviderText(share)}
+          </Fact>
+        ) : (
+          <Fact name={t('iux.provider')} marks={{ 'data-iux-provider-own': '' }}>
+            {t('iux.provider_own')}
+            {lent && (
+              <Button size="sm" onClick={() => engine.saveModel(bot.id, mainThreadOf(bot), lent)}>
+                {t('Вернуться на модель спонсора')}
+              </Button>
+            )}
+          </Fact>
+        )}
+        {model && (
+          <Fact name={t('seq81.model_row')} marks={{ 'data-seq81-profile-model': '' }}>
+            {model}
+          </Fact>
+        )}
+        {formatLimit(limit) && (
+          <Fact name={t('iux.limit')}>
+            <SharedLimitMeter bot={bot} place="profile" />
+            {period && <span data-seq85-profile-period="">{period}</span>}
+          </Fact>
+        )}
+        {typeof limit?.stopPct === 'number' && (
+          <Fact name={t('seq85.stop_row_guest')} marks={{ 'data-seq85-profile-stop': '' }}>
+            {t('seq85.card_stop', { value0: limit.stopPct })}
+          </Fact>
+        )}
+      </dl>
+      {contents && (
+        <SharedContentsList
+          what={{ ...contents, routing: '', provider: '', model: '' }}
+          place="profile"
+        />
+      )}
+    </section>
+  );
+}

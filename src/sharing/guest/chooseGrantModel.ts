@@ -1,0 +1,64 @@
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { nonEmptyText } from '../../engine/records/coerce';
+import type { ModelSelection } from '../../engine/records/types';
+import {
+  guestInstanceOf,
+  hasNoGrantModels,
+  mayUseModel,
+  sponsorModelErrorKey,
+} from './grantModels';
+import { keepShare } from './keepShare';
+import type { ShareDetails } from './share';
+
+export const notSaved = 'Сервер не сохранил модель. Повторите попытку.';
+
+export class GrantModelRefusal extends Error {
+  constructor(
+    /** Of the text that says why. */
+    readonly key: string,
+  ) {
+    super(key);
+  }
+}
+
+/**
+ * Has the sponsor's engine switch the model, and gives the choice that the thread has to store.
+ * `find` reads the share anew: it may change meanwhile. Rejects with a `GrantModelRefusal`.
+ */
+export async function chooseGrantModel(
+  botId: string,
+  wanted: string,
+  find: () => ShareDetails | null,
+): Promise<ModelSelection> {
+  const before = find();
+  const instanceId = before && guestInstanceOf(before);
+  if (!before || !instanceId) throw new GrantModelRefusal('seq73.grant_changed');
+  const { grantId, modelId, modelLabel, modelLabels } = before;
+  let [model, label] = [wanted, modelLabels[wanted]];
+  if (grantId) {
+    try {
+      const asked = { allowed_model_id: wanted, sponsor_instance_id: instanceId };
+      const answer = await SharingApi.grantModel(grantId, asked);
+      model = nonEmptyText(answer.allowed_model_id) ?? wanted;
+      label = nonEmptyText(answer.model_label)?.trim() || modelLabels[model];
+    } catch (failure) {
+      if (!hasNoGrantModels(failure))
+        throw new GrantModelRefusal(sponsorModelErrorKey(failure) ?? notSaved);
+    }
+  }
+  const now = find();
+  if (now?.grantId !== grantId) throw new GrantModelRefusal('seq73.grant_changed');
+  if (!now || !mayUseModel(now, model)) throw new GrantModelRefusal('seq73.err_model_not_allowed');
+  label ??= now.models?.find(({ id }) => id === model)?.label;
+  keepShare(botId, {
+    allowedModelId: model,
+    sponsorInstanceId: instanceId,
+    ...(label && { modelLabel: label }),
+    modelLabelsSeq73: {
+      ...modelLabels,
+      ...(modelId && modelLabel && { [modelId]: modelLabel }),
+      ...(label && { [model]: label }),
+    },
+  });
+  return { instanceId, model };
+}

@@ -1,0 +1,77 @@
+import { asRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import type { Bot } from '../../engine/records/types';
+import { inviterName } from '../inviteTexts';
+import { known, mergeLimits, normalizeLimit } from '../limits';
+import { mergeSponsorshipFields, summarizeShareContents } from '../shareContents';
+import { grantOf, upsertSharedBot } from '../sharedBots';
+import { readShare, type StoredShare, shareDetails, storedShare } from './share';
+
+/** Everything that belongs to one grant, and goes with it. */
+const nothing: Record<Exclude<keyof StoredShare, 'kind'> | 'ownInstanceId', undefined> = {
+  sponsor: undefined,
+  provider: undefined,
+  allowedModels: undefined,
+  allowedModelId: undefined,
+  sponsorInstanceId: undefined,
+  modelLabel: undefined,
+  modelLabelsSeq73: undefined,
+  grantId: undefined,
+  leaseId: undefined,
+  capUsd: undefined,
+  usedUsd: undefined,
+  limitSeq85: undefined,
+  liveAt: undefined,
+  listAt: undefined,
+  contentsSeq81: undefined,
+  contentsGrantSeq81: undefined,
+  ownInstanceId: undefined,
+};
+
+/** Lays what has become known over what was; another grant begins anew. */
+export function keepShare(botId: string, share: StoredShare): void {
+  const old = storedShare(botId);
+  const before = grantOf(old.grantId, old.sponsorInstanceId);
+  const isSwitch = before && share.grantId && before !== share.grantId;
+  const hasOtherModel = share.allowedModelId && share.allowedModelId !== old.allowedModelId;
+  upsertSharedBot({
+    botId,
+    ...(hasOtherModel && { modelLabel: undefined }),
+    ...(isSwitch && { ...nothing, kind: 'gift', switchedFrom: before, switchedAt: Date.now() }),
+    ...known(share),
+    limitSeq85: mergeLimits(isSwitch ? undefined : old.limitSeq85, share.limitSeq85),
+  });
+}
+
+/** What a redemption tells, together with the invitation that was looked at before. */
+export function readRedemption(redemption: RawRecord, preview: RawRecord): StoredShare {
+  const merged = mergeSponsorshipFields(preview, redemption);
+  const share = readShare(redemption);
+  const told = readShare(merged);
+  const sponsor = told.sponsor ?? inviterName(preview.invited_by) ?? undefined;
+  return known({
+    ...share,
+    kind: share.kind ?? (share.leaseId ? 'rent' : 'gift'),
+    sponsor,
+    provider: told.provider,
+    modelLabel: told.modelLabel,
+    contentsSeq81: summarizeShareContents(merged, sponsor),
+    contentsGrantSeq81: share.grantId,
+    limitSeq85: mergeLimits(normalizeLimit(preview), normalizeLimit(redemption)),
+  });
+}
+
+/** Keeps what a lease tells, unless its bot has moved on to another grant or has none any more. */
+export function keepLease(lease: RawRecord, bots: Bot[]): void {
+  const botId = nonEmptyText(lease.bot_id);
+  const bot = bots.find(({ id }) => id === botId);
+  if (!botId || bot?.shared === null) return;
+  const share = readShare(asRecord(lease));
+  const current = bot ? shareDetails(bot)?.grantId : storedShare(botId).grantId;
+  if (current && share.grantId && current !== share.grantId) return;
+  const now = Date.now();
+  keepShare(botId, {
+    ...share,
+    ...((share.capUsd !== undefined || share.limitSeq85) && { liveAt: now }),
+    ...(share.allowedModels && { listAt: now }),
+  });
+}

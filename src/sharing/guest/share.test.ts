@@ -1,0 +1,107 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { sharedBotsKey } from '../../engine/sharedBots';
+import { makeBot } from '../../shell/engineState/testEngine';
+import { formatLimit } from '../limitTexts';
+import { keepLease, keepShare, readRedemption } from './keepShare';
+import { shareDetails, sharedBadgeText, shareFraction, storedShare } from './share';
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.useFakeTimers({ now: 1_000_000 });
+});
+afterEach(() => vi.useRealTimers());
+
+const wire = (grant: string, fields: object = {}) => ({
+  grant_id: grant,
+  sponsor_instance_id: `sponsor:${grant}`,
+  sponsor_display_name: `Sponsor of ${grant}`,
+  allowed_model_id: 'small',
+  allowed_models: [{ id: 'small', label: 'Small' }, 'large'],
+  cap_unit: 'tokens',
+  cap_amount: 1000,
+  ...fields,
+});
+const redeemed = (grant: string, fields?: object) =>
+  keepShare('a', readRedemption(wire(grant, fields), { history_scope: 'fresh_only' }));
+const detailsOf = (shared?: object | null) =>
+  shareDetails(makeBot('a', shared === undefined ? {} : { shared: shared as null }));
+
+it('reads a redemption with nested terms like one with plain terms', () => {
+  const { grant_id, ...rest } = wire('one');
+  const plain = readRedemption({ grant_id, ...rest }, {});
+  expect(plain).toMatchObject({
+    kind: 'gift',
+    sponsor: 'Sponsor of one',
+    allowedModels: [{ id: 'small', label: 'Small' }, { id: 'large' }],
+    limitSeq85: { unit: 'tokens', cap: 1000 },
+  });
+  expect(readRedemption({ ...wire('one'), lease_id: 'l' }, {}).kind).toBe('rent');
+});
+
+it('stores nothing while screens draw', () => {
+  redeemed('one');
+  const before = localStorage.getItem(sharedBotsKey);
+  const write = vi.spyOn(Storage.prototype, 'setItem');
+  for (const shared of [wire('one'), wire('two'), null, undefined]) detailsOf(shared);
+  expect(write).not.toHaveBeenCalled();
+  expect(localStorage.getItem(sharedBotsKey)).toBe(before);
+});
+
+it('leaves nothing of the old grant when the bot moves to another one', () => {
+  redeemed('one', { provider_label: 'Maker', lease_id: 'l' });
+  keepShare('a', { grantId: 'two', sponsorInstanceId: 'sponsor:two' });
+  const { switchedFrom: _, switchedAt, ...stored } = storedShare('a') as Record<string, unknown>;
+  expect(stored).toEqual({
+    botId: 'a',
+    kind: 'gift',
+    at: switchedAt,
+    grantId: 'two',
+    sponsorInstanceId: 'sponsor:two',
+  });
+});
+
+it('believes a code that was just redeemed before an older record of the bot, for two minutes', () => {
+  redeemed('one');
+  redeemed('two');
+  expect(detailsOf(wire('one'))?.grantId).toBe('two');
+  expect(detailsOf(wire('three'))?.grantId).toBe('three');
+  vi.advanceTimersByTime(120_000);
+  expect(detailsOf(wire('one'))?.sponsor).toBe('Sponsor of one');
+});
+
+it('takes the amounts from whoever told them last, and no lease of another grant', () => {
+  redeemed('one');
+  const bots = [makeBot('a', { shared: wire('one', { used_amount: 10 }) })];
+  const limit = () => formatLimit(bots[0] && shareDetails(bots[0])?.limit);
+  keepLease({ bot_id: 'a', ...wire('two', { used_amount: 999 }) }, bots);
+  expect(limit()).toBe('10 / 1K tokens');
+  keepLease({ bot_id: 'a', ...wire('one', { used_amount: 500 }) }, bots);
+  expect(limit()).toBe('500 / 1K tokens');
+  vi.advanceTimersByTime(120_000);
+  expect(limit()).toBe('10 / 1K tokens');
+});
+
+it('keeps no lease of a bot whose sharing has ended', () => {
+  keepLease({ bot_id: 'a', ...wire('one') }, [makeBot('a', { shared: null })]);
+  expect(localStorage.getItem(sharedBotsKey)).toBeNull();
+  redeemed('one');
+  expect(detailsOf(null)).toBeNull();
+});
+
+it('names the kind, the sponsor and a budget in dollars', () => {
+  const rent = detailsOf({ kind: 'rent', sponsor_display_name: 'Anna', cap_usd: 20, used_usd: 5 });
+  const gift = detailsOf({ cap_usd: 0 });
+  expect(rent && [sharedBadgeText(rent), formatLimit(rent.limit), shareFraction(rent)]).toEqual([
+    'Rented · Anna',
+    '$5.00 / $20.00',
+    0.25,
+  ]);
+  expect(gift && [sharedBadgeText(gift), shareFraction(gift)]).toEqual(['Shared with you', 1]);
+});
+
+it('shows what came with the bot only as long as it is the same grant', () => {
+  redeemed('one');
+  expect(detailsOf(wire('one'))?.contents?.history).toBe('fresh_only');
+  expect(detailsOf(wire('two'))?.contents).toBeUndefined();
+});

@@ -1,0 +1,138 @@
+import { asSentText, isNumber, type RawRecord } from '../engine/records/coerce';
+import { translate } from '../i18n/translate';
+import { localizeCatalogText, localizeExamples } from './catalogTexts';
+
+/** The lines of an invitation, which engines write in one language, in that of its reader. */
+
+const summaryPhrases: [words: RegExp, key: string][] = [
+  [/^(с ботом|with the bot)$/i, 'iux.with_bot'],
+  [/^(чистый чат|clean chat|fresh chat)$/i, 'iux.clean_chat'],
+  [/^(ваша история telegram|your telegram history)$/i, 'iux.tg_history'],
+  [
+    /^(поиск отелей,? ресторанов|поиск отелей и ресторанов|hotel(s)? (and|&|,) restaurant(s)? search)$/i,
+    'iux.hotels_dining',
+  ],
+  [/^(без лимита|no limit|unlimited)$/i, 'iux.no_limit'],
+  [/^(чат|chat)$/i, 'iux.chat'],
+  [/^(чат с ботом|chat with the bot)$/i, 'iux.chat_with_bot'],
+  [/^(нет доступа к (вашим )?файлам|no access to (your )?files)$/i, 'iux.no_files_access'],
+  [/^(общие рабочие файлы|shared work files)$/i, 'iux.shared_work_files'],
+  [
+    /^(отели, рестораны, перелёты и консьерж-сервис|hotels, restaurants, flights and concierge)$/i,
+    'Отели, рестораны, перелёты и консьерж-сервис',
+  ],
+];
+
+const dollarLimits = [
+  /^(?:лимит|limit|cap)\s*\$\s*(\d+(?:[.,]\d+)?)$/i,
+  /^\$\s*(\d+(?:[.,]\d+)?)\s*(?:лимит|limit|cap)$/i,
+];
+const tokenLimit = /^(?:лимит|limit|cap)\s*(\d+)\s*(?:токенов|tokens?)$/i;
+const noLimit = /^(без лимита|no limit|unlimited)$/i;
+
+/** Null for a part that says no limit. The cap that is known counts before the one in the text. */
+export function localizeLimitLabel(part: string, cap?: unknown): string | null {
+  const dollars = dollarLimits.map((words) => words.exec(part)?.[1]).find(Boolean);
+  const written = dollars ?? tokenLimit.exec(part)?.[1];
+  if (written === undefined && !(noLimit.test(part) && isNumber(cap))) return null;
+  const shown = isNumber(cap) ? cap : (written ?? '');
+  if (Number(String(shown).replace(',', '.')) === 0) return translate('iux.free_start');
+  const isInTokens = written !== undefined && dollars === undefined;
+  return translate(isInTokens ? 'iux.limit_tokens' : 'iux.limit_usd', { value0: shown });
+}
+
+export function localizeInviteLine(text: string, cap?: unknown): string {
+  const part = text.trim();
+  const limit = localizeLimitLabel(part, cap);
+  if (limit !== null) return limit;
+  const [, key] = summaryPhrases.find(([words]) => words.test(part)) ?? [];
+  return key ? translate(key) : localizeCatalogText(part);
+}
+
+const computerLine =
+  /^(?:этот mac|this mac|этот компьютер|this computer|ваш компьютер|your computer)\s*·\s*(.+)$/i;
+
+const computerAccess: [words: RegExp, key: string][] = [
+  [
+    /^(доступ )?(выключен|выкл\.?|отключ[её]н)$|^(access )?(off|disabled)$|^(нет доступа|no access)( к (вашему )?компьютеру| to (your )?computer)?$/i,
+    'iux.cloud_mode',
+  ],
+  [/не подключ|not connected/i, 'iux.computer_not_connected'],
+  [/1\s*(клик|click)|можно подключить|can connect|can be connected/i, 'iux.computer_can_connect'],
+  [/только браузер|browser only|only (the )?browser/i, 'iux.browser_only'],
+  [/^(браузер,? (и )?файлы|browser,? (and )?files)$/i, 'iux.computer_on'],
+];
+
+export function localizeRightsLine(text: string, cap?: unknown): string {
+  const line = text.trim();
+  const access = computerLine.exec(line)?.[1]?.trim();
+  if (access === undefined) {
+    return line
+      .split(/\s+·\s+/)
+      .map((part) => localizeInviteLine(part, cap))
+      .join(' · ');
+  }
+  const [, key] = computerAccess.find(([words]) => words.test(access)) ?? [];
+  return key
+    ? translate(key)
+    : `${translate('iux.your_computer')} · ${localizeCatalogText(access)}`;
+}
+
+/** Whether the bot may work on a computer, which only the redemption knows for certain. */
+export function computerAccessLabel(isAllowed: boolean, line = ''): string {
+  const off = translate('iux.cloud_mode');
+  if (!isAllowed) return off;
+  const told = computerLine.test(line.trim()) ? localizeRightsLine(line) : off;
+  return told === off ? translate('iux.computer_can_connect') : told;
+}
+
+const noNames = ['приглашение', 'invitation', 'invite', 'приглашает', 'invited', 'tolva invite'];
+
+/** Null where the engine wrote only that it is an invitation. */
+export function inviterName(invitedBy: unknown): string | null {
+  const name = asSentText(invitedBy).trim();
+  const words = name.toLowerCase().replace(/\s+/g, ' ');
+  return !name || noNames.includes(words) ? null : name;
+}
+
+const isShouted = (word: string) =>
+  word.length > 1 && word === word.toUpperCase() && word !== word.toLowerCase();
+
+/** "TAX Tax assistant" is a Tax assistant. */
+export function dedupeRepeatedWords(text: string): string {
+  const words: string[] = [];
+  for (const word of text.split(/\s+/).filter(Boolean)) {
+    const before = words.at(-1);
+    if (before?.toLowerCase() !== word.toLowerCase()) words.push(word);
+    else if (isShouted(before) && !isShouted(word)) words[words.length - 1] = word;
+  }
+  return words.join(' ');
+}
+
+export function localizeCta(label: unknown): string | undefined {
+  const text = asSentText(label).trim();
+  if (/^(добавить бота|add bot|add the bot)$/i.test(text)) return translate('Добавить бота');
+  if (/^(продолжить в вебе|continue on the web|continue in the web)$/i.test(text)) {
+    return translate('Продолжить в вебе');
+  }
+  return localizeCatalogText(text) || undefined;
+}
+
+/** What an invitation says of itself, ready to be shown. */
+export interface InviteWords {
+  botName: string;
+  inviter: string | null;
+  /** What the guest may do with the bot, then on which computer. */
+  lines: string[];
+  cta: string | undefined;
+}
+
+export function localizeInvite(preview: RawRecord): InviteWords {
+  const name = asSentText(preview.bot_name);
+  return {
+    botName: dedupeRepeatedWords(name) || name,
+    inviter: inviterName(preview.invited_by),
+    lines: localizeExamples(preview.summary_lines).map((line) => localizeRightsLine(line)),
+    cta: localizeCta(preview.cta_label),
+  };
+}

@@ -1,0 +1,103 @@
+import { useEffect, useRef, useState } from 'react';
+import { hear, type SharingViewRequest } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import {
+  clearPendingInvite,
+  getPendingInvite,
+  notifyPendingInvite,
+  usePendingInvite,
+} from '../../shell/device/pendingInvites';
+import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { hasScreen } from '../../shell/screens/table';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { openWhenThere } from '../openWhenThere';
+import { PendingInviteBanner } from '../PendingInviteBanner';
+import { RedeemCodeSheet } from '../redeem/RedeemCodeSheet';
+import { SharingToastHost, showSharingToast } from '../SharingToastHost';
+import { followLeases } from './followLeases';
+import './SharingLayerHost.css';
+
+/** The views that are screens of their own. */
+const screens = {
+  share: 'ShareBotSheet',
+  access: 'AccessConsole',
+  explore: 'ExploreBots',
+  bot: 'ExploreBots',
+} as const;
+
+/** The way back to the invitation that was opened before. */
+function findInvite(): SharingViewRequest | null {
+  const invite = getPendingInvite();
+  return invite?.kind === 'bot' ? { view: 'code', code: invite.token } : null;
+}
+
+/** Opens the views of sharing, and goes on with an invitation that came before the sign-in. */
+export function SharingLayerHost() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
+  const invite = usePendingInvite();
+  const [request, setRequest] = useState<SharingViewRequest | null>(null);
+  const hasContinued = useRef(false);
+
+  useEffect(
+    () =>
+      hear('tolva:r19', (detail) => {
+        const wanted = asRecord(detail) as Partial<SharingViewRequest>;
+        const { view } = wanted;
+        if (!view || !(view === 'code' || (screens[view] && hasScreen(screens[view])))) return;
+        setRequest({ ...wanted, view });
+      }),
+    [],
+  );
+  useEffect(() => (isConnected ? followLeases(engine) : undefined), [engine, isConnected]);
+
+  useEffect(() => {
+    if (!isConnected || hasContinued.current) return;
+    hasContinued.current = true;
+    setRequest(findInvite);
+  }, [isConnected]);
+
+  const close = () => {
+    setRequest(null);
+    notifyPendingInvite();
+  };
+  const openBot = async (botId: string | null) => {
+    if (!botId) return void engine.refreshBots().catch(() => {});
+    if (!(await openWhenThere(engine, botId))) showSharingToast(t('r20e.bot_soon'));
+  };
+  const takeBot = () => {
+    clearPendingInvite('bot');
+    void engine.refreshBots().catch(() => {});
+  };
+
+  return (
+    <>
+      {request?.view === 'code' && (
+        <RedeemCodeSheet
+          key={request.code}
+          initialCode={request.code}
+          onClose={close}
+          onOpenBot={openBot}
+          onRedeemed={takeBot}
+        />
+      )}
+      {request && request.view !== 'code' && (
+        <Screen
+          name={screens[request.view]}
+          as="window"
+          onClose={close}
+          props={{ request, onClose: close }}
+        />
+      )}
+      {isConnected && !request && invite?.kind === 'bot' && (
+        <div className="invite-banner-place">
+          <PendingInviteBanner invite={invite} onContinue={() => setRequest(findInvite)} />
+        </div>
+      )}
+      <SharingToastHost />
+    </>
+  );
+}

@@ -1,0 +1,67 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { makeBot } from '../../shell/engineState/testEngine';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import { storedShare } from '../guest/share';
+import { leasesCheck } from '../leasesCheck';
+import { followLeases } from './followLeases';
+
+let answer: () => Promise<Response>;
+const asked = vi.fn();
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.useFakeTimers();
+  asked.mockReset();
+  vi.stubGlobal('fetch', () => {
+    asked();
+    return answer();
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  leasesCheck.set({ state: 'ok' });
+});
+
+const leases =
+  (...items: object[]) =>
+  async () =>
+    new Response(JSON.stringify({ items }));
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+it('keeps what is lent fresh, and asks nothing more of whoever has nothing', async () => {
+  const bot = makeBot('a', { shared: { grant_id: 'g' } });
+  const engine = fakeEngine({ allBots: [bot], bots: [bot], busy: false });
+  const refreshBots = vi.fn(async () => [bot]);
+  Object.assign(engine.state, { refreshBots });
+  answer = leases({ bot_id: 'a', grant_id: 'g', cap_amount: 5, cap_unit: 'usd' });
+  const stop = followLeases(engine.state);
+  expect(leasesCheck.get().state).toBe('pending');
+  await pass();
+  expect([leasesCheck.get().state, storedShare('a').capUsd]).toEqual(['ok', 5]);
+  await pass(60_000);
+  window.dispatchEvent(new Event('focus'));
+  await pass();
+  expect([asked.mock.calls.length, refreshBots.mock.calls.length]).toEqual([3, 2]);
+  stop();
+  await pass(60_000);
+  expect(asked).toHaveBeenCalledTimes(3);
+
+  localStorage.clear();
+  answer = leases();
+  const end = followLeases(fakeEngine({ allBots: [], busy: false }).state);
+  await pass(180_000);
+  expect(asked).toHaveBeenCalledTimes(4);
+  end();
+});
+
+it('does not keep others waiting for an engine that gives no answer', async () => {
+  answer = () => new Promise(() => {});
+  const stop = followLeases(fakeEngine({ allBots: [], busy: false }).state);
+  await pass(10_000);
+  expect(leasesCheck.get().state).toBe('failed');
+  answer = leases();
+  await pass(50_000);
+  expect(leasesCheck.get().state).toBe('ok');
+  stop();
+});

@@ -1,0 +1,139 @@
+import { Share2 } from 'lucide-react';
+import { useCallback, useEffect, useState } from 'react';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { type SharingViewRequest, tell } from '../../engine/pageEvents';
+import { asList, type RawRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Count } from '../../shell/kit/Count';
+import { SheetLayer } from '../../shell/kit/SheetLayer';
+import { SheetTopBar } from '../../shell/kit/SheetTopBar';
+import { ToolButton } from '../../shell/kit/ToolButton';
+import { useAction } from '../../shell/kit/useAction';
+import { walkTabs } from '../../shell/kit/walkTabs';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { SharingNotice } from '../SharingNotice';
+import { sharingErrorInfo } from '../sharingErrors';
+import { AccessRequests } from './AccessRequests';
+import { InviteList, type OpenPanel } from './InviteList';
+import { type Invite, readInvites } from './inviteRows';
+import './AccessConsole.css';
+
+interface AccessConsoleProps {
+  request: SharingViewRequest;
+  onClose: () => void;
+}
+
+const share = () => tell('tolva:r19', { view: 'share' });
+
+/** What an owner has lent, to whom it may go, and what it has cost. */
+export function AccessConsole({ request, onClose }: AccessConsoleProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const [tab, setTab] = useState(request.tab === 'requests' ? 'requests' : 'codes');
+  const [invites, setInvites] = useState<Invite[] | null>(null);
+  const [requests, setRequests] = useState<RawRecord[] | null>(null);
+  const [panel, setPanel] = useState<OpenPanel>(null);
+  const action = useAction((failure) => sharingErrorInfo(failure).text);
+  const { run, error } = action;
+
+  const load = useCallback(async () => {
+    const [rows, leases, asked] = await Promise.all([
+      SharingApi.dashboard(),
+      // Without them the time of no guest can be made longer, and all else works.
+      SharingApi.leases('owner').catch(() => ({})),
+      SharingApi.accessRequests('creator'),
+    ]);
+    setInvites(readInvites(rows, leases));
+    setRequests(asList(asked.items) as RawRecord[]);
+  }, []);
+  const begin = () => void run('load', load);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
+  useEffect(() => {
+    begin();
+    // The accounts among which the model of an invite is chosen.
+    void engine.loadSection('instances');
+  }, []);
+
+  const tabs = [
+    { id: 'codes', label: t('Коды'), count: 0 },
+    { id: 'requests', label: t('Заявки'), count: requests?.length ?? 0 },
+  ];
+  const isLoaded = invites !== null && requests !== null;
+  return (
+    <SheetLayer
+      label={t('Коды и доступы')}
+      className="r19-layer r19-layer--wide"
+      testId="r19-console"
+      onClose={onClose}
+    >
+      <SheetTopBar
+        title={t('Коды и доступы')}
+        onClose={onClose}
+        right={
+          <ToolButton
+            className="r18-round"
+            icon={Share2}
+            label={t('Поделиться ботом')}
+            data-r19-console-share=""
+            onClick={share}
+          />
+        }
+      />
+      <div
+        className="access-tabs"
+        role="tablist"
+        aria-label={t('Коды и доступы')}
+        onKeyDown={walkTabs}
+      >
+        {tabs.map(({ id, label, count }) => (
+          <button
+            key={id}
+            type="button"
+            role="tab"
+            aria-selected={tab === id}
+            tabIndex={tab === id ? 0 : -1}
+            data-r19-tab={id}
+            onClick={() => setTab(id)}
+          >
+            {label}
+            {count > 0 && <Count value={count} most={9} />}
+          </button>
+        ))}
+      </div>
+      {error && (
+        <SharingNotice tone="error">
+          <p>{error}</p>
+          {!isLoaded && (
+            <Button size="sm" onClick={begin}>
+              {t('Повторить')}
+            </Button>
+          )}
+        </SharingNotice>
+      )}
+      {!isLoaded && !error && <p role="status">{t('Загружаем…')}</p>}
+      {isLoaded && tab === 'codes' && (
+        <InviteList
+          invites={invites}
+          panel={panel}
+          onPanel={setPanel}
+          action={action}
+          reload={load}
+          onShare={share}
+        />
+      )}
+      {isLoaded && tab === 'requests' && (
+        <AccessRequests
+          requests={requests}
+          invites={invites}
+          action={action}
+          reload={load}
+          onTopUp={(id) => {
+            setPanel({ id, kind: 'topup' });
+            setTab('codes');
+          }}
+        />
+      )}
+    </SheetLayer>
+  );
+}

@@ -1,0 +1,102 @@
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { asSentText, isFilledText, type RawRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { Row } from '../../shell/kit/Row';
+import type { Action } from '../../shell/kit/useAction';
+import { hasScreen } from '../../shell/screens/table';
+import { showSharingToast } from '../SharingToastHost';
+import { hasBudget, type Invite, maskEmail, shortDate } from './inviteRows';
+import { readTime } from './subscriptions';
+
+interface AccessRequestsProps {
+  requests: RawRecord[];
+  invites: Invite[];
+  action: Action;
+  reload: () => Promise<void>;
+  onTopUp: (inviteId: string) => void;
+}
+
+/** Who asks for access, or for more of it. */
+export function AccessRequests({
+  requests,
+  invites,
+  action,
+  reload,
+  onTopUp,
+}: AccessRequestsProps) {
+  const { t } = useI18n();
+  const { run, running } = action;
+  if (requests.length === 0) {
+    return (
+      <div data-r19-requests-empty="">
+        <EmptyState
+          compact
+          title={t('Новых заявок нет')}
+          description={t(
+            hasScreen('ExploreBots')
+              ? 'Когда кто-то нажмёт «Запросить доступ» на Витрине, заявка появится здесь.'
+              : 'Когда гость попросит продлить доступ, заявка появится здесь.',
+          )}
+        />
+      </div>
+    );
+  }
+  const answer = (id: string, give: (id: string) => Promise<unknown>, toast: string) => () =>
+    run(id, async () => {
+      await give(id);
+      showSharingToast(toast);
+      await reload();
+    });
+  return (
+    <ul className="rows" data-r19-requests="">
+      {requests.map((request) => {
+        const id = asSentText(request.request_id);
+        const { requester_email: email, message } = request;
+        const at = readTime(request.created_at);
+        const invite = invites.find(({ grantIds }) =>
+          grantIds.includes(asSentText(request.grant_id)),
+        );
+        const who = isFilledText(email) ? maskEmail(email) : t('Гость');
+        return (
+          <Row
+            key={id}
+            as="li"
+            isLong
+            data-r19-request-row={id}
+            title={<strong>{asSentText(request.listing_title)}</strong>}
+            note={isFilledText(message) && `«${message}»`}
+            facts={[who, at !== null && shortDate(at)].filter(Boolean).join(' · ')}
+          >
+            {/* Who has the bot for good asks for something else. */}
+            {invite?.endsAt !== null && (
+              <Button
+                size="sm"
+                variant="primary"
+                disabled={running === id}
+                data-r19-approve=""
+                onClick={answer(id, SharingApi.approve, t('Доступ выдан на 30 дней'))}
+              >
+                {t('Выдать доступ на 30д')}
+              </Button>
+            )}
+            {invite && hasBudget(invite) && (
+              <Button size="sm" onClick={() => onTopUp(invite.id)}>
+                {t('+ Пополнить')}
+              </Button>
+            )}
+            <Button
+              size="sm"
+              disabled={running === id}
+              data-r19-decline=""
+              onClick={answer(id, SharingApi.decline, t('Заявка отклонена'))}
+            >
+              {t('Отклонить')}
+            </Button>
+          </Row>
+        );
+      })}
+    </ul>
+  );
+}

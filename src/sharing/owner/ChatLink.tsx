@@ -1,0 +1,35 @@
+import { Check, Link } from 'lucide-react';
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { copyLink } from './copyLink';
+
+/** The way back to this chat for its owner; it lets nobody else in. */
+export function ChatLink({ url }: { url: string }) {
+  const { t } = useI18n();
+  const [isCopied, setIsCopied] = useState<boolean | null>(null);
+  return (
+    <div className="share-chat-link" data-r19g-chat-link="">
+      <Button data-r19g-copy-chat-link="" onClick={async () => setIsCopied(await copyLink(url))}>
+        <Link size={16} aria-hidden="true" />
+        {t('Скопировать ссылку на чат')}
+      </Button>
+      {isCopied && (
+        <span role="status" data-r19g-chat-link-status="ok">
+          <Check size={16} aria-hidden="true" />
+          {t('Ссылка скопирована')}
+        </span>
+      )}
+      {isCopied === false && (
+        <input
+          className="text-input"
+          readOnly
+          aria-label={t('Ссылка на чат')}
+          value={url}
+          data-r19g-chat-link-status="manual"
+          onFocus={({ target }) => target.select()}
+        />
+      )}
+    </div>
+  );
+}

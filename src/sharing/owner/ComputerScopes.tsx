@@ -1,0 +1,140 @@
+import { Lock } from 'lucide-react';
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Segmented } from '../../shell/kit/Segmented';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { TextField } from '../../shell/kit/TextField';
+import type { ComputerScopeChoice } from '../presets';
+import { ChoiceRow, ToggleRow } from './controls';
+import { parseScopeList } from './parseScopeList';
+import { MOST_APPS, MOST_FOLDERS } from './shareRequest';
+
+interface ComputerScopesEditorProps {
+  value: ComputerScopeChoice;
+  onChange: (value: ComputerScopeChoice) => void;
+}
+
+/** What the bot of a guest may do on the owner's computer. */
+export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorProps) {
+  const { t } = useI18n();
+  const { files, browser, apps, approval } = value;
+  return (
+    <SettingsGroup title={t('seq88.cs_title')} testId="seq88-scopes">
+      <ToggleRow
+        label={t('seq88.cs_files')}
+        isOn={files.on}
+        onChange={(on) => onChange({ ...value, files: { ...files, on } })}
+        testId="seq88-files"
+      />
+      {files.on && (
+        <>
+          <div className="share-field">
+            <Segmented
+              label={t('seq88.cs_files')}
+              options={[
+                { value: 'read_only', label: t('seq88.cs_files_ro') },
+                { value: 'read_write', label: t('seq88.cs_files_rw') },
+              ]}
+              value={files.mode}
+              onChange={(mode) => onChange({ ...value, files: { ...files, mode } })}
+              marks={{ 'data-seq88-seg': 'files' }}
+            />
+          </div>
+          <NamesField
+            label={t('seq88.cs_folders')}
+            placeholder={t('seq88.cs_folders_ph')}
+            hint={files.folders.length === 0 && t('seq88.cs_folders_all')}
+            names={files.folders}
+            most={MOST_FOLDERS}
+            onChange={(folders) => onChange({ ...value, files: { ...files, folders } })}
+          />
+        </>
+      )}
+      <ToggleRow
+        label={t('seq88.cs_browser')}
+        isOn={browser.on}
+        onChange={(on) => onChange({ ...value, browser: { ...browser, on } })}
+        testId="seq88-browser"
+      />
+      {browser.on && (
+        <div className="share-field">
+          <Segmented
+            label={t('seq88.cs_browser')}
+            options={[
+              { value: 'browse', label: t('seq88.cs_browser_browse') },
+              { value: 'act', label: t('seq88.cs_browser_act') },
+            ]}
+            value={browser.mode}
+            onChange={(mode) => onChange({ ...value, browser: { ...browser, mode } })}
+            marks={{ 'data-seq88-seg': 'browser' }}
+          />
+        </div>
+      )}
+      <ToggleRow
+        label={t('seq88.cs_apps')}
+        isOn={apps.on}
+        onChange={(on) => onChange({ ...value, apps: { ...apps, on } })}
+        testId="seq88-apps"
+      />
+      {apps.on && (
+        <NamesField
+          label={t('seq88.cs_apps')}
+          placeholder={t('seq88.cs_apps_ph')}
+          hint={t('seq88.cs_apps_note')}
+          names={apps.allowed}
+          most={MOST_APPS}
+          onChange={(allowed) => onChange({ ...value, apps: { ...apps, allowed } })}
+        />
+      )}
+      <ChoiceRow
+        label={t('seq88.cs_approval')}
+        options={[
+          { value: 'ask', label: t('seq88.cs_approval_ask') },
+          { value: 'trusted', label: t('seq88.cs_approval_trusted') },
+        ]}
+        value={approval}
+        onChange={(next) => onChange({ ...value, approval: next })}
+        marks={{ 'data-seq88-seg': 'approval' }}
+      />
+      <p className="share-note" data-seq88-closed="">
+        <Lock aria-hidden="true" />
+        {t('seq88.cs_closed')}
+      </p>
+    </SettingsGroup>
+  );
+}
+
+interface NamesFieldProps {
+  label: string;
+  placeholder: string;
+  hint: string | false;
+  names: string[];
+  most: number;
+  onChange: (names: string[]) => void;
+}
+
+/** Names between commas, as they are typed, and below what is understood. */
+function NamesField({ names, most, onChange, ...field }: NamesFieldProps) {
+  const [text, setText] = useState(names.join(', '));
+  return (
+    <div className="share-field">
+      <TextField
+        {...field}
+        value={text}
+        autoComplete="off"
+        spellCheck={false}
+        onChange={({ target }) => {
+          setText(target.value);
+          onChange(parseScopeList(target.value, most));
+        }}
+      />
+      {names.length > 0 && (
+        <ul className="share-tags">
+          {names.map((name) => (
+            <li key={name}>{name}</li>
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}

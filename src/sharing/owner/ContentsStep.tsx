@@ -1,0 +1,147 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { prettyModelId, providerBrandName } from '../providerNames';
+import { type HistoryScope, isHistoryShared } from '../shareSettings';
+import { ChoiceRow, LockedRow, ToggleRow } from './controls';
+import { isSealed } from './shareForm';
+import type { SheetPartProps } from './sharePlan';
+
+const historyTexts: Record<HistoryScope, string> = {
+  fresh_only: 'seq81.history_fresh',
+  recent_50: 'seq81.history_recent',
+  profile_only: 'seq81.history_profile',
+  full_history: 'seq81.history_full',
+};
+
+const historyNotes: Record<HistoryScope, string> = {
+  fresh_only: 'seq73.history_clean_note',
+  recent_50: 'seq73.history_with_note',
+  profile_only: 'seq73.history_profile_note',
+  full_history: 'seq73.history_with_note',
+};
+
+interface ContentsStepProps extends SheetPartProps {
+  onConnectModel: () => void;
+}
+
+/** What of the bot goes with it, and who pays for its answers. */
+export function ContentsStep({ form, plan, change, onConnectModel }: ContentsStepProps) {
+  const { t } = useI18n();
+  return (
+    <SettingsGroup title={t('seq81.what_title')} testId="seq81-what">
+      {plan.hasPool && (
+        <ChoiceRow
+          label={t('seq81.route_label')}
+          options={[
+            {
+              value: 'sponsor',
+              label: t('seq81.route_sponsor'),
+              marks: { 'data-seq81-route': 'sponsor' },
+            },
+            { value: 'pool', label: t('seq81.route_pool'), marks: { 'data-seq81-route': 'pool' } },
+          ]}
+          value={plan.route}
+          onChange={(route) => change({ route })}
+        />
+      )}
+      {plan.route === 'sponsor' && !plan.choice?.modelId ? (
+        <NoModel isLost={plan.lost === 'choice' && plan.hasPool} onConnect={onConnectModel} />
+      ) : (
+        <PayerRow plan={plan} />
+      )}
+      {isSealed(form) ? (
+        <>
+          <LockedRow label={t('seq81.history_row')} note={t('seq73.history_sealed')} />
+          <LockedRow label={t('seq81.logs_row')} note={t('seq81.logs_needs_history')} />
+          <LockedRow label={t('seq81.knowledge_row')} note={t('seq81.knowledge_sealed')} />
+        </>
+      ) : (
+        <OpenContents form={form} change={change} />
+      )}
+      <LockedRow label={t('seq81.secrets_row')} note={t('seq81.secrets_note')} />
+    </SettingsGroup>
+  );
+}
+
+/** Who pays, and why it is this one. */
+function PayerRow({ plan: { route, choice, source, botModel } }: Pick<SheetPartProps, 'plan'>) {
+  const { t } = useI18n();
+  if (route === 'pool' || !choice) {
+    return <SettingsRow label={t('seq81.sub_pool_summary')} sub={t('seq81.pool_note')} />;
+  }
+  const origin = () => {
+    if (source === 'bot') return t('seq81.sub_from_bot');
+    if (source === 'bot_unverified') {
+      return `${t('seq81.sub_from_bot')} ${t('seq81.sub_unverified')}`;
+    }
+    if (source === 'fallback') return t('seq81.sub_fallback');
+    const isSame = botModel?.instanceId === choice.instanceId && botModel.model === choice.modelId;
+    if (!botModel || isSame) return null;
+    const value0 = `${providerBrandName(botModel.instanceId)} · ${prettyModelId(botModel.model)}`;
+    return t('seq81.sub_changed', { value0 });
+  };
+  return (
+    <SettingsRow
+      label={t('seq81.sub_summary', { value0: choice.providerLabel, value1: choice.modelLabel })}
+      sub={origin()}
+      marks={{ 'data-seq81-sub-summary': route }}
+    />
+  );
+}
+
+function NoModel({ isLost, onConnect }: { isLost: boolean; onConnect: () => void }) {
+  const { t } = useI18n();
+  return (
+    <div className="share-alert" role="alert" data-seq73-no-model="">
+      <p>{t(isLost ? 'seq81.sub_lost_pick' : 'seq73.no_model_block')}</p>
+      <Button size="sm" onClick={onConnect}>
+        {t('ИИ и модели')}
+      </Button>
+    </div>
+  );
+}
+
+function OpenContents({ form, change }: Pick<SheetPartProps, 'form' | 'change'>) {
+  const { t } = useI18n();
+  const { history, hasLogs, hasKnowledge, preset } = form;
+  const isOffice = preset?.id === 'team_office';
+  const scopes = isOffice
+    ? (['profile_only', 'fresh_only'] as const)
+    : (['fresh_only', 'recent_50', 'full_history'] as const);
+  const notes = [historyNotes[history], isOffice && 'seq73.history_office_limit'];
+  return (
+    <>
+      <ChoiceRow
+        label={t('seq81.history_row')}
+        note={notes.flatMap((key) => (key ? t(key) : [])).join(' ')}
+        options={scopes.map((scope) => ({
+          value: scope as typeof history,
+          label: t(historyTexts[scope]),
+          marks: { 'data-seq81-history-pick': scope },
+        }))}
+        value={history}
+        onChange={(next) => change({ history: next })}
+      />
+      {isHistoryShared(history) ? (
+        <ToggleRow
+          label={t('seq81.logs_row')}
+          note={t('seq81.logs_note')}
+          isOn={hasLogs}
+          onChange={(next) => change({ hasLogs: next })}
+          testId="seq81-logs"
+        />
+      ) : (
+        <LockedRow label={t('seq81.logs_row')} note={t('seq81.logs_needs_history')} />
+      )}
+      <ToggleRow
+        label={t('seq81.knowledge_row')}
+        note={t('seq81.knowledge_note')}
+        isOn={hasKnowledge}
+        onChange={(next) => change({ hasKnowledge: next })}
+        testId="seq81-knowledge"
+      />
+    </>
+  );
+}

@@ -1,0 +1,51 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { TextField } from '../../shell/kit/TextField';
+import { USD_CAP_CHOICES } from '../limitSettings';
+import { ChoiceRow } from './controls';
+import { isDollars, parseDollars } from './shareForm';
+import type { SheetPartProps } from './sharePlan';
+
+/** What the guests may spend of the shared pool. */
+export function DollarLimit({ form, change }: Pick<SheetPartProps, 'form' | 'change'>) {
+  const { t } = useI18n();
+  const { dollars, dollarPeriod, preset } = form;
+  const isWrong = dollars.trim() !== '' && !isDollars(dollars);
+  const amounts = USD_CAP_CHOICES.map((amount) => ({
+    value: String(amount),
+    label: `$${amount}`,
+    marks: { 'data-seq85-usd': String(amount) },
+  }));
+  const none = { value: '', label: t('seq85.usd_none'), marks: { 'data-seq85-usd': 'none' } };
+  return (
+    <>
+      <ChoiceRow
+        label={t('seq85.usd_row')}
+        note={t('seq85.pool_usd_note')}
+        options={[...amounts, none]}
+        value={isWrong ? dollars : String(parseDollars(dollars) ?? '')}
+        onChange={(amount) => change({ dollars: amount })}
+        marks={{ 'data-seq85-limits': 'usd' }}
+      />
+      <div className="share-field">
+        <TextField
+          label={t('seq85.usd_custom_label')}
+          placeholder={preset?.id === 'family_full' ? t('Без жёсткого лимита') : '10'}
+          inputMode="decimal"
+          value={dollars}
+          error={isWrong && t('seq85.usd_custom_invalid')}
+          onChange={({ target }) => change({ dollars: target.value })}
+          data-r19-cap=""
+        />
+      </div>
+      <ChoiceRow
+        label={t('Период')}
+        options={[
+          { value: 'total', label: t('seq85.period_total') },
+          { value: 'monthly', label: t('seq85.period_monthly') },
+        ]}
+        value={dollarPeriod}
+        onChange={(next) => change({ dollarPeriod: next })}
+      />
+    </>
+  );
+}

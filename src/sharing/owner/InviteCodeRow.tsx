@@ -1,0 +1,142 @@
+import { Pause, Play } from 'lucide-react';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { MoreMenu } from '../../shell/kit/MoreMenu';
+import { Pill } from '../../shell/kit/Pill';
+import { Row } from '../../shell/kit/Row';
+import { hasScreen } from '../../shell/screens/table';
+import { ShareActions } from '../ShareActions';
+import { showSharingToast } from '../SharingToastHost';
+import { copyLink } from './copyLink';
+import { type Act, InvitePanel, type PanelKind } from './InvitePanel';
+import { describeUse, hasBudget, type Invite } from './inviteRows';
+
+interface InviteCodeRowProps {
+  invite: Invite;
+  isBusy: boolean;
+  panel: PanelKind | null;
+  /** Opens a panel, or closes the one that is open. */
+  onPanel: (kind: PanelKind | null) => void;
+  act: Act;
+}
+
+export function InviteCodeRow(props: InviteCodeRowProps) {
+  const { t } = useI18n();
+  const { invite, panel, onPanel, act, isBusy } = props;
+  const { id, name, preset, status, link, code, botName } = invite;
+  const isRevoked = status === 'revoked';
+  return (
+    <Row
+      as="li"
+      isLong
+      className={isRevoked ? 'r19-code-row is-revoked' : 'r19-code-row'}
+      data-r19-code-row={id}
+      title={<strong>{name}</strong>}
+      aside={
+        <>
+          {preset && <Pill>{t(preset.badge)}</Pill>}
+          {status === 'paused' && <Pill tone="warning">{t('r20a.pause')}</Pill>}
+          {isRevoked && <Pill tone="danger">{t('Отозван')}</Pill>}
+        </>
+      }
+      note={describeUse(invite)}
+      actions={!isRevoked && <InviteMenu invite={invite} onPanel={onPanel} />}
+    >
+      {!isRevoked && (
+        <>
+          <InviteActions {...props} />
+          <ShareActions compact url={link} code={code} botName={botName} testId={id} />
+          {panel && (
+            <InvitePanel
+              kind={panel}
+              invite={invite}
+              isBusy={isBusy}
+              act={act}
+              onClose={() => onPanel(null)}
+            />
+          )}
+        </>
+      )}
+    </Row>
+  );
+}
+
+function InviteActions({ invite, isBusy, panel, onPanel, act }: InviteCodeRowProps) {
+  const { t } = useI18n();
+  const { id, status, leaseIds, accountId } = invite;
+  const isPaused = status === 'paused';
+  const togglePause = () =>
+    act(
+      () => SharingApi.inviteAction(id, isPaused ? 'resume' : 'pause'),
+      t(isPaused ? 'Доступ возобновлён' : 'Доступ на паузе'),
+    );
+  const extend = () =>
+    act(() => Promise.all(leaseIds.map(SharingApi.extendLease)), t('Доступ продлён на 30 дней'));
+  return (
+    <>
+      {hasBudget(invite) && (
+        <Button
+          size="sm"
+          aria-expanded={panel === 'topup'}
+          data-r19-topup=""
+          onClick={() => onPanel('topup')}
+        >
+          {t('+ Пополнить')}
+        </Button>
+      )}
+      {leaseIds.length > 0 && (
+        <Button size="sm" disabled={isBusy} data-r19-extend="" onClick={extend}>
+          {t('+30д')}
+        </Button>
+      )}
+      {/* A budget in dollars would not hold on an account whose prices nobody knows. */}
+      {accountId && (
+        <Button
+          size="sm"
+          aria-expanded={panel === 'model'}
+          data-r19-swap=""
+          onClick={() => onPanel('model')}
+        >
+          {t('Сменить модель')}
+        </Button>
+      )}
+      <Button size="sm" disabled={isBusy} data-r19-pause-code="" onClick={togglePause}>
+        {isPaused ? <Play size={16} aria-hidden="true" /> : <Pause size={16} aria-hidden="true" />}
+        {t(isPaused ? 'Продолжить' : 'r20a.pause')}
+      </Button>
+    </>
+  );
+}
+
+function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'onPanel'>) {
+  const { t } = useI18n();
+  const { id, link, preset } = invite;
+  const items = [
+    ...(link ? [{ label: t('Копировать ссылку'), onClick: () => void copyLink(link) }] : []),
+    ...(preset?.id === 'public_sealed'
+      ? [
+          {
+            label: t('Обновить версию бота'),
+            testId: 'update-version',
+            onClick: () =>
+              showSharingToast(
+                t(
+                  'Получатели увидят новую версию бота со следующего сообщения — их переписка сохранится.',
+                ),
+              ),
+          },
+        ]
+      : []),
+    ...(hasScreen('ExploreBots')
+      ? [{ label: t('Код для сайта (embed)'), testId: 'embed', onClick: () => onPanel('embed') }]
+      : []),
+    {
+      label: t('Отозвать доступ'),
+      testId: 'revoke',
+      danger: true,
+      onClick: () => onPanel('revoke'),
+    },
+  ];
+  return <MoreMenu label={t('r20a.more')} items={items} testId={id} />;
+}

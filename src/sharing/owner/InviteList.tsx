@@ -1,0 +1,61 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import type { Action } from '../../shell/kit/useAction';
+import { showSharingToast } from '../SharingToastHost';
+import { InviteCodeRow } from './InviteCodeRow';
+import type { PanelKind } from './InvitePanel';
+import type { Invite } from './inviteRows';
+
+/** The one panel that is open, and the invite to which it belongs. */
+export type OpenPanel = { id: string; kind: PanelKind } | null;
+
+interface InviteListProps {
+  invites: Invite[];
+  panel: OpenPanel;
+  onPanel: (panel: OpenPanel) => void;
+  action: Action;
+  reload: () => Promise<void>;
+  onShare: () => void;
+}
+
+export function InviteList({ invites, panel, onPanel, action, reload, onShare }: InviteListProps) {
+  const { t } = useI18n();
+  if (invites.length === 0) {
+    return (
+      <div data-r19-console-empty="">
+        <EmptyState
+          compact
+          title={t('Пока нет кодов')}
+          description={t('Поделитесь ботом — ссылка появится здесь одной строкой.')}
+          action={<Button onClick={onShare}>{t('Поделиться ботом')}</Button>}
+        />
+      </div>
+    );
+  }
+  return (
+    <ul className="rows" data-r19-codes="">
+      {invites.map((invite) => {
+        const { id } = invite;
+        const open = panel?.id === id ? panel.kind : null;
+        return (
+          <InviteCodeRow
+            key={id}
+            invite={invite}
+            isBusy={action.running === id}
+            panel={open}
+            onPanel={(kind) => onPanel(kind && kind !== open ? { id, kind } : null)}
+            act={(work, toast) =>
+              action.run(id, async () => {
+                await work();
+                showSharingToast(toast);
+                onPanel(null);
+                await reload();
+              })
+            }
+          />
+        );
+      })}
+    </ul>
+  );
+}

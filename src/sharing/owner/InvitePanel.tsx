@@ -1,0 +1,142 @@
+import { useId } from 'react';
+import { writeClipboardText } from '../../content/clipboard';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { RadioGroup } from '../../shell/kit/RadioGroup';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { showSharingToast } from '../SharingToastHost';
+import { shareableInstances, withoutFreePool } from '../shareModel';
+import { embedSnippet } from './embedSnippet';
+import type { Invite } from './inviteRows';
+
+export type PanelKind = 'topup' | 'model' | 'embed' | 'revoke';
+
+/** Does something with the invite and then says so. */
+export type Act = (work: () => Promise<unknown>, toast: string) => void;
+
+interface PanelProps {
+  invite: Invite;
+  isBusy: boolean;
+  act: Act;
+  onClose: () => void;
+}
+
+const panels = { topup: TopUp, model: ModelChoice, embed: Embed, revoke: Revoke };
+
+/** What one of the row's buttons has opened. */
+export function InvitePanel({ kind, ...props }: PanelProps & { kind: PanelKind }) {
+  const Panel = panels[kind];
+  return (
+    <div className="access-panel">
+      <Panel {...props} />
+    </div>
+  );
+}
+
+function TopUp({ invite, isBusy, act }: PanelProps) {
+  const { t } = useI18n();
+  return (
+    <fieldset data-r19-topup-panel="">
+      <legend>{t('Добавить к бюджету')}</legend>
+      {[5, 10, 25].map((value0) => (
+        <Button
+          key={value0}
+          size="sm"
+          disabled={isBusy}
+          onClick={() =>
+            act(
+              () => SharingApi.topUp(invite.id, value0),
+              // biome-ignore lint/suspicious/noTemplateCurlyInString: the sign of the dollar belongs to the text
+              t('Бюджет пополнен на ${value0}', { value0 }),
+            )
+          }
+        >
+          +${value0}
+        </Button>
+      ))}
+    </fieldset>
+  );
+}
+
+function ModelChoice({ invite, isBusy, act }: PanelProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const labelId = useId();
+  const instances = useStore(engine, (state) => state.instances);
+  const accounts = withoutFreePool(shareableInstances(instances));
+  if (accounts.length === 0) {
+    return <p>{t('Подключите модель в настройках, чтобы выбрать её здесь.')}</p>;
+  }
+  return (
+    <>
+      <p id={labelId}>{t('Модель для получателей')}</p>
+      <RadioGroup
+        name="r19-model"
+        labelledBy={labelId}
+        options={accounts.map(({ instanceId, displayName }) => ({
+          id: instanceId,
+          label: displayName,
+        }))}
+        value={invite.accountId ?? undefined}
+        disabled={isBusy}
+        onChoose={(id) => act(() => SharingApi.swapModel(invite.id, id), t('Модель изменена'))}
+        marks={{ 'data-r19-model-panel': '' }}
+      />
+    </>
+  );
+}
+
+function Embed({ invite: { slug, creatorId } }: PanelProps) {
+  const { t } = useI18n();
+  if (!slug) {
+    return (
+      <p>
+        {t(
+          'Код для сайта появится, когда бот будет опубликован на Витрине (Публичная аренда → Дополнительно).',
+        )}
+      </p>
+    );
+  }
+  const snippet = embedSnippet(slug, creatorId);
+  const copy = async () =>
+    showSharingToast(
+      t((await writeClipboardText(snippet)) ? 'Код скопирован' : 'Скопируйте код вручную'),
+    );
+  return (
+    <div data-r19-embed="">
+      <code data-r19-embed-code="">{snippet}</code>
+      <Button size="sm" onClick={copy}>
+        {t('Копировать')}
+      </Button>
+    </div>
+  );
+}
+
+function Revoke({ invite, isBusy, act, onClose }: PanelProps) {
+  const { t } = useI18n();
+  return (
+    <div role="alert" data-r19-confirm-revoke="">
+      <p>
+        {t(
+          'Отозвать доступ? У получателей останется история, но писать боту они больше не смогут.',
+        )}
+      </p>
+      <Button
+        size="sm"
+        variant="danger"
+        disabled={isBusy}
+        data-r19-revoke-confirm=""
+        onClick={() =>
+          act(() => SharingApi.inviteAction(invite.id, 'revoke'), t('r20a.revoked_toast'))
+        }
+      >
+        {t('Отозвать')}
+      </Button>
+      <Button size="sm" onClick={onClose}>
+        {t('Отмена')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { SettingsGroup } from '../../shell/kit/SettingsGroup';
+import { SHARE_PEOPLE_CHOICES, SHARE_TERM_CHOICES } from '../presets';
+import { ChoiceRow } from './controls';
+import { DollarLimit } from './DollarLimit';
+import type { SheetPartProps } from './sharePlan';
+import { TokenLimit } from './TokenLimit';
+
+/** How much the guests may use, for how long, and how many they are. */
+export function LimitsStep({ form, plan, change }: SheetPartProps) {
+  const { t } = useI18n();
+  return (
+    <SettingsGroup title={t('2 · Лимиты')} testId="r19-limits">
+      {plan.route === 'sponsor' ? (
+        <TokenLimit limit={form.tokens} onChange={(tokens) => change({ tokens })} />
+      ) : (
+        <DollarLimit form={form} change={change} />
+      )}
+      <ChoiceRow
+        label={t('Срок доступа')}
+        options={SHARE_TERM_CHOICES.map((days) => ({
+          value: String(days),
+          label: days ? t('{value0} дн', { value0: days }) : t('без срока'),
+          marks: { 'data-r19-days': String(days) },
+        }))}
+        value={String(form.days)}
+        onChange={(days) => change({ days: Number(days) })}
+      />
+      <ChoiceRow
+        label={t('Сколько человек')}
+        options={SHARE_PEOPLE_CHOICES.map((people) => ({
+          value: String(people),
+          label: people,
+          marks: { 'data-r19-people': String(people) },
+        }))}
+        value={String(form.people)}
+        onChange={(people) => change({ people: Number(people) })}
+      />
+    </SettingsGroup>
+  );
+}

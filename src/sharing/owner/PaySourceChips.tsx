@@ -1,0 +1,58 @@
+import { Cloud, Laptop } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
+import { notifyWishes, type Platform, wishNotice } from './notifyWishes';
+
+interface PaySourceChipsProps {
+  hasSubscription: boolean;
+  hasPool: boolean;
+}
+
+/** Which subscriptions can pay for a guest, and which will. */
+export function PaySourceChips({ hasSubscription, hasPool }: PaySourceChipsProps) {
+  const { t } = useI18n();
+  return (
+    <div className="pay-source" data-seq94-src="">
+      <span>{t('seq94.src_label')}</span>
+      <ul>
+        <li aria-current="true" data-seq94-src-opt="cloud">
+          <Cloud aria-hidden="true" />
+          {t('seq94.src_cloud')}
+        </li>
+        <NotifyPlatformChip platform="mac" />
+        <NotifyPlatformChip platform="windows" />
+      </ul>
+      <small data-seq94-soon-hint="">{t('seq94.soon_hint')}</small>
+      {!hasSubscription && hasPool && <small data-seq94-no-cloud="">{t('seq94.no_cloud')}</small>}
+    </div>
+  );
+}
+
+const names = { mac: 'seq94.src_mac', windows: 'seq94.src_win' };
+const promises = { mac: 'seq94.notify_mac_done', windows: 'seq94.notify_win_done' };
+
+function NotifyPlatformChip({ platform }: { platform: Platform }) {
+  const { t } = useI18n();
+  const isWished = useStore(notifyWishes, (wishes) => wishes[platform]);
+  return (
+    <li data-seq94-src-opt={`local_computer_${platform}`} data-seq94-platform={platform}>
+      <Laptop aria-hidden="true" />
+      {t(names[platform])}
+      {isWished ? (
+        <span role="status" data-seq94-notify-done={platform}>
+          {t(promises[platform])}
+        </span>
+      ) : (
+        <Button
+          size="sm"
+          variant="ghost"
+          data-seq94-notify={platform}
+          onClick={() => wishNotice(platform)}
+        >
+          {t('seq94.notify_btn')}
+        </Button>
+      )}
+    </li>
+  );
+}

@@ -1,0 +1,157 @@
+import { useEffect, useState } from 'react';
+import { isLoopbackHost } from '../../engine/client/addresses';
+import { type SharingViewRequest, tell } from '../../engine/pageEvents';
+import type { Bot } from '../../engine/records/types';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { SheetLayer } from '../../shell/kit/SheetLayer';
+import { SheetTopBar } from '../../shell/kit/SheetTopBar';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { ShareActions } from '../ShareActions';
+import { SharingNotice } from '../SharingNotice';
+import { canShare } from '../shareBot';
+import { AdvancedStep } from './AdvancedStep';
+import { ChatLink } from './ChatLink';
+import { ContentsStep } from './ContentsStep';
+import { copyLink } from './copyLink';
+import { LimitsStep } from './LimitsStep';
+import { SponsorStep } from './SponsorStep';
+import { applyPreset, emptyForm, type ShareForm } from './shareForm';
+import { planShare } from './sharePlan';
+import { TierPicker } from './TierPicker';
+import { type CreatedInvite, useCreateInvite } from './useCreateInvite';
+import './ShareBotSheet.css';
+
+interface ShareBotSheetProps {
+  request: SharingViewRequest;
+  onClose: () => void;
+}
+
+/** Lends a bot to other people by a link. */
+export function ShareBotSheet({ request, onClose }: ShareBotSheetProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const bot = useStore(engine, ({ allBots, selectedBot }) =>
+    request.botId ? allBots.find(({ id }) => id === request.botId) : selectedBot,
+  );
+  useEffect(() => void engine.loadSection('instances'), [engine]);
+  if (bot && canShare(bot)) {
+    return <OwnBotSheet key={bot.id} bot={bot} chatUrl={request.chatUrl} onClose={onClose} />;
+  }
+  return (
+    <SheetLayer label={t('Поделиться ботом')} testId="r19-share" onClose={onClose}>
+      <SheetTopBar title={t('Поделиться ботом')} onClose={onClose} />
+      {request.chatUrl && <ChatLink url={request.chatUrl} />}
+      <SharingNotice>
+        {t(
+          bot
+            ? 'Этот бот вам дан на время. Поделиться им может только его автор.'
+            : 'Сначала выберите бота, которым хотите поделиться.',
+        )}
+      </SharingNotice>
+    </SheetLayer>
+  );
+}
+
+interface OwnBotSheetProps {
+  bot: Bot;
+  chatUrl: string | undefined;
+  onClose: () => void;
+}
+
+function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
+  const { t } = useI18n();
+  const { engine, ways } = useWorkspace();
+  const instances = useStore(engine, (state) => state.instances);
+  const [form, setForm] = useState(emptyForm);
+  const plan = planShare(form, bot, instances);
+  const { create, isCreating, canCreate, error, created } = useCreateInvite(bot, form, plan);
+  const change = (fields: Partial<ShareForm>) => setForm((before) => ({ ...before, ...fields }));
+  const part = { form, plan, change };
+  const title = t('Поделиться ботом {value0}', { value0: bot.name });
+  const connectModel = () => {
+    onClose();
+    ways.onConnectAI();
+  };
+
+  const footer = created ? (
+    <Button variant="primary" data-r19-copy-again="" onClick={() => copyLink(created.link)}>
+      {t('Скопировать ещё раз')}
+    </Button>
+  ) : (
+    <Button variant="primary" disabled={!canCreate} data-r19-create-invite="" onClick={create}>
+      {t(isCreating ? 'Создаём…' : 'Создать и скопировать ссылку')}
+    </Button>
+  );
+  return (
+    <SheetLayer
+      label={title}
+      testId="r19-share"
+      onClose={onClose}
+      footer={
+        <div className="share-footer">
+          {error && (
+            <SharingNotice tone="error" testId={error.code}>
+              {error.text}
+            </SharingNotice>
+          )}
+          {footer}
+        </div>
+      }
+    >
+      <SheetTopBar title={title} onClose={onClose} />
+      <div className="share-form">
+        {chatUrl && <ChatLink url={chatUrl} />}
+        <section className="r18-group">
+          <h3 className="r18-group__title">{t('1 · Кому вы даёте бота')}</h3>
+          <TierPicker
+            tier={form.preset?.id}
+            onPick={(preset) => setForm((before) => applyPreset(before, preset))}
+          />
+        </section>
+        {form.preset && (
+          <>
+            <LimitsStep {...part} />
+            <ContentsStep {...part} onConnectModel={connectModel} />
+            {plan.route === 'sponsor' && <SponsorStep {...part} />}
+            <AdvancedStep {...part} />
+          </>
+        )}
+        {created && <CreatedLink invite={created} botName={bot.name} />}
+      </div>
+    </SheetLayer>
+  );
+}
+
+const isOfThisComputer = (link: string): boolean =>
+  URL.canParse(link) && isLoopbackHost(new URL(link).hostname);
+
+/** It stands below a long form. */
+const reveal = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: 'nearest' });
+
+function CreatedLink({ invite, botName }: { invite: CreatedInvite; botName: string }) {
+  const { t } = useI18n();
+  const { link, code, limit } = invite;
+  return (
+    <section ref={reveal} className="share-created" data-r19-created="">
+      <h3>{t('Ссылка и код')}</h3>
+      <code>{link}</code>
+      <code>{code}</code>
+      {limit && <p data-seq85-created-limit="">{t('seq85.card_limit', { value0: limit })}</p>}
+      {isOfThisComputer(link) && (
+        <SharingNotice>
+          {t('Ссылка откроется только на этом компьютере: Tolva работает здесь, а не в интернете.')}
+        </SharingNotice>
+      )}
+      <ShareActions url={link} code={code} botName={botName} testId="created" />
+      <Button
+        variant="ghost"
+        data-r19-open-console=""
+        onClick={() => tell('tolva:r19', { view: 'access' })}
+      >
+        {t('Открыть «Коды и доступы»')}
+      </Button>
+    </section>
+  );
+}

@@ -1,0 +1,97 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { TextField } from '../../shell/kit/TextField';
+import {
+  CAP_PERIODS,
+  clampStopPct,
+  estimateMessages,
+  presetTokens,
+  type SponsorLimit,
+  STOP_BOUNDS,
+  sponsorTokenPresets,
+} from '../limitSettings';
+import { formatTokens } from '../limitTexts';
+import { ChoiceRow } from './controls';
+
+const tokenPresets = Object.keys(sponsorTokenPresets) as (keyof typeof sponsorTokenPresets)[];
+
+interface TokenLimitProps {
+  limit: SponsorLimit;
+  onChange: (limit: SponsorLimit) => void;
+}
+
+/** What the guests may take of the owner's subscription, and what stays for the owner. */
+export function TokenLimit({ limit, onChange }: TokenLimitProps) {
+  const { t } = useI18n();
+  const { preset, customMillions, period } = limit;
+  const tokens = presetTokens(limit);
+  const stopPct = clampStopPct(limit.stopPct);
+  const stopText = t('seq85.stop_value', { value0: stopPct });
+  const amounts = tokenPresets.map((id) => ({
+    value: id as SponsorLimit['preset'],
+    label: formatTokens(sponsorTokenPresets[id]),
+    marks: { 'data-seq85-preset': id },
+  }));
+  const custom = {
+    value: 'custom' as const,
+    label: t('seq85.tokens_custom'),
+    marks: { 'data-seq85-preset': 'custom' },
+  };
+  return (
+    <>
+      <ChoiceRow
+        label={t('seq85.tokens_row')}
+        note={
+          tokens !== null &&
+          t('seq85.tokens_hint', {
+            value0: formatTokens(tokens),
+            value1: estimateMessages(tokens),
+          })
+        }
+        options={[...amounts, custom]}
+        value={preset}
+        onChange={(next) => onChange({ ...limit, preset: next })}
+        marks={{ 'data-seq85-limits': 'tokens' }}
+      />
+      {preset === 'custom' && (
+        <div className="share-field">
+          <TextField
+            label={t('seq85.tokens_custom_label')}
+            placeholder={t('seq85.tokens_custom_ph')}
+            inputMode="decimal"
+            value={customMillions}
+            error={customMillions.trim() && tokens === null && t('seq85.tokens_custom_invalid')}
+            onChange={({ target }) => onChange({ ...limit, customMillions: target.value })}
+            data-seq85-custom=""
+          />
+        </div>
+      )}
+      <ChoiceRow
+        label={t('Период')}
+        options={CAP_PERIODS.map((one) => ({
+          value: one,
+          label: t(`seq85.period_${one}`),
+          marks: { 'data-seq85-period': one },
+        }))}
+        value={period}
+        onChange={(next) => onChange({ ...limit, period: next })}
+      />
+      <SettingsRow
+        label={`${t('seq85.stop_row')} · ${stopText}`}
+        sub={t('seq85.stop_note', { value0: stopPct })}
+      />
+      <div className="share-field">
+        <input
+          type="range"
+          min={STOP_BOUNDS.least}
+          max={STOP_BOUNDS.most}
+          step={5}
+          value={stopPct}
+          aria-label={t('seq85.stop_row')}
+          aria-valuetext={stopText}
+          onChange={({ target }) => onChange({ ...limit, stopPct: clampStopPct(target.value) })}
+        />
+      </div>
+    </>
+  );
+}

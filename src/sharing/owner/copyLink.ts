@@ -1,0 +1,12 @@
+import { writeClipboardText } from '../../content/clipboard';
+import { translate } from '../../i18n/translate';
+import { showSharingToast } from '../SharingToastHost';
+
+/** Says whether it worked, also to the eye. */
+export async function copyLink(link: string): Promise<boolean> {
+  const isCopied = await writeClipboardText(link);
+  showSharingToast(
+    translate(isCopied ? 'Ссылка скопирована' : 'Ссылка готова — скопируйте её вручную'),
+  );
+  return isCopied;
+}

@@ -1,0 +1,78 @@
+// @vitest-environment jsdom
+import { expect, it, vi } from 'vitest';
+import { embedSnippet } from './embedSnippet';
+import { describeUse, type Invite, maskEmail, readInvites } from './inviteRows';
+import { parseScopeList } from './parseScopeList';
+
+const read = (row: object, leases: object[] = []) =>
+  readInvites({ rows: [{ invite_id: 'i', ...row }] }, { items: leases })[0] as Invite;
+
+const tokens = {
+  cap_unit: 'tokens',
+  cap_amount: 5_000_000,
+  cap_period: 'monthly',
+  sponsor_quota_stop_pct: 70,
+};
+
+it.each([
+  [{ invite_used_amount: 3, invite_total_cap: 12.5, cap_amount: 10 }, 'spent $3 / $12.50'],
+  [{ grants: [{ used_amount: 1.5 }, {}, { used_amount: 1 }] }, 'spent $2.50'],
+  [{ cap_amount: null }, 'spent $0'],
+  [{ cap_amount: 5, expires_at: 1_798_000_000 }, /^spent \$0 \/ \$5 · until 12\/2\d$/],
+  [
+    { ...tokens, invite_used_amount: 1_200_000 },
+    'spent 1.2M / 5M tokens · per month · stop at 70% of quota',
+  ],
+  [
+    { ...tokens, sponsor_quota_stop_pct: null, grants: [{ used_amount: 500 }] },
+    'spent 500 / 5M tokens · per month',
+  ],
+])('says what %j has cost', (row, text) => {
+  const said = describeUse(read(row));
+  if (typeof text === 'string') expect(said).toBe(text);
+  else expect(said).toMatch(text);
+});
+
+it.each([
+  [{ label: ' ', snapshot: { name: '' }, code: 'TLV-1' }, 'TLV-1'],
+  [{ snapshot: { name: 'Mira' }, code: 'TLV-1' }, 'Mira'],
+  [{}, 'Code'],
+])('names %j', (row, name) => {
+  expect(read(row).name).toBe(name);
+});
+
+it('gives more time to every guest who still has the bot', () => {
+  const grants = [{ grant_id: 'a' }, { grant_id: 'b', status: 'revoked' }, { grant_id: 'c' }];
+  const leases = ['a', 'b', 'c', 'other'].map((id) => ({ grant_id: id, lease_id: `l-${id}` }));
+  expect(read({ trust_tier: 'client_scoped', grants }, leases).leaseIds).toEqual(['l-a', 'l-c']);
+  expect(read({ trust_tier: 'family_full', grants }, leases).leaseIds).toEqual([]);
+});
+
+it.each([
+  ['anna@example.org', 'a•••@example.org'],
+  ['a@b@c', 'a•••@b'],
+  ['nobody', '•••'],
+])('hides whose address %s is', (address, masked) => {
+  expect(maskEmail(address)).toBe(masked);
+});
+
+it('writes a link that no name breaks out of', () => {
+  vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
+  expect(embedSnippet('legal-helper', null)).toBe(
+    '<a href="https://cloud.example/bots/legal-helper" target="_blank" rel="noopener">Try in Tolva →</a>',
+  );
+  const host = document.createElement('div');
+  host.innerHTML = embedSnippet('a"><img src=x>/b', "' onclick='x&y=1");
+  expect(host.querySelectorAll('*')).toHaveLength(1);
+  const link = host.querySelector('a');
+  expect(link?.getAttributeNames()).toEqual(['href', 'target', 'rel']);
+  const { pathname, searchParams } = new URL(link?.href ?? '');
+  expect(decodeURIComponent(pathname)).toBe('/bots/a"><img src=x>/b');
+  expect(searchParams.get('ref')).toBe("' onclick='x&y=1");
+  vi.unstubAllEnvs();
+});
+
+it('reads names between commas, semicolons and lines', () => {
+  expect(parseScopeList('~/A; ~/B, ~/A\n', 10)).toEqual(['~/A', '~/B']);
+  expect(parseScopeList('a,b,c', 2)).toEqual(['a', 'b']);
+});

@@ -1,0 +1,129 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { EngineError } from '../../engine/errors';
+import { normalizeInstances } from '../../engine/records/provider';
+import { makeBot } from '../../shell/engineState/testEngine';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
+import { SharingToastHost } from '../SharingToastHost';
+import { AccessConsole } from './AccessConsole';
+import { ShareBotSheet } from './ShareBotSheet';
+
+const instances = normalizeInstances({
+  instances: [
+    {
+      instanceId: 'maker',
+      displayName: 'Maker',
+      access: 'custom',
+      snapshot: { state: 'available' },
+      models: { default: 'small', options: [{ id: 'small', label: 'Small' }] },
+    },
+  ],
+});
+
+beforeEach(() => {
+  vi.stubGlobal('navigator', { clipboard: { writeText: vi.fn(async () => {}) } });
+  vi.spyOn(SharingApi, 'sponsorSubscriptions').mockRejectedValue(new Error('away'));
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+async function show(element: React.ReactElement, shared?: object) {
+  const bot = makeBot('a', { name: 'Mira', ...(shared && { shared: { ...shared } }) });
+  const engine = fakeEngine({ bots: [bot], allBots: [bot], selectedBot: bot, instances });
+  Object.assign(engine.state, { loadSection: vi.fn(async () => {}) });
+  render(
+    inWorkspace(
+      <>
+        {element}
+        <SharingToastHost />
+      </>,
+      { engine: engine.state },
+    ),
+  );
+  await act(async () => {});
+}
+const press = (name: string | RegExp, role = 'button') =>
+  act(async () => {
+    fireEvent.click(screen.getByRole(role, { name }));
+  });
+
+const openSheet = async (shared?: object) => {
+  await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, shared);
+};
+
+it('shows no link that does not fit what was set meanwhile', async () => {
+  const answer = pending<Record<string, unknown>>();
+  const create = vi.spyOn(SharingApi, 'createInvite').mockReturnValue(answer.promise);
+  await openSheet();
+  await press(/^Client/, 'radio');
+  expect(screen.getByText(/^Live status is temporarily unavailable/)).toBeTruthy();
+  await press('Create and copy link');
+  await press('5', 'radio');
+  await act(async () => answer.resolve({ invite_url: 'https://t.example/i/1', code: 'TLV-1' }));
+  expect(screen.getByText(/^Settings changed while/)).toBeTruthy();
+  expect(screen.queryByText('TLV-1')).toBeNull();
+
+  create.mockResolvedValue({ invite_url: 'https://t.example/i/2', code: 'TLV-2' });
+  await press('Create and copy link');
+  expect(screen.getByText('TLV-2')).toBeTruthy();
+  expect(navigator.clipboard.writeText).toHaveBeenCalledExactlyOnceWith('https://t.example/i/2');
+  await press('20', 'radio');
+  expect(screen.queryByText('TLV-2')).toBeNull();
+});
+
+it('keeps everything after a refusal, and waits when it was too fast', async () => {
+  const refusal = new EngineError('', 429, 'ERR_RATE_LIMITED');
+  vi.spyOn(SharingApi, 'createInvite').mockRejectedValue(refusal);
+  await openSheet();
+  await press(/^Family/, 'radio');
+  await press('Create and copy link');
+  expect(screen.getByRole('alert').textContent).toContain('Too many requests');
+  const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Create and copy link' });
+  expect(button.disabled).toBe(true);
+  expect(screen.getByRole('radio', { name: /^Family/ }).getAttribute('aria-checked')).toBe('true');
+});
+
+it('lends on nothing that is lent', async () => {
+  await openSheet({ lease_id: 'l' });
+  expect(screen.getByText(/^This bot is lent to you/)).toBeTruthy();
+  expect(screen.queryByRole('radio')).toBeNull();
+});
+
+const rental = {
+  invite_id: 'i',
+  trust_tier: 'client_scoped',
+  cap_unit: 'usd',
+  cap_amount: 10,
+  snapshot: { name: 'Mira' },
+  grants: [{ grant_id: 'g' }],
+};
+const wish = { request_id: 'r', grant_id: 'g', listing_title: 'Mira', message: 'More, please' };
+
+it('lists what is lent once the engine answers, and leads from a wish to the budget', async () => {
+  const dashboard = vi
+    .spyOn(SharingApi, 'dashboard')
+    .mockRejectedValueOnce(new EngineError('', 503, 'HTTP_503'))
+    .mockResolvedValue({ rows: [rental] });
+  vi.spyOn(SharingApi, 'leases').mockRejectedValue(new Error('away'));
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue({ items: [wish] });
+  const topUp = vi.spyOn(SharingApi, 'topUp').mockResolvedValue({});
+  await show(<AccessConsole request={{ view: 'access', tab: 'requests' }} onClose={vi.fn()} />);
+  expect(screen.queryByText('No new requests')).toBeNull();
+  await press('Retry');
+  expect(screen.getByText('«More, please»')).toBeTruthy();
+  // The bot has no end date, so that more days would give nothing.
+  expect(screen.queryByRole('button', { name: /30-day/ })).toBeNull();
+  await press('+ Top up');
+  expect(screen.getByText('spent $0 / $10')).toBeTruthy();
+  dashboard.mockResolvedValue({ rows: [{ ...rental, cap_amount: 15 }] });
+  await press('+$5');
+  expect(topUp).toHaveBeenCalledWith('i', 5);
+  expect(screen.getByText('spent $0 / $15')).toBeTruthy();
+  expect(screen.getByText('Budget topped up by $5')).toBeTruthy();
+  expect(screen.queryByText('Add to budget')).toBeNull();
+});

@@ -1,0 +1,96 @@
+import type { RawRecord } from '../../engine/records/coerce';
+import type { ComputerScopeChoice } from '../presets';
+import { isSealed, type ShareForm } from './shareForm';
+import type { SharePlan } from './sharePlan';
+
+/** What is asked of the engine when a bot is shared. */
+
+export const MOST_FOLDERS = 10;
+export const MOST_APPS = 12;
+
+/** What a guest's bot may do on the owner's computer. */
+export const buildComputerScopes = (choice: ComputerScopeChoice): RawRecord => {
+  const { files, browser, apps, localAi, approval } = choice;
+  return {
+    version: 1,
+    files: {
+      enabled: files.on,
+      access: files.mode,
+      folders: files.on ? files.folders.slice(0, MOST_FOLDERS) : [],
+    },
+    browser: { enabled: browser.on, mode: browser.mode },
+    apps: {
+      enabled: apps.on,
+      allowed: apps.on ? apps.allowed.slice(0, MOST_APPS) : [],
+      free_terminal: false,
+    },
+    local_ai_subscriptions: { enabled: localAi.on },
+    approval_mode: approval === 'trusted' ? 'trusted' : 'ask_before_changes',
+    always_closed: ['passwords', 'keys', 'file_delete'],
+  };
+};
+
+export interface SharedBot {
+  id: string;
+  name: string;
+}
+
+function buildOverrides(form: ShareForm, { history, settings }: SharePlan): RawRecord {
+  const { opensComputer, sharesFiles, takesTheirMac, isPublished, computer } = form;
+  return {
+    history_scope: history,
+    allow_recipient_bridge: takesTheirMac,
+    ...settings,
+    ...(isSealed(form)
+      ? { publish_to_marketplace: isPublished }
+      : {
+          allow_owner_bridge: opensComputer,
+          allow_shared_files: sharesFiles,
+          ...(opensComputer && { computer_scopes: buildComputerScopes(computer) }),
+        }),
+  };
+}
+
+/** Null until the owner has said for whom the bot is, and how much they may use. */
+export function buildInvite(bot: SharedBot, form: ShareForm, plan: SharePlan): RawRecord | null {
+  const { preset, people, days } = form;
+  const { route, limit, history, settings } = plan;
+  if (!preset || !limit) return null;
+  return {
+    sponsor_bot_id: bot.id,
+    invite_type: 'sponsored_bot',
+    trust_tier: preset.id,
+    target_harness_kind: preset.harness,
+    history_scope: history,
+    ...limit,
+    max_redemptions: people,
+    ...(days > 0 ? { duration_days: days } : { expires_at: null }),
+    use_deeplink_token: true,
+    capability_overrides: buildOverrides(form, plan),
+    snapshot: {
+      name: bot.name,
+      include_action_logs: settings.include_action_logs,
+      include_knowledge: settings.include_knowledge,
+      share_contents_v3: settings.share_contents_v3,
+    },
+    ...settings,
+    ...(route === 'sponsor' && { subscription_source: 'cloud' }),
+  };
+}
+
+/** The entry of the bot in the showcase. Its price is a text: nobody pays it here. */
+export function buildListing(bot: SharedBot, { listing }: ShareForm): RawRecord {
+  const { tagline, useCase, request, result, price, website } = listing;
+  const [prompt, answer] = [request.trim(), result.trim()];
+  return {
+    source_bot_id: bot.id,
+    title: bot.name,
+    tagline: tagline.trim(),
+    use_cases: [useCase.trim()],
+    examples: prompt && answer ? [{ prompt, answer }] : [],
+    ...(price.trim() && { price_display_text: price.trim() }),
+    ...(website.trim() && { external_url: website.trim() }),
+    demo_enabled: true,
+    visibility: 'public',
+  };
+}

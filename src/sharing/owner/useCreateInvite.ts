@@ -1,0 +1,82 @@
+import { useEffect, useRef, useState } from 'react';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { asSentText, nonEmptyText } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { normalizeLimit } from '../limits';
+import { tokenLimitLabel } from '../limitTexts';
+import { showSharingToast } from '../SharingToastHost';
+import { saveSponsorName } from '../shareSettings';
+import { type SharingErrorInfo, sharingErrorInfo } from '../sharingErrors';
+import { useCooldown } from '../useCooldown';
+import { copyLink } from './copyLink';
+import { isSealed, type ShareForm } from './shareForm';
+import type { SharePlan } from './sharePlan';
+import { buildInvite, buildListing, type SharedBot } from './shareRequest';
+
+export interface CreatedInvite {
+  link: string;
+  code: string;
+  limit: string | undefined;
+}
+
+/** Makes the link of a share. What it has made is shown as long as the owner changes nothing. */
+export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan) {
+  const { t } = useI18n();
+  const invite = buildInvite(bot, form, plan);
+  const listing = isSealed(form) && form.isPublished ? buildListing(bot, form) : null;
+  const wishes = JSON.stringify([invite, listing]);
+  const latest = useRef(wishes);
+  useEffect(() => {
+    latest.current = wishes;
+  });
+  const [created, setCreated] = useState<(CreatedInvite & { wishes: string }) | null>(null);
+  const [error, setError] = useState<SharingErrorInfo | null>(null);
+  const [isCreating, setIsCreating] = useState(false);
+  const [isCooling, cool] = useCooldown();
+
+  async function send(): Promise<void> {
+    if (!invite) return;
+    const answer = await SharingApi.createInvite(invite);
+    // Each share asks for the name anew.
+    saveSponsorName('');
+    if (listing) {
+      await SharingApi.publishListing(listing).catch(() =>
+        showSharingToast(
+          t('Ссылка готова; повторите публикацию на Витрине из раздела «Коды и доступы».'),
+        ),
+      );
+    }
+    if (latest.current !== wishes) return showSharingToast(t('seq73.config_changed'));
+    const limit = normalizeLimit(answer);
+    const link = nonEmptyText(answer.invite_url) ?? asSentText(answer.short_url);
+    setCreated({
+      wishes,
+      link,
+      code: asSentText(answer.code),
+      limit: limit && tokenLimitLabel(limit),
+    });
+    await copyLink(link);
+  }
+
+  async function create(): Promise<void> {
+    setIsCreating(true);
+    setError(null);
+    try {
+      await send();
+    } catch (failure) {
+      const info = sharingErrorInfo(failure);
+      setError(info);
+      if (info.action === 'cooldown') cool();
+    } finally {
+      setIsCreating(false);
+    }
+  }
+
+  return {
+    create,
+    isCreating,
+    canCreate: plan.canCreate && !isCreating && !isCooling,
+    error,
+    created: created?.wishes === wishes ? created : null,
+  };
+}

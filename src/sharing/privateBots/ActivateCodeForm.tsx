@@ -1,0 +1,143 @@
+import { useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { TextField } from '../../shell/kit/TextField';
+import { SharingNotice } from '../SharingNotice';
+import { type Claim, isCodeTooLong, parseAccessCode, reuseClaim } from './accessCode';
+import {
+  type ActivationFailure,
+  activateAccessCode,
+  type CodeActivation,
+  CodeActivationError,
+} from './activateCode';
+import { BotInitials } from './BotInitials';
+import type { CatalogBot } from './catalog';
+import { catalogGeneration } from './loadCatalog';
+import { catalogTaglineText } from './taglines';
+import './PrivateBotsGate.css';
+
+interface ActivateCodeFormProps {
+  bot: CatalogBot | null;
+  initialCode: string;
+  onTaken: (activation: CodeActivation) => void;
+}
+
+interface Failure {
+  kind: ActivationFailure | 'empty';
+  /** After too many attempts: when the next one may come. */
+  until?: number;
+}
+
+/** Seconds until then, counted down. */
+function useSecondsUntil(until = 0): number {
+  const [now, setNow] = useState(Date.now);
+  const isWaiting = until > now;
+  useEffect(() => {
+    if (!until) return;
+    setNow(Date.now());
+    if (!isWaiting) return;
+    const timer = window.setInterval(() => setNow(Date.now()), 500);
+    return () => window.clearInterval(timer);
+  }, [until, isWaiting]);
+  return Math.max(0, Math.ceil((until - now) / 1000));
+}
+
+export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeFormProps) {
+  const { t } = useI18n();
+  const [input, setInput] = useState(initialCode);
+  const [isBusy, setIsBusy] = useState(false);
+  const [failure, setFailure] = useState<Failure | null>(null);
+  const claim = useRef<Claim | null>(null);
+  const seconds = useSecondsUntil(failure?.until);
+  const isBlocked = isBusy || seconds > 0;
+
+  const submit = async () => {
+    if (isBlocked) return;
+    const { code } = parseAccessCode(input);
+    if (!code || isCodeTooLong(code)) {
+      return setFailure({ kind: input.trim() ? 'invalid' : 'empty' });
+    }
+    const generation = catalogGeneration();
+    claim.current = reuseClaim(claim.current, code, bot?.catalogBotId);
+    setIsBusy(true);
+    setFailure(null);
+    try {
+      const activation = await activateAccessCode(claim.current);
+      claim.current = null;
+      if (generation === catalogGeneration()) onTaken(activation);
+    } catch (error) {
+      const { kind, retryAfterSec } =
+        error instanceof CodeActivationError ? error : new CodeActivationError('server');
+      // An attempt whose outcome nobody knows is repeated under its own id.
+      if (kind !== 'network' && kind !== 'server') claim.current = null;
+      const until = kind === 'rate' && { until: Date.now() + retryAfterSec * 1000 };
+      setFailure({ kind, ...until });
+    } finally {
+      setIsBusy(false);
+    }
+  };
+
+  const failureText = ({ kind }: Failure) => {
+    if (kind !== 'rate') return t(`r20c.err_${kind}`);
+    if (seconds === 0) return t('r20c.err_rate_done');
+    return t('r20c.err_rate', { value0: t('r20c.seconds', { value0: seconds }) });
+  };
+  const canRetry = failure?.kind === 'network' || failure?.kind === 'server';
+  const isOver = failure?.kind === 'rate' && seconds === 0;
+  return (
+    <form
+      className="redeem__form"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        void submit();
+      }}
+    >
+      {bot && (
+        <div className="redeem__bot">
+          <BotInitials title={bot.title} />
+          <strong>{bot.title}</strong>
+          <p>{catalogTaglineText(bot)}</p>
+        </div>
+      )}
+      <p>{t('r20c.lead')}</p>
+      <TextField
+        label={t('r20c.label')}
+        hint={t('r20c.kinds')}
+        value={input}
+        maxLength={512}
+        placeholder={t('r20c.placeholder')}
+        autoCapitalize="none"
+        autoComplete="off"
+        autoCorrect="off"
+        spellCheck={false}
+        enterKeyHint="go"
+        aria-invalid={failure?.kind === 'empty' || failure?.kind === 'invalid'}
+        data-r20c-code-input=""
+        data-r18-autofocus=""
+        onChange={(event) => {
+          setInput(event.target.value);
+          if (failure?.kind !== 'rate') setFailure(null);
+        }}
+      />
+      {failure && (
+        <SharingNotice tone={isOver ? 'info' : 'error'}>
+          <p data-r20c-error={failure.kind}>{failureText(failure)}</p>
+          {canRetry && (
+            <Button size="sm" data-r20c-retry="" onClick={submit}>
+              {t('r20c.retry')}
+            </Button>
+          )}
+        </SharingNotice>
+      )}
+      <Button
+        type="submit"
+        variant="primary"
+        data-r20c-activate=""
+        disabled={isBlocked || !input.trim()}
+      >
+        {t(isBusy ? 'r20c.activating' : 'r20c.activate')}
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,52 @@
+import { useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { SheetLayer } from '../../shell/kit/SheetLayer';
+import { SheetTopBar } from '../../shell/kit/SheetTopBar';
+import { ActivateCodeForm } from './ActivateCodeForm';
+import type { CodeActivation } from './activateCode';
+import { CodePendingConfirm } from './CodePendingConfirm';
+import { useBotCatalog } from './catalog';
+import { loadBotCatalog } from './loadCatalog';
+import '../redeem/RedeemCodeSheet.css';
+
+interface ActivateCodeModalProps {
+  catalogBotId?: string | undefined;
+  initialCode?: string | undefined;
+  onClose: () => void;
+  onActivated: (activation: CodeActivation, catalogBotId: string | undefined) => void;
+}
+
+/** Opens a private bot by its code, and waits for the yes that some of them ask for. */
+export function ActivateCodeModal(props: ActivateCodeModalProps) {
+  const { catalogBotId, initialCode = '', onClose, onActivated } = props;
+  const { t } = useI18n();
+  const bot = useBotCatalog().items.find((one) => one.catalogBotId === catalogBotId) ?? null;
+  const [pending, setPending] = useState<CodeActivation | null>(null);
+  const [startsPending] = useState(bot?.status === 'pending_confirm');
+  const isPending = pending !== null || startsPending;
+  const name = bot ? t('r20c.title_bot', { name: bot.title }) : t('r20c.title');
+  const title = isPending ? t('r20c.pending_title') : name;
+
+  const take = (activation: CodeActivation) => {
+    if (activation.status === 'active') return onActivated(activation, catalogBotId);
+    setPending(activation);
+    void loadBotCatalog();
+  };
+  return (
+    <SheetLayer
+      label={title}
+      className="r18-layer--filled"
+      testId="r20c-activate"
+      onClose={onClose}
+    >
+      <SheetTopBar title={title} onClose={onClose} />
+      <div className="redeem" data-r20c-modal="" data-r20c-step={isPending ? 'pending' : 'enter'}>
+        {isPending ? (
+          <CodePendingConfirm bot={bot} pending={pending} onActive={take} />
+        ) : (
+          <ActivateCodeForm bot={bot} initialCode={initialCode} onTaken={take} />
+        )}
+      </div>
+    </SheetLayer>
+  );
+}

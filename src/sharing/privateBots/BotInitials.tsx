@@ -1,0 +1,16 @@
+/** "Tax assistant" is TA; nothing readable is a question mark. */
+export function initialsOf(title: string): string {
+  const words = title
+    .replace(/^@/, '')
+    .replace(/[^\p{L}\p{N}\s.]/gu, ' ')
+    .split(/\s+/)
+    .filter(Boolean);
+  const letters = words.slice(0, 2).map((word) => [...word][0]);
+  return letters.join('').toUpperCase() || '?';
+}
+
+export const BotInitials = ({ title }: { title: string }) => (
+  <span className="r20c-face" aria-hidden="true">
+    {initialsOf(title)}
+  </span>
+);

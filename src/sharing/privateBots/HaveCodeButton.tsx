@@ -1,0 +1,33 @@
+import { KeyRound } from 'lucide-react';
+import { tell } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { botCatalog, hasLockedBots } from './catalog';
+
+interface HaveCodeButtonProps {
+  onBeforeOpen?: () => void;
+  className?: string;
+}
+
+/** The way in for whoever was given a code or a link. */
+export function HaveCodeButton({ onBeforeOpen, className = '' }: HaveCodeButtonProps) {
+  const { t } = useI18n();
+  const open = () => {
+    onBeforeOpen?.();
+    // The code of an invitation shows first what it gives; that of a private bot just opens it.
+    if (hasLockedBots(botCatalog.get())) tell('tolva:r20c', { view: 'activate' });
+    else tell('tolva:r19', { view: 'code' });
+  };
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      className={`r19-have-code ${className}`.trim()}
+      data-r19-have-code=""
+      onClick={open}
+    >
+      <KeyRound aria-hidden="true" />
+      {t('r20c.have_code')}
+    </Button>
+  );
+}

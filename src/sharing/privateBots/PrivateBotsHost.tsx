@@ -1,0 +1,107 @@
+import { Check } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { hear } from '../../engine/pageEvents';
+import { asRecord, nonEmptyText } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import {
+  clearPendingInvite,
+  getPendingInvite,
+  pendingInviteCode,
+} from '../../shell/device/pendingInvites';
+import { useStore } from '../../shell/kit/useStore';
+import { useTransientValue } from '../../shell/kit/useTransientValue';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { openWhenThere } from '../openWhenThere';
+import { ActivateCodeModal } from './ActivateCodeModal';
+import { safeRedirectPath } from './accessCode';
+import { activatedBotId, type CodeActivation } from './activateCode';
+import { botCatalog, useBotCatalog } from './catalog';
+import { catalogGeneration, loadBotCatalog, resetBotCatalog } from './loadCatalog';
+import '../SharingToastHost.css';
+
+const TOAST_MS = 3200;
+
+interface Asked {
+  code: string | undefined;
+  catalogBotId: string | undefined;
+  generation: number;
+}
+
+/** Keeps the catalogue of private bots in step with the account, and opens them by their codes. */
+export function PrivateBotsHost() {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const phase = useStore(engine, (state) => state.authPhase);
+  const accountId = useStore(engine, (state) => state.cloudSession?.accountId ?? null);
+  const { available } = useBotCatalog();
+  const [asked, setAsked] = useState<Asked | null>(null);
+  const [toast, showToast] = useTransientValue<string>(TOAST_MS);
+  const lastAccount = useRef<string | null>(null);
+
+  useEffect(() => {
+    if (phase === 'pairing' || phase === 'cloud_cabinet') {
+      lastAccount.current = null;
+      resetBotCatalog();
+    }
+    if (phase !== 'connected') return;
+    if (accountId && lastAccount.current && lastAccount.current !== accountId) resetBotCatalog();
+    lastAccount.current = accountId ?? lastAccount.current;
+    void loadBotCatalog();
+  }, [phase, accountId]);
+
+  useEffect(() => {
+    document.documentElement.dataset.r20cGate = available ? 'on' : 'off';
+  }, [available]);
+
+  useEffect(
+    () =>
+      hear('tolva:r20c', (detail) => {
+        const { view, code, catalogBotId } = asRecord(detail);
+        if (view !== 'activate' || !botCatalog.get().available) return;
+        setAsked({
+          code: nonEmptyText(code) ?? undefined,
+          catalogBotId: nonEmptyText(catalogBotId) ?? undefined,
+          generation: catalogGeneration(),
+        });
+      }),
+    [],
+  );
+
+  const goTo = async (activation: CodeActivation, catalogBotId: string | undefined) => {
+    const generation = catalogGeneration();
+    const bot = botCatalog.get().items.find((one) => one.catalogBotId === catalogBotId) ?? null;
+    const invite = getPendingInvite();
+    if (invite && asked?.code === pendingInviteCode(invite)) clearPendingInvite(invite.kind);
+    setAsked(null);
+    showToast(t('r20c.activated', { name: bot?.title ?? 'Tolva' }));
+    const { items } = await loadBotCatalog();
+    if (generation !== catalogGeneration()) return;
+    const botId = activatedBotId(activation, bot, items);
+    if (botId) return void openWhenThere(engine, botId);
+    const path = safeRedirectPath(activation.redirectPath);
+    if (path && path !== window.location.pathname) window.location.assign(path);
+  };
+
+  // Another account has signed in meanwhile.
+  const isOpen = asked?.generation === catalogGeneration();
+  return (
+    <>
+      {asked && isOpen && (
+        <ActivateCodeModal
+          key={asked.catalogBotId ?? 'code'}
+          catalogBotId={asked.catalogBotId}
+          initialCode={asked.code}
+          onClose={() => setAsked(null)}
+          onActivated={goTo}
+        />
+      )}
+      <div role="status">
+        {toast && (
+          <div className="r19-toast" data-r20c-toast="">
+            <Check size={16} aria-hidden="true" /> {toast}
+          </div>
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,35 @@
+import { Compass } from 'lucide-react';
+import { tell } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Row } from '../../shell/kit/Row';
+import { hasScreen } from '../../shell/screens/table';
+import { HaveCodeButton } from './HaveCodeButton';
+import './ShowcaseEntry.css';
+
+interface ShowcaseEntryProps {
+  variant: 'home' | 'sidebar';
+  onBeforeOpen?: () => void;
+}
+
+/** The ways to bots of others: the showcase, and a code that somebody has sent. */
+export function ShowcaseEntry({ variant, onBeforeOpen }: ShowcaseEntryProps) {
+  const { t } = useI18n();
+  const explore = () => {
+    onBeforeOpen?.();
+    tell('tolva:r19', { view: 'explore' });
+  };
+  return (
+    <div className={`r19-entry r19-entry--${variant}`} data-r19-entry={variant}>
+      {hasScreen('ExploreBots') && (
+        <Row
+          className="r18-row"
+          data-r19-open-explore=""
+          press={{ onClick: explore }}
+          mark={<Compass size={variant === 'home' ? 18 : 16} />}
+          title={t('Витрина ботов')}
+        />
+      )}
+      <HaveCodeButton onBeforeOpen={onBeforeOpen} />
+    </div>
+  );
+}

@@ -1,0 +1,43 @@
+import { createStore } from '../../engine/store';
+import { useStore } from '../../shell/kit/useStore';
+
+export interface CatalogBot {
+  catalogBotId: string;
+  slug: string;
+  title: string;
+  tagline: string;
+  accessMode: 'open' | 'code_gated' | 'hidden_link_only';
+  /** Who asks for the confirmation, where there is one. */
+  provider: string;
+  status: 'open' | 'locked' | 'pending_confirm' | 'unlocked' | 'active';
+  botId: string | null;
+  grantId: string | null;
+}
+
+export interface BotCatalog {
+  /** A load has answered. */
+  probed: boolean;
+  /** This account has such a catalogue. */
+  available: boolean;
+  items: CatalogBot[];
+}
+
+export const emptyCatalog: BotCatalog = { probed: false, available: false, items: [] };
+
+/** The private bots of the account that is signed in. */
+export const botCatalog = createStore<BotCatalog>(emptyCatalog);
+
+export const useBotCatalog = (): BotCatalog => useStore(botCatalog, (catalog) => catalog);
+
+const isLocked = ({ accessMode, status }: CatalogBot) =>
+  accessMode === 'code_gated' && status === 'locked';
+
+export const privateBotsNeedingCode = (items: CatalogBot[]): CatalogBot[] =>
+  items.filter((bot) => bot.status === 'pending_confirm' || isLocked(bot));
+
+/** Whether a code can open one of them; any other code belongs to an invitation. */
+export const hasLockedBots = ({ available, items }: BotCatalog): boolean =>
+  available && items.some(isLocked);
+
+export const isActiveStatus = (status: CatalogBot['status']): boolean =>
+  status === 'active' || status === 'unlocked';

@@ -1,0 +1,128 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { hear } from '../../engine/pageEvents';
+import { makeBot } from '../../shell/engineState/testEngine';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import { botCatalog } from './catalog';
+import { HaveCodeButton } from './HaveCodeButton';
+import { loadBotCatalog, resetBotCatalog } from './loadCatalog';
+import { PrivateBotsGate } from './PrivateBotsGate';
+import { PrivateBotsHost } from './PrivateBotsHost';
+
+const locked = { catalog_bot_id: 'tax', title: 'Tax assistant', access_mode: 'code_gated' };
+let catalog: [status: number, body: object];
+let activation: [status: number, body: object, headers?: Record<string, string>];
+let keys: (string | null)[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  resetBotCatalog();
+  keys = [];
+  catalog = [200, { items: [locked, { title: 'Nameless' }] }];
+  vi.stubGlobal('fetch', async (path: string, init: RequestInit) => {
+    if (path === '/api/bots/catalog') {
+      return new Response(JSON.stringify(catalog[1]), { status: catalog[0] });
+    }
+    keys.push(new Headers(init.headers).get('idempotency-key'));
+    const [status, body, headers] = activation;
+    return new Response(JSON.stringify(body), { status, ...(headers && { headers }) });
+  });
+});
+afterEach(() => {
+  cleanup();
+  resetBotCatalog();
+  vi.useRealTimers();
+});
+
+const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+it('hides nothing for a passing fault, and everything for a feature that is gone', async () => {
+  catalog = [503, {}];
+  expect(await loadBotCatalog()).toMatchObject({ probed: true, available: false });
+  catalog = [200, { items: [locked] }];
+  expect(await loadBotCatalog()).toMatchObject({ available: true, items: [{ status: 'locked' }] });
+  catalog = [503, {}];
+  expect((await loadBotCatalog()).items).toHaveLength(1);
+  const late = loadBotCatalog();
+  resetBotCatalog();
+  await late;
+  expect(botCatalog.get()).toEqual({ probed: false, available: false, items: [] });
+  catalog = [404, {}];
+  expect(await loadBotCatalog()).toMatchObject({ probed: true, available: false, items: [] });
+});
+
+async function openDialog() {
+  const bots = [makeBot('b')];
+  const { state } = fakeEngine({ bots, authPhase: 'connected', cloudSession: null });
+  const selectThread = vi.fn();
+  Object.assign(state, { selectThread, refreshBots: async () => bots });
+  const page = (
+    <>
+      <PrivateBotsHost />
+      <PrivateBotsGate variant="home" />
+    </>
+  );
+  render(inWorkspace(page, { engine: state }));
+  await pass();
+  fireEvent.click(screen.getByRole('button', { name: 'Unlock Tax assistant with a code' }));
+  const field = screen.getByLabelText('Access code or link');
+  fireEvent.change(field, { target: { value: 'token-1' } });
+  return { selectThread, field };
+}
+
+async function press(name: string) {
+  fireEvent.click(screen.getByRole('button', { name }));
+  await pass();
+}
+
+it('opens a private bot by its code, and an attempt of unknown outcome counts once', async () => {
+  const { selectThread } = await openDialog();
+  activation = [500, {}];
+  await press('Activate');
+  activation = [404, {}];
+  await press('Try again');
+  expect(screen.getByRole('alert').textContent).toBe('Code not found or expired.');
+  activation = [200, { status: 'active', bot_id: 'b' }];
+  await press('Activate');
+  expect(keys[1]).toBe(keys[0]);
+  expect(keys[2]).not.toBe(keys[0]);
+  expect(screen.getByText('Tax assistant is ready')).toBeTruthy();
+  expect(selectThread).toHaveBeenCalledWith('b', 'b-main');
+});
+
+it('counts down the wait after too many attempts', async () => {
+  const { field } = await openDialog();
+  activation = [429, {}, { 'retry-after': '45' }];
+  await press('Activate');
+  const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Activate' });
+  expect(screen.getByRole('alert').textContent).toContain('45 s');
+  fireEvent.change(field, { target: { value: 'token-2' } });
+  await pass(15_000);
+  expect(screen.getByRole('alert').textContent).toContain('30 s');
+  expect(button.disabled).toBe(true);
+  await pass(30_000);
+  expect(screen.getByText('You can try again now.')).toBeTruthy();
+  expect(button.disabled).toBe(false);
+});
+
+it('closes the dialog when another account has taken over', async () => {
+  await openDialog();
+  activation = [401, {}];
+  await press('Activate');
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+it('leads a code to the private bots while one is locked, else to the invitations', async () => {
+  const asked: string[] = [];
+  const stops = [
+    hear('tolva:r19', () => asked.push('invitation')),
+    hear('tolva:r20c', () => asked.push('private bot')),
+  ];
+  render(inWorkspace(<HaveCodeButton />));
+  await press('Have a code?');
+  await loadBotCatalog();
+  await press('Have a code?');
+  expect(asked).toEqual(['invitation', 'private bot']);
+  for (const stop of stops) stop();
+});

@@ -1,0 +1,14 @@
+import type { CatalogBot } from '../catalog';
+
+export const makeCatalogBot = (fields: Partial<CatalogBot> = {}): CatalogBot => ({
+  catalogBotId: 'tax',
+  slug: 'tax',
+  title: 'Tax assistant',
+  tagline: '',
+  accessMode: 'code_gated',
+  provider: 'tolva',
+  status: 'locked',
+  botId: null,
+  grantId: null,
+  ...fields,
+});

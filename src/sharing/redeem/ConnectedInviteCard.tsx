@@ -1,0 +1,156 @@
+import { Check, Laptop, MessageCircle } from 'lucide-react';
+import { useState } from 'react';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { tell } from '../../engine/pageEvents';
+import { asSentText, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useAction } from '../../shell/kit/useAction';
+import { hasScreen } from '../../shell/screens/table';
+import { localizeExamples } from '../catalogTexts';
+import { SharedContentsList } from '../guest/SharedContentsList';
+import { computerAccessLabel, inviterName, localizeRightsLine } from '../inviteTexts';
+import { isLimitShown, mergeLimits, normalizeLimit } from '../limits';
+import { stripLimitWords } from '../limitTexts';
+import { SharingNotice } from '../SharingNotice';
+import { mergeSponsorshipFields, summarizeShareContents } from '../shareContents';
+import { sharingErrorInfo } from '../sharingErrors';
+import { GuestScopeSummary } from './GuestScopeSummary';
+import { guestScopeLines } from './guestScopes';
+import { InviteLimitCard } from './InviteLimitCard';
+
+interface ConnectedInviteCardProps {
+  result: RawRecord;
+  preview: RawRecord;
+  onOpen: () => void;
+}
+
+/** The bot has been added: what it may do, and the way to it. */
+export function ConnectedInviteCard({ result, preview, onOpen }: ConnectedInviteCardProps) {
+  const { t } = useI18n();
+  const { running, run, error } = useAction((failure) => sharingErrorInfo(failure).text);
+  const [isPaused, setIsPaused] = useState(false);
+  const [isAsking, setIsAsking] = useState(false);
+  const [isEnded, setIsEnded] = useState(false);
+  const grantId = nonEmptyText(result.grant_id);
+  const hasScopes = guestScopeLines(preview).length > 0;
+  const canUseComputer = result.local_bridge_allowed === true;
+  const [chatLine = 'With the bot · Chat', computerLine] = localizeExamples(preview.summary_lines);
+  const hasLimit = isLimitShown(mergeLimits(normalizeLimit(preview), normalizeLimit(result)));
+  const chat = hasLimit
+    ? stripLimitWords(localizeRightsLine(chatLine), t('iux.chat'))
+    : localizeRightsLine(chatLine, result.cap_amount);
+  const payer = [result, preview].map((one) => asSentText(one.sponsor_display_name).trim());
+  const sponsor = payer.find(Boolean) ?? inviterName(preview.invited_by) ?? '';
+  const what = summarizeShareContents(mergeSponsorshipFields(preview, result), sponsor);
+
+  const act = async (action: 'pause' | 'resume' | 'revoke') => {
+    if (grantId) await SharingApi.grantAction(grantId, action);
+  };
+  const togglePause = async () => {
+    const next = !isPaused;
+    setIsPaused(next);
+    if (!(await run('pause', () => act(next ? 'pause' : 'resume')))) setIsPaused(!next);
+  };
+  const disconnect = async () => {
+    if (!(await run('revoke', () => act('revoke')))) return;
+    setIsEnded(true);
+    setIsAsking(false);
+  };
+
+  return (
+    <div className="redeem__done" data-r19-connected="">
+      <p className="redeem__success" role="status">
+        <Check aria-hidden="true" />
+        {isEnded ? t('Отключено. История сохранена.') : t('Бот подключён')}
+      </p>
+      <article className="redeem__card" data-r19-rights="">
+        <ul className="r19-rights">
+          <li data-iux-line="chat">
+            <MessageCircle aria-hidden="true" />
+            {chat}
+          </li>
+          {!hasScopes && (
+            <li data-iux-line="computer" data-seq81-what-on={canUseComputer ? '1' : '0'}>
+              <Laptop aria-hidden="true" />
+              {computerAccessLabel(canUseComputer, computerLine)}
+            </li>
+          )}
+        </ul>
+        <SharedContentsList what={what} place="connected" />
+        <InviteLimitCard sources={[preview, result]} place="connected" />
+        <GuestScopeSummary preview={preview} />
+      </article>
+      {error && <SharingNotice tone="error">{error}</SharingNotice>}
+      {!isEnded && (
+        <>
+          <Button variant="primary" data-r19-open-bot="" data-r18-autofocus="" onClick={onOpen}>
+            {t('Открыть бота')}
+          </Button>
+          <div className="redeem__more">
+            {hasScreen('ComputerSetupWizard') && (
+              <Button
+                data-r19-connect-mac=""
+                onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
+              >
+                {t('iux.connect_computer')}
+              </Button>
+            )}
+            {grantId && (
+              <Button
+                data-r19-pause=""
+                aria-pressed={isPaused}
+                disabled={running !== null}
+                onClick={togglePause}
+              >
+                {t(isPaused ? 'Продолжить' : 'r20a.pause')}
+              </Button>
+            )}
+          </div>
+        </>
+      )}
+      {!isEnded && preview.requires_telegram_confirm === true && (
+        <Leave
+          isAsking={isAsking}
+          isBusy={running !== null}
+          onAsk={setIsAsking}
+          onLeave={disconnect}
+        />
+      )}
+    </div>
+  );
+}
+
+interface LeaveProps {
+  isAsking: boolean;
+  isBusy: boolean;
+  onAsk: (isAsking: boolean) => void;
+  onLeave: () => void;
+}
+
+function Leave({ isAsking, isBusy, onAsk, onLeave }: LeaveProps) {
+  const { t } = useI18n();
+  if (!isAsking) {
+    return (
+      <Button
+        variant="danger"
+        size="sm"
+        data-r19-disconnect-telegram=""
+        onClick={() => onAsk(true)}
+      >
+        {t('Отключить от Telegram')}
+      </Button>
+    );
+  }
+  return (
+    <div data-r19-confirm-revoke="">
+      <p>{t('Отключить бота от Telegram? История останется.')}</p>
+      <div className="redeem__more">
+        <Button variant="danger" disabled={isBusy} onClick={onLeave}>
+          {t('Отключить')}
+        </Button>
+        <Button onClick={() => onAsk(false)}>{t('Отмена')}</Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,27 @@
+import { Check, Lock } from 'lucide-react';
+import type { RawRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { guestScopeLines, guestScopeText } from './guestScopes';
+
+/** What the bot may do on its author's computer; nothing where it may not go there. */
+export function GuestScopeSummary({ preview }: { preview: RawRecord }) {
+  const { t } = useI18n();
+  const lines = guestScopeLines(preview);
+  if (lines.length === 0) return null;
+  return (
+    <section className="seq88-guest" data-seq88-guest="">
+      <h3>{t('seq88.g_title')}</h3>
+      <ul className="r19-rights">
+        {lines.map((line) => {
+          const Icon = line.kind === 'closed' ? Lock : Check;
+          return (
+            <li key={line.kind} data-seq88-guest-line={line.kind}>
+              <Icon aria-hidden="true" />
+              {guestScopeText(line)}
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,23 @@
+import { SharingErrorNotice } from '../SharingNotice';
+import type { Redeem } from './useRedeem';
+
+interface RedeemErrorProps {
+  redeem: Redeem;
+  onRetry: () => void;
+  onClose: () => void;
+}
+
+export function RedeemError({ redeem, onRetry, onClose }: RedeemErrorProps) {
+  const { error, isCooling, startAnew } = redeem;
+  return (
+    error && (
+      <SharingErrorNotice
+        info={error}
+        onTryOther={startAnew}
+        onRetry={() => onRetry()}
+        onClose={onClose}
+        cooling={isCooling}
+      />
+    )
+  );
+}

@@ -1,0 +1,38 @@
+import { nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useConfirmation } from '../useConfirmation';
+import { readLeases } from './findRedeemedBot';
+
+interface TelegramConfirmWaitProps {
+  redemption: RawRecord;
+  onActive: (botId: string | null) => void;
+}
+
+/** The invitation asks for a yes in Telegram; the lease tells when it was given. */
+export function TelegramConfirmWait({ redemption, onActive }: TelegramConfirmWaitProps) {
+  const { t } = useI18n();
+  const { grant_id } = redemption;
+  const { isSlow, isChecking, checkNow } = useConfirmation(async () => {
+    const lease = (await readLeases()).find(
+      (one) => one.grant_id === grant_id && one.status === 'active',
+    );
+    if (lease) onActive(nonEmptyText(lease.bot_id));
+    return lease !== undefined;
+  });
+  return (
+    <div className="redeem__wait" data-r19-pending-confirm="">
+      {!isSlow && <Spinner />}
+      <p>{t('Подтвердите подключение в Telegram (@tolvaagent) — нажмите «Да» в сообщении бота')}</p>
+      <p role="status">
+        {isSlow
+          ? t('Пока нет ответа. Нажмите «Проверить сейчас», когда подтвердите.')
+          : t('r20c.pending_wait')}
+      </p>
+      <Button data-r19-check-now="" disabled={isChecking} onClick={checkNow}>
+        {t('Проверить сейчас')}
+      </Button>
+    </div>
+  );
+}

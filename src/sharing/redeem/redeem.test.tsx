@@ -1,0 +1,133 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { guestScopeLines, guestScopeText } from './guestScopes';
+import { RedeemCodeSheet } from './RedeemCodeSheet';
+
+type Answer = [status: number, body: object];
+interface Sent {
+  path: string;
+  body: Record<string, unknown> | null;
+}
+
+let sent: Sent[];
+let answers: Record<string, Answer>;
+const onRedeemed = vi.fn();
+
+const invitation = { bot_name: 'Scout', invited_by: 'Anna', cta_label: 'Add bot' };
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.useFakeTimers();
+  onRedeemed.mockReset();
+  sent = [];
+  answers = { preview: [200, { preview: invitation }], leases: [200, { items: [] }] };
+  vi.stubGlobal('fetch', async (path: string, init: RequestInit) => {
+    sent.push({ path, body: typeof init.body === 'string' ? JSON.parse(init.body) : null });
+    const [, name = ''] = /\/(\w+)(?:\?.*)?$/.exec(path) ?? [];
+    const [status, body] = answers[name] ?? [404, {}];
+    return new Response(JSON.stringify(body), { status });
+  });
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+async function press(name: string) {
+  fireEvent.click(screen.getByRole('button', { name }));
+  await pass();
+}
+
+async function open(code = '') {
+  const nothing = () => {};
+  render(
+    <I18nProvider>
+      <RedeemCodeSheet
+        initialCode={code}
+        onClose={nothing}
+        onOpenBot={nothing}
+        onRedeemed={onRedeemed}
+      />
+    </I18nProvider>,
+  );
+  await pass();
+}
+
+async function look(code: string) {
+  fireEvent.change(screen.getByLabelText('Code or link'), { target: { value: code } });
+  await press('Continue');
+}
+
+const claims = () => sent.filter(({ path }) => path.endsWith('/redeem')).map(({ body }) => body);
+
+it('repeats an attempt under its own id, and begins another code with a new one', async () => {
+  await open();
+  await look(' tlv-ab12-cd ');
+  answers.redeem = [502, {}];
+  await press('Add bot');
+  await press('Retry');
+  await press('Back');
+  await look('https://tolva.example/i/token-of-a-link');
+  answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
+  await press('Add bot');
+  const [first, again, other] = claims();
+  expect(first).toEqual({ code: 'TLV-AB12-CD', claim_id: expect.stringMatching(/^clm_/) });
+  expect(again).toEqual(first);
+  expect(other).toMatchObject({ token: 'token-of-a-link' });
+  expect(other?.claim_id).not.toBe(first?.claim_id);
+  expect(screen.getByText('Bot connected')).toBeTruthy();
+  expect(onRedeemed.mock.calls).toEqual([['b']]);
+});
+
+it('waits out too many attempts, and drops an answer that comes too late', async () => {
+  answers.preview = [429, { code: 'ERR_RATE_LIMITED' }];
+  await open('token');
+  const retry = screen.getByRole<HTMLButtonElement>('button', { name: 'Retry' });
+  expect(retry.disabled).toBe(true);
+  await pass(5000);
+  expect(retry.disabled).toBe(false);
+  answers.preview = [404, { code: 'ERR_INVITE_NOT_FOUND' }];
+  await press('Retry');
+  await press('Try another code');
+  expect(screen.getByLabelText<HTMLInputElement>('Code or link').value).toBe('');
+});
+
+it('takes from Telegram what the guest allows, and goes on once it is confirmed there', async () => {
+  const telegram = { requires_telegram_confirm: true, history_scope: 'recent_50' };
+  answers.preview = [200, { preview: { ...invitation, ...telegram, include_action_logs: true } }];
+  answers.redeem = [200, { status: 'pending_confirm', grant_id: 'g' }];
+  await open('token');
+  const scopes = screen.getAllByRole<HTMLInputElement>('radio');
+  expect(scopes.map(({ checked }) => checked)).toEqual([true, false, false, false]);
+  fireEvent.click(screen.getByLabelText('Clean start'));
+  expect(screen.getAllByRole('radio')).toHaveLength(4);
+  await press('Continue on the web');
+  expect(claims()).toMatchObject([{ history_scope: 'fresh_only' }]);
+
+  await pass(3000);
+  expect(screen.getByRole('status').textContent).toContain('Checking every 3 seconds');
+  answers.leases = [200, { items: [{ grant_id: 'g', status: 'active', bot_id: 'b' }] }];
+  await pass(3000);
+  expect(screen.getByText('Bot connected')).toBeTruthy();
+  expect(screen.getByText('History: clean chat')).toBeTruthy();
+  expect(screen.getByText('Action logs: not included')).toBeTruthy();
+  expect(onRedeemed.mock.calls).toEqual([[null], ['b']]);
+});
+
+it('lists what the bot may do on its author’s computer, and nothing where it may not go there', () => {
+  const computer_scopes = {
+    files: { enabled: true, access: 'read_write', folders: ['~/A', ' ', '~/B', 7, '~/C', '~/D'] },
+    browser: { enabled: false },
+    approval_mode: 'ask_before_changes',
+  };
+  const invite = { share_contents_v3: { computer_scopes, allow_owner_bridge: true } };
+  expect(guestScopeLines(invite).map(guestScopeText)).toEqual([
+    'Reads and edits files in the chosen folders: ~/A, ~/B, ~/C',
+    'Asks the author before edits and sending',
+    'Passwords, keys and deleting files are closed',
+  ]);
+  expect(guestScopeLines({ ...invite, allow_owner_bridge: false })).toEqual([]);
+});
