@@ -132,6 +132,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Устройства',
     Icon: Smartphone,
     hint: 'Телефон, Wi‑Fi, Tailscale и подключённые устройства',
+    words: 'phone телефон tablet планшет mobile qr pair connect подключить код device устройство',
     row: { title: 'Управление устройствами' },
     load: async () => (await import('../account/devices/DevicesSettings')).DevicesSettings,
   },

@@ -15,7 +15,7 @@ const countRows = (rows: ComputerRow[], kinds: string[]): number =>
 /** What stands around the engine, in numbers. */
 export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, navigation } = useWorkspace();
   const devices = useStore(engine, (state) => state.devices.length);
   const error = useStore(
     engine,
@@ -29,6 +29,7 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
       name: t('Телефоны и планшеты'),
       count: devices,
       what: t('сессии · QR в разделе «Устройства»'),
+      open: () => navigation.openSettings('devices'),
     },
     {
       Icon: Monitor,
@@ -54,13 +55,14 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
         </Button>
       </header>
       <ul className="rows">
-        {parts.map(({ Icon, name, count, what }) => (
+        {parts.map(({ Icon, name, count, what, open }) => (
           <Row
             key={name}
             as="li"
             mark={<Icon aria-hidden="true" />}
             title={<strong>{name}</strong>}
             note={`${count} ${what}`}
+            press={open && { onClick: open }}
           />
         ))}
       </ul>

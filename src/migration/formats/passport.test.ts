@@ -45,6 +45,9 @@ test('a memory text becomes its single statements, and none of it is lost', () =
     'Named Tom',
   ]);
   expect(splitMemoryItems('One.\nStill one.\n\n\nTwo.')).toEqual(['One.\nStill one.', 'Two.']);
+  const notes =
+    '# Notes\n\n- Likes roses\n\n  Red ones\n\n## Where things stand\n\nWe plan a party';
+  expect(splitMemoryItems(notes)).toEqual(['Likes roses\n\n  Red ones', 'We plan a party']);
   const words = 'word '.repeat(900).trim();
   const pieces = splitMemoryItems(words);
   expect(pieces).toHaveLength(3);

@@ -64,12 +64,18 @@ export function splitMemoryItems(text: string): string[] {
     .split(new RegExp(`\\n(?=[^\\S\\n]*${marker})`))
     .map((item) => item.replace(new RegExp(`^\\s*${marker}\\s*`), '').trim())
     .filter(Boolean);
-  const paragraphs = () =>
-    plain
-      .split(/\n{2,}/)
+  const paragraphs = (piece: string, gap: RegExp) =>
+    piece
+      .split(gap)
       .map((item) => item.trim())
       .filter(Boolean);
-  const items = listed.length > 1 ? listed : paragraphs();
+  // What stands after a list at the edge of the page does not belong to its last item.
+  const found =
+    listed.length > 1
+      ? listed.flatMap((item) => paragraphs(item, /\n{2,}(?=\S)/))
+      : paragraphs(plain, /\n{2,}/);
+  const statements = found.filter((item) => !/^#{1,6} .*$/.test(item));
+  const items = statements.length > 0 ? statements : found;
   return items
     .flatMap((item) => (item.length > LONG ? cutIntoPieces(item) : [item]))
     .slice(0, MAX_ITEMS);

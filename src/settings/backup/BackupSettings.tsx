@@ -35,6 +35,8 @@ export function BackupSettings() {
   const busy = running !== null;
   const picker = useRef<HTMLInputElement>(null);
   const [password, setPassword] = useState('');
+  // Nobody can open an archive whose password has a slip in it.
+  const [isReadable, setReadable] = useState(false);
   const [jobId, setJobId] = useState<string | null>(null);
   const [job, setJob] = useState<BackupJob | null>(null);
   const [uploadId, setUploadId] = useState<string | null>(null);
@@ -140,8 +142,9 @@ export function BackupSettings() {
         <Pill>{t('Явное подтверждение')}</Pill>
       </header>
       <TextField
-        type="password"
+        type={isReadable ? 'text' : 'password'}
         autoComplete="new-password"
+        spellCheck={false}
         label={t('Пароль архива')}
         placeholder={t('Не используйте пароль от учётной записи')}
         hint={t('Не меньше 12 символов')}
@@ -151,6 +154,9 @@ export function BackupSettings() {
       <div className="settings-card__actions">
         <Button variant="primary" disabled={busy || !isLongEnough} onClick={start}>
           {t('Экспортировать всё')}
+        </Button>
+        <Button variant="ghost" disabled={!password} onClick={() => setReadable(!isReadable)}>
+          {isReadable ? t('Скрыть пароль') : t('Показать пароль')}
         </Button>
         {jobId && (
           <Button disabled={busy} onClick={() => check(jobId)}>
