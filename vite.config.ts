@@ -2,9 +2,11 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { chunkGroups } from './scripts/build/chunks.ts';
 import { interfaceTexts } from './scripts/build/interfaceTexts.ts';
+import { lightIcons } from './scripts/build/lightIcons.ts';
 import { notices } from './scripts/build/notices.ts';
 import { pagePolicy } from './scripts/build/pagePolicy.ts';
 import { preloadFirstScreen } from './scripts/build/preloadFirstScreen.ts';
+import { standIns } from './scripts/build/standIns.ts';
 import { straightImports } from './scripts/build/straightImports.ts';
 
 const engine = `http://127.0.0.1:${process.env.PORT ?? 18899}`;
@@ -14,10 +16,12 @@ export default defineConfig({
     react(),
     interfaceTexts(),
     notices(),
+    lightIcons(),
     straightImports(),
     preloadFirstScreen(),
     pagePolicy(),
   ],
+  resolve: { alias: standIns(import.meta.dirname) },
   // Diagrams and colours load their parts one by one.
   worker: { format: 'es' },
   build: {

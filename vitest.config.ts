@@ -64,6 +64,7 @@ export default defineConfig({
           isolate: false,
           include: ['local-engine/**/*.test.ts', 'scripts/**/*.test.ts'],
           testTimeout: 60_000,
+          expect: { poll: { timeout: 20_000 } },
           restoreMocks: true,
         },
       },

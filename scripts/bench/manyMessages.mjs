@@ -42,12 +42,20 @@ export const oldWord = 'kumquat';
 /** Writes messages straight into the engine's database, spread over its threads. */
 export function addMessages(dataFolder, count) {
   const db = new Libsql(join(dataFolder, 'tolva.db'));
-  const threads = db.prepare('SELECT id, accountId, leafId, lastAt FROM threads').all();
+  const threads = db
+    .prepare(
+      `SELECT id, threads.accountId, leafId, lastAt FROM threads
+        LEFT JOIN branchesRead AS mine ON threadId = id AND mine.accountId = threads.accountId`,
+    )
+    .all();
   const add = db.prepare(
     `INSERT INTO messages (id, accountId, threadId, parentId, at, record)
       VALUES (?, ?, ?, ?, ?, ?)`,
   );
-  const move = db.prepare('UPDATE threads SET leafId = ?, lastAt = ? WHERE id = ?');
+  const read = db.prepare(
+    'INSERT OR REPLACE INTO branchesRead (threadId, accountId, leafId) VALUES (?, ?, ?)',
+  );
+  const move = db.prepare('UPDATE threads SET lastAt = ? WHERE id = ?');
   const roll = makeDice(7);
   db.exec('BEGIN IMMEDIATE');
   for (let index = 0; index < count; index += 1) {
@@ -64,7 +72,10 @@ export function addMessages(dataFolder, count) {
     add.run(id, thread.accountId, thread.id, parentId, at, JSON.stringify(message));
     Object.assign(thread, { leafId: id, lastAt: at, isBegun: true });
   }
-  for (const { id, leafId, lastAt } of threads) move.run(leafId, lastAt, id);
+  for (const { id, accountId, leafId, lastAt } of threads) {
+    if (leafId) read.run(id, accountId, leafId);
+    move.run(lastAt, id);
+  }
   db.exec('COMMIT');
   db.close();
 }

@@ -7,7 +7,6 @@ export {
   returnToDraft,
   setDraft,
 } from './composerState';
-export { reconcileOutbox } from './outbox/reconcile';
 export type { Outbox, OutboxItem } from './outbox/types';
 export { useOutbox } from './outbox/useOutbox';
 export type {

@@ -10,16 +10,12 @@ export {
   writeRichClipboardSeq59,
 } from './markdown/copy/writeRichClipboard';
 export type { FileChipComponent, FileLink, FileLinkContext } from './markdown/fileContext';
-export {
-  IMAGE_EXT_RE,
-  imageFileLinks,
-  splitFileLinks,
-  TEXT_EXT_RE,
-} from './markdown/links/fileLinks';
+export { splitFileLinks } from './markdown/links/fileLinks';
 export { floatingCardPosition } from './markdown/links/floatingCardPosition';
 export { HostMonogram } from './markdown/links/HostMonogram';
 export { hostMonogram, urlDisplayPath } from './markdown/links/hosts';
 export { imageDownloadName } from './markdown/links/imageDownloadName';
+export { IMAGE_EXT_RE, imageFileLinks, TEXT_EXT_RE } from './markdown/links/imageFileLinks';
 export { safeLinkUrl } from './markdown/links/safeLinkUrl';
 export {
   loadMarkdownHelpers,

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { c9IntentFromInboxItem, c9IntentFromLink, c9IntentFromPath } from './approvalLinks';
+import { c9IntentFromLink, c9IntentFromPath } from './approvalLinks';
+import { c9IntentFromInboxItem } from './inboxApproval';
 import type { InboxItem } from './records/workspaceTypes';
 
 const id = `cmi_${'0123456789abcdef'.repeat(2)}`;

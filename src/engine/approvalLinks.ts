@@ -1,5 +1,3 @@
-import type { InboxItem } from './records/workspaceTypes';
-
 /** The id under which the engine holds an action of a bot until the user has decided on it. */
 export const isC9IntentId = (value: unknown): value is string =>
   typeof value === 'string' && /^cmi_[0-9a-f]{32}$/.test(value);
@@ -18,20 +16,4 @@ export function c9IntentFromLink(href: string, base: string): string | null {
   const { origin, pathname, search, hash } = new URL(href, base);
   if (origin !== new URL(base).origin) return null;
   return c9IntentFromPath(pathname + search + hash);
-}
-
-// The length is limited, because a text of brackets alone would otherwise be read again from each.
-const linkInText =
-  /(?<=^|[\s(<"'])(?:tolva:\/\/c9\/|[^\s)\]>"']{0,500}?(?:[?#&]c9=|\/c9\/approve\/)(?=cmi_[0-9a-f]{32}))[^\s)\]>"']*/gi;
-
-/** The action that an item of the inbox asks to confirm; null for any other item. */
-export function c9IntentFromInboxItem(
-  { title, text, message }: InboxItem,
-  base: string,
-): string | null {
-  for (const [link] of [title, text, message?.text].join(' ').matchAll(linkInText)) {
-    const intentId = c9IntentFromLink(link, base);
-    if (intentId) return intentId;
-  }
-  return null;
 }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
-import { appearanceToBotColor, saveBotAppearance } from './botLook';
 import { deviceStorage, readJson } from './deviceStorage';
+import { appearanceToBotColor, saveBotAppearance } from './saveBotLook';
 
 const key = 'tolva-2a-bot-appearances-v1';
 const violet = { family: 'violet', variant: 3 };

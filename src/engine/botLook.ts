@@ -1,9 +1,8 @@
-import { tell } from './pageEvents';
 import { isRecord } from './records/coerce';
 import { storedValue } from './storedValue';
 
 /** The eight eye families and the colour word that the engine stores for each. */
-const botColors = new Map([
+export const botColors = new Map([
   ['gold', 'yellow'],
   ['champagne', 'chrome'],
   ['platinum', 'chrome'],
@@ -23,8 +22,6 @@ export interface BotAppearance {
 }
 
 const variantCount = 24;
-
-export const appearanceToBotColor = (family: string) => botColors.get(family);
 
 function isBotAppearance(value: unknown): value is BotAppearance {
   const { family, variant } = (value ?? {}) as Record<string, unknown>;
@@ -55,11 +52,3 @@ export const botAppearances = storedValue<ReadonlyMap<string, BotAppearance>>({
 
 export const getBotAppearance = (botId: string): BotAppearance | null =>
   botAppearances.get().get(botId) ?? null;
-
-/** Returns whether the device took the look. */
-export function saveBotAppearance(botId: string, appearance: BotAppearance): boolean {
-  if (botId === '') return false;
-  if (!botAppearances.save(new Map(botAppearances.read()).set(botId, appearance))) return false;
-  tell('tolva:bot-appearance', { botId });
-  return true;
-}

@@ -1,15 +1,14 @@
 // @vitest-environment jsdom
 import { afterEach, describe, expect, it } from 'vitest';
+import { approvalButtonLabel } from './approvalButtonLabel';
+import { cleanDisplayName, isPredecessorAgentName } from './botText';
 import {
-  approvalButtonLabel,
-  cleanDisplayName,
   clearConnectorNames,
   connectorDisplayName,
-  isPredecessorAgentName,
   isVendorConnectorName,
   registerConnectorName,
   toolkitDisplayName,
-} from './botText';
+} from './serviceNames';
 import { applyLanguage } from './translate';
 
 afterEach(() => {

@@ -13,24 +13,12 @@ const english = new Set(
   ),
 );
 
-const russian: Forms[] = [
-  ['агент', 'агента', 'агентов'],
-  ['бот', 'бота', 'ботов'],
-  ['день', 'дня', 'дней'],
-  ['диалог', 'диалога', 'диалогов'],
-  ['задача', 'задачи', 'задач'],
-  ['заметка', 'заметки', 'заметок'],
-  ['минута', 'минуты', 'минут'],
-  ['навык', 'навыка', 'навыков'],
-  ['ответ', 'ответа', 'ответов'],
-  ['путь', 'пути', 'путей'],
-  ['расписание', 'расписания', 'расписаний'],
-  ['сообщение', 'сообщения', 'сообщений'],
-  ['строка', 'строки', 'строк'],
-  ['токен', 'токена', 'токенов'],
-  ['файл', 'файла', 'файлов'],
-  ['шаг', 'шага', 'шагов'],
-];
+let russian: readonly Forms[] = [];
+
+/** The Russian nouns come with the texts that hold them. */
+export const learnRussianNouns = (nouns: readonly Forms[]): void => {
+  russian = nouns;
+};
 
 /** Numbers come as they are, or already written with spaces or commas between the thousands. */
 const countOf = (value: string | number): number =>

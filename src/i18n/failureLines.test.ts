@@ -1,12 +1,6 @@
 import { expect, it } from 'vitest';
-import {
-  extractResetTime,
-  isAuthErrorLine,
-  isAuthNotice,
-  isQuotaErrorLine,
-  isQuotaNotice,
-  localizeTimeUnits,
-} from './failureLines';
+import { isAuthErrorLine, isAuthNotice, isQuotaErrorLine, isQuotaNotice } from './failureLines';
+import { extractResetTime, localizeTimeUnits } from './resetTime';
 
 it.each<[string, 'auth' | 'quota' | 'neither']>([
   ['[digest] turn failed: rate limit', 'quota'],

@@ -1,3 +1,4 @@
+import { learnRussianNouns } from './countedNouns';
 import { readStoredLanguage } from './language';
 import { addCatalogueTexts, completeCatalogue, isCatalogueComplete } from './tables';
 
@@ -19,8 +20,11 @@ let loading: Promise<void> | null = null;
 /** The whole catalogue in both languages. Call it after the first paint. */
 export function loadAllTexts(): Promise<void> {
   if (isCatalogueComplete()) return Promise.resolve();
-  loading ??= import('virtual:texts/all')
-    .then(({ default: rows }) => completeCatalogue(rows))
+  loading ??= Promise.all([import('virtual:texts/all'), import('./russianNouns')])
+    .then(([{ default: rows }, { russianNouns }]) => {
+      learnRussianNouns(russianNouns);
+      completeCatalogue(rows);
+    })
     .finally(() => {
       loading = null;
     });

@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from 'react';
-import { isLoopbackHost, onCloudHost } from '../../engine/client/addresses';
+import { onCloudHost } from '../../engine/client/addresses';
+import { isLoopbackHost } from '../../engine/client/loopback';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';

@@ -1,4 +1,5 @@
-import { isLoopbackHost, onCloudHost, pairingUrl } from '../../engine/client/addresses';
+import { onCloudHost, pairingUrl } from '../../engine/client/addresses';
+import { isLoopbackHost } from '../../engine/client/loopback';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
 
 /** The link of a code as the engine gives it. One that leads to this computer alone helps no phone. */

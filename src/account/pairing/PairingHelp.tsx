@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { writeClipboardText } from '../../content/clipboard';
-import { isLoopbackHost, localEngineOrigin } from '../../engine/client/addresses';
+import { localEngineOrigin } from '../../engine/client/addresses';
+import { isLoopbackHost } from '../../engine/client/loopback';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useTransientValue } from '../../shell/kit/useTransientValue';

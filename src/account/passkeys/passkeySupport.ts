@@ -1,4 +1,5 @@
-import { cloudOrigins, isLoopbackHost } from '../../engine/client/addresses';
+import { cloudOrigins } from '../../engine/client/addresses';
+import { isLoopbackHost } from '../../engine/client/loopback';
 import { isDesktopShell } from '../../shell/device/probe';
 import { bareHost, rpIdMatchesHost } from './registerPasskey';
 

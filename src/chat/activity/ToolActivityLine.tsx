@@ -6,7 +6,8 @@ import { useChat } from '../ChatParts';
 import { StatusIcon } from './StatusIcon';
 import { stepsLabel, summarizeSteps } from './stepTexts';
 import { humanizeStepTitle } from './toolText';
-import { formatDuration, runDuration } from './turns/durations';
+import { formatDuration } from './turns/durations';
+import { runDuration } from './turns/runDuration';
 import './activity.css';
 import './toolViews.css';
 

@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react';
-import { approvalButtonLabel } from '../../i18n/botText';
+import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
 import { useI18n } from '../../i18n/I18nProvider';
 import { CardButton } from './CardFrame';
 import type { ControlsProps } from './PermissionControls';

@@ -1,7 +1,7 @@
 import { CircleCheck, MessageCircleQuestion, ShieldCheck } from 'lucide-react';
 import { needValue } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
-import { approvalButtonLabel } from '../../i18n/botText';
+import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';

@@ -1,6 +1,6 @@
 import { cutText } from '../../engine/records/coerce';
 import type { MessageCard } from '../../engine/records/types';
-import { approvalButtonLabel } from '../../i18n/botText';
+import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
 import { translate } from '../../i18n/translate';
 
 /** The bot asks for leave to act. Every other card asks the user a question. */

@@ -1,5 +1,5 @@
 import { Suspense, useEffect, useMemo } from 'react';
-import { reconcileOutbox } from '../../composer';
+import { reconcileOutbox } from '../../composer/outbox/reconcile';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { ToolStep } from '../../shell/engineState/types';
 import { Button } from '../../shell/kit/Button';

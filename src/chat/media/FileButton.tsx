@@ -1,7 +1,7 @@
 import { File, FileText, Image } from 'lucide-react';
 import { type MouseEvent, useState } from 'react';
 import type { FileLink, FileLinkContext } from '../../content';
-import { IMAGE_EXT_RE, TEXT_EXT_RE } from '../../content/markdown/links/fileLinks';
+import { IMAGE_EXT_RE, TEXT_EXT_RE } from '../../content/markdown/links/imageFileLinks';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Spinner } from '../../shell/kit/Spinner';
 import { openChatFileLink } from './files/openChatFileLink';

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import type { FileLink, FileLinkContext } from '../../content';
-import { imageFileLinks } from '../../content/markdown/links/fileLinks';
+import { imageFileLinks } from '../../content/markdown/links/imageFileLinks';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Spinner } from '../../shell/kit/Spinner';
 import { FileButton } from './FileButton';

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { TEXT_EXT_RE } from '../../content/markdown/links/fileLinks';
+import { TEXT_EXT_RE } from '../../content/markdown/links/imageFileLinks';
 import { downloadMessageFile, previewMessageFile } from '../../engine/endpoints/attachments';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Attachment, Message } from '../../engine/records/types';

@@ -33,6 +33,12 @@ function TeamMessage({ message, as }: { message: Message; as: FeedRow['as'] }) {
   );
 }
 
+/** Keeps the room of a handoff until it can be drawn: its name, and the first line of a reply. */
+function HandoffRoom({ message }: { message: Message | undefined }) {
+  const hasReply = Boolean(message?.tool?.output?.trim());
+  return <div className={hasReply ? 'handoff-wait handoff-wait--reply' : 'handoff-wait'} />;
+}
+
 function Renderer(row: Omit<FeedRow, 'key' | 'startsDay'>) {
   const { as, message, draftKey, partial, isContinued } = row;
   const { ways } = useWorkspace();
@@ -58,7 +64,7 @@ export const ChatMessageItem = memo(function ChatMessageItem({
   return (
     <>
       {startsDay !== undefined && <DayLine at={startsDay} />}
-      <Suspense fallback={null}>
+      <Suspense fallback={row.as === 'handoff' && <HandoffRoom message={row.message} />}>
         <Renderer {...row} />
       </Suspense>
     </>

@@ -1,6 +1,6 @@
 import { Hourglass, X } from 'lucide-react';
-import { extractResetTime, localizeTimeUnits } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
+import { extractResetTime, localizeTimeUnits } from '../../i18n/resetTime';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import './readiness.css';

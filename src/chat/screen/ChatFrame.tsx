@@ -1,12 +1,15 @@
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, Suspense, useMemo } from 'react';
 import { spreadEyeFamilies } from '../../bots/eye/model/looks';
 import { useI18n } from '../../i18n/I18nProvider';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { useIsEmptyThread } from '../feed/FeedStart';
 import { useChatAccent } from '../tools/prefs';
-import { DropZone, useFileDrop } from './DropZone';
+import { useFileDrop } from './useFileDrop';
 import './ChatFrame.css';
+
+const DropZone = lazyNamed(() => import('./DropZone'), 'DropZone');
 
 /** The family that tells the selected bot apart from its neighbours in the list. */
 function useDistinctFamily(): string | undefined {
@@ -44,7 +47,7 @@ export function ChatFrame({ children }: { children: ReactNode }) {
       style={accent.style}
       {...drop.handlers}
     >
-      {drop.isDragged && <DropZone />}
+      <Suspense fallback={null}>{drop.isDragged && <DropZone />}</Suspense>
       {children}
     </section>
   );

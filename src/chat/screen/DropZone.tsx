@@ -1,32 +1,5 @@
 import { Upload } from 'lucide-react';
-import { type DragEvent, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-
-const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
-
-/** Takes files that are dragged over the screen. Enters and leaves of its children are counted. */
-export function useFileDrop(onFiles: (files: File[]) => void) {
-  const [depth, setDepth] = useState(0);
-  const take = (change: (event: DragEvent) => void) => (event: DragEvent) => {
-    if (!hasFiles(event)) return;
-    event.preventDefault();
-    change(event);
-  };
-  return {
-    isDragged: depth > 0,
-    handlers: {
-      onDragEnter: take(() => setDepth((count) => count + 1)),
-      onDragOver: take(({ dataTransfer }) => {
-        dataTransfer.dropEffect = 'copy';
-      }),
-      onDragLeave: take(() => setDepth((count) => Math.max(0, count - 1))),
-      onDrop: take(({ dataTransfer }) => {
-        setDepth(0);
-        onFiles([...dataTransfer.files]);
-      }),
-    },
-  };
-}
 
 export function DropZone() {
   const { t } = useI18n();

@@ -2,7 +2,7 @@ import { focusComposer, setDraft } from '../../composer';
 import { setReplyTo } from '../../engine/replyTarget';
 import type { ChatParts } from '../ChatParts';
 import type { AskedText } from '../tools/messages/AskPill';
-import { prependQuote, quoteReply } from './drafts';
+import { prependQuote, quoteReply } from './quoteReply';
 
 /** Puts a text that the user marked in front of the draft, and answers its message. */
 export function askAbout(

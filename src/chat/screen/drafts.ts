@@ -1,9 +1,8 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
-import { asRecord, shortenText } from '../../engine/records/coerce';
+import { asRecord } from '../../engine/records/coerce';
 
 /** What a device keeps of a long draft when it has no room for all of it. */
 const shortenedDraft = 100_000;
-const longestQuote = 1200;
 
 /** Where a thread's draft stands on this device. */
 export const draftKey = (account: string, thread: string): string =>
@@ -19,22 +18,4 @@ export function writeDraft(key: string, text: string, now = Date.now()): void {
   const write = (v: string) => deviceStorage.write(key, JSON.stringify({ v, at: now }));
   if (text.trim() === '') deviceStorage.remove(key);
   else if (!write(text)) write(text.slice(0, shortenedDraft));
-}
-
-/** The text as a Markdown quote with a blank line after it, or nothing for an empty text. */
-export function quoteReply(text: string): string {
-  const clean = text
-    .replace(/\r\n?/g, '\n')
-    .replace(/\u00a0/g, ' ')
-    .replace(/[ \t]+$/gm, '')
-    .replace(/\n{3,}/g, '\n\n')
-    .trim();
-  if (!clean) return '';
-  return `${shortenText(clean, longestQuote).replace(/^/gm, '> ').replace(/^> $/gm, '>')}\n\n`;
-}
-
-/** Puts a quote in front of the draft, once. */
-export function prependQuote(draft: string, quote: string): string {
-  if (!quote || draft.startsWith(quote)) return draft;
-  return draft.trim() ? quote + draft : quote;
 }

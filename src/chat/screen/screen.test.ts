@@ -7,9 +7,10 @@ import { connectedEngine, makeMessage } from '../../shell/engineState/testEngine
 import { chatPartsFor, engineWith } from '../testing/testChat';
 import { askAbout } from './askAbout';
 import { listenToChatEvents } from './chatEvents';
-import { draftKey, quoteReply, readDraft } from './drafts';
+import { draftKey, readDraft } from './drafts';
 import { followAnswers, readable } from './followAnswers';
 import { keepDrafts } from './keepDrafts';
+import { quoteReply } from './quoteReply';
 import { threadAddress } from './shareThread';
 import { busyTeammates } from './teammates';
 import { threadLine } from './threadLine';

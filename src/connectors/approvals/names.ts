@@ -1,4 +1,5 @@
-import { cleanDisplayName, toolkitDisplayName } from '../../i18n/botText';
+import { cleanDisplayName } from '../../i18n/botText';
+import { toolkitDisplayName } from '../../i18n/serviceNames';
 import type { ConnectorSpec } from '../catalog/types';
 
 const upperFirst = (text: string): string => text.slice(0, 1).toUpperCase() + text.slice(1);

@@ -1,7 +1,7 @@
 import { Blocks, Check, RefreshCw, Server } from 'lucide-react';
 import { useEffect } from 'react';
-import { isVendorConnectorName } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
+import { isVendorConnectorName } from '../../i18n/serviceNames';
 import { AppModal } from '../../shell/kit/AppModal';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';

@@ -1,7 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import { Calendar, FileText, HardDrive, Mail, Server, Table } from 'lucide-react';
 import type { ConnectedService, McpServer } from '../../engine/records/workspaceTypes';
-import { isVendorConnectorName } from '../../i18n/botText';
+import { isVendorConnectorName } from '../../i18n/serviceNames';
 import { translate } from '../../i18n/translate';
 import { connectorCatalog } from '../catalog/catalog';
 import { isAggregatorConnector } from '../catalog/groups';

@@ -19,14 +19,14 @@ const answer = (body: unknown, init: { type?: string; status?: number } = {}) =>
 
 let aggregators: typeof import('./aggregators');
 let health: typeof import('./health');
-let names: typeof import('../../i18n/botText');
+let names: typeof import('../../i18n/serviceNames');
 
 /** Both files are asked for once in the life of a page. */
 beforeEach(async () => {
   vi.resetModules();
   aggregators = await import('./aggregators');
   health = await import('./health');
-  names = await import('../../i18n/botText');
+  names = await import('../../i18n/serviceNames');
 });
 
 const read = (...list: unknown[]) => aggregators.parseAggregatorCatalog({ aggregators: list });

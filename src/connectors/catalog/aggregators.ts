@@ -1,5 +1,5 @@
 import { asList, cutText, isRecord, type RawRecord } from '../../engine/records/coerce';
-import { clearConnectorNames, registerConnectorName } from '../../i18n/botText';
+import { clearConnectorNames, registerConnectorName } from '../../i18n/serviceNames';
 import { aggregatorsOf, readHubFile } from './hubFile';
 import type { ConnectorSpec } from './types';
 

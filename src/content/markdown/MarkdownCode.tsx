@@ -5,7 +5,7 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { fenceKind } from '../canvas/fenceKind';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { CodeBlock } from '../code/CodeBlock';
-import { MathView } from '../rich/MathView';
+import { LazyMathView } from '../rich/LazyMathView';
 import { fitsCard } from '../sandbox/fitsCard';
 
 const MermaidView = lazyNamed(() => import('../rich/MermaidView'), 'MermaidView');
@@ -42,7 +42,7 @@ export function MarkdownCode({
     );
   }
   if (!isOpen) {
-    if (language === 'math') return <MathView tex={code} display />;
+    if (language === 'math') return <LazyMathView tex={code} display />;
     if (language.toLowerCase() === 'mermaid') {
       return (
         <Suspense fallback={<CodeBlock code={code} lang={language} open />}>

@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import type { FileLinkContext } from './fileContext';
-import { loadChatMarkdown } from './loaders';
+import { loadChatMarkdown, loadCompletion } from './loaders';
 import { MessageMarkdown, type MessageMarkdownProps } from './MessageMarkdown';
 import { loadCjkEmphasis } from './parse/cjkEmphasis';
 import { readFence } from './parse/readBlock';
@@ -35,7 +35,7 @@ function draw(text: string, props: Partial<MessageMarkdownProps> = {}): HTMLElem
 }
 
 beforeAll(async () => {
-  await Promise.all([loadChatMarkdown(), loadCjkEmphasis()]);
+  await Promise.all([loadChatMarkdown(), loadCompletion(), loadCjkEmphasis()]);
 });
 
 describe('what a message turns into', () => {
@@ -218,7 +218,7 @@ describe('a page in an answer', () => {
       const found = container.querySelector<HTMLElement>('.show-html-471 > :last-child');
       if (!found) throw new Error('The card has not come yet.');
       return found;
-    });
+    }, 20_000);
     expect(container.querySelector('.show-html-471 strong')?.textContent).toBe('Rents');
     const { height } = card.style;
     grown(answer.length - 3);

@@ -12,7 +12,7 @@ import type {
 import { Fragment, type ReactNode } from 'react';
 import { c9IntentFromLink } from '../../engine/approvalLinks';
 import { tell } from '../../engine/pageEvents';
-import { MathView } from '../rich/MathView';
+import { LazyMathView } from '../rich/LazyMathView';
 import type { Drawing } from './drawing';
 import { restoreFileLinks } from './links/fileLinks';
 import { LinkHoverCard } from './links/LinkHoverCard';
@@ -192,7 +192,7 @@ export function drawNode(node: Nodes | RootContent, drawing: Drawing): ReactNode
         />
       );
     case 'tolvaFormula':
-      return <MathView tex={node.value} display={node.display} />;
+      return <LazyMathView tex={node.value} display={node.display} />;
     case 'tolvaFile':
       return drawFile(node.index, drawing);
     case 'tolvaAttach':

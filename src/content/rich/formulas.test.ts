@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { cutOpenFormula, putFormulasBack, takeFormulas } from './formulas';
+import { putFormulasBack, takeFormulas } from './formulas';
+import { cutOpenFormula } from './openFormula';
 
 /** The formulas of a text; those with a block of their own between double dollars. */
 const formulasIn = (text: string) =>

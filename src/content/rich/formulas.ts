@@ -16,7 +16,7 @@ export const container = `${quote}(?:(?:[-+*]|\\d{1,9}[.)])[ \\t]+${quote})*`;
 const fence = '(`{3,}(?![^\\n]*`)|~{3,})';
 
 /** Code in a text, whose dollar signs are its own. */
-const code = new RegExp(
+export const code = new RegExp(
   `(?<![^\\n])${container}${fence}[^\\n]*(?:\\n(?!${quote}\\1[ \\t]*(?![^\\n]))[^\\n]*)*|(\`+)[^\`\\n]+\\2(?!\`)`,
   'g',
 );
@@ -43,7 +43,7 @@ const longestStart = 80;
 const mostFormulas = 1000;
 
 /** The same text with the same line ends, in which a passage can no longer be taken for a formula. */
-const cover = (passage: string) => passage.replace(/[^\n]/g, '\0');
+export const cover = (passage: string) => passage.replace(/[^\n]/g, '\0');
 
 const isSpace = (character: string | undefined) => !character || /\s/.test(character);
 
@@ -56,10 +56,11 @@ const isMoney = (words: string) =>
     .some((word) => /\p{L}{2}/u.test(word));
 
 /** Brackets are escaped in running text too: "\[sic\]" is no formula. */
-const isInTex = (source: string) => /[\\^_=+<>]/.test(source) && /[\p{L}\p{N}]/u.test(source);
+export const isInTex = (source: string) =>
+  /[\\^_=+<>]/.test(source) && /[\p{L}\p{N}]/u.test(source);
 
 /** Whether nothing but the marks of lists and quotes stands before a place in its line. */
-function startsLine(text: string, at: number): boolean {
+export function startsLine(text: string, at: number): boolean {
   const before = text.slice(Math.max(0, at - longestStart), at);
   const line = before.slice(before.lastIndexOf('\n') + 1);
   return (line.length < before.length || at <= longestStart) && startOfLine.test(line);
@@ -161,32 +162,3 @@ export const putFormulasBack = (text: string, formulas: readonly FoundFormula[])
   formulas.length > 0
     ? text.replace(formulaMarker, (_, index: string) => formulas[Number(index)]?.source ?? '')
     : text;
-
-const openInLine = /(?<!\\)\\\([^\n]*$|(?<![\\$])\$(?![\d\s$])[^$\n]{0,200}$/;
-
-/**
- * Parts what is written of a last formula from the words before it: its block grows with it, and in
- * a line it waits for its end.
- */
-export function cutOpenFormula(text: string): { words: string; formula: string } {
-  const rest = text.replace(code, cover);
-  for (const [opening, closing] of [
-    ['$$', '$$'],
-    ['\\[', '\\]'],
-  ] as const) {
-    const at = rest.lastIndexOf(opening);
-    if (at < 0 || /[\\$]/.test(rest[at - 1] ?? '')) continue;
-    // The last character may be half of the closing mark.
-    const tex = text.slice(at + 2).replace(/(?<!\\)[$\\]$/, '');
-    const startsBlock = /^[ \t]*\n/.test(tex) || startsLine(text, at);
-    const words = text.slice(0, at);
-    if (startsBlock && !tex.trim()) return { words, formula: '' };
-    if (/^[ \t]*\n/.test(tex) || isInTex(tex)) {
-      return { words, formula: `${opening}${tex.trimEnd()}\n${closing}` };
-    }
-  }
-  const [inLine = ''] = openInLine.exec(rest) ?? [];
-  // "$HOME" may be anything else.
-  const isSure = /^\\|\\[a-z]|\^/i.test(inLine);
-  return { words: isSure ? text.slice(0, -inLine.length) : text, formula: '' };
-}

@@ -1,3 +1,5 @@
+import { bareHost, isLoopbackHost } from './loopback';
+
 /** Where the page and its engine stand. The cloud host names are settings of the build. */
 type PageLocation = Pick<Location, 'protocol' | 'hostname' | 'origin'>;
 
@@ -7,12 +9,6 @@ const cloudTestHost = () => (import.meta.env.VITE_TOLVA_CLOUD_TEST_HOST ?? '').t
 /** Where the accounts of the cloud live; the first is the one for everybody. */
 export const cloudOrigins = (): string[] =>
   [cloudHost(), cloudTestHost()].filter(Boolean).map((host) => `https://${host}`);
-
-const bareHost = (hostname: string) => hostname.toLowerCase().replace(/^\[|\]$/g, '');
-
-export function isLoopbackHost(hostname = window.location.hostname): boolean {
-  return ['127.0.0.1', 'localhost', '::1'].includes(bareHost(hostname));
-}
 
 /** What the page's address tells of its host; null when it tells nothing. */
 export function isCloudHost(location: PageLocation = window.location): boolean | null {

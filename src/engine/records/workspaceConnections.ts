@@ -1,4 +1,4 @@
-import { connectorDisplayName, toolkitDisplayName } from '../../i18n/botText';
+import { connectorDisplayName, toolkitDisplayName } from '../../i18n/serviceNames';
 import {
   asList,
   asRecord,

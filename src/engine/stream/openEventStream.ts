@@ -1,4 +1,4 @@
-import { isLoopbackHost } from '../client/addresses';
+import { isLoopbackHost } from '../client/loopback';
 import type { StreamFrame, StreamPhase } from '../records/types';
 import { parseStreamFrame } from './parseStreamFrame';
 

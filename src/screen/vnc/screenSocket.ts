@@ -1,4 +1,4 @@
-import { isLoopbackHost } from '../../engine/client/addresses';
+import { isLoopbackHost } from '../../engine/client/loopback';
 import { screenSubprotocols } from '../../engine/endpoints/screenTicket';
 
 type PageLocation = Pick<Location, 'href' | 'origin' | 'protocol' | 'hostname'>;

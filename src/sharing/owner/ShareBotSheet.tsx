@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { isLoopbackHost } from '../../engine/client/addresses';
+import { isLoopbackHost } from '../../engine/client/loopback';
 import { type SharingViewRequest, tell } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';

@@ -8,7 +8,6 @@ import { AppRoot } from '../root/AppRoot';
 import { neighbours } from '../screens/neighbours';
 import { loadScreen, Screen } from '../screens/Screen';
 import { type Entry, readEntry } from './readEntry';
-import { registerServiceWorker } from './registerServiceWorker';
 
 function drawRoot(entry: Entry): ReactNode {
   switch (entry.root) {
@@ -43,7 +42,11 @@ export function bootApplication(container: HTMLElement): void {
   createRoot(container).render(<I18nProvider>{drawRoot(entry)}</I18nProvider>);
   if (entry.linkCode) neighbours.mountLinkCompleteSeq73?.(entry.linkCode);
   // A page under development is served without a worker.
-  if (import.meta.env.PROD) registerServiceWorker();
+  if (import.meta.env.PROD) {
+    void loadLater(() => import('./registerServiceWorker')).then((worker) =>
+      worker.registerServiceWorker(),
+    );
+  }
   void loadLater(() => import('../../content/forms/autofillGuard')).then((guard) =>
     guard.installAutofillGuard(document),
   );

@@ -4,6 +4,7 @@ import type { InnerContext } from './context';
 import { createLiveFeed } from './live/live';
 import { createStopAction } from './live/stopTurn';
 import { createMessageActions } from './messages/messageActions';
+import { keepReasoning, keepStoppedAnswers } from './offline/keepAnswers';
 import { keepOfflineContext } from './offline/keepOfflineContext';
 import { createSurfaceStatusAction } from './screen/surfaceStatus';
 import { createSearchAction } from './searchAction';
@@ -62,6 +63,8 @@ export function createLaterHalf(context: InnerContext, signOut: () => void) {
     start(): () => void {
       const ends = [
         keepOfflineContext(context),
+        keepReasoning(context),
+        keepStoppedAnswers(context),
         watch(core, ['authPhase'], followStream),
         watch(core, ['localQueue'], queue.save),
         watch(core, ['authPhase', 'liveBusySeq70', 'localQueue', 'allBots', 'sending'], queue.run),

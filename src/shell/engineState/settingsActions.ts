@@ -1,6 +1,6 @@
-import { appearanceToBotColor, saveBotAppearance } from '../../engine/botLook';
 import { setBotColor, setModel } from '../../engine/endpoints/bots';
 import { engineErrorText } from '../../engine/errorTexts';
+import { appearanceToBotColor, saveBotAppearance } from '../../engine/saveBotLook';
 import { translate } from '../../i18n/translate';
 import { createRoutineActions } from './routineActions';
 import { createAccessActions } from './session/accessActions';

@@ -1,10 +1,9 @@
-import { type CSSProperties, Suspense } from 'react';
+import { type CSSProperties, Suspense, useState } from 'react';
 import type { PairIntent } from '../../account/pairing/pairIntent';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
-import { useMobileKeyboard } from '../phone/keyboard/useMobileKeyboard';
 import { SIDEBAR_TOP_COLORS } from '../screens/preferences';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
@@ -12,11 +11,16 @@ import { Hosts } from './Hosts';
 import { Notice } from './Notice';
 
 import { Stage } from './Stage';
+import '../phone/keyboard/keyboard.css';
 import './Workspace.css';
 
 const DesktopOverrideBar = lazyNamed(
   () => import('../device/DesktopOverrideBar'),
   'DesktopOverrideBar',
+);
+const MobileKeyboard = lazyNamed(
+  () => import('../phone/keyboard/MobileKeyboard'),
+  'MobileKeyboard',
 );
 const Overlays = lazyNamed(() => import('./Overlays'), 'Overlays');
 const PhonePane = lazyNamed(() => import('./PhonePane'), 'PhonePane');
@@ -36,7 +40,7 @@ export function Workspace({ intent, onIntentDone }: WorkspaceProps) {
   const { capabilities, isOverriddenDesktop } = useDeviceProfile();
   const usesPanes = capabilities.useBottomNav;
   const isR18 = useR18Ui();
-  const hasKeyboard = useMobileKeyboard(usesPanes);
+  const [hasKeyboard, setHasKeyboard] = useState(false);
 
   const className = [
     'app-shell app-shell--grok',
@@ -53,7 +57,10 @@ export function Workspace({ intent, onIntentDone }: WorkspaceProps) {
       data-mobile-keyboard={usesPanes && hasKeyboard ? 'true' : undefined}
       style={{ '--sidebar-top-color': SIDEBAR_TOP_COLORS[sidebarColor] } as CSSProperties}
     >
-      <Suspense fallback={null}>{isOverriddenDesktop && <DesktopOverrideBar />}</Suspense>
+      <Suspense fallback={null}>
+        {isOverriddenDesktop && <DesktopOverrideBar />}
+        {usesPanes && <MobileKeyboard onChange={setHasKeyboard} />}
+      </Suspense>
       <Screen name="MacBridgeBanner" as="background" />
       <Screen name={isR18 ? 'BotSidebar' : 'ClassicBotSidebar'} />
       {navigationMode === 'advanced' && <Screen name="ThreadNavigator" />}

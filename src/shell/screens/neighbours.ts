@@ -94,31 +94,26 @@ export interface MessagePlace {
   id: string;
 }
 
+const later = () => import('./laterNeighbours');
+
 /**
  * What else areas offer besides their screens: functions and small stores. Each stands here once,
  * and controls that need one which is missing are left out.
  */
 export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null } = {
   liveScreen: {
-    openLiveScreenForBot: async (botId) =>
-      (await import('../../computers/layer/liveTarget')).openLiveScreenForBot(botId),
+    openLiveScreenForBot: async (...bot) => (await later()).openLiveScreenForBot(...bot),
   },
   rooms: null,
   telegramBridge: {
-    loadTelegramBridgeStatus: async () =>
-      (await import('../../account/computer/telegramBridge')).loadTelegramBridgeStatus(),
-    openTelegramBridgeSettings: async () =>
-      (
-        await import('../../account/computer/openTelegramBridgeSettings')
-      ).openTelegramBridgeSettings(),
+    loadTelegramBridgeStatus: async () => (await later()).loadTelegramBridgeStatus(),
+    openTelegramBridgeSettings: async () => (await later()).openTelegramBridgeSettings(),
   },
   computers: {
-    findBest: async (_, botId) => (await import('../../computers/core/places')).findBest(botId),
-    mirrorSurfaceToBinding: async (...choice) =>
-      (await import('../../computers/core/places')).mirrorSurfaceToBinding(...choice),
+    findBest: async (_, botId) => (await later()).findBest(botId),
+    mirrorSurfaceToBinding: async (...choice) => (await later()).mirrorSurfaceToBinding(...choice),
   },
-  showMessage: async (engine, place) =>
-    (await import('../../chat/tools/bookmarks/openBookmark')).openBookmark(engine, place),
+  showMessage: async (...place) => (await later()).openBookmark(...place),
   detectTmaLaunch: null,
   takeTmaLinkCode: null,
   installBridgeDeepLinks(page) {

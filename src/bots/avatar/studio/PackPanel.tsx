@@ -1,5 +1,6 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import { type FaceId, faceLabel, isRolePack, type PackId, packFaces } from '../looks/catalogue';
+import type { FaceId, PackId } from '../looks/catalogue';
+import { faceLabel, isRolePack, packFaces } from '../looks/packFaces';
 import { MascotAvatar } from '../MascotAvatar';
 import { Choices } from './Choices';
 

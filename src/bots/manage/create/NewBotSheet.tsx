@@ -14,14 +14,9 @@ import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import {
-  faceIndex,
-  faceLabel,
-  mascotColor,
-  mascotColors,
-  mascotFaces,
-} from '../../avatar/looks/catalogue';
+import { faceIndex, mascotColor, mascotColors, mascotFaces } from '../../avatar/looks/catalogue';
 import { saveMascotLook } from '../../avatar/looks/lookStore';
+import { faceLabel } from '../../avatar/looks/packFaces';
 import { useMascotPack } from '../../avatar/looks/packStore';
 import { MascotAvatar } from '../../avatar/MascotAvatar';
 import { AvatarStudio } from '../../avatar/studio/AvatarStudio';

@@ -50,12 +50,3 @@ export function formatDuration(milliseconds: number, isRussian = false): string 
   if (hours > 0) return `${hours}${h} ${minutes}${m}`;
   return minutes > 0 ? `${minutes}${m} ${all % 60}${s}` : `${all}${s}`;
 }
-
-/** How long a run of steps took: from what stands before it in the same turn to its last step. */
-export function runDuration(messages: Message[], run: Message[]): number {
-  const [first, last] = [run[0], run.at(-1)];
-  if (!first || !last) return 0;
-  const before = messages[messages.indexOf(first) - 1];
-  const isSameWork = before && (before.role === 'user' || before.turnId === first.turnId);
-  return Math.max(0, last.at - (isSameWork ? before.at : first.at));
-}

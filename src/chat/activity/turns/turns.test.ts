@@ -2,10 +2,11 @@ import { renderToStaticMarkup } from 'react-dom/server';
 import { describe, expect, it } from 'vitest';
 import type { Message } from '../../../engine/records/types';
 import { makeMessage } from '../../../shell/engineState/testEngine';
-import { formatDuration, messageWorkedMs, runDuration, turnDurations } from './durations';
+import { formatDuration, messageWorkedMs, turnDurations } from './durations';
 import { handoffDirection } from './handoffDirection';
 import { firstLinePreview, handoffStateLabel, roomResultPreview } from './handoffTexts';
 import { renderInlineEmphasis } from './InlineEmphasis';
+import { runDuration } from './runDuration';
 
 const user = (id: string, at: number) => makeMessage(id, at, { role: 'user' });
 const ofTurn = (turnId: string, id: string, at: number, values: Partial<Message> = {}) =>

@@ -1,5 +1,5 @@
 import type { FileLink, FileLinkContext } from '../../../content';
-import { IMAGE_EXT_RE, TEXT_EXT_RE } from '../../../content/markdown/links/fileLinks';
+import { IMAGE_EXT_RE, TEXT_EXT_RE } from '../../../content/markdown/links/imageFileLinks';
 import { sidePanel } from '../../../shell/stores/sidePanel';
 import { filePreview } from './filePreview';
 import { fetchOpenedFile } from './messageFiles';

@@ -2,7 +2,7 @@ import { Brain, ChevronRight } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { MessageMarkdown } from '../../../content/markdown/MessageMarkdown';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { reasoningSeconds } from '../../../shell/engineState/live/reasoning';
+import { reasoningSeconds } from '../../../shell/engineState/live/growReasoning';
 import type { ReasoningEntry } from '../../../shell/engineState/types';
 import './reasoning/reasoning.css';
 

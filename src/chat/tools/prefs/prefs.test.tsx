@@ -1,7 +1,9 @@
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { saveBotAppearance } from '../../../engine/botLook';
-import { chatAccentFamily, useChatAccent } from './chatAccent';
+import { eyeFamilyOrder } from '../../../bots/eye/model/families';
+import { saveBotAppearance } from '../../../engine/saveBotLook';
+import { type Color, readColor } from '../../../shell/theme/readColor';
+import { chatAccentFamily, chatAccentVars, useChatAccent } from './chatAccent';
 import { readGeneralPref, setGeneralPref, useGeneralPref } from './generalPrefs';
 
 beforeEach(() => window.localStorage.clear());
@@ -46,4 +48,18 @@ it('takes the accent from the bot when the user wants it', () => {
   });
   expect(chatAccentFamily({ id: 'other' }, 'violet')).toBe('violet');
   expect(chatAccentFamily(null, 'violet')).toBe('gold');
+});
+
+/** The relative luminance of WCAG 2. */
+function luminance(hex: string): number {
+  const [red, green, blue] = readColor(hex).map((channel) => {
+    const share = channel / 255;
+    return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+  }) as Color;
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+}
+
+it.each(eyeFamilyOrder)('can be read on the accent of %s', (family) => {
+  const { '--chat-accent': ground = '', '--chat-accent-ink': ink = '' } = chatAccentVars(family);
+  expect((luminance(ground) + 0.05) / (luminance(ink) + 0.05)).toBeGreaterThan(4.5);
 });

@@ -1,8 +1,5 @@
 import type { FileLink } from '../fileContext';
 
-export const IMAGE_EXT_RE = /\.(?:png|jpe?g|webp|gif)$/i;
-export const TEXT_EXT_RE = /\.(?:md|txt|json|csv|log)$/i;
-
 /** A link with the text that it stood for, which code gets back. */
 export interface FoundFileLink extends FileLink {
   source: string;
@@ -14,7 +11,7 @@ export const fileMarker = /\ue055(\d+)\ue056/g;
 const fileLink =
   /\[([^\]\n]{1,200})\]\((file:\/\/[^\s)]+)\)|<file:\/\/\/[^\s<>()"'`\\\]]+>|file:\/\/\/[^\s<>()"'`\\\]]+/g;
 
-const lastPart = (path: string) => path.split('/').findLast(Boolean) ?? '';
+export const lastPart = (path: string) => path.split('/').findLast(Boolean) ?? '';
 
 export function fileUrlPath(address: string): string | undefined {
   const encoded = /^file:\/\/[^/]*(\/.*)$/s.exec(address.trim())?.[1];
@@ -53,23 +50,3 @@ export const unwrapFileImages = (text: string): string =>
         .replace(/!\[[^\]\n]{0,300}\]\(\s{0,9}(\ue055\d+\ue056)\s{0,9}\)/g, '$1')
         .replace(/!(?=\ue055\d+\ue056)/g, '')
     : text;
-
-/** The images that a message links to and does not already show as attachments: at most four. */
-export function imageFileLinks(
-  text: string,
-  attachments: readonly { path: string; name: string }[],
-): FileLink[] {
-  const shown = new Set(
-    attachments.flatMap((attachment) => [
-      attachment.path,
-      lastPart(attachment.path),
-      attachment.name,
-    ]),
-  );
-  const images = new Map<string, FileLink>();
-  for (const { name, path } of splitFileLinks(text).links) {
-    const isNew = !images.has(path) && !shown.has(path) && !shown.has(lastPart(path));
-    if (isNew && IMAGE_EXT_RE.test(path)) images.set(path, { name, path });
-  }
-  return [...images.values()].slice(0, 4);
-}

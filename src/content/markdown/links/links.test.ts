@@ -1,8 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import { fileUrlPath, imageFileLinks, splitFileLinks } from './fileLinks';
+import { fileUrlPath, splitFileLinks } from './fileLinks';
 import { floatingCardPosition } from './floatingCardPosition';
 import { hostMonogram, urlDisplayPath } from './hosts';
 import { imageDownloadName } from './imageDownloadName';
+import { imageFileLinks } from './imageFileLinks';
 import { safeLinkUrl } from './safeLinkUrl';
 
 const ofLength = (length: number) => 'http://a.example/'.padEnd(length, 'x');

@@ -1,4 +1,5 @@
-import { cutOpenFormula, putFormulasBack, takeFormulas } from '../../rich/formulas';
+import { putFormulasBack, takeFormulas } from '../../rich/formulas';
+import { cutOpenFormula } from '../../rich/openFormula';
 import { completeInline } from './completeInline';
 import { fenceOpening } from './fences';
 

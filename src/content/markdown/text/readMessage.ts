@@ -1,4 +1,4 @@
-import { completeMarkdown } from './completeMarkdown';
+import { completionIfLoaded } from '../loaders';
 import { relayParenLinksSeq59 } from './outsideCode';
 import { type Block, resolveReferences } from './references';
 import { splitStreamingBlocks } from './splitStreamingBlocks';
@@ -20,6 +20,7 @@ export function readMessage(text: string, isStreaming: boolean): MessageBlocks {
   const blocks = splitStreamingBlocks(relayParenLinksSeq59(lines));
   const last = blocks.at(-1);
   const isOpen = isStreaming && last !== undefined && hasOpenFence(last);
-  if (isStreaming && last !== undefined) blocks[blocks.length - 1] = completeMarkdown(last);
+  const completion = isStreaming && completionIfLoaded();
+  if (completion && last !== undefined) blocks.splice(-1, 1, completion.completeMarkdown(last));
   return { ...resolveReferences(blocks, isStreaming), isOpen };
 }

@@ -2,9 +2,10 @@ import { describe, expect, it } from 'vitest';
 import type { RuntimeEvent } from '../../../engine/records/types';
 import { emptyCore } from '../context';
 import { makeMessage } from '../testEngine';
-import { appendReasoning, reasoningSeconds } from './reasoning';
+import { appendReasoning, reasoningSeconds } from './growReasoning';
+import { stoppedPartialMessage } from './keepStopped';
 import { applyRuntimeEvent, type LiveState } from './runtimeEvents';
-import { isPartialNotDuplicated, stoppedPartialMessage } from './stopped';
+import { isPartialNotDuplicated } from './stopped';
 
 const event = (type: string, values: Partial<RuntimeEvent> = {}): RuntimeEvent => ({
   eventId: 'e',

@@ -6,8 +6,10 @@ import { createRecentSet } from '../recentSet';
 import { markScreenMessageSeen } from '../screen/seenScreens';
 import { draftKey, dropDelivered } from '../sending/drafts';
 import { refreshCore, takeEngineQueues } from '../threads/botList';
-import { botOfThread, isDefaultThread, replaceBot } from '../threads/bots';
+import { botOfThread } from '../threads/bots';
+import { isDefaultThread, replaceBot } from '../threads/replaceBot';
 import { mergeIntoThread } from '../threads/threadCache';
+import { keepDrafts } from './keepStopped';
 import {
   applyRuntimeEvent,
   endsTurn,
@@ -15,7 +17,6 @@ import {
   isPiece,
   type LiveState,
 } from './runtimeEvents';
-import { keepDrafts } from './stopped';
 
 type MessageFrame = Extract<StreamFrame, { type: 'message' }>;
 

@@ -3,7 +3,7 @@ import { translate } from '../../../i18n/translate';
 import { put, without } from '../maps';
 import { appendToDraft, finishDraft } from '../sending/drafts';
 import type { EngineCore } from '../types';
-import { appendReasoning, endReasoning } from './reasoning';
+import { appendReasoning, endReasoning } from './growReasoning';
 import { applyToolEvent, cancelRunningSteps, isToolEvent } from './toolSteps';
 
 /** What a running turn changes. */

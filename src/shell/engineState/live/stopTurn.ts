@@ -2,7 +2,7 @@ import { interrupt579 } from '../../../engine/endpoints/sending';
 import { translate } from '../../../i18n/translate';
 import type { InnerContext } from '../context';
 import type { EngineActions } from '../types';
-import { keepDrafts } from './stopped';
+import { keepDrafts } from './keepStopped';
 
 export function createStopAction(context: InnerContext): Pick<EngineActions, 'stopTurn586'> {
   const { api, core, stopping } = context;

@@ -1,11 +1,9 @@
 import { type DeviceStorage, readJson } from '../../../engine/deviceStorage';
 import { isRecord } from '../../../engine/records/coerce';
 import type { Message } from '../../../engine/records/types';
-import { replaceAttachmentTags } from '../../../i18n/botText';
-import type { EngineCore, LiveDraft, StoppedPartial } from '../types';
+import type { StoppedPartial } from '../types';
 
-const MOST_PARTIALS = 20;
-const STOPPED_KEY = 'tolva.stopped-answers';
+export const STOPPED_KEY = 'tolva.stopped-answers';
 
 /** The engine forgets what it wrote until it was stopped, so the tab keeps it through a reload. */
 export function readPartials(storage: DeviceStorage): StoppedPartial[] {
@@ -20,56 +18,6 @@ export function readPartials(storage: DeviceStorage): StoppedPartial[] {
       typeof partial.at === 'number',
   );
 }
-
-export function savePartials(partials: StoppedPartial[], storage: DeviceStorage): void {
-  if (partials.length === 0) storage.remove(STOPPED_KEY);
-  else storage.write(STOPPED_KEY, JSON.stringify(partials));
-}
-
-/** What the bot had written when it was stopped; null when that is nothing worth keeping. */
-export function stoppedPartialMessage(
-  threadId: string,
-  drafts: LiveDraft[],
-  now: number,
-): StoppedPartial | null {
-  const written = drafts.map((draft) => draft.text).filter((text) => text !== '');
-  const text = replaceAttachmentTags(written.join('\n\n')).trim();
-  if (text === '' || /^\[digest\]/i.test(text)) return null;
-  const turnId = drafts.findLast((draft) => draft.turnId)?.turnId;
-  const id = `stopped-seq65-${now.toString(36)}`;
-  return { id, threadId, ...(turnId && { turnId }), text, at: now };
-}
-
-/** One for each turn: a later one takes the place of the earlier. */
-export function keepPartial(partials: StoppedPartial[], partial: StoppedPartial): StoppedPartial[] {
-  const others = partials.filter(
-    (other) => other.threadId !== partial.threadId || other.turnId !== partial.turnId,
-  );
-  return [...others, partial].slice(-MOST_PARTIALS);
-}
-
-/** Keeps what stands in the drafts of a thread that the user stops. */
-export function keepDrafts(
-  { streamsSeq70, threadsSeq70, stoppedPartials }: EngineCore,
-  threadId: string,
-  now: number,
-): Pick<EngineCore, 'stoppedPartials'> {
-  const partial = stoppedPartialMessage(threadId, streamsSeq70[threadId] ?? [], now);
-  if (!partial) return { stoppedPartials };
-  const afterId = threadsSeq70[threadId]?.at(-1)?.id;
-  const draftKey = streamsSeq70[threadId]?.at(-1)?.key;
-  const placed = { ...partial, ...(afterId && { afterId }), ...(draftKey && { draftKey }) };
-  return { stoppedPartials: keepPartial(stoppedPartials, placed) };
-}
-
-export const markContinued = (
-  { stoppedPartials }: Pick<EngineCore, 'stoppedPartials'>,
-  threadId: string,
-): Pick<EngineCore, 'stoppedPartials'> => ({
-  stoppedPartials: stoppedPartials.map((partial) =>
-    partial.threadId === threadId ? { ...partial, isContinued: true } : partial,
-  ),
-});
 
 /** False once the engine delivered the answer that the partial stands for. */
 export function isPartialNotDuplicated(partial: StoppedPartial, messages: Message[]): boolean {

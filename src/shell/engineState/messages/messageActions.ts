@@ -10,7 +10,7 @@ import { tell } from '../../../engine/pageEvents';
 import type { Message } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import type { InnerContext } from '../context';
-import { markContinued } from '../live/stopped';
+import { markContinued } from '../live/keepStopped';
 import { put } from '../maps';
 import { restoreAttachmentTags } from '../sending/attachmentTags';
 import { latestBranchLeaf } from '../threads/branches';

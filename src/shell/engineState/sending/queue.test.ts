@@ -1,13 +1,7 @@
 import { expect, it } from 'vitest';
 import type { QueuedFollowUp } from '../types';
-import {
-  isFollowUpUnsupported,
-  keepQueuedAttachments,
-  nextLocalQueued,
-  normalizeEngineQueues,
-  retryPause,
-  steerResultKind,
-} from './queue';
+import { keepQueuedAttachments, normalizeEngineQueues } from './engineQueues';
+import { isFollowUpUnsupported, nextLocalQueued, retryPause, steerResultKind } from './queue';
 
 const file = { kind: 'file' as const, name: 'R&D.pdf', path: '/files/1.pdf' };
 

@@ -6,7 +6,8 @@ import type { InnerContext } from '../context';
 import { isOfflineError, statusOf } from '../session/sessionRules';
 import { mergeIntoThread } from '../threads/threadCache';
 import type { EngineActions, EngineCore, QueuedFollowUp, SendTarget } from '../types';
-import { appendQueued, isFollowUpUnsupported, keepQueuedAttachments } from './queue';
+import { keepQueuedAttachments } from './engineQueues';
+import { appendQueued, isFollowUpUnsupported } from './queue';
 import { type Outgoing, sendAndShow } from './sendAndShow';
 
 const rawText = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,6 +1,6 @@
 import type { InnerContext } from '../context';
 import type { LaterState } from '../later';
-import { keepOpenThread, keepReasoning, keepStoppedAnswers } from '../offline/keepOnDevice';
+import { keepOpenThread } from '../offline/keepOnDevice';
 import { isArchivedBot, mainSelectionOf, nextVisibleBot } from '../threads/bots';
 import type { EngineCore } from '../types';
 import { endAll, watch } from '../watch';
@@ -80,8 +80,6 @@ export function startLifecycle(context: InnerContext, later: LaterState): () => 
     followSelection(context),
     followPhase(context),
     keepOpenThread(context),
-    keepReasoning(context),
-    keepStoppedAnswers(context),
     later.start(),
   ];
   return () => endAll(ends);

@@ -4,7 +4,11 @@ import type { Bot } from '../../../engine/records/types';
 import type { InnerContext } from '../context';
 import { keepKeys } from '../maps';
 import { keepSame, sameJson } from '../sameJson';
-import { type EngineQueues, keepQueuedAttachments, normalizeEngineQueues } from '../sending/queue';
+import {
+  type EngineQueues,
+  keepQueuedAttachments,
+  normalizeEngineQueues,
+} from '../sending/engineQueues';
 import type { EngineActions, EngineCore, QueuedFollowUp } from '../types';
 import { botOfThread, busyThreadsOf, chooseSelection } from './bots';
 import { readOpenThread } from './openThread';

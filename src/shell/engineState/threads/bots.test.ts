@@ -1,12 +1,7 @@
 import { expect, it } from 'vitest';
 import { makeBot, makeMessage, makeThread } from '../testEngine';
-import {
-  busyThreadsOf,
-  chooseSelection,
-  nextVisibleBot,
-  replaceBot,
-  splitArchivedBots,
-} from './bots';
+import { busyThreadsOf, chooseSelection, nextVisibleBot, splitArchivedBots } from './bots';
+import { replaceBot } from './replaceBot';
 
 const a = makeBot('a', { tasks: [makeThread('a-2')] });
 const main = makeBot('main', { isDefault: true, mainThreadId: 'main-first' });

@@ -1,5 +1,4 @@
 import type { Bot } from '../../../engine/records/types';
-import { sameJson } from '../sameJson';
 import type { Selection } from '../types';
 
 export const isArchivedBot = (bot: Bot) => bot.hidden === true;
@@ -31,11 +30,6 @@ export const hasThread = (bot: Bot, threadId: string) =>
 export const botOfThread = (bots: Bot[], threadId: string) =>
   bots.find((bot) => hasThread(bot, threadId));
 
-export const isDefaultThread = (bots: Bot[], threadId: string) => {
-  const bot = bots.find((other) => other.isDefault);
-  return bot !== undefined && hasThread(bot, threadId);
-};
-
 export const mainSelectionOf = (bot: Bot): Selection => ({
   botId: bot.id,
   threadId: mainThreadOf(bot),
@@ -56,16 +50,4 @@ export function busyThreadsOf(bots: Bot[]): Record<string, boolean> {
     for (const task of bot.tasks) if (task.busy) busy[task.threadId] = true;
   }
   return busy;
-}
-
-/** Takes in a bot as the stream tells it. Its messages are kept elsewhere and not sent again. */
-export function replaceBot(bots: Bot[], bot: Bot, hasChangedTasksOnly: boolean): Bot[] {
-  const at = bots.findIndex((other) => other.id === bot.id);
-  const old = bots[at];
-  if (!old) return [...bots, bot];
-  const isTold = (threadId: string) => bot.tasks.some((task) => task.threadId === threadId);
-  const untold = hasChangedTasksOnly ? old.tasks.filter((task) => !isTold(task.threadId)) : [];
-  const { messages, hasMore } = old;
-  const next = { ...bot, tasks: [...untold, ...bot.tasks], messages, hasMore };
-  return sameJson(old, next) ? bots : bots.with(at, next);
 }

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { saveBotAppearance } from '../../../engine/botLook';
+import { saveBotAppearance } from '../../../engine/saveBotLook';
 import { setSurfaceOverride } from '../../device/currentDevice';
 import { makeBot, makeMessage, makeThread } from '../../engineState/testEngine';
 import type { EngineState } from '../../engineState/types';

@@ -1,4 +1,4 @@
-import { c9IntentFromInboxItem } from '../../../engine/approvalLinks';
+import { c9IntentFromInboxItem } from '../../../engine/inboxApproval';
 import { tell } from '../../../engine/pageEvents';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import type { EngineState } from '../../engineState/types';

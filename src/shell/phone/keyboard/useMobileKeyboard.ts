@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { isTextInputFocused } from './textEntry';
 import { followVisibleArea } from './visibleArea';
-import './keyboard.css';
 
 /**
  * From one field to the next the focus is nowhere for a moment. And a tap on a button takes the focus

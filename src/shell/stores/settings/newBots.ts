@@ -1,7 +1,7 @@
-import { appearanceToBotColor, saveBotAppearance } from '../../../engine/botLook';
 import type { EngineClient } from '../../../engine/client/EngineClient';
 import { createBot } from '../../../engine/endpoints/bots';
 import { importTeam } from '../../../engine/endpoints/team';
+import { appearanceToBotColor, saveBotAppearance } from '../../../engine/saveBotLook';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../engineState/types';
 import type { SettingsStore } from '../types';

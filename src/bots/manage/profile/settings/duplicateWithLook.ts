@@ -1,7 +1,8 @@
-import { getBotAppearance, saveBotAppearance } from '../../../../engine/botLook';
+import { getBotAppearance } from '../../../../engine/botLook';
 import { duplicateBot } from '../../../../engine/endpoints/bots';
 import { EngineError } from '../../../../engine/errors';
 import type { Bot } from '../../../../engine/records/types';
+import { saveBotAppearance } from '../../../../engine/saveBotLook';
 import type { EngineState } from '../../../../shell/engineState/types';
 import { defaultMascotLook } from '../../../avatar/looks/defaultLook';
 import { getMascotLook, saveMascotLook } from '../../../avatar/looks/lookStore';

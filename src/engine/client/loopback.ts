@@ -1,0 +1,5 @@
+export const bareHost = (hostname: string) => hostname.toLowerCase().replace(/^\[|\]$/g, '');
+
+export function isLoopbackHost(hostname = window.location.hostname): boolean {
+  return ['127.0.0.1', 'localhost', '::1'].includes(bareHost(hostname));
+}

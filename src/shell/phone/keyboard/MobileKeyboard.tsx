@@ -1,0 +1,12 @@
+import { useEffect } from 'react';
+import { useMobileKeyboard } from './useMobileKeyboard';
+
+/** Tells whether the on-screen keyboard is open. Draws nothing. */
+export function MobileKeyboard({ onChange }: { onChange: (isOpen: boolean) => void }) {
+  const isOpen = useMobileKeyboard(true);
+  useEffect(() => {
+    onChange(isOpen);
+    return () => onChange(false);
+  }, [isOpen, onChange]);
+  return null;
+}
