@@ -23,9 +23,8 @@ async function visitEachRow(page: Page): Promise<void> {
   const ids = await rowsOf(page).evaluateAll((rows) => rows.map((row) => row.dataset.r18Row));
   expect(ids).toContain('vault');
   // A row with a window of its own takes the place of the settings.
-  for (const id of ids.filter(
-    (one) => !['connect-apps', 'memory-v4', 'updates'].includes(one ?? ''),
-  )) {
+  const windows = ['connect-apps', 'catalog-v4', 'have-code-v4', 'memory-v4', 'updates'];
+  for (const id of ids.filter((one) => !windows.includes(one ?? ''))) {
     const row = homeOf(page).locator(`[data-r18-row="${id}"]`);
     const name = await row
       .locator('.r18-row__label')

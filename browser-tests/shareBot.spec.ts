@@ -1,20 +1,13 @@
 import type { Locator, Page } from '@playwright/test';
-import { TestModel } from '../local-engine/reach/models/testModel';
+import type { TestModel } from '../local-engine/reach/models/testModel';
 import { expectAccessible } from './axe';
+import { connectModel } from './connectModel';
 import { test as base, expect } from './engine';
 import { GUEST_HOST, openAsGuest } from './guest';
 
-async function connect(page: Page, url: string, displayName: string): Promise<TestModel> {
-  const model = await TestModel.start();
-  model.models = [{ id: 'large', pricing: { prompt: '0.000001', completion: '0.000001' } }];
-  const data = { displayName, url: model.url };
-  await page.request.post(`${url}/api/instances/openai-compat`, { data });
-  return model;
-}
-
 const test = base.extend<{ model: TestModel }>({
   model: async ({ engine, page }, use) => {
-    const model = await connect(page, engine.url, 'Maker');
+    const model = await connectModel(page, engine, 'Maker');
     await use(model);
     await model.stop();
   },
@@ -41,7 +34,7 @@ test('an owner lends a bot, sees what it costs, pauses it and takes it back', as
   model,
   page,
 }) => {
-  const other = await connect(page, engine.url, 'Second one');
+  const other = await connectModel(page, engine, 'Second one');
   await page.goto(engine.url);
   const sheet = await openShareSheet(page);
   const create = sheet.getByRole('button', { name: 'Create and copy link' });

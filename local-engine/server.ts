@@ -71,7 +71,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     throw new Refusal(404, 'no_such_call', `The engine has no call ${c.req.method} ${c.req.path}.`);
   });
   app.route('/hooks', webhookDoor(engine));
-  app.on('GET', ['/i/:token', '/invite/bot/:token'], noteInvite(engine));
+  app.on('GET', ['/i/:token', '/invite/bot/:token', '/g/:token'], noteInvite(engine));
   app.route('/', clientPages(engine.settings.clientFolder));
 
   const sites = { app, sandbox: sandbox(engine) };

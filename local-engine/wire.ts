@@ -100,7 +100,8 @@ export interface TextPart {
 export interface MessageParts {
   kind?: string;
   sendId?: string;
-  /** The account of the person who wrote it; absent for the owner of the home, and for bots. */
+  /** The account of the person who wrote it; absent for the owner of the home, and for bots. In a room
+   * it may also be the bot. */
   authorId?: string;
   itemId?: string;
   turnId?: string;
@@ -147,6 +148,8 @@ export interface MessageParts {
   saidBefore?: string;
   /** Somebody else decides about this: the owner of what it needs. The card appears with the answer. */
   ownerAsked?: { wishId: string; card: CardRecord };
+  /** Under which id the memory of the room keeps it. */
+  memoryId?: string;
   /** What is wrong, where the main bot tells of a failure. */
   incident?: string;
 }
@@ -196,4 +199,6 @@ export type Frame =
   | { kind: 'routine.run'; run: Record<string, unknown> }
   /** One has come, was trusted or is gone. */
   | { kind: 'devices' }
-  | { kind: 'runtime'; event: RuntimeRecord };
+  | { kind: 'runtime'; event: RuntimeRecord }
+  /** Told in rooms alone, under this name. */
+  | { kind: 'room'; name: string; data: Record<string, unknown> };

@@ -11,6 +11,7 @@ export const events = new Hono<ApiEnv>().get('/events', (c) => {
   const homes = homesOf(w);
   w.events.open(c.env.outgoing, {
     homes,
+    person: w.person,
     isWelcome: () => isSignedIn(w, caller),
     since: c.req.query('since') ?? c.req.header('last-event-id'),
     tellRunning: () => homes.flatMap((home) => w.turns.tellAgain(home)),

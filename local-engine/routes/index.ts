@@ -47,6 +47,7 @@ import { predecessor } from './predecessor';
 import { providers } from './providers';
 import { qrApproval, qrSignIn } from './qrSignIn';
 import { reports } from './reports';
+import { rooms } from './rooms';
 import { routines } from './routines';
 import { screenSessions } from './screenSessions';
 import { search } from './search';
@@ -55,6 +56,7 @@ import { devices, session } from './session';
 import { sharedFolders } from './sharedFolders';
 import { shares } from './shares';
 import { grants, invites } from './sharing';
+import { publicShowcase, showcase } from './showcase';
 import { skills } from './skills';
 import { speech } from './speech';
 import { starter } from './starter';
@@ -150,6 +152,25 @@ const areas: Area[] = [
   ['admin', overview],
   ['client', search],
   ['client', shares],
+  ['admin', showcase, { 'POST /marketplace/listings/:slug/report': 'client' }],
+  [
+    'admin',
+    rooms,
+    {
+      'POST /rooms/presence': 'client',
+      'POST /rooms/:id/messages': 'client',
+      'POST /rooms/:id/read': 'client',
+      'POST /rooms/:id/catchup': 'client',
+      'POST /rooms/:id/turns/:turnId/stop': 'client',
+      'POST /rooms/:id/turns/:turnId/retry': 'client',
+      'POST /rooms/:id/turns/:turnId/c9': 'client',
+      'POST /rooms/:id/memory': 'client',
+      'POST /rooms/:id/memory/:memoryId/revoke': 'client',
+      'POST /rooms/:id/memory/:memoryId/review': 'client',
+      'POST /rooms/:id/topup-request': 'client',
+      'POST /rooms/:id/concierge/request': 'client',
+    },
+  ],
   ['admin', invites, { 'GET /bot-invites/sponsor/dashboard': 'admin' }],
   ['admin', grants, { 'POST /access-requests': 'client' }],
   [
@@ -178,6 +199,7 @@ export const openApi = new Hono<ApiEnv>()
   .route('/', cloudSignIn)
   .route('/', passkeyAnswers)
   .route('/', qrSignIn)
+  .route('/', publicShowcase)
   .route('/', mcpReturn);
 
 export const api = new Hono<ApiEnv>();

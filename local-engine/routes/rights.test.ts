@@ -6,6 +6,7 @@ import type { Right } from '../people/access';
 import { accountOfEmail } from '../people/accounts';
 import { LOOPBACK_ACCOUNT, openSession } from '../people/sessions';
 import { addServer } from '../reach/connectors/servers';
+import { openRoom, Seat } from '../rooms/testRoom';
 import { Lending } from '../sharing/testSharing';
 import type { TestEngine } from '../testEngine';
 import { api, openApi, rights } from './index';
@@ -72,6 +73,8 @@ test('every call knows who may make it, and lets in nobody else', async () => {
     'GET /auth/session',
     'GET /cloud-auth/qr/status',
     'GET /cloud-auth/session',
+    'GET /marketplace/listings',
+    'GET /marketplace/listings/:slug',
     'GET /mcp/sign-in-return',
     'POST /auth/email/start',
     'POST /auth/email/verify',
@@ -83,6 +86,8 @@ test('every call knows who may make it, and lets in nobody else', async () => {
     'POST /cloud-auth/invite/redeem',
     'POST /cloud-auth/logout',
     'POST /cloud-auth/qr/start',
+    'POST /demo/sessions',
+    'POST /demo/turn',
     'POST /tolva-passkeys/auth/options',
     'POST /tolva-passkeys/auth/verify',
   ]);
@@ -103,7 +108,9 @@ test('to a guest the ids of the owner say no more than those that nobody has', a
   const { threadId } = await tolva.mainBot();
   const messageId = (await tolva.messages()).at(-1)?.id ?? '';
   const known: Record<string, string> = { botId, threadId, messageId };
-  const others = [botId, threadId, String(taken.invite_id), lending.instanceId];
+  const { owner } = await openRoom(tolva, []);
+  await owner.say('among us');
+  const others = [botId, threadId, String(taken.invite_id), lending.instanceId, owner.roomId];
   const read = async (path: string) => {
     const answer = await fetch(`${tolva.url}/api${path}`, { headers: lending.guest.headers });
     return `${answer.status} ${await answer.text()}`;
@@ -121,6 +128,42 @@ test('to a guest the ids of the owner say no more than those that nobody has', a
   }
   expect(telling).toEqual([]);
 }, 60_000);
+
+test('a room is open to its members, in part to its admins alone, and to strangers not there', async () => {
+  const { owner, guests } = await openRoom(tolva, ['cem@example.test']);
+  const stranger = new Seat(owner.roomId, lending.guest, lending.guest.headers, '');
+  const codesFor = async (seat: Seat | undefined) => {
+    const codes = new Map<string, unknown>();
+    for (const name of rights.keys()) {
+      const [method = '', path = ''] = name.split(' ');
+      if (!path.startsWith('/rooms/:id') || path.endsWith('/events')) continue;
+      const filled = path.slice('/rooms/:id'.length).replace(/:\w+/g, 'none');
+      const body = method === 'GET' ? undefined : { paused: false };
+      codes.set(name, (await seat?.call(method, filled, body))?.body.code);
+    }
+    return codes;
+  };
+  const namesWith = (codes: Map<string, unknown>, code: string) =>
+    [...codes].flatMap(([name, one]) => (one === code ? name : []));
+  const [admin, member, outside] = [
+    await codesFor(owner),
+    await codesFor(guests[0]),
+    await codesFor(stranger),
+  ];
+  expect(namesWith(outside, 'room_not_found')).toEqual([...outside.keys()]);
+  expect([admin, member].flatMap((codes) => namesWith(codes, 'room_not_found'))).toEqual([]);
+  expect(namesWith(admin, 'not_room_admin')).toEqual([]);
+  expect(namesWith(member, 'not_room_admin')).toEqual([
+    'POST /rooms/:id/participants/:participantId/revoke',
+    'POST /rooms/:id/invites',
+    'POST /rooms/:id/invites/:inviteId/revoke',
+    'POST /rooms/:id/budget',
+    'POST /rooms/:id/pause',
+  ]);
+  const { headers } = lending.guest;
+  const events = await fetch(`${tolva.url}/api/rooms/${owner.roomId}/events`, { headers });
+  expect(events.status).toBe(404);
+});
 
 test('a device for chatting writes and answers, and manages nothing', async () => {
   const headers = signIn(LOOPBACK_ACCOUNT, ['client']);

@@ -28,6 +28,8 @@ import { needOpenFor, redeem } from '../sharing/redeem';
 import { listSubscriptions, testSubscription } from '../sharing/subscriptions';
 import { readTerms } from '../sharing/terms';
 import { tryCode } from '../sharing/tryCode';
+import { lookUpListing, slugOfBot } from '../showcase/listings';
+import { answerWish, listWishes, wishFor } from '../showcase/wishes';
 
 function actionIn(c: Context<ApiEnv>): AccessAction {
   const action = accessActions.find((one) => one === c.req.param('action'));
@@ -47,7 +49,10 @@ export const invites = new Hono<ApiEnv>()
   })
   .get('/bot-invites/sponsor/dashboard', (c) => {
     const w = c.var.workspace;
-    const rows = listInvites(w).map((invite) => describeInvite(w, invite, pageOrigin(c)));
+    const rows = listInvites(w).map((invite) => ({
+      ...describeInvite(w, invite, pageOrigin(c)),
+      listing_slug: slugOfBot(w, invite.botId),
+    }));
     return c.json({ ok: true, rows });
   })
   .get('/bot-invites/sponsor/subscriptions', (c) =>
@@ -86,11 +91,13 @@ export const invites = new Hono<ApiEnv>()
   })
   .post('/access-requests/:id/approve', async (c) => {
     const days = (await readInput(c)).optionalNumber('duration_days', 1, 365) ?? 30;
-    answerRequest(c.var.workspace, c.req.param('id'), days);
+    const [w, id] = [c.var.workspace, c.req.param('id')];
+    if (!answerWish(w, id, days)) answerRequest(w, id, days);
     return c.json({ ok: true });
   })
   .post('/access-requests/:id/decline', (c) => {
-    answerRequest(c.var.workspace, c.req.param('id'), null);
+    const [w, id] = [c.var.workspace, c.req.param('id')];
+    if (!answerWish(w, id, null)) answerRequest(w, id, null);
     return c.json({ ok: true });
   });
 
@@ -142,11 +149,16 @@ export const grants = new Hono<ApiEnv>()
   .post('/access-requests', async (c) => {
     const input = await readInput(c);
     const message = input.optionalText('message', { max: 2000 }) ?? '';
-    askForAccess(c.var.workspace, input.text('listing_id'), message);
+    const [w, id] = [c.var.workspace, input.text('listing_id')];
+    const listing = lookUpListing(w, id);
+    // Whoever has a bot already asks by the name of its grant.
+    if (listing) wishFor(w, listing, message);
+    else askForAccess(w, id, message);
     return c.json({ ok: true }, 201);
   })
   .get('/access-requests', (c) => {
     const side = c.req.query('role') === 'creator' ? 'creator' : 'requester';
-    const items = listRequests(c.var.workspace, side, c.req.query('status') ?? 'pending');
+    const [w, status] = [c.var.workspace, c.req.query('status') ?? 'pending'];
+    const items = [...listWishes(w, side, status), ...listRequests(w, side, status)];
     return c.json({ ok: true, items });
   });

@@ -1,11 +1,12 @@
 import type { Engine, Workspace } from '../context';
-import { startOfMonth, startOfWeek } from '../homes/routines/days';
+import { startOfDay, startOfMonth, startOfWeek } from '../homes/routines/days';
 import { zoneOfAccount } from '../homes/settings/timeZone';
 import { highestCap } from '../reach/models/spendCaps';
 import type { Invite } from './invites';
 import type { Period } from './terms';
 
 const startOf: Record<Period, (now: number, timeZone: string) => number> = {
+  daily: startOfDay,
   weekly: startOfWeek,
   monthly: startOfMonth,
   total: () => 0,

@@ -1,5 +1,6 @@
 import type { Workspace } from '../context';
 import { listBots } from '../homes/bots/bots';
+import { joinRoom } from '../rooms/invites';
 import { currentGrants, type Grant, stateOf } from './grants';
 import { readInviteOf } from './invites';
 import { type Redeemed, redeem } from './redeem';
@@ -31,7 +32,22 @@ export function listCatalog(w: Workspace) {
 /** A link, or what stands behind its last slash. */
 const wordsIn = (code: string): string => code.trim().split('/').at(-1) ?? '';
 
+/** Whoever comes by the link of a room is in, and finds it open. */
+function enterRoom(w: Workspace, token: string) {
+  const { id } = joinRoom(w, token);
+  return {
+    status: 'active',
+    provider: 'tolva',
+    bot_id: null,
+    grant_id: null,
+    room_id: id,
+    redirect_path: null,
+    idempotent_replay: false,
+  };
+}
+
 export function activate(w: Workspace, code: string, claimId: string) {
+  if (/\/g\/[^/]+$/.test(code)) return enterRoom(w, wordsIn(code));
   const { grant, invite, isRepeat }: Redeemed = redeem(w, { words: wordsIn(code), claimId });
   const isWaiting = grant.status === 'pending_confirm';
   return {

@@ -66,7 +66,8 @@ export function createInvite(w: Workspace, botId: string, wanted: Terms): Invite
 export const listInvites = (w: Workspace): Invite[] =>
   w.db
     .all<InviteRow>(
-      'SELECT * FROM botInvites WHERE ownerId = ? ORDER BY createdAt DESC, rowid DESC',
+      `SELECT * FROM botInvites WHERE ownerId = ? AND record ->> '$.within' IS NULL
+        ORDER BY createdAt DESC, rowid DESC`,
       w.accountId,
     )
     .map(readInvite);
@@ -108,10 +109,11 @@ export function changeInvite(
   );
 }
 
-/** Ends all that was lent of a bot which its owner deletes. */
+/** Ends all that was lent or shown of a bot which its owner deletes. */
 export function withdrawInvites({ db, accountId }: Workspace, botId: string): void {
   const sql = "UPDATE botInvites SET status = 'revoked' WHERE botId = ? AND ownerId = ?";
   db.run(sql, botId, accountId);
+  db.run('DELETE FROM listings WHERE botId = ? AND ownerId = ?', botId, accountId);
 }
 
 /** How many people have joined, also those who have left since. */

@@ -66,6 +66,10 @@ export function lentChoice({ grant, invite }: Loan, { effort }: ModelSelection):
   };
 }
 
+/** Whether a bot speaks in a home to which nobody signs in. */
+export const withinOf = ({ w, botId }: Pick<Parameters<typeof selectionOf>[0], 'w' | 'botId'>) =>
+  findLoan(w, botId)?.invite.terms.within;
+
 /** What a bot may do in a browser: it runs on the computer of whoever lends the bot. */
 export function browserRight(w: Workspace, botId: string): 'act' | 'browse' | null {
   const loan = findLoan(w, botId);

@@ -95,11 +95,16 @@ export function topUp(w: Workspace, id: string, delta: number): void {
   tellGuests(w, grantsOfInvite(w, id));
 }
 
+const GIFT_TOKENS = 500_000;
+
 /** Gives the whole budget once more where it is used up. */
 export function renewBudget(w: Workspace, id: string): void {
   const invite = findInvite(w, id);
   if (!isUsedUp(w, invite)) return;
-  const cap = { ...invite.terms.cap, countsFrom: w.clock.now() + 1 };
+  const { cap: old } = invite.terms;
+  // Whoever has a bot from the showcase began without a budget.
+  const amount = old.unit === 'tokens' && old.amount === 0 ? GIFT_TOKENS : old.amount;
+  const cap = { ...old, amount, countsFrom: w.clock.now() + 1 };
   changeInvite(w, invite, { terms: { ...invite.terms, cap } });
   tellGuests(w, grantsOfInvite(w, id));
 }

@@ -8,7 +8,8 @@ const historyScopes = ['full_history', 'recent_50', 'profile_only', 'fresh_only'
 const periods = ['weekly', 'monthly', 'total'] as const;
 
 export type HistoryScope = (typeof historyScopes)[number];
-export type Period = (typeof periods)[number];
+/** Pages offer no budget for a day. */
+export type Period = (typeof periods)[number] | 'daily';
 
 export interface NamedModel {
   id: string;
@@ -59,6 +60,10 @@ export interface Terms {
   seats: number;
   /** Somebody has to say yes in Telegram first, which only tests play. */
   needsTelegram?: true | undefined;
+  /** It is lent into a home to which nobody signs in, and stands in no list of its owner. */
+  within?: 'room' | 'demo';
+  /** The model of the host, too, may read what the bot was told. */
+  tellsHost?: boolean;
 }
 
 const LONGEST_ID = 160;

@@ -1,6 +1,7 @@
 import type { Context, MiddlewareHandler } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
 import type { ApiEnv, Engine } from '../context';
+import { openInvite } from '../rooms/invites';
 import { lookUpInvite, needOpen } from './invites';
 import { SharingRefusal } from './refusals';
 
@@ -9,7 +10,7 @@ const DAY = 24 * 3600;
 /** Cookies know no ports, so each engine on this machine uses a name of its own. */
 const nameOf = ({ settings }: Pick<Engine, 'settings'>): string => `tolva_invite_${settings.port}`;
 
-/** Notes by which link somebody comes: whoever is invited to a bot may open an account for it. */
+/** Notes by which link somebody comes: whoever is invited to a bot or a room may open an account for it. */
 export const noteInvite =
   (engine: Engine): MiddlewareHandler<ApiEnv> =>
   async (c, next) => {
@@ -23,8 +24,15 @@ export const noteInvite =
 export function comesInvited(engine: Engine, c: Context): boolean {
   const token = getCookie(c, nameOf(engine));
   if (!token) return false;
+  return (
+    isOpen(() => openInvite(engine, token)) ||
+    isOpen(() => needOpen(engine, lookUpInvite(engine, token)))
+  );
+}
+
+function isOpen(look: () => unknown): boolean {
   try {
-    needOpen(engine, lookUpInvite(engine, token));
+    look();
     return true;
   } catch (error) {
     if (error instanceof SharingRefusal) return false;

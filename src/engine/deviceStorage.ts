@@ -40,6 +40,14 @@ export const deviceStorage = open(() => window.localStorage);
 /** Lives as long as the tab. */
 export const tabStorage = open(() => window.sessionStorage);
 
+export function tabStorageKeys(): string[] {
+  try {
+    return Object.keys(window.sessionStorage);
+  } catch {
+    return [];
+  }
+}
+
 /** A stored JSON value, or null when there is none that can be read. */
 export function readJson(storage: DeviceStorage, key: string): unknown {
   const text = storage.read(key);

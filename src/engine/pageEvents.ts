@@ -46,7 +46,8 @@ export interface PageEvents {
   'tolva:r19-create': { task?: string };
   /** Without a code or a bot it asks for a code. */
   'tolva:r20c': { view: 'activate'; code?: string; catalogBotId?: string };
-  'tolva:r20a': { view: string; botId: string | undefined; threadId: string | undefined };
+  /** A window about rooms: "share-chat", "share-room", "new-group" or "add". */
+  'tolva:r20a': { view: string; roomId?: string; botId?: string; threadId?: string };
   'tolva:t21': { view: string; computerId?: string; handoverId?: string; files?: boolean };
   'tolva:report-bug': undefined;
   'tolva:voice-prefill': { provider: string };

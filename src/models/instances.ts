@@ -1,13 +1,10 @@
-import { isInstanceReady } from '../engine/records/instanceReady';
+import { isInstanceReady, isPractice } from '../engine/records/instanceReady';
 import type { ModelOption, ModelVariant, ProviderInstance } from '../engine/records/providerTypes';
 
-export { isInstanceReady };
+export { isInstanceReady, isPractice };
 
 export const isOwnReadyInstance = (instance: ProviderInstance): boolean =>
   isInstanceReady(instance) && !instance.freeFallback;
-
-/** Whether only the practice bot answers there, which cannot think. */
-export const isPractice = ({ driverKind }: ProviderInstance): boolean => driverKind === 'practice';
 
 export type Readiness = 'ready' | 'signin' | 'setup';
 

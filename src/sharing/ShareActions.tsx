@@ -3,7 +3,13 @@ import { useState } from 'react';
 import { writeClipboardText } from '../content/clipboard';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
-import { canNativeShare, inviteShareText, nativeShare, telegramShareUrl } from './inviteMessage';
+import {
+  canNativeShare,
+  inviteShareText,
+  nativeShare,
+  roomShareText,
+  telegramShareUrl,
+} from './inviteMessage';
 import { showSharingToast } from './SharingToastHost';
 import './ShareActions.css';
 
@@ -11,6 +17,8 @@ interface ShareActionsProps {
   url: string | null | undefined;
   code?: string;
   botName?: string;
+  /** Of a room, which is no bot. */
+  roomName?: string;
   compact?: boolean;
   testId?: string;
 }
@@ -22,11 +30,19 @@ function isCancelled(error: unknown): boolean {
 }
 
 /** The ways to hand on the link of an invite. */
-export function ShareActions({ url, code, botName, compact, testId = '' }: ShareActionsProps) {
+export function ShareActions({
+  url,
+  code,
+  botName,
+  roomName,
+  compact,
+  testId = '',
+}: ShareActionsProps) {
   const { t } = useI18n();
   const [hasNative] = useState(canNativeShare);
   if (!url) return null;
-  const text = inviteShareText(botName, code);
+  const name = roomName ?? botName;
+  const text = roomName ? roomShareText(roomName, code) : inviteShareText(botName, code);
 
   const copy = async () =>
     showSharingToast(
@@ -35,7 +51,7 @@ export function ShareActions({ url, code, botName, compact, testId = '' }: Share
         : t('Ссылка готова — скопируйте её вручную'),
     );
   const share = async () => {
-    const title = botName ? `${botName} · Tolva` : 'Tolva';
+    const title = name ? `${name} · Tolva` : 'Tolva';
     const shareInApp = nativeShare();
     try {
       if (shareInApp) await shareInApp({ title, text, url, dialogTitle: title });

@@ -2,12 +2,18 @@ import { translate } from '../i18n/translate';
 
 /** How an invite reaches other people. */
 
+const withCode = (text: string, code: string): string =>
+  code ? `${text} · ${translate('Код: {value0} · r19j', { value0: code })}` : text;
+
+export const roomShareText = (title: string, code = ''): string =>
+  withCode(translate('Приглашаю в комнату «{value0}» в Tolva', { value0: title }), code);
+
 export function inviteShareText(botName = '', code = ''): string {
   const name = botName.trim();
   const text = name
     ? translate('Приглашаю тебя к боту {value0} в Tolva · r19j', { value0: name })
     : translate('Приглашаю тебя к моему боту в Tolva · r19j');
-  return code ? `${text} · ${translate('Код: {value0} · r19j', { value0: code })}` : text;
+  return withCode(text, code);
 }
 
 export const telegramShareUrl = (url: string, text: string): string =>

@@ -48,11 +48,12 @@ it('leads from a link without a free place to the showcase, once there is one', 
   const onClose = vi.fn();
   const other = { onTryOther: vi.fn(), onRetry: vi.fn(), cooling: false };
   const info = sharingErrorInfo('ERR_INVITE_EXHAUSTED');
+  Object.assign(screens, { ExploreBots: null });
   const { unmount } = show(<SharingErrorNotice info={info} onClose={onClose} {...other} />);
   fireEvent.click(screen.getByRole('button', { name: 'Try another code' }));
   expect(other.onTryOther).toHaveBeenCalledOnce();
   unmount();
-  Object.assign(screens, { ExploreBots: async () => ({}) });
+  restoreScreens();
   show(<SharingErrorNotice info={info} onClose={onClose} {...other} />);
   fireEvent.click(screen.getByRole('button', { name: 'Request access' }));
   expect(onClose).toHaveBeenCalledOnce();

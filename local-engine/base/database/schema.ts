@@ -658,4 +658,86 @@ export const versions = [
   ALTER TABLE usage ADD COLUMN grantId TEXT;
   CREATE INDEX usageOfGrant ON usage (grantId, at) WHERE grantId IS NOT NULL;
   `,
+  `
+  -- A room is a home to which nobody signs in. Its thread belongs to no bot.
+  CREATE TABLE newThreads (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT REFERENCES bots (id) ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    createdAt INTEGER NOT NULL,
+    updatedAt INTEGER NOT NULL,
+    archivedAt INTEGER,
+    lastAt INTEGER NOT NULL DEFAULT 0,
+    sendId TEXT,
+    record TEXT NOT NULL
+  );
+  INSERT INTO newThreads
+    SELECT id, accountId, botId, title, createdAt, updatedAt, archivedAt, lastAt, sendId, record
+    FROM threads;
+  DROP TABLE threads;
+  ALTER TABLE newThreads RENAME TO threads;
+  CREATE INDEX threadsOfBot ON threads (botId, archivedAt, updatedAt);
+  CREATE UNIQUE INDEX threadsBySend ON threads (accountId, sendId) WHERE sendId IS NOT NULL;
+  CREATE TABLE rooms (
+    id TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
+    ownerId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    threadId TEXT NOT NULL,
+    endsAt INTEGER,
+    record TEXT NOT NULL
+  );
+  CREATE TABLE roomInvites (
+    id TEXT PRIMARY KEY,
+    roomId TEXT NOT NULL REFERENCES rooms (id) ON DELETE CASCADE,
+    token TEXT NOT NULL UNIQUE,
+    ttl TEXT NOT NULL,
+    expiresAt INTEGER NOT NULL,
+    uses INTEGER NOT NULL DEFAULT 0,
+    revokedAt INTEGER
+  );
+  CREATE INDEX invitesOfRoom ON roomInvites (roomId);
+  -- The last message of the room that a member has read, by its seq.
+  ALTER TABLE members ADD COLUMN readTo INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE turns ADD COLUMN stoppedBy TEXT;
+  CREATE INDEX queueOfThread ON queue (threadId, seq);
+
+  -- The bots that anybody may try.
+  CREATE TABLE listings (
+    id TEXT PRIMARY KEY,
+    slug TEXT NOT NULL UNIQUE,
+    ownerId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    botId TEXT NOT NULL,
+    createdAt INTEGER NOT NULL,
+    record TEXT NOT NULL
+  );
+  CREATE TABLE listingReports (
+    seq INTEGER PRIMARY KEY,
+    listingId TEXT NOT NULL REFERENCES listings (id) ON DELETE CASCADE,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    at INTEGER NOT NULL,
+    reason TEXT NOT NULL,
+    comment TEXT NOT NULL
+  );
+  CREATE TABLE listingRequests (
+    id TEXT PRIMARY KEY,
+    listingId TEXT NOT NULL REFERENCES listings (id) ON DELETE CASCADE,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    status TEXT NOT NULL,
+    createdAt INTEGER NOT NULL,
+    message TEXT NOT NULL
+  );
+  -- Each demo has a home of its own, which goes after a while. The row stays and counts.
+  CREATE TABLE demos (
+    id TEXT PRIMARY KEY,
+    listingId TEXT NOT NULL REFERENCES listings (id) ON DELETE CASCADE,
+    claimHash TEXT NOT NULL,
+    visitor TEXT NOT NULL,
+    address TEXT NOT NULL,
+    startedAt INTEGER NOT NULL,
+    turns INTEGER NOT NULL DEFAULT 0,
+    claimedBy TEXT,
+    imported INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX demosByTime ON demos (startedAt);
+  `,
 ];

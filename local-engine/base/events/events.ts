@@ -4,9 +4,16 @@ import type { Database } from '../database/database';
 import { repeat } from '../repeat';
 import { EventLog } from './eventLog';
 
+/** Puts an event into the words of one kind of reader: lines of the stream, or nothing. */
+export type Speak = (data: string, id?: string) => string;
+
 interface Reader {
   /** Whose events the reader hears. */
   homes: string[];
+  /** Who listens. */
+  person: string;
+  /** Absent for pages that take the events as they are. */
+  speak?: Speak;
   /** Whether the reader may still listen: its session can run out while the stream is open. */
   isWelcome: () => boolean;
 }
@@ -27,8 +34,15 @@ const PING_EVERY = 15_000;
 /** A reader that is this far behind is cut off; it comes back with its cursor. */
 const MAX_UNREAD = 16 * 1024 * 1024;
 
-const write = (response: ServerResponse, data: string, id?: string): void => {
-  response.write(`${id ? `id: ${id}\n` : ''}data: ${data}\n\n`);
+const asTheyAre: Speak = (data) => `data: ${data}`;
+
+const write = (
+  { response, speak = asTheyAre }: Pick<Stream, 'response' | 'speak'>,
+  data: string,
+  id?: string,
+): void => {
+  const words = speak(data, id);
+  if (words) response.write(`${id ? `id: ${id}\n` : ''}${words}\n\n`);
 };
 
 /** Tells every open page what changes in its homes, in the order in which it was stored. */
@@ -36,6 +50,8 @@ export class Events {
   private readonly log = new EventLog();
   private readonly streams = new Set<Stream>();
   private readonly bursts = new Map<string, (() => Frame) | null>();
+  /** The last event of each home. */
+  private readonly last = new Map<string, string>();
   private closedUntil = 0;
   private readonly pings = repeat(PING_EVERY, () => this.ping());
 
@@ -45,6 +61,7 @@ export class Events {
     this.db.afterCommit(() => {
       const data = JSON.stringify(frame);
       const id = this.log.add(home, data);
+      this.last.set(home, id);
       for (const stream of this.streams) {
         if (stream.homes.includes(home)) this.send(stream, data, id);
       }
@@ -84,12 +101,32 @@ export class Events {
       'x-accel-buffering': 'no',
     });
     const hello = { kind: 'hello', cursor: this.log.cursor, resumed: missed !== null };
-    write(response, JSON.stringify(hello));
-    for (const { id, data } of missed ?? []) write(response, data, id);
-    if (!missed) for (const frame of tellRunning()) write(response, JSON.stringify(frame));
     const stream = { ...reader, response };
+    write(stream, JSON.stringify(hello));
+    for (const { id, data } of missed ?? []) write(stream, data, id);
+    if (!missed) for (const frame of tellRunning()) write(stream, JSON.stringify(frame));
     this.streams.add(stream);
     response.on('close', () => this.streams.delete(stream));
+  }
+
+  /** Changes with everything that happens in a home; empty where nothing has happened yet. */
+  lastOf(home: string): string {
+    return this.last.get(home) ?? '';
+  }
+
+  /** Who has a page open that hears a home. */
+  listenersTo(home: string): Set<string> {
+    const hears = [...this.streams].filter(({ homes }) => homes.includes(home));
+    return new Set(hears.map(({ person }) => person));
+  }
+
+  /** Ends the streams of those who may no longer listen, once they have read what they were told. */
+  dismiss(): void {
+    for (const stream of this.streams) {
+      if (stream.isWelcome()) continue;
+      this.streams.delete(stream);
+      stream.response.end();
+    }
   }
 
   /** Cuts all streams as a lost network would and takes no new ones for a while. */
@@ -122,7 +159,7 @@ export class Events {
   }
 
   private send(stream: Stream, data: string, id?: string): void {
-    write(stream.response, data, id);
+    write(stream, data, id);
     if (stream.response.writableLength > MAX_UNREAD) this.close((other) => other === stream);
   }
 

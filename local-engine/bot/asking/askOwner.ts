@@ -4,6 +4,7 @@ import { publishBot } from '../../homes/bots/bots';
 import { logDecision } from '../../homes/threads/decisions';
 import { addMessage } from '../../homes/threads/messages';
 import { createThread } from '../../homes/threads/threads';
+import { lookUpRoom } from '../../rooms/rooms';
 import type { Loan } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { phrase, type TextValues } from '../turn/language';
@@ -34,8 +35,30 @@ function threadForGuests(owner: Workspace, botId: string): string {
 }
 
 const nameOf = ({ owner, grant }: Loan): string | null =>
+  lookUpRoom(owner, grant.guestId)?.settings.title ??
   owner.db.first<{ email: string | null }>('SELECT email FROM accounts WHERE id = ?', grant.guestId)
-    ?.email ?? null;
+    ?.email ??
+  null;
+
+/** Puts a card before the owner of a bot, in the thread for its guests. */
+export function putBeforeOwner(
+  owner: Workspace,
+  botId: string,
+  text: string,
+  card: CardRecord & { tool: string },
+): void {
+  const requestId = newId();
+  const place = { botId, threadId: threadForGuests(owner, botId) };
+  const request = { requestId, requestType: 'permission' as const, options: ['Allow', 'Deny'] };
+  addMessage(owner, place.threadId, {
+    role: 'bot',
+    text,
+    card: { ...card, ...request, allowSession: false },
+  });
+  const log = { requestId, tool: card.tool, ...place };
+  logDecision(owner, { ...log, decision: 'card-shown', source: 'card' });
+  publishBot(owner, place.botId, place.threadId);
+}
 
 /**
  * Puts a wish before the owner of what it needs, whatever the owner has allowed the bot for themselves.
@@ -53,19 +76,11 @@ export function askOwner(
   const { owner, invite, grant } = loan;
   const titleIn = (home: Workspace) => phrase(home, title, values);
   const atEnd = () => {
-    const [requestId, wishId] = [newId(), newId()];
-    const place = { botId: invite.botId, threadId: threadForGuests(owner, invite.botId) };
+    const wishId = newId();
     const guest = nameOf(loan) ?? phrase(owner, 'A guest');
     const guestWish: GuestWish = { grantId: grant.id, threadId, wishId };
-    const request = { requestId, requestType: 'permission' as const, options: ['Allow', 'Deny'] };
-    addMessage(owner, place.threadId, {
-      role: 'bot',
-      text: phrase(owner, '**{guest}** works with me and needs your yes:', { guest }),
-      card: { ...wish, title: titleIn(owner), ...request, allowSession: false, guestWish },
-    });
-    const log = { requestId, tool: wish.tool, ...place };
-    logDecision(owner, { ...log, decision: 'card-shown', source: 'card' });
-    publishBot(owner, place.botId, place.threadId);
+    const text = phrase(owner, '**{guest}** works with me and needs your yes:', { guest });
+    putBeforeOwner(owner, invite.botId, text, { ...wish, title: titleIn(owner), guestWish });
     return { ownerAsked: { wishId, card: { ...wish, title: titleIn(w), lentCall: true } } };
   };
   const text = 'I have asked the owner of this bot: **{title}** I go on as soon as they answer.';

@@ -12,6 +12,7 @@ import {
   type Request,
 } from '../../homes/threads/requests';
 import { moveMutation } from '../../reach/connectors/mutations';
+import { answerRoom } from '../../rooms/borrowBot';
 import type { CardRecord, MessageRecord } from '../../wire';
 import { startNext } from '../turn/conversation';
 import { sayYes } from './allowedActions';
@@ -38,6 +39,10 @@ export function settle(
     closeRequest(w, request);
     if (card?.guestWish) {
       answerGuest(w, card);
+      return;
+    }
+    if (card?.roomWish) {
+      answerRoom(w, card);
       return;
     }
     enqueue(w, { botId, threadId, requestId, text: '' });

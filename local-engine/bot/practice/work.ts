@@ -1,4 +1,4 @@
-import { findBot, listBots } from '../../homes/bots/bots';
+import { listBots, lookUpBot } from '../../homes/bots/bots';
 import { addFile, attachmentOf } from '../../homes/files/files';
 import { startOfDay } from '../../homes/routines/days';
 import { timeZoneOf } from '../../homes/settings/timeZone';
@@ -103,16 +103,18 @@ export const steps: Script = async (turn) => {
 
 export const summary: Script = async ({ w }) => {
   const isRussian = languageOf(w) === 'ru';
-  const busiest = w.db.all<{ botId: string; messages: number }>(
-    `SELECT botId, COUNT(*) AS messages FROM messages JOIN threads ON threads.id = threadId
+  const busiest = w.db.all<{ botId: string; title: string; messages: number }>(
+    `SELECT IFNULL(botId, '') AS botId, MIN(title) AS title, COUNT(*) AS messages
+      FROM messages JOIN threads ON threads.id = threadId
       WHERE messages.accountId = ? AND at >= ? AND threads.record ->> '$.importedFrom' IS NULL
       GROUP BY botId ORDER BY messages DESC LIMIT 5`,
     w.accountId,
     startOfDay(w.clock.now(), timeZoneOf(w), -1),
   );
-  const lines = busiest.map(({ botId, messages }) => {
+  const lines = busiest.map(({ botId, title, messages }) => {
     const shown = isRussian ? messages : count(messages, 'message');
-    return `- **${findBot(w, botId).settings.name}**: ${shown}`;
+    // The thread of a room belongs to no bot.
+    return `- **${lookUpBot(w, botId)?.settings.name ?? title}**: ${shown}`;
   });
   const waiting = waitingThreads(w).size;
   const open =

@@ -22,6 +22,7 @@ import { openRequests } from '../../homes/threads/requests';
 import { createThread } from '../../homes/threads/threads';
 import { isPractice } from '../../reach/models/providers';
 import { findStoppingCap } from '../../reach/models/spendCaps';
+import { beginInRoom } from '../../rooms/planned';
 import { modelFor } from '../turn/means';
 import { answerTo } from '../turn/reply';
 import type { Outcome, Script } from '../turn/turn';
@@ -33,7 +34,7 @@ const MAX_LATE = 12 * 3600_000;
 const WAKING = 20_000;
 const MAX_OUTPUT = 4000;
 
-/** Runs a routine, or what else wakes a bot, once in a thread of its own. */
+/** Runs a routine, or what else wakes a bot, once in a thread of its own; in a room before everybody. */
 export function runRoutine(
   w: Workspace,
   routine: Pick<Routine, 'id' | 'botId' | 'name' | 'prompt'>,
@@ -41,6 +42,11 @@ export function runRoutine(
 ): Run {
   const { id: routineId, botId, name, prompt } = routine;
   return w.db.transaction(() => {
+    const begun = beginInRoom(w, routine);
+    if (begun) {
+      const run = { id: newId(), routineId, routineName: name, botId, scheduledFor, status: begun };
+      return saveRun(w, run);
+    }
     const settings = { automation: true };
     const { id: threadId } = createThread(w, { botId, title: name, settings });
     const queued = { id: newId(), routineId, routineName: name, botId, threadId, scheduledFor };

@@ -7,6 +7,7 @@ import {
   teamKinds,
 } from '../../homes/memory/teamMemory';
 import { hideVaultValues } from '../../homes/safe/secrets';
+import { withinOf } from '../../sharing/loan';
 import { askForCard, whoAllows } from '../asking/permission';
 import { updateMemory } from '../practice/updateMemory';
 import { phrase } from '../turn/language';
@@ -90,7 +91,8 @@ export const memoryTools: OwnTool[] = [
     ask(turn, input, call) {
       const fact = readFact(turn, input);
       // A bot that may work on its own is not held up, and still accepts nothing itself.
-      if (isKnown(turn, fact) || whoAllows(turn, 'propose_team_memory')) return null;
+      const isFree = withinOf(turn) === 'room' || whoAllows(turn, 'propose_team_memory');
+      if (isKnown(turn, fact) || isFree) return null;
       return { ...askForCard(turn, proposeFact(turn, fact)), call };
     },
     work(turn, input, agreed) {

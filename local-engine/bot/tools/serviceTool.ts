@@ -77,7 +77,8 @@ export const asBotTool = (turn: Turn, { server, tool, loan }: ServiceTool): BotT
   isReading: tool.isReading,
   detail: () => tellCall(turn, server, tool.name),
   ask(_, input, call) {
-    if (tool.isReading) return null;
+    // In a room everybody reads what comes back.
+    if (tool.isReading && loan?.invite.terms.within !== 'room') return null;
     const card = cardFor(loan?.owner ?? turn.w, { server, tool }, input);
     if (!loan) return askForCall(turn, card, call);
     return askUnlessTrusted(turn, loan, card, call);

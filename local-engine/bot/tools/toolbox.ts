@@ -1,5 +1,5 @@
 import type { Server } from '../../reach/connectors/servers';
-import type { Loan } from '../../sharing/loan';
+import { type Loan, withinOf } from '../../sharing/loan';
 import { readBranch } from '../turn/history';
 import { meansOf } from '../turn/means';
 import { countTokens } from '../turn/tokens';
@@ -12,6 +12,12 @@ import { asBotTool, describeService, type ServiceTool } from './serviceTool';
 import { type BotTool, describeTools, ownTools, type ToolWords } from './tools';
 
 const FINDS = 8;
+
+/** Of its own tools a bot keeps those of which the people there see what comes of it. */
+const toolsWithin = {
+  room: ['memory_read', 'propose_team_memory', 'trigger'],
+  demo: [] as string[],
+};
 
 interface Entry extends ToolWords {
   service: ServiceTool;
@@ -40,7 +46,11 @@ export class Toolbox {
     /** What the bot should know of services that are silent. */
     readonly note: string,
   ) {
-    const ready = ownTools.filter(({ isReady }) => isReady?.(turn.w, turn) ?? true);
+    const within = withinOf(turn);
+    const ready = ownTools.filter(
+      ({ name, isReady }) =>
+        (!within || toolsWithin[within].includes(name)) && (isReady?.(turn.w, turn) ?? true),
+    );
     const atServer = serverTools(turn);
     // A bot works at one computer: at that of its user, if it has a place there.
     this.own = [...ready, ...(atServer.length > 0 ? atServer : lentTools(turn))];

@@ -1,6 +1,7 @@
 import type { ModelMessage, SystemModelMessage, TextPart, ToolSet } from 'ai';
 import { filesOfThread } from '../../homes/threads/attachments';
 import type { Protocol } from '../../reach/models/protocols';
+import { heardBy } from '../../rooms/hearing';
 import type { ModelSelection } from '../../wire';
 import { sumUpOldest } from './compact';
 import { countMessages } from './countMessage';
@@ -89,7 +90,8 @@ export class Briefing {
     const eyes = { seesPictures, protocol: this.asked.protocol };
     const wantsThoughts = !this.measured.refusesThoughts;
     this.toldThoughts = wantsThoughts;
-    const reader = { eyes, window: window * this.shrunk, model: this.model, wantsThoughts };
+    const { botId } = turn;
+    const reader = { botId, eyes, window: window * this.shrunk, model: this.model, wantsThoughts };
     const all = await this.tell(reader, { room, reads });
     const told = countMessages(all) > room * TIGHT ? keepResultsWithin(all, room) : all;
     this.size = fixed + countMessages([...told, ...tail]);
@@ -154,13 +156,16 @@ export class Briefing {
   /** What was summed up, what the user still waits for from that time, and all that came after it. */
   private async read(reader: Reader): Promise<[head: ModelMessage[], shown: Shown[]]> {
     const { w, threadId } = this.turn;
-    const { branch, from, summary, open } = readContext(w, threadId);
+    const { branch: said, from, summary, open } = readContext(w, threadId);
+    const branch = heardBy(this.turn, said);
     const files = from ? filesOfThread(w, threadId, from) : [];
     const names = [...new Set(files.map(({ name }) => name))].join(', ');
     const head = [
       summary && note(`What was said before in this conversation:\n${summary}`),
       names && note(`Files from that time, which read_file opens: ${names}`),
-      ...(await showBranch(w, threadId, open, reader)).flatMap(({ said }) => said),
+      ...(await showBranch(w, threadId, heardBy(this.turn, open), reader)).flatMap(
+        ({ said }) => said,
+      ),
     ];
     return [head.filter((one) => one !== ''), await showBranch(w, threadId, branch, reader)];
   }

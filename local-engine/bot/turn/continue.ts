@@ -2,6 +2,7 @@ import type { Workspace } from '../../context';
 import type { RoutineRequest } from '../../homes/threads/changes';
 import { findMessage } from '../../homes/threads/messages';
 import type { Request } from '../../homes/threads/requests';
+import { lookUpRoom } from '../../rooms/rooms';
 import type { CardRecord, MessageRecord, WidgetRecord } from '../../wire';
 import { sayNextRuns } from '../practice/proposeRoutine';
 import { makeWishedBot, NEW_BOT } from '../practice/wishes';
@@ -63,7 +64,7 @@ function afterPermission(card: CardRecord, say: Say, w: Workspace): string {
   if (asksForCall(card)) return say('Thank you. The step above says how it went.');
   if (!routine) return say('Thank you. You allowed it, so I went ahead.');
   const time = sayNextRuns(w, routine.schedule)[0] ?? '';
-  if (routine.earlier)
+  if (routine.earlier || lookUpRoom(w, w.accountId))
     return say('Done. **{name}** runs next on {time}.', { name: routine.name, time });
   return say(
     'Done. **{name}** runs for the first time on {time}. Each run opens a thread of its own here.',

@@ -147,14 +147,17 @@ export function startNext(last: Workspace, threadId: string): void {
   if (!next || last.turns.of(threadId)) return;
   const w = asPerson(last, next.guestId);
   w.db.transaction(() => {
-    const turn = w.turns.begin(w, next.botId, threadId, scriptFor(w, next));
+    const turn = w.turns.begin(w, next.botId, threadId, scriptFor(w, next), next.id);
     w.db.run('UPDATE turns SET requestId = ? WHERE id = ?', next.requestId, turn.id);
   });
 }
 
 function scriptFor(w: Workspace, item: Waiting): Script {
   const request = item.requestId && findRequest(w, item.threadId, item.requestId);
-  if (!request) return answerTo(takeFromQueue(w, item).text);
+  if (!request && findThread(w, item.threadId).botId) {
+    return answerTo(takeFromQueue(w, item).text);
+  }
   leaveQueue(w, item.id, 'sent');
-  return continueAfter(w, request);
+  // In a room the message stands there already, for everybody to read.
+  return request ? continueAfter(w, request) : answerTo(item.text);
 }

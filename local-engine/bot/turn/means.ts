@@ -1,5 +1,6 @@
 import type { Workspace } from '../../context';
 import { isPractice } from '../../reach/models/providers';
+import { findHost, isHostModel } from '../../rooms/hosts';
 import { hasComputer } from '../../sharing/lentFolders';
 import { isLentModel } from '../../sharing/lentModel';
 import { findLoan, type Loan, lenderOf, lentChoice, needLent } from '../../sharing/loan';
@@ -39,9 +40,9 @@ export function meansOf(place: Place): Means {
   if (!loan) return alone;
   withinLoan(place.w, () => needLent(loan));
   const lender = lenderOf(loan);
-  const { hasKnowledge, hasFiles, computer } = loan.invite.terms;
+  const { hasKnowledge, hasFiles, computer, tellsHost } = loan.invite.terms;
   // Whoever has the model can read all that it is told.
-  const isSafe = hasKnowledge || isLentModel(selectionOf(place));
+  const isSafe = hasKnowledge || tellsHost || isLentModel(selectionOf(place));
   return {
     instructions: isSafe ? lender : own,
     knowledge: hasKnowledge ? [own, lender] : [own],
@@ -64,13 +65,17 @@ export interface ModelMeans extends Giver {
   choice: ModelSelection;
   /** Whoever else pays for it; absent for one's own. */
   loan?: Loan;
+  /** It is that of the host: nobody signs in where the bot speaks, or where it is lent from. */
+  isHosted?: true;
 }
 
 /** Who gives the model that a bot or a thread has chosen. */
 export function modelFor({ w, botId }: Giver, choice: ModelSelection): ModelMeans {
   const loan = isLentModel(choice) ? findLoan(w, botId) : undefined;
-  if (!loan) return { w, botId, choice };
-  return { ...lenderOf(loan), choice: lentChoice(loan, choice), loan };
+  const given = loan
+    ? { ...lenderOf(loan), choice: lentChoice(loan, choice), loan }
+    : { w, botId, choice };
+  return isHostModel(given.choice) ? { ...given, ...findHost(given.w), isHosted: true } : given;
 }
 
 /** Whether the bot without a model answers there. */

@@ -8,6 +8,7 @@ import type { ModelOption } from '../../reach/models/modelServer';
 import type { Protocol } from '../../reach/models/protocols';
 import { findModel } from '../../reach/models/providers';
 import { noteKey } from '../../reach/models/refusedKeys';
+import { HostPurse } from '../../rooms/hostPurse';
 import { isLentModel } from '../../sharing/lentModel';
 import { LentPurse } from '../../sharing/lentPurse';
 import type { ModelSelection } from '../../wire';
@@ -53,8 +54,9 @@ export async function modelAnswer(turn: Turn, occasion: Occasion = {}): Promise<
   const choices = [await pickEffort(turn, chosen), ...backups];
   let reason = '';
   for (const wanted of choices) {
-    const { w, botId, choice, loan } = modelFor(turn, wanted);
-    const purse = loan ? new LentPurse(turn, loan) : own;
+    const { w, botId, choice, loan, isHosted } = modelFor(turn, wanted);
+    const lent = loan && new LentPurse(turn, loan);
+    const purse = isHosted ? new HostPurse(turn, { w, botId }, lent) : (lent ?? own);
     try {
       const { model, option, contextWindow, protocol } = await openChosen(w, choice);
       if (reason) {

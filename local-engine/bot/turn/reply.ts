@@ -4,6 +4,7 @@ import { isPractice } from '../../reach/models/providers';
 import { isStarter } from '../../reach/starter/instance';
 import { needFreeMessage } from '../../reach/starter/needFreeMessage';
 import { takeFromPool } from '../../sharing/lentPurse';
+import { withinOf } from '../../sharing/loan';
 import { runAllowed } from '../asking/allowedCall';
 import { practiceAnswer } from '../practice/practice';
 import { quoteOutput } from '../practice/serverWish';
@@ -15,6 +16,7 @@ import { selectionOf } from './selection';
 import type { Script } from './turn';
 
 const ALONE = 'On a model of your own I work without what my owner has told me.';
+const ALONE_IN_ROOM = 'Until my owner agrees I work here without what they have told me.';
 
 /** Answers a message with the model that is chosen for its thread. Nobody waits for the answer to an
  * unattended one. */
@@ -22,14 +24,16 @@ export const answerTo =
   (text: string, { isUnattended = false } = {}): Script =>
   async (turn) => {
     needMeans(turn);
-    const { w, choice, loan } = modelFor(turn, selectionOf(turn));
+    const { w, choice, loan, isHosted } = modelFor(turn, selectionOf(turn));
     if (isStarter(choice)) {
-      if (loan) takeFromPool(turn.w, loan);
-      else needFreeMessage(turn);
+      if (loan && !isHosted) takeFromPool(turn.w, loan);
+      else needFreeMessage(w);
     }
     turn.isPractice = isPractice(w, choice);
     if (turn.isPractice) return practiceAnswer(text)(turn);
-    if (lacksInstructions(turn)) sayOnce(turn, { text: ALONE });
+    if (lacksInstructions(turn)) {
+      sayOnce(turn, { text: withinOf(turn) === 'room' ? ALONE_IN_ROOM : ALONE });
+    }
     return modelAnswer(turn, { isUnattended });
   };
 

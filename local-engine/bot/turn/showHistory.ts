@@ -20,6 +20,8 @@ export interface Reader {
   eyes: Eyes;
   /** How many tokens it reads at once. */
   window: number;
+  /** The bot that reads, where it is not alone in the thread. */
+  botId?: string;
   /** Under which name its own thoughts are kept. */
   model: string;
   wantsThoughts: boolean;
@@ -76,7 +78,7 @@ class Teller {
     private readonly branch: MessageRecord[],
     private readonly reader: Reader,
   ) {
-    this.botId = findThread(w, threadId).botId;
+    this.botId = reader.botId ?? findThread(w, threadId).botId;
     const timeZone = timeZoneOf(w);
     this.day = new Intl.DateTimeFormat('en-GB', { timeZone, dateStyle: 'full' });
     this.time = new Intl.DateTimeFormat('en-GB', { timeZone, timeStyle: 'short' });
@@ -85,8 +87,9 @@ class Teller {
       w.db
         .all<PartialTurn>(
           `SELECT id, afterId, partialText FROM turns
-            WHERE threadId = ? AND state = 'stopped' AND partialText IS NOT NULL`,
+            WHERE threadId = ? AND botId = ? AND state = 'stopped' AND partialText IS NOT NULL`,
           threadId,
+          this.botId,
         )
         .map(({ id, afterId, partialText }) => {
           const last = branch.findLast(({ turnId }) => turnId === id);

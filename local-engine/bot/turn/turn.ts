@@ -79,7 +79,6 @@ const SAVE_EVERY = 1000;
 
 /** One answer of a bot while it comes into being. */
 export class Turn {
-  readonly id = newId();
   readonly startedAt: number;
   readonly done: Promise<Outcome>;
   isWaitingForTeammates = false;
@@ -103,6 +102,8 @@ export class Turn {
     readonly botId: string,
     readonly threadId: string,
     private readonly whenOver: () => void,
+    /** One that has waited has its id already. */
+    readonly id = newId(),
   ) {
     this.startedAt = w.clock.now();
     this.telling = new Telling(w, this.id, threadId, this.startedAt);
@@ -356,6 +357,11 @@ export class Turn {
   /** Lets the script go without a word, because the process ends. */
   abandon(): void {
     this.stopper.abort();
+  }
+
+  /** What is written so far of the message that comes next. */
+  get written(): string {
+    return this.writing.text;
   }
 
   /** What a page must hear that did not follow the turn from its start. */

@@ -61,16 +61,17 @@ export class Turns {
     return [...this.running.values()].filter((turn) => turn.w.accountId === accountId);
   }
 
-  begin(w: Workspace, botId: string, threadId: string, script: Script): Turn {
+  begin(w: Workspace, botId: string, threadId: string, script: Script, id?: string): Turn {
     needOwnChat(w, threadId);
-    const turn = new Turn(w, botId, threadId, () => {
+    const whenOver = () => {
       const rest = turn.rest();
       if (rest) this.leftOver.set(threadId, rest);
       this.running.delete(threadId);
       this.places.leave(turn);
       publishBot(w, botId, threadId);
       void w.db.insist(() => this.startNext(w, threadId)).catch(console.error);
-    });
+    };
+    const turn = new Turn(w, botId, threadId, whenOver, id);
     this.running.set(threadId, turn);
     resumeRun(w, threadId);
     const takeUp = (added: MessageRecord[]) => answerTo(added.map(({ text }) => text).join('\n\n'));

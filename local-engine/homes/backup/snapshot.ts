@@ -23,6 +23,12 @@ const keptTables = [
   'accessRequests',
   'sharingKeys',
   'lentRequests',
+  'rooms',
+  'roomInvites',
+  'listings',
+  'listingReports',
+  'listingRequests',
+  'demos',
 ];
 
 export interface Column {
@@ -66,7 +72,7 @@ export function takeSnapshot(w: Workspace, folder: string): void {
       copy.exec('DELETE FROM invitations; DELETE FROM members; DELETE FROM authenticators;');
       copy.exec('DELETE FROM bridgePairings; DELETE FROM passkeys; DELETE FROM starterAllowances;');
       copy.exec('DELETE FROM setAside; DELETE FROM storageJobs;');
-      copy.exec('DELETE FROM botInvites; DELETE FROM sharingKeys;');
+      copy.exec('DELETE FROM botInvites; DELETE FROM sharingKeys; DELETE FROM listings;');
       copy.exec("UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'");
       // What comes back from a backup is never sent to a service again.
       copy.exec("UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'");

@@ -30,11 +30,15 @@ export function forPage(message: MessageRecord): MessageRecord {
   return { ...message, call };
 }
 
+const botOfTurn = ({ db }: Workspace, turnId = ''): string | undefined =>
+  db.first<{ botId: string }>('SELECT botId FROM turns WHERE id = ?', turnId)?.botId;
+
 /** Stores a message at the end of the branch being shown and tells every open page. */
 export function addMessage(w: Workspace, threadId: string, fields: NewMessage): MessageRecord {
   return w.db.transaction(() => {
     const thread = findThread(w, threadId);
-    const authorId = fields.role === 'user' ? guestIn(w) : undefined;
+    const speaker = thread.botId ? undefined : botOfTurn(w, fields.turnId);
+    const authorId = fields.role === 'user' ? guestIn(w) : speaker;
     const message: MessageRecord = {
       kind: 'text',
       ...fields,
@@ -47,7 +51,7 @@ export function addMessage(w: Workspace, threadId: string, fields: NewMessage): 
     growBranch(w, threadId, message);
     moveLeaf(w, threadId, message.id, message.at);
     w.db.run('UPDATE threads SET updatedAt = ? WHERE id = ?', message.at, threadId);
-    noteRequest(w, thread.botId, threadId, message);
+    noteRequest(w, speaker ?? thread.botId, threadId, message);
     w.events.publish(w.accountId, { kind: 'message', threadId, message: forPage(message) });
     return message;
   });

@@ -28,6 +28,7 @@ export interface ThreadSettings {
 
 export interface Thread {
   id: string;
+  /** Empty in a room, where the thread belongs to no bot. */
   botId: string;
   title: string;
   createdAt: number;
@@ -45,7 +46,7 @@ type ThreadRow = Omit<Thread, 'settings'> & { record: string };
 
 /** Its one value is the person who reads. Whoever has not read a thread yet begins with its newest
  * branch. */
-const columns = `id, botId, title, createdAt, updatedAt, archivedAt, lastAt, record,
+const columns = `id, IFNULL(botId, '') AS botId, title, createdAt, updatedAt, archivedAt, lastAt, record,
   COALESCE(
     (SELECT leafId FROM branchesRead AS mine WHERE mine.threadId = threads.id AND mine.accountId = ?),
     (SELECT id FROM messages WHERE messages.threadId = threads.id ORDER BY seq DESC LIMIT 1)
@@ -109,7 +110,7 @@ export function createThread(w: Workspace, { botId, title, sendId, settings }: N
   const [id, now] = [newId(), w.clock.now()];
   w.db.run(
     `INSERT INTO threads (id, accountId, botId, title, createdAt, updatedAt, sendId, record)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+      VALUES (?, ?, NULLIF(?, ''), ?, ?, ?, ?, ?)`,
     id,
     w.accountId,
     botId,

@@ -144,7 +144,11 @@ interface Source {
 
 function namesOfBots(w: Workspace) {
   const names = new Map(listBots(w).map(({ id, settings }) => [id, settings.name]));
-  return ({ botId }: Source) => names.get(botId) ?? phrase(w, 'A deleted bot');
+  // A bot in a room of this account lives there.
+  const sql = "SELECT record ->> '$.name' AS name FROM bots WHERE id = ?";
+  const nameElsewhere = (id: string) => w.db.first<{ name: string }>(sql, id)?.name;
+  return ({ botId }: Source) =>
+    names.get(botId) ?? nameElsewhere(botId) ?? phrase(w, 'A deleted bot');
 }
 
 function namesOfModels(w: Workspace) {

@@ -1,5 +1,6 @@
 import { phrase } from '../../bot/turn/language';
-import { BrokeOff, StoppedByCap, type Turn } from '../../bot/turn/turn';
+import { BrokeOff, StoppedByCap } from '../../bot/turn/turn';
+import type { Workspace } from '../../context';
 import { type Obstacle, takeMessage } from './allowance';
 
 const usedUp: Record<Exclude<Obstacle, 'missing' | 'paused'>, string> = {
@@ -17,7 +18,7 @@ const away: Record<'missing' | 'paused', string> = {
 };
 
 /** Ends a turn for which there is no free message left. */
-export function needFreeMessage({ w }: Turn): void {
+export function needFreeMessage(w: Workspace): void {
   const obstacle = takeMessage(w);
   if (!obstacle) return;
   if (obstacle === 'missing' || obstacle === 'paused') throw new BrokeOff(away[obstacle]);

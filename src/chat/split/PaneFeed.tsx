@@ -2,12 +2,12 @@ import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
+import { type EndFollower, stickToEnd } from '../../shell/kit/stickToEnd';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { PaneMessage } from './PaneMessage';
 import type { PaneParts } from './paneParts';
 import { draftKeysOf, MOST_PANE_MESSAGES, paneRows } from './paneRows';
-import { type EndFollower, stickToEnd } from './stickToEnd';
 
 /** What stands in place of messages. */
 function NoMessages({ parts: { view, target } }: { parts: PaneParts }) {

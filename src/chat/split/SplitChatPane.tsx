@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef } from 'react';
 import { BotFace } from '../../bots/avatar/BotFace';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
+import type { EndFollower } from '../../shell/kit/stickToEnd';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace, WorkspaceContext } from '../../shell/screens/useWorkspace';
 import { Announcer } from '../screen/Announcer';
@@ -11,7 +12,6 @@ import { keepLoaded } from './keepLoaded';
 import { PaneComposer } from './PaneComposer';
 import { PaneFeed } from './PaneFeed';
 import type { PaneParts } from './paneParts';
-import type { EndFollower } from './stickToEnd';
 import {
   parseSplitOptionValue,
   type SplitTarget,

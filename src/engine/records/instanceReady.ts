@@ -6,3 +6,7 @@ export function isInstanceReady(instance: ProviderInstance): boolean {
   if (instance.driverKind === 'clineAgent') return instance.authenticated === true;
   return instance.access === 'custom' || instance.authenticated !== false;
 }
+
+/** Whether only the practice bot answers there, which cannot think. */
+export const isPractice = ({ driverKind }: Pick<ProviderInstance, 'driverKind'>): boolean =>
+  driverKind === 'practice';

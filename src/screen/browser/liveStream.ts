@@ -1,6 +1,6 @@
 import type { RawRecord } from '../../engine/records/coerce';
+import { createEventParser, type StreamEvent } from '../../engine/stream/parseEvents';
 import { jsonOf } from './actionCalls';
-import { createEventParser, type StreamEvent } from './parseEvents';
 
 const RETRY_AFTER = [1000, 2000, 4000, 8000, 15_000];
 const STALLED_AFTER = 25_000;

@@ -1,6 +1,8 @@
 import { ArrowLeft, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
+import { enterCode } from '../../sharing/privateBots/enterCode';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconTile } from '../../shell/kit/IconTile';
 import { SearchField } from '../../shell/kit/SearchField';
@@ -40,14 +42,16 @@ function detailOfTab(id: string): Detail | null {
 /** The ways out of the settings; a row whose way leads nowhere is left out. */
 function useHomeWays(onClose: (() => void) | undefined) {
   const { ways } = useWorkspace();
-  const openMemory = () => {
+  const leaveFor = (open: (() => void) | undefined) => () => {
     onClose?.();
-    ways.onOpenMemory?.();
+    open?.();
   };
   return {
     apps: ways.onOpenApps,
     updates: ways.onOpenUpdates,
-    memory: hasScreen('MemoryOverview') ? openMemory : undefined,
+    memory: hasScreen('MemoryOverview') ? leaveFor(ways.onOpenMemory) : undefined,
+    showcase: leaveFor(() => tell('tolva:r19', { view: 'explore' })),
+    code: leaveFor(enterCode),
   };
 }
 

@@ -4,6 +4,7 @@ import {
   Cable,
   CircleQuestionMark,
   Clock,
+  Compass,
   Download,
   KeyRound,
   LayoutGrid,
@@ -14,6 +15,7 @@ import {
   Ruler,
   ShieldCheck,
   Sparkles,
+  Ticket,
 } from 'lucide-react';
 import { hasScreen, type ScreenName } from '../../shell/screens/table';
 import { findTab, SETTINGS_TABS } from '../pages';
@@ -37,7 +39,9 @@ export type HomeTarget =
   | 'all'
   | 'apps'
   | 'updates'
-  | 'memory';
+  | 'memory'
+  | 'showcase'
+  | 'code';
 
 export interface HomeRow {
   key: string;
@@ -90,6 +94,28 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         to: { panel: 'importBots', needs: 'ImportBotsSection' },
         Icon: Download,
         color: 'violet',
+      },
+      {
+        key: 'catalogV4',
+        testId: 'catalog-v4',
+        label: 'mv4.catalog',
+        sub: 'mv4.catalog_sub',
+        words: ['Витрина ботов'],
+        to: 'showcase',
+        Icon: Compass,
+        color: 'sage',
+        isForPhones: true,
+      },
+      {
+        key: 'haveCodeV4',
+        testId: 'have-code-v4',
+        label: 'mv4.have_code',
+        sub: 'mv4.have_code_sub',
+        words: ['code'],
+        to: 'code',
+        Icon: Ticket,
+        color: 'brass',
+        isForPhones: true,
       },
     ],
   },

@@ -15,7 +15,10 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { openWhenThere } from '../openWhenThere';
 import { PendingInviteBanner } from '../PendingInviteBanner';
 import { RedeemCodeSheet } from '../redeem/RedeemCodeSheet';
+import { useRoomInvite } from '../rooms/useRoomInvite';
 import { SharingToastHost, showSharingToast } from '../SharingToastHost';
+import { takeListingAfterLogin } from '../showcase/afterLogin';
+import { claimDemos } from '../showcase/demoClaims';
 import { followLeases } from './followLeases';
 import './SharingLayerHost.css';
 
@@ -41,6 +44,7 @@ export function SharingLayerHost() {
   const invite = usePendingInvite();
   const [request, setRequest] = useState<SharingViewRequest | null>(null);
   const hasContinued = useRef(false);
+  const roomInvite = useRoomInvite();
 
   useEffect(
     () =>
@@ -57,7 +61,15 @@ export function SharingLayerHost() {
   useEffect(() => {
     if (!isConnected || hasContinued.current) return;
     hasContinued.current = true;
-    setRequest(findInvite);
+    const listing = takeListingAfterLogin();
+    claimDemos(engine).catch(() => {});
+    const goesOn = listing !== null && !getPendingInvite();
+    setRequest(goesOn ? { view: 'bot', slug: listing } : findInvite());
+  }, [engine, isConnected]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, after the sign-in
+  useEffect(() => {
+    if (isConnected) void roomInvite.enter();
   }, [isConnected]);
 
   const close = () => {
@@ -92,9 +104,16 @@ export function SharingLayerHost() {
           props={{ request, onClose: close }}
         />
       )}
-      {isConnected && !request && invite?.kind === 'bot' && (
+      {isConnected && !request && invite && (
         <div className="invite-banner-place">
-          <PendingInviteBanner invite={invite} onContinue={() => setRequest(findInvite)} />
+          <PendingInviteBanner
+            invite={invite}
+            busy={roomInvite.isBusy}
+            error={roomInvite.error}
+            onContinue={() =>
+              invite.kind === 'room' ? void roomInvite.enter() : setRequest(findInvite)
+            }
+          />
         </div>
       )}
       <SharingToastHost />

@@ -16,6 +16,7 @@ import { ChatLink } from './ChatLink';
 import { ContentsStep } from './ContentsStep';
 import { copyLink } from './copyLink';
 import { LimitsStep } from './LimitsStep';
+import { PublicationNote } from './PublicationNote';
 import { SponsorStep } from './SponsorStep';
 import { applyPreset, emptyForm, type ShareForm } from './shareForm';
 import { planShare } from './sharePlan';
@@ -66,7 +67,11 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   const instances = useStore(engine, (state) => state.instances);
   const [form, setForm] = useState(emptyForm);
   const plan = planShare(form, bot, instances);
-  const { create, isCreating, canCreate, error, created } = useCreateInvite(bot, form, plan);
+  const { create, isCreating, canCreate, error, created, publication } = useCreateInvite(
+    bot,
+    form,
+    plan,
+  );
   const change = (fields: Partial<ShareForm>) => setForm((before) => ({ ...before, ...fields }));
   const part = { form, plan, change };
   const title = t('Поделиться ботом {value0}', { value0: bot.name });
@@ -118,6 +123,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
             <AdvancedStep {...part} />
           </>
         )}
+        {created && publication && <PublicationNote {...publication} />}
         {created && <CreatedLink invite={created} botName={bot.name} />}
       </div>
     </SheetLayer>

@@ -1,4 +1,5 @@
 import type { RawRecord } from '../../engine/records/coerce';
+import { isPractice } from '../../engine/records/instanceReady';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { Bot } from '../../engine/records/types';
 import { buildLimitBody } from '../limitSettings';
@@ -55,7 +56,9 @@ export function planShare(
 ): SharePlan {
   const { instanceId, modelId, allowsAll, tokens, dollars, listing } = form;
   const own = withoutFreePool(shareableInstances(instances));
-  const hasPool = instances.some((one) => isFreePoolInstance(one.instanceId, instances));
+  const hasPool = instances.some(
+    (one) => isFreePoolInstance(one.instanceId, instances) && !isPractice(one),
+  );
   const resolution = resolveShareModel({
     bot,
     instances,

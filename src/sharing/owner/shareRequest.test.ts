@@ -212,6 +212,7 @@ it('publishes only what says what it does', () => {
     tagline: ' Reads contracts ',
     useCase: 'Review',
     request: 'R',
+    website: ' anna.example ',
   };
   const ready = { ...form, listing };
   expect(planShare(ready, bot, [maker]).canCreate).toBe(true);
@@ -221,6 +222,7 @@ it('publishes only what says what it does', () => {
     tagline: 'Reads contracts',
     use_cases: ['Review'],
     examples: [],
+    external_url: 'https://anna.example',
     demo_enabled: true,
     visibility: 'public',
   });

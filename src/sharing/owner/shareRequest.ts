@@ -78,6 +78,10 @@ export function buildInvite(bot: SharedBot, form: ShareForm, plan: SharePlan): R
   };
 }
 
+/** People write the address of their site without its beginning. */
+const withScheme = (address: string): string =>
+  /^[a-z]+:/i.test(address) ? address : `https://${address}`;
+
 /** The entry of the bot in the showcase. Its price is a text: nobody pays it here. */
 export function buildListing(bot: SharedBot, { listing }: ShareForm): RawRecord {
   const { tagline, useCase, request, result, price, website } = listing;
@@ -89,7 +93,7 @@ export function buildListing(bot: SharedBot, { listing }: ShareForm): RawRecord 
     use_cases: [useCase.trim()],
     examples: prompt && answer ? [{ prompt, answer }] : [],
     ...(price.trim() && { price_display_text: price.trim() }),
-    ...(website.trim() && { external_url: website.trim() }),
+    ...(website.trim() && { external_url: withScheme(website.trim()) }),
     demo_enabled: true,
     visibility: 'public',
   };

@@ -12,6 +12,7 @@ import { copyLink } from './copyLink';
 import { isSealed, type ShareForm } from './shareForm';
 import type { SharePlan } from './sharePlan';
 import { buildInvite, buildListing, type SharedBot } from './shareRequest';
+import { usePublication } from './usePublication';
 
 export interface CreatedInvite {
   link: string;
@@ -33,19 +34,14 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
   const [error, setError] = useState<SharingErrorInfo | null>(null);
   const [isCreating, setIsCreating] = useState(false);
   const [isCooling, cool] = useCooldown();
+  const publication = usePublication();
 
   async function send(): Promise<void> {
     if (!invite) return;
     const answer = await SharingApi.createInvite(invite);
     // Each share asks for the name anew.
     saveSponsorName('');
-    if (listing) {
-      await SharingApi.publishListing(listing).catch(() =>
-        showSharingToast(
-          t('Ссылка готова; повторите публикацию на Витрине из раздела «Коды и доступы».'),
-        ),
-      );
-    }
+    if (listing) await publication.publish(listing);
     if (latest.current !== wishes) return showSharingToast(t('seq73.config_changed'));
     const limit = normalizeLimit(answer);
     const link = nonEmptyText(answer.invite_url) ?? asSentText(answer.short_url);
@@ -78,5 +74,6 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
     canCreate: plan.canCreate && !isCreating && !isCooling,
     error,
     created: created?.wishes === wishes ? created : null,
+    publication: listing && { ...publication, retry: () => publication.publish(listing) },
   };
 }

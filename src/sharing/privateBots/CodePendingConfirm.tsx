@@ -31,6 +31,7 @@ export function CodePendingConfirm({ bot, pending, onActive }: CodePendingConfir
       provider: pending?.provider || found.provider,
       botId: found.botId ?? pending?.botId ?? null,
       grantId: found.grantId ?? pending?.grantId ?? null,
+      roomId: pending?.roomId ?? null,
       redirectPath: pending?.redirectPath ?? null,
     });
     return true;

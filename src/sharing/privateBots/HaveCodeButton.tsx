@@ -1,8 +1,7 @@
 import { KeyRound } from 'lucide-react';
-import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { botCatalog, hasLockedBots } from './catalog';
+import { enterCode } from './enterCode';
 
 interface HaveCodeButtonProps {
   onBeforeOpen?: () => void;
@@ -14,9 +13,7 @@ export function HaveCodeButton({ onBeforeOpen, className = '' }: HaveCodeButtonP
   const { t } = useI18n();
   const open = () => {
     onBeforeOpen?.();
-    // The code of an invitation shows first what it gives; that of a private bot just opens it.
-    if (hasLockedBots(botCatalog.get())) tell('tolva:r20c', { view: 'activate' });
-    else tell('tolva:r19', { view: 'code' });
+    enterCode();
   };
   return (
     <Button

@@ -12,6 +12,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useTransientValue } from '../../shell/kit/useTransientValue';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { openWhenThere } from '../openWhenThere';
+import { openRoom } from '../rooms/roomsStore';
 import { ActivateCodeModal } from './ActivateCodeModal';
 import { safeRedirectPath } from './accessCode';
 import { activatedBotId, type CodeActivation } from './activateCode';
@@ -73,6 +74,10 @@ export function PrivateBotsHost() {
     const invite = getPendingInvite();
     if (invite && asked?.code === pendingInviteCode(invite)) clearPendingInvite(invite.kind);
     setAsked(null);
+    if (activation.roomId) {
+      openRoom(activation.roomId);
+      return;
+    }
     showToast(t('r20c.activated', { name: bot?.title ?? 'Tolva' }));
     const { items } = await loadBotCatalog();
     if (generation !== catalogGeneration()) return;

@@ -45,6 +45,7 @@ it('finds the bot that a code has opened in the catalogue', () => {
     provider: '',
     botId: null,
     grantId: 'g',
+    roomId: null,
     redirectPath: null,
   } as const;
   const tax = makeCatalogBot({ botId: 'b' });

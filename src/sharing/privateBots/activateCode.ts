@@ -10,6 +10,8 @@ export interface CodeActivation {
   provider: string;
   botId: string | null;
   grantId: string | null;
+  /** Of a link that leads into a room. */
+  roomId: string | null;
   redirectPath: string | null;
 }
 
@@ -60,6 +62,7 @@ export async function activateAccessCode(claim: Claim): Promise<CodeActivation> 
     provider: asSentText(answer.provider),
     botId: nonEmptyText(answer.bot_id),
     grantId: nonEmptyText(answer.grant_id),
+    roomId: nonEmptyText(answer.room_id),
     redirectPath: nonEmptyText(answer.redirect_path),
   };
 }

@@ -14,7 +14,8 @@ function drawRoot(entry: Entry): ReactNode {
     case 'pairMac':
       return <Screen name="PairMacPage" props={{ userCode: entry.userCode }} />;
     case 'showcase':
-      return <Screen name="PublicShowcasePage" props={{ slug: entry.slug }} />;
+      // As a window it waits for its texts, which are not among the first ones.
+      return <Screen name="PublicShowcasePage" as="window" props={{ slug: entry.slug }} />;
     case 'telegram':
       return (
         <Screen name="TmaRoot" props={{ launch: entry.launch, app: <AppRoot {...entry.app} /> }} />

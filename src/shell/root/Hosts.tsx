@@ -12,6 +12,7 @@ const computerEvents = ['tolva:t21'] as const;
 const importEvents = ['tolva:migration-hub'] as const;
 const sharingEvents = ['tolva:r19'] as const;
 const codeEvents = ['tolva:r20c'] as const;
+const roomEvents = ['tolva:r20a'] as const;
 const toastEvents = ['tolva:r20a-toast'] as const;
 const background = { as: 'background' } as const;
 
@@ -33,7 +34,7 @@ export function Hosts() {
       <Screen name="SharingLayerHost" opensOn={sharingEvents} {...background} />
       {phase !== 'offline' && (
         <>
-          {isR18 && <Screen name="RoomsHost" {...background} />}
+          {isR18 && <Screen name="RoomsHost" opensOn={roomEvents} {...background} />}
           <Screen name="PrivateBotsHost" opensOn={codeEvents} {...background} />
           <Screen name="ComputersLayerRouter" opensOn={computerEvents} {...background} />
         </>

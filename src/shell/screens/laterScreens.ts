@@ -6,6 +6,7 @@ export const laterScreens = {
   // The parts of the workspace.
   ClassicBotSidebar: () => import('../nav/classic/ClassicBotSidebar'),
   ChatTabs: () => import('../nav/classic/ChatTabs'),
+  RoomScreen: () => import('../../sharing/rooms/RoomScreen'),
   AutomationsScreen: () => import('../../bots/automations/AutomationsScreen'),
   SidePanel: () => import('../../screen/panel/SidePanel'),
   MacBridgeBanner: () => import('../../computers/macs/MacBridgeBanner'),
@@ -49,6 +50,7 @@ export const laterScreens = {
   LiveScreenModal: () => import('../../screen/desktop/LiveScreenModal'),
   ShareBotSheet: () => import('../../sharing/owner/ShareBotSheet'),
   AccessConsole: () => import('../../sharing/owner/AccessConsole'),
+  ExploreBots: () => import('../../sharing/showcase/ExploreBots'),
   ModelFailoverModal: () => import('../../models/failover/ModelFailoverModal'),
   MobileModelSheet: () => import('../../models/pill/MobileModelSheet'),
 
@@ -58,6 +60,7 @@ export const laterScreens = {
   ComputersLayerRouter: () => import('../../computers/layer/ComputersLayerRouter'),
   MigrationHubLauncher: () => import('../../migration/hub/MigrationHubLauncher'),
   SharingLayerHost: () => import('../../sharing/layer/SharingLayerHost'),
+  RoomsHost: () => import('../../sharing/rooms/RoomsHost'),
   PrivateBotsHost: () => import('../../sharing/privateBots/PrivateBotsHost'),
   ToastHost: () => import('../kit/ToastHost'),
   MutationConfirmHost: () => import('../../connectors/approvals/MutationConfirmHost'),
@@ -69,6 +72,7 @@ export const laterScreens = {
   SidePanelAutoOpen: () => import('../../screen/panel/SidePanelAutoOpen'),
   BotDoneNotifications: () => import('../../bots/manage/notify/BotDoneNotifications'),
   OAuthHandoffReturn: () => import('../../connectors/apps/OAuthHandoffReturn'),
+  RoomsSource: () => import('../../sharing/rooms/RoomsSource'),
 
   // Pages of the window with the tools.
   BotsGrid: () => import('../../bots/manage/grid/BotsGrid'),
@@ -83,6 +87,7 @@ export const laterScreens = {
   HelpMenu: () => import('../../settings/help/HelpMenu'),
   ProfileMenu: () => import('../../account/menu/ProfileMenu'),
   ThreadFolders: () => import('../../chat/threads/folders/ThreadFolders'),
+  TeamSwitcher: () => import('../../sharing/rooms/TeamSwitcher'),
   ShowcaseEntry: () => import('../../sharing/privateBots/ShowcaseEntry'),
   HaveCodeButton: () => import('../../sharing/privateBots/HaveCodeButton'),
   PrivateBotsGate: () => import('../../sharing/privateBots/PrivateBotsGate'),
@@ -134,4 +139,5 @@ export const laterScreens = {
   CloudCabinet: () => import('../../account/cloud/CloudCabinet'),
   PairIntentPendingNote: () => import('../../account/pairing/PairIntentPendingNote'),
   PairMacPage: () => import('../../computers/bridge/PairMacPage'),
+  PublicShowcasePage: () => import('../../sharing/showcase/PublicShowcasePage'),
 };

@@ -7,21 +7,6 @@ interface LiveScreen {
   openLiveScreenForBot(botId?: string): Promise<'screen' | 'where' | 'legacy'>;
 }
 
-interface RoomsState {
-  available: boolean;
-  scope: 'me' | 'team';
-}
-
-export interface Rooms {
-  useRoomsStore(): RoomsState;
-  /** There is a room that is not private. */
-  hasSharedRooms(state: RoomsState): boolean;
-  hasUnreadRooms(state: RoomsState): boolean;
-  /** Also closes an open room when the scope is "me". */
-  setRoomsScope(scope: 'me' | 'team'): void;
-  openRoomsView(request: { view: string }): void;
-}
-
 /** The way from Telegram to this computer. */
 interface TelegramBridge {
   /** Never fails. */
@@ -81,7 +66,6 @@ interface Start {
 
 export interface Neighbours extends Start {
   liveScreen: LiveScreen;
-  rooms: Rooms;
   telegramBridge: TelegramBridge;
   computers: Computers;
   /** Scrolls to a message, in whatever thread it stands, and marks it for a moment. */
@@ -104,7 +88,6 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
   liveScreen: {
     openLiveScreenForBot: async (...bot) => (await later()).openLiveScreenForBot(...bot),
   },
-  rooms: null,
   telegramBridge: {
     loadTelegramBridgeStatus: async () => (await later()).loadTelegramBridgeStatus(),
     openTelegramBridgeSettings: async () => (await later()).openTelegramBridgeSettings(),

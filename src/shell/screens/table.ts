@@ -15,24 +15,14 @@ const firstScreens = {
 
 const missingScreens = {
   // Before and instead of the workspace.
-  PublicShowcasePage: null,
   TmaRoot: null,
 
-  // The parts of the workspace.
-  RoomScreen: null,
-
   // Windows over it.
-  ExploreBots: null,
-
-  // Always there; each decides itself when it shows something.
-  RoomsHost: null,
 
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
   TmaAppBridge: null,
-  RoomsSource: null,
 
   // Small parts that stand among bots and threads.
-  TeamSwitcher: null,
   ChiefOfStaffBadge: null,
 
   // Parts of the settings that come from other areas.

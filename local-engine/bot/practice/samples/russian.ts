@@ -3,6 +3,7 @@ import { russianChats } from './russianChats';
 import { russianGuide } from './russianGuide';
 import { russianModels } from './russianModels';
 import { russianOverview } from './russianOverview';
+import { russianRooms } from './russianRooms';
 import { russianSharing } from './russianSharing';
 import { russianStorage } from './russianStorage';
 import { code, diagram, failing, math, slow, table, tour } from './texts';
@@ -16,6 +17,7 @@ export const russian: Record<string, string> = {
   ...russianModels,
   ...russianOverview,
   ...russianStorage,
+  ...russianRooms,
   ...russianSharing,
   [table]: `Неделя в маленькой пекарне. Нажмите на заголовок, чтобы отсортировать.
 

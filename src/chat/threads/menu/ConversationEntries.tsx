@@ -22,7 +22,6 @@ import { keysHere } from '../../../shell/device/keysHere';
 import { Count } from '../../../shell/kit/Count';
 import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
-import { neighbours } from '../../../shell/screens/neighbours';
 import { Screen } from '../../../shell/screens/Screen';
 import { hasSettingsPage } from '../../../shell/screens/settingsPages';
 import { hasScreen } from '../../../shell/screens/table';
@@ -52,7 +51,8 @@ function FoldedIcon({ icon }: Pick<FoldedTool, 'icon'>) {
 
 export function ConversationEntries({ label, trigger, onView }: ConversationEntriesProps) {
   const { t } = useI18n();
-  const { engine, workspaceStore, ways } = useWorkspace();
+  const { engine, workspaceStore, ways, reports } = useWorkspace();
+  const hasRooms = useStore(reports, (state) => state.hasRooms);
   const inboxCount = useStore(workspaceStore, (state) => state.inboxCount);
   const bot = useStore(engine, (state) => state.selectedBot);
   const [folded] = useState(() =>
@@ -126,9 +126,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       {entry(
         DoorOpen,
         t('r20a.share_menu'),
-        neighbours.rooms
-          ? () => tell('tolva:r20a', { view: 'share-chat', botId, threadId })
-          : undefined,
+        hasRooms ? () => tell('tolva:r20a', { view: 'share-chat', botId, threadId }) : undefined,
         arrow,
         'data-r20a-menu-share-room',
       )}

@@ -3,7 +3,6 @@ import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
-import { neighbours } from '../../screens/neighbours';
 import { ownerLabels } from '../../screens/owner';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { ScopeSwitch } from './ScopeSwitch';
@@ -41,8 +40,8 @@ export function HomeTop({ isCompact, onOpenSettings, onCreate, onClose }: HomeTo
           <span aria-hidden="true">{ownerInitial}</span>
         </button>
       </div>
-      {isCompact && neighbours.rooms ? (
-        <ScopeSwitch rooms={neighbours.rooms} onBeforeOpen={onClose} />
+      {isCompact ? (
+        <ScopeSwitch onBeforeOpen={onClose} />
       ) : (
         <strong className="r18-topbar__title">{t('Боты')}</strong>
       )}

@@ -1,25 +1,27 @@
 import { UserRound, UsersRound } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { Rooms } from '../../screens/neighbours';
+import {
+  hasSharedRooms,
+  hasUnreadRooms,
+  openRoomsView,
+  roomsStore,
+  setRoomsScope,
+  useRooms,
+} from '../../../sharing/rooms/roomsStore';
 import './ScopeSwitch.css';
 
-interface ScopeSwitchProps {
-  rooms: Rooms;
-  onBeforeOpen?: () => void;
-}
-
 /** Whose bots are shown: only the user's own, or those of the team. */
-export function ScopeSwitch({ rooms, onBeforeOpen }: ScopeSwitchProps) {
+export function ScopeSwitch({ onBeforeOpen }: { onBeforeOpen?: () => void }) {
   const { t } = useI18n();
-  const state = rooms.useRoomsStore();
-  const isTeam = state.available && state.scope === 'team';
-  const hasNews = state.available && !isTeam && rooms.hasUnreadRooms(state);
+  const isAvailable = useRooms((state) => state.available);
+  const isTeam = useRooms((state) => state.available && state.scope === 'team');
+  const hasNews = useRooms((state) => state.available && !isTeam && hasUnreadRooms(state));
 
   const showTeam = () => {
-    if (!state.available) return;
-    if (rooms.hasSharedRooms(state)) return rooms.setRoomsScope('team');
+    if (!isAvailable) return;
+    if (hasSharedRooms(roomsStore.get())) return setRoomsScope('team');
     onBeforeOpen?.();
-    rooms.openRoomsView({ view: 'new-group' });
+    openRoomsView('new-group');
   };
   return (
     <div className="mv4-seg" role="tablist" aria-label={t('mv4.scope')} data-mv4-scope="">
@@ -31,7 +33,7 @@ export function ScopeSwitch({ rooms, onBeforeOpen }: ScopeSwitchProps) {
         aria-label={t('mv4.just_me')}
         title={t('mv4.just_me')}
         data-mv4-scope-me=""
-        onClick={() => state.available && rooms.setRoomsScope('me')}
+        onClick={() => isAvailable && setRoomsScope('me')}
       >
         <UserRound aria-hidden="true" />
       </button>
@@ -40,7 +42,7 @@ export function ScopeSwitch({ rooms, onBeforeOpen }: ScopeSwitchProps) {
         role="tab"
         className={isTeam ? 'mv4-seg__btn is-on' : 'mv4-seg__btn'}
         aria-selected={isTeam}
-        aria-disabled={!state.available || undefined}
+        aria-disabled={!isAvailable || undefined}
         aria-label={t('mv4.team')}
         title={t('mv4.team')}
         data-mv4-scope-team=""

@@ -1,10 +1,12 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactElement } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { hear } from '../../../engine/pageEvents';
+import { normalizeRoom } from '../../../engine/records/room';
 import { createStore } from '../../../engine/store';
 import { botCatalog, type CatalogBot, emptyCatalog } from '../../../sharing/privateBots/catalog';
 import { makeCatalogBot } from '../../../sharing/privateBots/testing/makeCatalogBot';
-import type { Rooms } from '../../screens/neighbours';
+import { type RoomsState, roomsStore } from '../../../sharing/rooms/roomsStore';
 import { inWorkspace } from '../../screens/testing/inWorkspace';
 import type { WorkspaceStore } from '../../stores/types';
 import { HomeTools } from './HomeTools';
@@ -20,33 +22,30 @@ afterEach(() => {
   botCatalog.set(emptyCatalog);
 });
 
-function showRooms(state: ReturnType<Rooms['useRoomsStore']>, hasShared: boolean) {
-  const calls = vi.fn();
-  const rooms = {
-    useRoomsStore: () => state,
-    hasSharedRooms: () => hasShared,
-    hasUnreadRooms: () => true,
-    setRoomsScope: (scope: string) => calls(scope),
-    openRoomsView: ({ view }: { view: string }) => calls(view),
-  };
-  show(<ScopeSwitch rooms={rooms} onBeforeOpen={() => calls('closed')} />);
+function showRooms(state: Pick<RoomsState, 'available' | 'scope'>, kind: string) {
+  const room = normalizeRoom({ id: 'r', kind, unreadCount: 1 });
+  roomsStore.set({ ...state, rooms: room ? [room] : [] });
+  show(<ScopeSwitch onBeforeOpen={() => seen.push('closed')} />);
+  const selected = screen.getByRole('tab', { selected: true }).getAttribute('aria-label');
+  const seen: unknown[] = [selected, screen.queryByLabelText('New messages') !== null];
+  const stops = [
+    roomsStore.subscribe(() => seen.push(roomsStore.get().scope)),
+    hear('tolva:r20a', (detail) => seen.push((detail as { view: string }).view)),
+  ];
   fireEvent.click(screen.getByRole('tab', { name: /Team/ }));
   fireEvent.click(screen.getByRole('tab', { name: 'Just me' }));
-  const selected = screen.getByRole('tab', { selected: true }).getAttribute('aria-label');
-  return [selected, screen.queryByLabelText('New messages') !== null, ...calls.mock.calls.flat()];
+  for (const stop of stops) stop();
+  return seen;
 }
 
 it.each([
-  [{ available: false, scope: 'team' }, true, ['Just me', false]],
-  [{ available: true, scope: 'me' }, true, ['Just me', true, 'team', 'me']],
-  [{ available: true, scope: 'team' }, true, ['Team', false, 'team', 'me']],
-  [{ available: true, scope: 'me' }, false, ['Just me', true, 'closed', 'new-group', 'me']],
-] as const)(
-  'switches between own bots and the team: %o, shared rooms: %s',
-  (state, shared, result) => {
-    expect(showRooms(state, shared)).toEqual(result);
-  },
-);
+  [{ available: false, scope: 'team' }, 'project_group', ['Just me', false]],
+  [{ available: true, scope: 'me' }, 'project_group', ['Just me', true, 'team', 'me']],
+  [{ available: true, scope: 'team' }, 'project_group', ['Team', false, 'me']],
+  [{ available: true, scope: 'me' }, 'private', ['Just me', true, 'closed', 'new-group']],
+] as const)('switches between own bots and the team: %o with a %s', (state, kind, result) => {
+  expect(showRooms(state, kind)).toEqual(result);
+});
 
 it('counts the bots that need a code, and shows nothing without any', () => {
   const showBots = (available: boolean, ...states: CatalogBot['status'][]) => {

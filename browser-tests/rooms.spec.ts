@@ -1,0 +1,164 @@
+import type { Browser, Page } from '@playwright/test';
+import { expectAccessible } from './axe';
+import { expect, type TestEngine, test } from './engine';
+import { GUEST_HOST, signInByEmail } from './guest';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST } });
+
+const field = (page: Page) => page.locator('[data-r20a-input]');
+const said = (page: Page, text: string) =>
+  page.locator('[data-r20a-msg]').filter({ hasText: text });
+
+async function say(page: Page, text: string): Promise<void> {
+  await field(page).fill(text);
+  await field(page).press('Enter');
+  await expect(field(page)).toHaveValue('');
+}
+
+/** Another person comes by the link of a room, in a browser of their own. */
+async function join(browser: Browser, engine: TestEngine, link: string, email: string) {
+  const page = await (await browser.newContext()).newPage();
+  await page.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
+  await signInByEmail(page, engine, email);
+  await page.reload();
+  await page.getByRole('button', { name: 'Activate', exact: true }).click();
+  await expect(field(page)).toBeVisible();
+  return page;
+}
+
+async function makeGroup(page: Page, engine: TestEngine): Promise<void> {
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'New Project Group' }).click();
+  await page.getByLabel('Room name').fill('Summer fair');
+  await page.getByRole('button', { name: 'Create group' }).click();
+  await expect(page.getByRole('heading', { name: 'Summer fair' })).toBeVisible();
+}
+
+async function makeLink(page: Page): Promise<string> {
+  await page.getByRole('button', { name: 'Share', exact: true }).click();
+  await page.getByRole('button', { name: 'Open room & copy link' }).click();
+  const link = await page.locator('.r20a-link').innerText();
+  await page.keyboard.press('Escape');
+  return link;
+}
+
+async function addBot(page: Page, handle: string): Promise<void> {
+  await page.getByRole('button', { name: 'People & Bots' }).click();
+  await page.getByRole('button', { name: handle }).click();
+  await page.getByRole('button', { name: 'Add', exact: true }).click();
+  await expect(page.getByRole('dialog')).toBeHidden();
+}
+
+test('a chat becomes a room in which others read no personal data, and people talk live', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  const composer = page.locator('#tolva-composer');
+  await composer.fill('My password = hunter2, write to ann@example.org');
+  await composer.press('Enter');
+  await expect(page.getByRole('button', { name: 'Stop' })).toBeHidden();
+  await page.getByRole('button', { name: 'Conversation menu' }).click();
+  await page.getByRole('menuitem', { name: 'Share & open a room' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Share and open a room' });
+  await expect(dialog).toContainText('4 hidden');
+  await expectAccessible(page, '.r20a-modal');
+  await dialog.getByRole('button', { name: 'Open room & copy link' }).click();
+  const link = await page.locator('.r20a-link').innerText();
+  await page.getByRole('button', { name: 'Go to room' }).click();
+
+  const bea = await join(browser, engine, link, 'bea@example.org');
+  await expect(said(bea, '[email hidden]').first()).toBeVisible();
+  await expect(bea.getByText(/hunter2|ann@example/)).toHaveCount(0);
+  await say(bea, '@Owner hello from Bea');
+  await expect(said(page, 'hello from Bea')).toBeVisible();
+  await say(page, '@Bea hello from the owner');
+  await expect(said(bea, 'hello from the owner')).toBeVisible();
+  await expectAccessible(bea, '.r20a-room');
+  await bea.context().close();
+});
+
+test('a bot waits for a yes, is stopped, and rests while the budget is used up', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  await makeGroup(page, engine);
+  await addBot(page, '@mira');
+  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
+
+  await say(bea, '@mira ask');
+  const asking = said(page, 'Needs Owner');
+  await expect(said(bea, 'Waiting for Owner')).toBeVisible();
+  await asking.getByRole('button', { name: 'Approve' }).click();
+  await expect(page.getByRole('button', { name: 'Approve' })).toBeHidden();
+
+  await say(bea, '@mira slow');
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect(said(bea, 'Stopped by Owner')).toBeVisible();
+
+  const [{ id }] = (await engine.read<{ rooms: [{ id: string }] }>('/api/rooms')).rooms;
+  await page.request.post(`${engine.url}/api/rooms/${id}/budget`, {
+    data: { roomBudgetCapUsd: 0 },
+  });
+  await expect(bea.getByText('Room budget is used up')).toBeVisible();
+  await field(bea).fill('@mira table');
+  await expect(bea.getByRole('button', { name: 'Send' })).toBeDisabled();
+  await page.getByRole('tab', { name: 'Access & Caps' }).click();
+  await expectAccessible(page, '.r20a-room');
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
+  await expect(bea.getByText('Room budget is used up')).toBeHidden();
+  await field(bea).press('Enter');
+  await expect(said(bea, '@mira replied').last()).toContainText('bakery');
+  await bea.context().close();
+});
+
+test('three people lose their lines, and everybody reads everything once, in one order', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  await makeGroup(page, engine);
+  const link = await makeLink(page);
+  const people = [
+    page,
+    await join(browser, engine, link, 'bea@example.org'),
+    await join(browser, engine, link, 'cy@example.org'),
+  ];
+  // The engine takes the message, but who asked does not learn of it.
+  const lost = { do: 'answer', method: 'POST', path: '/api/rooms/*/messages', status: 503 };
+  await engine.control({ ...lost, after: true, times: 1 });
+  await engine.control({ do: 'cut-streams', ms: 1500 });
+  await field(page).fill('Once');
+  await field(page).press('Enter');
+  await expect(page.getByText("Couldn't do that. Try again.")).toBeVisible();
+  await expect(field(page)).toHaveValue('Once');
+  await field(page).press('Enter');
+  await expect(field(page)).toHaveValue('');
+  for (const round of [1, 2, 3]) {
+    await Promise.all(people.map((person, index) => say(person, `Line ${round} of ${index}`)));
+  }
+  const read = (person: Page) =>
+    person.locator('[data-r20a-msg] .r20a-msg__body > p').allInnerTexts();
+  await expect.poll(async () => (await read(page)).length).toBe(10);
+  const all = await read(page);
+  expect(new Set(all).size).toBe(10);
+  for (const person of people) await expect.poll(() => read(person)).toEqual(all);
+  for (const person of people.slice(1)) await person.context().close();
+});
+
+test('whoever is put out hears nothing more', async ({ page, browser, engine }) => {
+  await makeGroup(page, engine);
+  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
+  await page.getByRole('tab', { name: 'Access & Caps' }).click();
+  await page.getByRole('button', { name: 'More · Bea' }).click();
+  await page.getByRole('menuitem', { name: 'Revoke access' }).click();
+  await expect(bea.getByText('Your access to this room was removed')).toBeVisible();
+  await page.getByRole('tab', { name: 'Chat' }).click();
+  await say(page, 'Among ourselves');
+  await bea.reload();
+  await expect(bea.locator('#tolva-composer')).toBeVisible();
+  await expect(bea.getByText(/Summer fair|Among ourselves/)).toHaveCount(0);
+  await bea.context().close();
+});

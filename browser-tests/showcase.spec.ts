@@ -1,0 +1,115 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from './axe';
+import { connectModel } from './connectModel';
+import { test as base, expect } from './engine';
+import { GUEST_HOST, openAsGuest, signInByEmail } from './guest';
+
+const test = base.extend({
+  engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST },
+});
+
+async function ask(page: Page, text: string): Promise<void> {
+  await page.getByLabel('Message to the bot').fill(text);
+  await page.getByLabel('Message to the bot').press('Enter');
+}
+
+test('a visitor finds a bot, tries it, and keeps the conversation after the sign-in', async ({
+  browser,
+  engine,
+}) => {
+  const page = await (await browser.newContext()).newPage();
+  await page.goto(`${engine.url.replace('127.0.0.1', GUEST_HOST)}/bots`);
+  await page.getByRole('button', { name: 'Review a contract' }).click();
+  await expect(page.getByRole('heading', { name: 'Best matches for your task' })).toBeVisible();
+  await expectAccessible(page, '.r19-public');
+  const found = page.getByRole('article').first();
+  await found.getByRole('button', { name: 'Contract & NDA Reviewer' }).click();
+  await expect(page).toHaveURL(/\/bots\/contract-nda-reviewer$/);
+  await page.goBack();
+  await expect(page.getByLabel('Search by task')).toHaveValue('Review a contract');
+  await page.goForward();
+  await page.getByRole('button', { name: /^Try it free/ }).click();
+  for (const [question, left] of [
+    ['Is this clause normal?', '2 of 3'],
+    ['And this one?', '1 of 3'],
+    ['What shall I write?', '0 of 3'],
+  ] as const) {
+    await ask(page, question);
+    await expect(page.getByText(`${left} free messages`)).toBeVisible();
+  }
+  await expectAccessible(page, '.r19-public');
+  await page.getByRole('button', { name: 'Sign in with email and save the chat' }).click();
+  await signInByEmail(page, engine, 'bea@example.org');
+  await page.reload();
+  await expect(page.getByText('Demo chat saved to your account: 6 msgs.')).toBeVisible();
+  await expect(page.getByRole('dialog', { name: 'Contract & NDA Reviewer' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: /^Contract & NDA Reviewer/ }).click();
+  const asked = page.getByText('And this one?', { exact: true });
+  await expect(asked).toHaveCount(1);
+  await page.reload();
+  await expect(asked).toHaveCount(1);
+  await page.context().close();
+});
+
+test('an owner publishes a bot, and gives it to somebody who asks for it', async ({
+  browser,
+  engine,
+  page,
+}) => {
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'Share thread' }).click();
+  const sheet = page.getByRole('dialog', { name: 'Share bot Tolva' });
+  await sheet.getByRole('radio', { name: /^Family/ }).click();
+  // The practice bot is nothing to lend.
+  const create = sheet.getByRole('button', { name: 'Create and copy link' });
+  await expect(create).toBeDisabled();
+  await expect(sheet.getByRole('button', { name: 'AI & Models' })).toBeVisible();
+  const model = await connectModel(page, engine, 'Maker');
+  await page.reload();
+  await page.getByRole('button', { name: 'Share thread' }).click();
+  await sheet.getByRole('radio', { name: /^Public rental/ }).click();
+  await sheet.getByRole('button', { name: 'Advanced' }).click();
+  await sheet.getByRole('switch', { name: 'Publish to Explore' }).click();
+  await sheet.getByLabel('In one line: what the bot does').fill('Compares offers of suppliers');
+  await sheet.getByLabel('The task it solves').fill('Compare offers');
+  await create.click();
+  await expect(sheet.getByText('The bot is in Explore now.')).toBeVisible();
+
+  const guest = await openAsGuest(browser, engine);
+  await guest.reload();
+  await guest.getByRole('button', { name: 'Explore bots' }).click();
+  await guest.getByLabel('Search by task').fill('suppliers');
+  await guest.getByLabel('Search by task').press('Enter');
+  await expectAccessible(guest, '.r18-sheet');
+  const card = guest.getByRole('article').filter({ hasText: 'Compares offers of suppliers' });
+  await card.getByRole('button', { name: 'Request access' }).click();
+  await card.getByLabel('What do you need the bot for?').fill('Three offers a week');
+  await card.getByRole('button', { name: 'Send request' }).click();
+  await expect(card.getByText('Request sent')).toBeVisible();
+  await card.getByRole('button', { name: 'More' }).click();
+  await guest.getByRole('menuitem', { name: 'Report' }).click();
+  await card.getByRole('button', { name: 'Spam' }).click();
+  await card.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(guest.getByText('Thanks, report received')).toBeVisible();
+  await guest.keyboard.press('Escape');
+
+  await sheet.getByRole('button', { name: 'Open “Codes & access”' }).click();
+  await page.getByRole('tab', { name: 'Requests' }).click();
+  const request = page.locator('[data-r19-request-row]');
+  await expect(request).toContainText('Three offers a week');
+  await request.getByRole('button', { name: 'Grant 30-day access' }).click();
+  await expect(page.getByText('Access granted for 30 days')).toBeVisible();
+  await page.getByRole('tab', { name: 'Codes' }).click();
+  await page.locator('[data-r19-code-row]').first().getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Website code (embed)' }).click();
+  await expect(page.locator('[data-r19-embed-code]')).toContainText('/bots/tolva"');
+
+  await guest.getByRole('button', { name: /^Tolva Open main thread/ }).click();
+  model.replies.push({ text: 'The second offer is cheaper.' });
+  await guest.locator('#tolva-composer').fill('Compare these');
+  await guest.locator('#tolva-composer').press('Enter');
+  await expect(guest.getByText('The second offer is cheaper.').first()).toBeVisible();
+  await guest.context().close();
+  await model.stop();
+});

@@ -1,0 +1,21 @@
+/** What rooms and demos say. */
+export const russianRooms: Record<string, string> = {
+  Owner: 'Владелец',
+  'The budget of this room is used up, so I stop here. Its owner can raise it.':
+    'Бюджет этой комнаты израсходован, поэтому я останавливаюсь. Владелец может его увеличить.',
+  'Whoever pays for me has reached a limit of their own, so I stop here for now.':
+    'Тот, кто за меня платит, дошёл до своего лимита, поэтому я пока останавливаюсь.',
+  '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me; the room pays.':
+    '**{person}** зовёт меня в комнату «{room}». Если вы согласны, я возьму с собой ваши инструкции; платит комната.',
+  '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and you pay for my answers there.':
+    '**{person}** зовёт меня в комнату «{room}». Если вы согласны, я возьму с собой ваши инструкции, а за мои ответы там платите вы.',
+  'Until my owner agrees I work here without what they have told me.':
+    'Пока мой владелец не согласится, я работаю здесь без его инструкций.',
+  'Work in the room “{room}”?': 'Работать в комнате «{room}»?',
+  '**{person}** asks you to raise the spending limit of the room “{room}”. You find it there under “Access & Caps”.':
+    '**{person}** просит увеличить лимит расходов комнаты «{room}». Он находится там на вкладке «Доступ и лимиты».',
+  'New messages: {count}, from {names}.': 'Новых сообщений: {count}, от {names}.',
+  'Reading your message…': 'Читаю ваше сообщение…',
+  'Somebody reports the bot “{bot}” of the showcase ({reason}). {comment}':
+    'На бота «{bot}» с витрины пожаловались ({reason}). {comment}',
+};

@@ -1,0 +1,61 @@
+import { notFound } from '../base/http/refusal';
+import { putBeforeOwner } from '../bot/asking/askOwner';
+import { phrase } from '../bot/turn/language';
+import { type Workspace, workspaceOf } from '../context';
+import { findBot } from '../homes/bots/bots';
+import { readGrantOf } from '../sharing/grants';
+import { changeInvite, readInviteOf } from '../sharing/invites';
+import type { CardRecord } from '../wire';
+import { listKnown } from './directory';
+import { nameOfPerson, type Place } from './people';
+import { lendTo, listRoomBots, type Payer, setPayer, termsForRoom } from './roomBots';
+import { tellRoom } from './rooms';
+
+/** What the owner of a bot is asked for by a room. */
+interface RoomWish {
+  grantId: string;
+  payer: Payer;
+}
+
+const questions = {
+  room: '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me; the room pays.',
+  bot_owner:
+    '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and you pay for my answers there.',
+};
+
+/** Brings a bot of somebody else into the room. Until its owner agrees it comes with its name alone, and
+ * the room pays. */
+export function borrowBot({ home, room }: Place, botId: string, payer: Payer): void {
+  const asker = workspaceOf(home, home.person);
+  const known = listKnown(asker).find(({ id, kind }) => id === botId && kind === 'bot');
+  if (!known?.ownerId) throw notFound('bot');
+  const owner = workspaceOf(home, known.ownerId);
+  const bot = findBot(owner, botId);
+  home.db.transaction(() => {
+    const terms = { ...termsForRoom(owner, bot), computer: null, tellsHost: false };
+    const there = listRoomBots(home).find(({ id }) => id === botId);
+    const grant = there?.grant ?? lendTo(home, owner, botId, terms);
+    if (!there) setPayer(home, grant, 'room');
+    const roomWish: RoomWish = { grantId: grant.id, payer };
+    const { title } = room.settings;
+    const values = { person: nameOfPerson(home, home.person), room: title };
+    putBeforeOwner(owner, botId, phrase(owner, questions[payer], values), {
+      title: phrase(owner, 'Work in the room “{room}”?', { room: title }),
+      tool: 'join_room',
+      roomWish,
+    });
+    tellRoom(home, room.id, 'participant', { participantId: botId });
+  });
+}
+
+/** Does in the room what the owner of a bot has agreed to. */
+export function answerRoom(owner: Workspace, { answered, ...card }: CardRecord): void {
+  if (answered !== 'Allow') return;
+  const { grantId, payer } = card.roomWish as RoomWish;
+  const grant = readGrantOf(owner, grantId);
+  const invite = readInviteOf(owner, grant.inviteId);
+  const terms = termsForRoom(owner, findBot(owner, invite.botId));
+  changeInvite(owner, invite, { terms });
+  setPayer(workspaceOf(owner, grant.guestId), grant, payer);
+  tellRoom(owner, grant.guestId, 'participant', { participantId: invite.botId });
+}

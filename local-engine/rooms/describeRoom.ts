@@ -1,0 +1,94 @@
+import { isUsedUp, usedBy, usedByBots } from './budget';
+import { listInvites } from './invites';
+import { latestMessages } from './latestMessages';
+import { isAdmin, listMembers, nameOfPerson, type Place } from './people';
+import { countMissed, countUnread } from './reading';
+import { listRoomBots } from './roomBots';
+import { listLearnings } from './roomMemory';
+import { findActiveTurn } from './turnRows';
+
+const states = { waiting: 'queued', running: 'working' } as const;
+
+function describeBots({ home, room }: Place) {
+  const used = usedByBots(home, room);
+  const turn = home.turns.of(room.threadId);
+  return listRoomBots(home).map(({ id, bot, handle, ownerId, payer, tools }) => ({
+    id,
+    handle,
+    name: bot.settings.name,
+    ownerName: nameOfPerson(home, ownerId),
+    payer,
+    payerConsented: payer === 'bot_owner',
+    status: turn?.botId === bot.id ? 'working' : 'idle',
+    spentUsd: used.get(bot.id) ?? 0,
+    bringMyBot: payer === 'bot_owner' && ownerId === home.person,
+    tools,
+  }));
+}
+
+function describePeople({ home, room }: Place) {
+  const here = home.events.listenersTo(room.id);
+  return listMembers(home, room).map(({ id, name, role }) => ({
+    id,
+    name,
+    role,
+    online: here.has(id) || home.events.listenersTo(id).has(id),
+    viewing: here.has(id),
+    isMe: id === home.person,
+  }));
+}
+
+function describeActiveTurn({ home, room }: Place) {
+  const turn = findActiveTurn(home, room);
+  if (!turn) return null;
+  const bot = listRoomBots(home).find((one) => one.bot.id === turn.botId);
+  return {
+    turnId: turn.id,
+    state: states[turn.state as keyof typeof states],
+    ...(turn.askedBy && { byName: nameOfPerson(home, turn.askedBy) }),
+    byMe: turn.askedBy === home.person,
+    ...(bot && { botHandle: bot.handle }),
+  };
+}
+
+/** A room as a member reads it in the list. */
+export function describeRoom(place: Place) {
+  const { home, room } = place;
+  const { title, kind, tier, routing, capUsd, isPaused } = room.settings;
+  return {
+    id: room.id,
+    workspaceId: home.person,
+    title,
+    kind,
+    trustTier: tier,
+    runtime: 'byo_vps',
+    routingMode: routing,
+    expiresAt: room.endsAt,
+    people: describePeople(place),
+    bots: describeBots(place),
+    budget: {
+      capUsd,
+      usedUsd: usedBy(home, room),
+      paused: isPaused,
+      exhausted: isUsedUp(home, room),
+    },
+    unreadCount: countUnread(place),
+    missedCount: countMissed(place),
+    activeTurn: describeActiveTurn(place),
+    isAdmin: isAdmin(home, room),
+    rights: ['r20a.right_read', 'r20a.right_reply', 'r20a.right_money'],
+    // Nobody can be called in from outside.
+    concierge: null,
+  };
+}
+
+/** The same with all that stands in it. Links let others in, so only admins see them. */
+export function describeWholeRoom(place: Place, origin: string) {
+  const { home, room } = place;
+  return {
+    ...describeRoom(place),
+    messages: latestMessages(place),
+    invites: isAdmin(home, room) ? listInvites(home, room, origin) : [],
+    learnings: listLearnings(home),
+  };
+}

@@ -1,0 +1,36 @@
+import type { Turn } from '../bot/turn/turn';
+import type { MessageRecord } from '../wire';
+import { listMembers, nameOfPerson } from './people';
+import { listRoomBots, nameOfBot } from './roomBots';
+import { lookUpRoom } from './rooms';
+
+type Hearer = Pick<Turn, 'w' | 'botId' | 'threadId'>;
+
+/** The talk of a room as one of its bots hears it: what others say begins with who says it, and what
+ * other bots do stays out. Elsewhere the talk as it is. */
+export function heardBy({ w, botId }: Hearer, branch: MessageRecord[]): MessageRecord[] {
+  if (!lookUpRoom(w, w.accountId)) return branch;
+  return branch.flatMap((message): MessageRecord[] => {
+    const { id, at, parentId, role, kind, text, authorId, from } = message;
+    const said = { id, at, parentId, kind: 'text', role: 'user' as const };
+    if (role === 'user') {
+      const who = authorId ? nameOfPerson(w, authorId) : 'Planned';
+      return [{ ...said, text: `${who}: ${text}` }];
+    }
+    if (authorId === botId) return [message];
+    if (kind !== 'text' || !text.trim()) return [];
+    const who = from?.name ?? (authorId ? nameOfBot(w, authorId) : 'A bot');
+    return [{ ...said, text: `${who} (a bot): ${text}` }];
+  });
+}
+
+/** What a bot has to know of the room in which it speaks. */
+export function tellOfRoom({ w, botId }: Hearer): string {
+  const room = lookUpRoom(w, w.accountId);
+  if (!room) return '';
+  const people = listMembers(w, room).map(({ name }) => name);
+  const bots = listRoomBots(w).filter(({ bot }) => bot.id !== botId);
+  return `You speak in the room “${room.settings.title}”, in which several people read you: ${people.join(', ')}. ${
+    bots.length > 0 ? `Other bots there: ${bots.map(({ handle }) => handle).join(', ')}. ` : ''
+  }Each of their messages begins with who wrote it; yours do not. Answer the last one, and write no pages or apps: nobody can run them there.`;
+}

@@ -1,0 +1,24 @@
+import { MessageTeller } from './describeMessages';
+import type { Place } from './people';
+
+/** So many messages come with the room. */
+export const PAGE = 1000;
+
+const MOST_KNOWN = 10;
+
+type Messages = ReturnType<MessageTeller['latest']>;
+const known = new Map<string, { stand: string; messages: Messages }>();
+
+/** The messages that come with a room. All of its pages ask for them at the same moment, so they are put
+ * into words once, until something happens there. */
+export function latestMessages({ home, room }: Place): Messages {
+  const stand = home.events.lastOf(room.id);
+  const last = known.get(room.id);
+  if (stand && last?.stand === stand) return last.messages;
+  const messages = new MessageTeller(home, room).latest(PAGE);
+  known.delete(room.id);
+  known.set(room.id, { stand, messages });
+  const [oldest] = known.keys();
+  if (known.size > MOST_KNOWN && oldest) known.delete(oldest);
+  return messages;
+}

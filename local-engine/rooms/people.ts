@@ -1,0 +1,101 @@
+import { notFound, Refusal } from '../base/http/refusal';
+import { phrase } from '../bot/turn/language';
+import { type Engine, type Workspace, workspaceOf } from '../context';
+import { findRoom, homeOf, type Room, tellRoom } from './rooms';
+
+export type Role = 'owner' | 'admin' | 'member' | 'guest';
+
+export interface Member {
+  id: string;
+  role: Role;
+  name: string;
+}
+
+/** An address is for its owner alone: others know a person by what stands before the "@". */
+const nameInAddress = (email: string): string =>
+  email
+    .replace(/@.*/, '')
+    .split(/[._+-]+/)
+    .filter(Boolean)
+    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+    .join(' ');
+
+export function nameOfPerson(engine: Engine, id: string): string {
+  const sql = 'SELECT email FROM accounts WHERE id = ?';
+  const email = engine.db.first<{ email: string | null }>(sql, id)?.email;
+  return (email && nameInAddress(email)) || phrase(workspaceOf(engine, id), 'Owner');
+}
+
+export const listMembers = (engine: Engine, { id }: Pick<Room, 'id'>): Member[] =>
+  engine.db
+    .all<Omit<Member, 'name'>>(
+      'SELECT person AS id, role FROM members WHERE home = ? ORDER BY rowid',
+      id,
+    )
+    .map((member) => ({ ...member, name: nameOfPerson(engine, member.id) }));
+
+const roleIn = ({ db }: Pick<Engine, 'db'>, roomId: string, person: string): Role | undefined =>
+  db.first<{ role: Role }>('SELECT role FROM members WHERE home = ? AND person = ?', roomId, person)
+    ?.role;
+
+/** Whether somebody may be in a room at this moment. */
+export function isIn(engine: Engine, { id, endsAt, ownerId }: Room, person: string): boolean {
+  const isOver = endsAt !== null && endsAt <= engine.clock.now() && person !== ownerId;
+  return !isOver && roleIn(engine, id, person) !== undefined;
+}
+
+export const isAdmin = (w: Workspace, { id }: Pick<Room, 'id'>): boolean =>
+  ['owner', 'admin'].includes(roleIn(w, id, w.person) ?? '');
+
+export interface Place {
+  room: Room;
+  /** Its home in the hands of whoever asks. */
+  home: Workspace;
+}
+
+/** Lets a member in. To everybody else the room does not exist. */
+export function enter(w: Workspace, id: string): Place {
+  const room = findRoom(w, id);
+  if (!isIn(w, room, w.person)) throw notFound('room');
+  return { room, home: homeOf(w, room) };
+}
+
+export function needRoomAdmin({ home, room }: Place): void {
+  if (isAdmin(home, room)) return;
+  throw new Refusal(403, 'not_room_admin', 'Only an admin of this room may do that.');
+}
+
+export const listRooms = (w: Workspace): Room[] =>
+  w.db
+    .all<{ home: string }>(
+      `SELECT home FROM members JOIN rooms ON rooms.id = home
+        JOIN threads ON threads.id = threadId WHERE person = ? ORDER BY updatedAt DESC`,
+      w.person,
+    )
+    .map(({ home }) => findRoom(w, home))
+    .filter((room) => isIn(w, room, w.person));
+
+/** Whoever comes begins to read with what is said from then on: before it nothing is new to them. */
+export function addMember(engine: Engine, { id, threadId, settings }: Room, person: string): void {
+  const role: Role = settings.kind === 'client_portal' ? 'guest' : 'member';
+  const added = engine.db.run(
+    `INSERT OR IGNORE INTO members (home, person, role, readTo)
+      SELECT ?, ?, ?, IFNULL(MAX(seq), 0) FROM messages WHERE threadId = ?`,
+    id,
+    person,
+    role,
+    threadId,
+  );
+  if (added > 0) tellRoom(workspaceOf(engine, id), id, 'participant', { participantId: person });
+}
+
+/** From this moment on they hear nothing more. */
+export function removeMember({ home, room }: Place, person: string): void {
+  if (person === room.ownerId) {
+    throw new Refusal(409, 'owner_stays', 'The owner cannot be put out of the room.');
+  }
+  const sql = 'DELETE FROM members WHERE home = ? AND person = ?';
+  if (home.db.run(sql, room.id, person) === 0) throw notFound('participant');
+  tellRoom(home, room.id, 'revoked', { participantId: person });
+  home.db.afterCommit(() => home.events.dismiss());
+}

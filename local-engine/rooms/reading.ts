@@ -1,0 +1,50 @@
+import type { Place } from './people';
+
+/** From so many new messages on a summary is worth reading. */
+const MANY = 10;
+
+/** What people had missed when they opened a room; as long as they have it open. */
+const missed = new Map<string, number>();
+const nameOf = ({ home, room }: Place): string => `${room.id} ${home.person}`;
+
+/** Somebody's own words are never new to them, and all that a bot says in one turn counts once. */
+export const countUnread = ({ home, room }: Place): number =>
+  home.db.first<{ count: number }>(
+    `SELECT COUNT(DISTINCT IFNULL(turnId, id)) AS count FROM messages
+      WHERE threadId = ?1 AND record ->> 'kind' = 'text' AND record ->> 'authorId' IS NOT ?3
+        AND seq > (SELECT readTo FROM members WHERE home = ?2 AND person = ?3)`,
+    room.threadId,
+    room.id,
+    home.person,
+  )?.count ?? 0;
+
+export function countMissed(place: Place): number {
+  const known = missed.get(nameOf(place));
+  if (known !== undefined) return known;
+  const unread = countUnread(place);
+  return unread >= MANY ? unread : 0;
+}
+
+/** Notes that somebody has read up to a place, or all. */
+export function markRead({ home, room }: Place, place = Number.MAX_SAFE_INTEGER): void {
+  const sql = `UPDATE members SET readTo = MAX(readTo, IFNULL(
+      (SELECT MAX(seq) FROM (SELECT seq FROM messages WHERE threadId = ? ORDER BY seq LIMIT ?)), 0))
+    WHERE home = ? AND person = ?`;
+  home.db.run(sql, room.threadId, Math.floor(place), room.id, home.person);
+}
+
+export function beginReading(place: Place): void {
+  missed.set(nameOf(place), countMissed(place));
+}
+
+/** What came while a page stood open was read, unless there was too much before it. */
+export function endReading(place: Place): void {
+  const name = nameOf(place);
+  if (missed.get(name) === 0) place.home.db.attempt(() => markRead(place));
+  missed.delete(name);
+}
+
+export function catchUp(place: Place): void {
+  markRead(place);
+  if (missed.has(nameOf(place))) missed.set(nameOf(place), 0);
+}

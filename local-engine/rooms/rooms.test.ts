@@ -1,0 +1,245 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { runRoutine } from '../bot/runs/routineRuns';
+import { workspaceOf } from '../context';
+import { listRoutines, type Routine } from '../homes/routines/routines';
+import { TestModel } from '../reach/models/testModel';
+import { Guest } from '../sharing/testSharing';
+import { TestEngine } from '../testEngine';
+import { RoomPage } from './testPage';
+import { bringBots, openRoom, Seat } from './testRoom';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const ADA = 'ada.lovelace@example.test';
+interface AskedRow {
+  origin: { threadId: string };
+  card: { requestId: string };
+}
+
+const last = (seat: Seat) => seat.quiet().then(({ messages }) => messages.at(-1));
+
+test('whoever is put out hears nothing from that moment on', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
+  const [ada, bob] = guests as [Seat, Seat];
+  const pages = [new RoomPage(tolva.url, ada), new RoomPage(tolva.url, bob)] as const;
+  await owner.say('before');
+  for (const page of pages) await page.until(() => page.list().length === 1);
+  await owner.call('POST', `/participants/${ada.id}/revoke`);
+  await owner.say('after');
+  await pages[1].until(() => page2Has('after'));
+  await pages[0].until(() => pages[0].refusedBy === 404);
+  expect(pages[0].told.at(-1)).toEqual({ name: 'room.revoked', data: { participantId: ada.id } });
+  expect(pages[0].list().map(({ text }) => text)).toEqual(['before']);
+  expect((await ada.call('GET', '')).status).toBe(404);
+  expect((await ada.say('still here')).status).toBe(404);
+  await Promise.all(pages.map((page) => page.close()));
+
+  function page2Has(text: string): boolean {
+    return pages[1].list().some((message) => message.text === text);
+  }
+});
+
+test('who is named answers; people alone wake nobody, and a paused room is silent', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const [owl, fox] = (await bringBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
+  const [ada] = guests as [Seat];
+  expect((await ada.say('hello', [owner.id])).body.turnId).toBeUndefined();
+  const both = await ada.say('hello', [owl, fox]);
+  expect(both.body).toMatchObject({ status: 'working', botName: '@owl' });
+  const names = (await owner.quiet()).messages.map(({ authorName }) => authorName);
+  expect(names).toEqual(['Ada Lovelace', 'Ada Lovelace', '@owl', '@fox']);
+  // Whoever has spoken last goes on where nobody is named.
+  expect((await ada.say('thanks')).body.botName).toBe('@fox');
+  await owner.quiet();
+  await owner.call('POST', '/pause', { paused: true });
+  expect((await ada.say('hello', [owl])).body.turnId).toBeUndefined();
+});
+
+test('an admin stops any answer, others only their own; a failed one is asked again', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
+  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  const [ada, bob] = guests as [Seat, Seat];
+  const { turnId } = (await ada.say('slow', [owl])).body;
+  const waiting = (await bob.say('hello', [owl])).body;
+  expect(waiting).toMatchObject({ status: 'queued', queuePos: 1, nextName: '@owl' });
+  expect((await bob.call('POST', `/turns/${turnId}/stop`)).status).toBe(403);
+  expect((await owner.call('POST', `/turns/${turnId}/stop`)).status).toBe(200);
+  const stopped = (await owner.quiet()).messages.find((one) => one.turnId === turnId);
+  expect(stopped).toMatchObject({ turnState: 'stopped', stoppedBy: 'Owner' });
+
+  await ada.say('fail', [owl]);
+  const failed = await last(owner);
+  expect(failed?.turnState).toBe('failed');
+  expect((await ada.call('POST', `/turns/${failed?.turnId}/retry`)).status).toBe(200);
+  const { messages } = await owner.quiet();
+  expect(messages.filter(({ turnState }) => turnState === 'failed')).toHaveLength(1);
+  expect(messages.some(({ turnId: id }) => id === failed?.turnId)).toBe(false);
+});
+
+test('what a bot wants to do in the room is decided once, by an admin', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  const [ada] = guests as [Seat];
+  await ada.say('ask', [owl]);
+  const asked = await last(ada);
+  const { approvalId, operationHash }: Record<string, unknown> = asked?.decision ?? {};
+  expect(asked).toMatchObject({ turnState: 'awaiting_owner', decision: { ownerName: 'Owner' } });
+  const decide = (seat: Seat, change = {}) => {
+    const body = { approvalId, operationHash, decision: 'approved', ...change };
+    return seat.call('POST', `/turns/${asked?.turnId}/c9`, body);
+  };
+  expect((await decide(ada)).status).toBe(403);
+  expect((await decide(owner, { operationHash: 'another' })).status).toBe(409);
+  expect((await decide(owner)).status).toBe(200);
+  expect((await decide(owner)).status).toBe(409);
+  const { messages } = await owner.quiet();
+  expect(messages.map(({ turnState }) => turnState)).toEqual([undefined, 'done', 'done']);
+
+  // What was planned is done before everybody as well.
+  const home = workspaceOf(tolva.engine, owner.roomId);
+  const [routine] = listRoutines(home) as [Routine];
+  runRoutine(home, routine);
+  const [planned, done] = (await owner.quiet()).messages.slice(-2);
+  expect(planned).toMatchObject({ authorKind: 'system', text: routine.prompt });
+  expect(done).toMatchObject({ authorName: '@owl', turnState: 'done' });
+});
+
+test('the owner of the room pays within its limit, with their own model', async () => {
+  const model = await TestModel.start();
+  model.models = [{ id: 'priced', pricing: { prompt: '0.001', completion: '0.01' } }];
+  const server = { displayName: 'Maker', url: model.url, key: 'sesame-opens-it' };
+  model.key = server.key;
+  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+  const main = await tolva.mainBot();
+  const modelSelection = { instanceId: body.instanceId, model: 'priced' };
+  await tolva.call('PATCH', `/api/bots/${main.id}`, { modelSelection });
+
+  const { owner, guests } = await openRoom(tolva, [ADA], { roomBudgetCapUsd: 0.25 });
+  const [ada] = guests as [Seat];
+  // Her own bot, which knows no model, answers there with that of the host.
+  const [bot] = await (ada.person as Guest).bots();
+  const wanted = { kind: 'bot', id: bot?.id, payer: 'room' };
+  expect((await ada.call('POST', '/participants', wanted)).status).toBe(200);
+  model.replies.push({ text: 'From the model' });
+  await ada.say('What do you think?', [String(bot?.id)]);
+  const answer = await last(owner);
+  expect(answer?.text).toBe('From the model');
+  expect(JSON.stringify(model.asked.at(-1))).toContain('Ada Lovelace: What do you think?');
+  const { budget, bots } = await owner.read();
+  expect(budget).toMatchObject({ capUsd: 0.25, exhausted: true });
+  expect(bots[0]?.spentUsd).toBe(budget.usedUsd);
+
+  expect((await ada.say('And now?', [String(bot?.id)])).body.turnId).toBeUndefined();
+  await ada.call('POST', '/topup-request');
+  const told = JSON.stringify((await tolva.call('GET', '/api/bots')).body);
+  expect(told).toContain('Problems to look at');
+  await owner.call('POST', '/budget', { roomBudgetCapUsd: 50 });
+  model.replies.push({ text: 'Now again' });
+  await ada.say('And now?', [String(bot?.id)]);
+  expect((await last(owner))?.text).toBe('Now again');
+  await model.stop();
+});
+
+test('a bot of somebody else comes with its name alone until its owner agrees', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const [ada] = guests as [Seat];
+  const adas = ada.person as Guest;
+  const [bot] = await adas.bots();
+  const id = String(bot?.id);
+  expect((await owner.call('POST', '/participants', { kind: 'bot', id })).status).toBe(404);
+  await ada.call('POST', '/participants', { kind: 'bot', id, payer: 'room' });
+
+  const second = await openRoom(tolva, []);
+  const wish = { kind: 'bot', id, payer: 'bot_owner' };
+  expect((await second.owner.call('POST', '/participants', wish)).status).toBe(200);
+  const payer = async () => (await second.owner.read()).bots[0]?.payer;
+  expect(await payer()).toBe('room');
+  const { body } = await adas.call<{ rows: AskedRow[] }>('GET', '/api/inbox');
+  const [asked] = body.rows as [AskedRow];
+  const { origin, card } = asked;
+  const yes = { requestId: card.requestId, behavior: 'allow' };
+  const path = `/api/threads/${origin.threadId}/respond`;
+  expect((await adas.call('POST', path, yes)).status).toBe(200);
+  expect(await payer()).toBe('bot_owner');
+});
+
+test('a chat that is shared with personal data hidden holds none of it', async () => {
+  const secrets = ['ada@example.test', '+372 5555 1234', 'hunter2-hunter2', 'sk-abcdefghijklmnop'];
+  const text = `Write to ${secrets[0]} or call ${secrets[1]}. {"password": "${secrets[2]}"} ${secrets[3]}`;
+  await tolva.ask(text);
+  const { threadId } = await tolva.mainBot();
+  const share = { sourceThreadId: threadId, redactMode: 'auto_pii_secrets', title: secrets[0] };
+  const body = { ...share, handoffSummary: text, trustTier: 'client_scoped' };
+  const { body: shared } = await tolva.call('POST', '/api/collab/chats/share', body);
+  const code = new URL(String(shared.inviteUrl)).pathname;
+  const guest = new Guest(tolva, 'eve@example.test');
+  const opened = await guest.call('POST', '/api/bots/activate-code', { code, claim_id: 'one' });
+  const seat = new Seat(String(opened.body.room_id), guest, guest.headers, guest.accountId);
+  const page = new RoomPage(tolva.url, seat);
+  await page.until(() => page.list().length > 2);
+  const answers = [
+    await seat.call('GET', ''),
+    await guest.call('GET', '/api/rooms'),
+    await seat.call('GET', '/messages'),
+    await seat.call('POST', '/catchup'),
+    await guest.call('GET', '/api/rooms/directory?q='),
+    page.told,
+  ];
+  const all = JSON.stringify(answers);
+  expect(all).toContain('[email hidden] or call [phone hidden]');
+  for (const secret of secrets) expect(all).not.toContain(secret);
+  await page.close();
+});
+
+test('what the room keeps is known to its bots, and what they propose waits for a yes', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  const [ada] = guests as [Seat];
+  const { message } = (await ada.say('We launch in May', [owner.id])).body as {
+    message: { id: string };
+  };
+  const { body } = await ada.call('POST', '/memory', { messageId: message.id });
+  expect((await owner.read()).messages[0]).toMatchObject({
+    savedToMemory: true,
+    memoryId: body.id,
+  });
+  await ada.call('POST', `/memory/${body.id}/revoke`);
+  expect((await owner.read()).messages[0]?.savedToMemory).toBeUndefined();
+
+  await ada.say('remember for all: Anna is our accountant', [owl]);
+  const [learning] = (await owner.quiet()).learnings;
+  expect(learning?.text).toContain('accountant');
+  await owner.call('POST', `/memory/${learning?.id}/review`, { decision: 'approve' });
+  expect((await owner.read()).learnings).toEqual([]);
+});
+
+test('whoever was away is told what they have missed, once', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const [ada] = guests as [Seat];
+  for (let next = 1; next <= 12; next += 1) await owner.say(`Line ${next}`);
+  expect(await ada.read()).toMatchObject({ unreadCount: 12, missedCount: 12 });
+  const { body } = await ada.call<{ summary: string; lines: string[] }>('POST', '/catchup');
+  expect(body.summary).toBe('New messages: 12, from Owner.');
+  expect(body.lines.at(-1)).toBe('Owner: Line 12');
+  expect(await ada.read()).toMatchObject({ unreadCount: 0, missedCount: 0 });
+  expect(await owner.read()).toMatchObject({ unreadCount: 0 });
+});
+
+test('an answer that the end of the engine has cut off can be asked for again', async () => {
+  const { owner } = await openRoom(tolva, []);
+  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  await owner.say('slow', [owl]);
+  await owner.say('hello', [owl]);
+  tolva = await tolva.restart();
+  const again = new Seat(owner.roomId, tolva, {}, owner.id);
+  const states = async () =>
+    (await again.quiet()).messages.map(({ text, turnState }) => turnState ?? text);
+  expect(await states()).toEqual(['slow', 'hello', 'failed', 'done']);
+  const failed = (await again.read()).messages.find(({ turnState }) => turnState === 'failed');
+  await again.call('POST', `/turns/${failed?.turnId}/retry`);
+  expect(await states()).toEqual(['slow', 'hello', 'done', 'done']);
+});

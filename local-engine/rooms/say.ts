@@ -1,0 +1,87 @@
+import { Refusal } from '../base/http/refusal';
+import { startNext } from '../bot/turn/conversation';
+import type { Workspace } from '../context';
+import { addMessage, findMessageBySend } from '../homes/threads/messages';
+import { enqueue } from '../homes/threads/queue';
+import type { MessageRecord } from '../wire';
+import { isUsedUp } from './budget';
+import { MessageTeller } from './describeMessages';
+import { listMembers, type Place } from './people';
+import { pickBot } from './pickBot';
+import { listRoomBots, type RoomBot } from './roomBots';
+import { tellRoom } from './rooms';
+import { listWaiting } from './turnRows';
+
+export interface Saying {
+  text: string;
+  /** The bots and people whom the message names. */
+  mentions: string[];
+  /** The key of the message: sent again it is the same. */
+  clientMessageId: string;
+}
+
+/** Who answers: the bots that are named, nobody when only people are, else the one that fits best. */
+function whoAnswers({ home, room }: Place, { text, mentions }: Saying): RoomBot[] {
+  const { isPaused, routing } = room.settings;
+  const isEmpty = isUsedUp(home, room);
+  if (isPaused) return [];
+  const bots = listRoomBots(home);
+  const able = bots.filter(({ payer }) => payer === 'bot_owner' || !isEmpty);
+  const named = bots.filter(({ id }) => mentions.includes(id));
+  if (named.length > 0) return named.filter((bot) => able.includes(bot));
+  const isForPeople = listMembers(home, room).some(({ id }) => mentions.includes(id));
+  if (isForPeople || routing === 'mention_only') return [];
+  const picked = pickBot(home, room, able, text);
+  return picked ? [picked] : [];
+}
+
+/** Takes a message of a member; the bots that it wakes answer one after the other. */
+export function say(place: Place, saying: Saying) {
+  const { home, room } = place;
+  const { text, clientMessageId } = saying;
+  const sendId = `${home.person} ${clientMessageId}`;
+  return home.db.transaction(() => {
+    const known = findMessageBySend(home, sendId)?.message;
+    if (known && known.text !== text) {
+      const words = 'This message was already sent with another text.';
+      throw new Refusal(409, 'message_changed', words, 'clientMessageId');
+    }
+    const message = known ?? addMessage(home, room.threadId, { role: 'user', text, sendId });
+    if (!known) {
+      for (const { bot } of whoAnswers(place, saying)) ask(place, bot.id, message);
+      startNext(home, room.threadId);
+    }
+    return describeSent(place, message);
+  });
+}
+
+/** Lets a bot answer a message as soon as it is its turn. */
+export function ask({ home, room }: Place, botId: string, { id, text }: MessageRecord): string {
+  const { threadId } = room;
+  const turnId = enqueue(home, { botId, threadId, text, replyToId: id });
+  // It shows everybody that an answer is coming.
+  home.db.afterCommit(() => {
+    const message = new MessageTeller(home, room).findReply(turnId);
+    if (message) tellRoom(home, room.id, 'message', { message });
+  });
+  return turnId;
+}
+
+const firstTurnAfter = ({ db }: Workspace, threadId: string, messageId: string) =>
+  db.first<{ id: string }>(
+    `SELECT id FROM queue WHERE threadId = ? AND replyToId = ? AND state <> 'removed' ORDER BY seq`,
+    threadId,
+    messageId,
+  )?.id;
+
+function describeSent({ home, room }: Place, { id }: MessageRecord) {
+  const teller = new MessageTeller(home, room);
+  const message = teller.find(id);
+  const turnId = firstTurnAfter(home, room.threadId, id);
+  const reply = turnId && teller.findReply(turnId);
+  const sent = { message, seqNo: message?.seqNo };
+  if (!reply || !('turnState' in reply)) return sent;
+  const { turnState: status, authorName: botName, payerLabel, nextName } = reply;
+  const queuePos = listWaiting(home, room).findIndex((turn) => turn.id === turnId) + 1;
+  return { ...sent, turnId, status, botName, payerLabel, ...(queuePos && { queuePos, nextName }) };
+}

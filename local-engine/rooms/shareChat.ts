@@ -1,0 +1,60 @@
+import type { Workspace } from '../context';
+import { findBot } from '../homes/bots/bots';
+import { hideVaultValues } from '../homes/safe/secrets';
+import { withoutTags } from '../homes/threads/attachments';
+import { copyTalk } from '../homes/threads/copyTalk';
+import { addMessage, pathTo } from '../homes/threads/messages';
+import { findThread } from '../homes/threads/threads';
+import type { MessageRecord } from '../wire';
+import { hideSecrets } from './hideSecrets';
+import { createInvite } from './invites';
+import { createRoom, homeOf, type RoomSettings } from './rooms';
+
+export interface ChatShare {
+  /** Without one the room begins empty. */
+  threadId?: string | undefined;
+  /** The first message that is shown; absent for the whole chat. */
+  startId?: string | undefined;
+  hidesSecrets: boolean;
+  note?: string | undefined;
+  endsAt: number | null;
+  settings: RoomSettings;
+}
+
+const MOST = 5000;
+
+/** What was said in the branch that the person reads: no files, steps or questions. */
+function readChat(w: Workspace, { threadId, startId }: ChatShare): MessageRecord[] {
+  const leafId = threadId && findThread(w, threadId).leafId;
+  const branch = threadId && leafId ? pathTo(w, threadId, leafId) : [];
+  const start = Math.max(
+    0,
+    branch.findIndex(({ id }) => id === startId),
+  );
+  const isTalk = ({ kind, text }: MessageRecord) => kind === 'text' && withoutTags(text) !== '';
+  return branch.slice(start).filter(isTalk).slice(-MOST);
+}
+
+/** Opens a room with a copy of a chat. What is hidden stands nowhere in its home, so that nobody there
+ * can be told of it. */
+export function shareChat(w: Workspace, share: ChatShare, origin: string) {
+  const { threadId, hidesSecrets, note = '', endsAt, settings } = share;
+  return w.db.transaction(() => {
+    const messages = readChat(w, share);
+    const bot = threadId ? findBot(w, findThread(w, threadId).botId).settings.name : 'Bot';
+    const said = messages.map(({ text }) => withoutTags(text));
+    // The vault is opened once for all of them, and its values are hidden in any case.
+    const words = hideVaultValues(w, [settings.title, bot, note, ...said].join('\0')).split('\0');
+    const [title = '', name = '', handOff, ...texts] = hidesSecrets ? hideSecrets(words) : words;
+    const room = createRoom(w, { ...settings, title }, endsAt);
+    const talk = messages.map(({ role, at }, index) => {
+      const author = role === 'user' ? { authorId: w.person } : { from: { name } };
+      return { role, at, text: texts[index] ?? '', ...author };
+    });
+    copyTalk(homeOf(w, room), room.threadId, talk);
+    if (handOff) addMessage(homeOf(w, room), room.threadId, { role: 'user', text: handOff });
+    const place = { room, home: homeOf(w, room) };
+    const ttl = settings.kind === 'client_portal' ? '30d' : '7d';
+    return { roomId: room.id, inviteUrl: createInvite(place, ttl, origin).url };
+  });
+}

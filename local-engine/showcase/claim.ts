@@ -1,0 +1,46 @@
+import { Refusal } from '../base/http/refusal';
+import type { Workspace } from '../context';
+import { findBot, publishBot } from '../homes/bots/bots';
+import { withoutTags } from '../homes/threads/attachments';
+import { copyTalk } from '../homes/threads/copyTalk';
+import { pathTo } from '../homes/threads/messages';
+import { createThread, findThread } from '../homes/threads/threads';
+import { type Demo, dropHome, findDemo, needClaim, placeOf } from './demos';
+import { lendForGood } from './lend';
+import { findListing } from './listings';
+
+function readTalk(w: Workspace, demo: Demo) {
+  const place = placeOf(w, demo);
+  const { leafId } = findThread(place.w, place.threadId);
+  const said = leafId ? pathTo(place.w, place.threadId, leafId) : [];
+  return said
+    .filter(({ kind, text }) => kind === 'text' && withoutTags(text) !== '')
+    .map(({ role, text, at }) => ({ role, text: withoutTags(text), at }));
+}
+
+/** Moves the conversation of a demo into an account, once, and gives the number of its messages. */
+export function claimDemo(w: Workspace, id: string, token: string): number {
+  return w.db.transaction(() => {
+    const demo = findDemo(w, id);
+    needClaim(demo, token);
+    if (demo.claimedBy === w.accountId) return demo.imported;
+    if (demo.claimedBy !== null) {
+      throw new Refusal(409, 'already_claimed', 'This conversation is in another account.');
+    }
+    const talk = readTalk(w, demo);
+    if (talk.length > 0) {
+      const listing = findListing(w, demo.listingId);
+      const isOwn = listing.ownerId === w.accountId;
+      const botId = isOwn ? listing.botId : lendForGood(w, listing);
+      const { threadId, settings } = findBot(w, botId);
+      const isNew = findThread(w, threadId).leafId === null;
+      const to = isNew ? threadId : createThread(w, { botId, title: settings.name }).id;
+      copyTalk(w, to, talk);
+      publishBot(w, botId);
+    }
+    const sql = 'UPDATE demos SET claimedBy = ?, imported = ? WHERE id = ?';
+    w.db.run(sql, w.accountId, talk.length, id);
+    dropHome(w, id);
+    return talk.length;
+  });
+}

@@ -1,0 +1,89 @@
+import type { ServerResponse } from 'node:http';
+import { Refusal } from '../base/http/refusal';
+import { receive } from '../bot/turn/conversation';
+import { type Language, phrase } from '../bot/turn/language';
+import type { Engine } from '../context';
+import { findMessageBySend } from '../homes/threads/messages';
+import { SharingRefusal } from '../sharing/refusals';
+import type { Frame } from '../wire';
+import { dailyCap, MOST_TURNS } from './demoLimits';
+import { findDemo, placeOf } from './demos';
+
+export interface DemoMessage {
+  demoId: string;
+  /** The key of the message: sent again it is the same. */
+  requestId: string;
+  text: string;
+  language: Language;
+}
+
+/** Takes one of the free messages of a demo. */
+function takeTurn(engine: Engine, demoId: string): void {
+  const sql = 'UPDATE demos SET turns = turns + 1 WHERE id = ? AND turns < ?';
+  if (engine.db.run(sql, demoId, MOST_TURNS) > 0) return;
+  const text = 'The free messages of this demo are used up. Sign in to go on.';
+  throw new Refusal(429, 'ERR_DEMO_TURNS_EXCEEDED', text);
+}
+
+const say = (name: string, data: object): string => `event: ${name}\ndata: ${JSON.stringify(data)}`;
+
+/** Lets the bot of a demo answer, and tells the answer while it comes into being. */
+export function answerDemo(engine: Engine, message: DemoMessage, response: ServerResponse): void {
+  const { demoId, requestId: sendId, text, language } = message;
+  const place = placeOf(engine, findDemo(engine, demoId));
+  const { botId, threadId } = place;
+  const w = { ...place.w, language };
+  if (w.turns.of(threadId)) {
+    throw new Refusal(429, 'ERR_CONCURRENCY_LIMIT', 'The bot is still answering.');
+  }
+  let isOver = false;
+  let stoppedByCap = false;
+  const end = (name: string, data: object): string => {
+    isOver = true;
+    setImmediate(() => w.events.dismiss());
+    return say(name, data);
+  };
+  const tell = (frame: Frame | { kind: 'hello' | 'ping' }): string => {
+    if (frame.kind === 'hello') return say('status', { phase: phrase(w, 'Reading your message…') });
+    if (frame.kind === 'message') {
+      const { card, role } = frame.message;
+      stoppedByCap ||= frame.message.stoppedByCap === true;
+      const buttons = (card?.options ?? []).map((label) => ({ label }));
+      const isQuestion = role === 'bot' && card?.requestType === 'question';
+      return isQuestion ? say('card', { title: card.title, buttons }) : '';
+    }
+    if (frame.kind !== 'runtime' || isOver) return '';
+    const { type, streamKind, delta } = frame.event;
+    if (type === 'content.delta' && streamKind === 'assistant_text') {
+      return say('delta', { text: delta });
+    }
+    if (type === 'turn.completed') {
+      const left = MOST_TURNS - findDemo(engine, demoId).turns;
+      return end('done', { turns_left: left, max_turns: MOST_TURNS });
+    }
+    if (type !== 'runtime.error') return '';
+    return end('error', { code: stoppedByCap ? 'ERR_DEMO_DAILY_CAP' : 'ERR_UPSTREAM_UNAVAILABLE' });
+  };
+  w.db.transaction(() => {
+    if (findMessageBySend(w, sendId)) {
+      throw new Refusal(409, 'already_answered', 'This message was answered already.');
+    }
+    takeTurn(engine, demoId);
+    try {
+      receive(w, { botId, threadId, text, sendId, isFollowUp: false });
+    } catch (error) {
+      throw error instanceof SharingRefusal ? dailyCap(w.clock.now()) : error;
+    }
+    // It listens before the turn has said a word.
+    w.db.afterCommit(() =>
+      w.events.open(response, {
+        homes: [demoId],
+        person: demoId,
+        isWelcome: () => !isOver,
+        since: undefined,
+        tellRunning: () => [],
+        speak: (data) => tell(JSON.parse(data)),
+      }),
+    );
+  });
+}

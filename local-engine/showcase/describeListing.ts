@@ -1,0 +1,44 @@
+import type { Language } from '../bot/turn/language';
+import type { Engine } from '../context';
+import { nameOfPerson } from '../rooms/people';
+import { MOST_TURNS } from './demoLimits';
+import { type Listing, type ListingTexts, SHOWCASE } from './listings';
+import { findOwn } from './ownListings';
+
+function textsIn(language: Language, { slug, texts }: Listing): ListingTexts {
+  const own = findOwn(slug)?.texts[language];
+  if (texts || !own)
+    return texts ?? { title: slug, tagline: '', useCases: [], examples: [], hasDemo: false };
+  const { title, tagline, useCase, request: prompt, answer } = own;
+  return { title, tagline, useCases: [useCase], examples: [{ prompt, answer }], hasDemo: true };
+}
+
+/** An entry of the showcase as its cards read it. */
+export function describeListing(engine: Engine, listing: Listing, language: Language) {
+  const { id, slug, ownerId, createdAt } = listing;
+  const isOwn = ownerId === SHOWCASE;
+  const { title, tagline, useCases, examples, price, website, hasDemo } = textsIn(
+    language,
+    listing,
+  );
+  return {
+    listing_id: id,
+    slug,
+    title,
+    tagline,
+    creator_display_name: isOwn ? 'Tolva' : nameOfPerson(engine, ownerId),
+    trust_badge: isOwn ? 'tolva_pick' : 'new',
+    category: findOwn(slug)?.category ?? '',
+    tags: [],
+    use_cases: useCases,
+    featured_example: examples[0] ?? null,
+    examples,
+    rights_lines: ['With the bot · Chat', 'This computer · access off'],
+    ...(price && { price_display_text: price }),
+    ...(website && { external_url: website }),
+    demo_enabled: hasDemo,
+    demo_max_turns: MOST_TURNS,
+    ref_creator_id: null,
+    created_at: createdAt,
+  };
+}

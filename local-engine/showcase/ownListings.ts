@@ -1,0 +1,112 @@
+import type { Language } from '../bot/turn/language';
+
+interface Texts {
+  title: string;
+  tagline: string;
+  useCase: string;
+  request: string;
+  answer: string;
+}
+
+export interface OwnListing {
+  slug: string;
+  category: string;
+  texts: Record<Language, Texts>;
+  /** What the bot is told. */
+  instructions: string;
+}
+
+const files = import.meta.glob<string>('./own/*.md', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+});
+
+const texts: Record<string, Pick<OwnListing, 'category' | 'texts'>> = {
+  tolvaagent: {
+    category: 'travel',
+    texts: {
+      en: {
+        title: 'Tolva Concierge',
+        tagline: 'Plans trips, evenings and errands, with the reasons for each choice.',
+        useCase: 'Find a hotel and flight',
+        request: 'Two days in Milan near the Duomo, under €250 for the hotel',
+        answer: 'A plan for both days, three quarters to stay in, and what to check before booking',
+      },
+      ru: {
+        title: 'Консьерж Tolva',
+        tagline: 'Планирует поездки, вечера и дела и объясняет каждый выбор.',
+        useCase: 'Найти отель и рейс',
+        request: 'Два дня в Милане рядом с Дуомо, отель до €250',
+        answer: 'План на оба дня, три района для отеля и что проверить перед бронированием',
+      },
+    },
+  },
+  'contract-nda-reviewer': {
+    category: 'legal',
+    texts: {
+      en: {
+        title: 'Contract & NDA Reviewer',
+        tagline: 'Reads a contract and shows what to settle before you sign.',
+        useCase: 'Review a contract',
+        request: 'Is this confidentiality clause normal?',
+        answer: 'What is unusual in it, what it may cost you, and a fairer wording to send back',
+      },
+      ru: {
+        title: 'Проверка договоров и NDA',
+        tagline: 'Читает договор и показывает, что уладить до подписи.',
+        useCase: 'Проверить договор',
+        request: 'Нормальный ли это пункт о конфиденциальности?',
+        answer: 'Что в нём необычно, чего это может стоить и более честная формулировка',
+      },
+    },
+  },
+  'founders-chief-of-staff': {
+    category: 'office',
+    texts: {
+      en: {
+        title: "Founder's Chief of Staff",
+        tagline: 'Makes of letters, meetings and promises what to move today.',
+        useCase: 'Sort my email',
+        request: 'Here are my notes from this morning. What comes first?',
+        answer: 'Three things for today, who waits for you, and answers ready to be sent',
+      },
+      ru: {
+        title: 'Правая рука основателя',
+        tagline: 'Из писем, встреч и обещаний собирает то, что сдвинуть сегодня.',
+        useCase: 'Разобрать почту',
+        request: 'Вот мои заметки за утро. Что сделать первым?',
+        answer: 'Три дела на сегодня, кто вас ждёт, и готовые ответы',
+      },
+    },
+  },
+  'growth-content-studio': {
+    category: 'marketing',
+    texts: {
+      en: {
+        title: 'Growth & Content Studio',
+        tagline: 'Turns one fact about your product into a text that can go out.',
+        useCase: 'Write a post about my product',
+        request: 'Our app now works without a network',
+        answer: 'A post in your voice and a short checklist before you publish it',
+      },
+      ru: {
+        title: 'Студия роста и контента',
+        tagline: 'Делает из одного факта о продукте текст, который можно публиковать.',
+        useCase: 'Написать пост о моём продукте',
+        request: 'Наше приложение теперь работает без сети',
+        answer: 'Пост вашим голосом и короткая проверка перед публикацией',
+      },
+    },
+  },
+};
+
+/** The bots that every showcase has. */
+export const ownListings: OwnListing[] = Object.entries(texts).map(([slug, listing]) => ({
+  slug,
+  ...listing,
+  instructions: files[`./own/${slug}.md`]?.trim() ?? '',
+}));
+
+export const findOwn = (slug: string): OwnListing | undefined =>
+  ownListings.find((one) => one.slug === slug);

@@ -1,0 +1,180 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Guest } from '../sharing/testSharing';
+import { TestEngine } from '../testEngine';
+
+type Json = Record<string, unknown>;
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start({ needsSignIn: true });
+});
+afterEach(() => tolva.remove());
+
+interface Listed extends Json {
+  listing_id: string;
+  slug: string;
+}
+
+const list = async (query = '') =>
+  (await tolva.call<{ items: Listed[] }>('GET', `/api/marketplace/listings?${query}`)).body.items;
+
+interface Session extends Json {
+  demo_session_id: string;
+  claim_token: string;
+  turns_used: number;
+}
+
+/** Somebody without an account, in a browser of their own. */
+class Visitor {
+  private headers: Record<string, string> = {};
+
+  constructor(address: string) {
+    this.headers['x-forwarded-for'] = address;
+  }
+
+  async open(listingId: string) {
+    const body = { listing_id: listingId, ref_creator_id: null };
+    const answer = await tolva.call<Session>('POST', '/api/demo/sessions', body, this.headers);
+    const cookie = answer.headers.get('set-cookie')?.split(';')[0];
+    if (cookie) this.headers.cookie = cookie;
+    return answer;
+  }
+
+  async say({ demo_session_id }: Session, message: string, request_id = `dreq_${Math.random()}`) {
+    const body = { demo_session_id, request_id, message };
+    const answer = await tolva.call<string>('POST', '/api/demo/turn', body, this.headers);
+    if (answer.status !== 200) return { status: answer.status, text: '', events: [] };
+    const events = answer.body.split('\n\n').flatMap((lines) => {
+      const [, name = ''] = /^event: (.*)$/m.exec(lines) ?? [];
+      const [, data] = /^data: (.*)$/m.exec(lines) ?? [];
+      return data ? [{ name, data: JSON.parse(data) as Json }] : [];
+    });
+    const text = events.flatMap(({ name, data }) => (name === 'delta' ? data.text : [])).join('');
+    return { status: 200, text, events };
+  }
+}
+
+test('every showcase has bots that can be tried, in both languages', async () => {
+  const bots = await list('lang=en');
+  expect(bots.map(({ slug }) => slug)).toContain('tolvaagent');
+  expect((await list('q=review+a+contract'))[0]?.slug).toBe('contract-nda-reviewer');
+  expect((await list('lang=ru'))[0]?.title).toMatch(/[а-я]/);
+  for (const [index, { listing_id }] of bots.entries()) {
+    const visitor = new Visitor(`192.0.2.${index}`);
+    const { body } = await visitor.open(listing_id);
+    const { text, events } = await visitor.say(body, 'hello');
+    expect(text).toMatch(/^Hello!/);
+    expect(events.at(-1)).toEqual({ name: 'done', data: { turns_left: 2, max_turns: 3 } });
+  }
+});
+
+test('a demo ends after its free messages, for the same visitor and for the same network', async () => {
+  const bots = await list();
+  const visitor = new Visitor('2001:db8:1:2::1');
+  const listing = bots[0]?.listing_id ?? '';
+  const { body: demo } = await visitor.open(listing);
+  for (const text of ['one', 'two', 'three']) await visitor.say(demo, text);
+  expect((await visitor.say(demo, 'four')).status).toBe(429);
+  expect((await visitor.open(listing)).body).toMatchObject({ turns_used: 3 });
+  const others = [new Visitor('2001:db8:1:2::2'), new Visitor('2001:db8:1:2:3::4')];
+  const codes = [];
+  for (const other of [...others, new Visitor('2001:db8:1:2::5')]) {
+    codes.push((await other.open(listing)).body.code);
+  }
+  expect(codes).toEqual([undefined, undefined, 'ERR_DEMO_IP_LIMIT']);
+  expect((await new Visitor('2001:db8:1:3::1').open(listing)).status).toBe(200);
+});
+
+test('a conversation moves into the new account once, and the bot goes on there', async () => {
+  const [{ listing_id } = { listing_id: '' }] = await list();
+  const visitor = new Visitor('192.0.2.1');
+  const { body: demo } = await visitor.open(listing_id);
+  await visitor.say(demo, 'hello');
+  const ada = new Guest(tolva, 'ada@example.test');
+  const claim = { demo_session_id: demo.demo_session_id, claim_token: demo.claim_token };
+  const wrong = { ...claim, claim_token: 'guessed' };
+  expect((await ada.call('POST', '/api/demo/claim', wrong)).status).toBe(403);
+  const before = (await ada.bots()).length;
+  for (const _ of ['first', 'again']) {
+    const { body } = await ada.call('POST', '/api/demo/claim', claim);
+    expect(body.imported_messages).toBe(2);
+  }
+  const bots = await ada.bots();
+  expect(bots).toHaveLength(before + 1);
+  const bot = bots.at(-1);
+  const path = `/api/threads/${bot?.threadId}/messages`;
+  const { body } = await ada.call<{ messages: Json[] }>('GET', path);
+  expect(body.messages.map(({ role }) => role)).toEqual(['user', 'bot']);
+  const sending = { text: 'thanks', threadId: bot?.threadId, sendId: 'one' };
+  expect((await ada.call('POST', `/api/bots/${bot?.id}/messages`, sending)).status).toBe(200);
+  const bob = new Guest(tolva, 'bob@example.test');
+  expect((await bob.call('POST', '/api/demo/claim', claim)).status).toBe(409);
+});
+
+test('an owner shows a bot, and whoever asks for it gets it for a time', async () => {
+  const [ada, bob] = [new Guest(tolva, 'ada@example.test'), new Guest(tolva, 'bob@example.test')];
+  const [bot] = await ada.bots();
+  const texts = { title: 'Garden Helper', tagline: 'Knows every plant', demo_enabled: true };
+  const entry = { source_bot_id: bot?.id, ...texts, external_url: 'javascript:alert(1)' };
+  expect((await ada.call('POST', '/api/marketplace/listings', entry)).status).toBe(400);
+  const shown = { ...entry, external_url: 'https://example.test' };
+  for (const _ of ['first', 'again']) await ada.call('POST', '/api/marketplace/listings', shown);
+  const found = (await list()).filter(({ title }) => title === 'Garden Helper');
+  expect(found).toHaveLength(1);
+  // Pages know the address of a listing by these letters.
+  const [, other] = await ada.bots();
+  await ada.call('POST', '/api/marketplace/listings', {
+    ...shown,
+    source_bot_id: other?.id,
+    title: 'Садовник',
+  });
+  const russian = (await list()).find(({ title }) => title === 'Садовник');
+  expect(russian?.slug).toMatch(/^[a-z0-9][a-z0-9-]*$/);
+  expect(JSON.stringify(found)).not.toContain('ada@example.test');
+
+  const visitor = new Visitor('192.0.2.1');
+  const { body: demo } = await visitor.open(found[0]?.listing_id ?? '');
+  expect((await visitor.say(demo, 'hello')).text).toMatch(/^Hello!/);
+  const before = (await bob.bots()).length;
+  await bob.call('POST', '/api/access-requests', { listing_id: found[0]?.listing_id });
+  const requests = '/api/access-requests?role=creator&status=pending';
+  const { body } = await ada.call<{ items: Json[] }>('GET', requests);
+  expect(body.items).toMatchObject([{ requester_email: 'bob@example.test' }]);
+  const path = `/api/access-requests/${body.items[0]?.request_id}/approve`;
+  for (const _ of ['first', 'again']) await ada.call('POST', path, { duration_days: 30 });
+  expect(await bob.bots()).toHaveLength(before + 1);
+  expect(await bob.lease()).toMatchObject({ status: 'active', share_kind: 'rent' });
+});
+
+test('a saved bot of somebody else answers once its owner agrees, or on a model of one’s own', async () => {
+  const [ada, bob] = [new Guest(tolva, 'ada@example.test'), new Guest(tolva, 'bob@example.test')];
+  const [source] = await ada.bots();
+  const entry = { source_bot_id: source?.id, title: 'Garden Helper', tagline: 'Knows every plant' };
+  const { body: shown } = await ada.call<{ listing: Listed }>(
+    'POST',
+    '/api/marketplace/listings',
+    entry,
+  );
+  const visitor = new Visitor('192.0.2.1');
+  const { body: demo } = await visitor.open(shown.listing.listing_id);
+  await visitor.say(demo, 'hello');
+  const { demo_session_id, claim_token } = demo;
+  await bob.call('POST', '/api/demo/claim', { demo_session_id, claim_token });
+  const bot = (await bob.bots()).at(-1);
+  const ask = async (text: string) => {
+    const sending = { text, threadId: bot?.threadId, sendId: text };
+    return (await bob.call('POST', `/api/bots/${bot?.id}/messages`, sending)).body.code;
+  };
+  expect(await ask('first')).toBe('ERR_CAP_EXCEEDED');
+  const modelSelection = { instanceId: 'practice', model: 'practice-1' };
+  await bob.call('PATCH', `/api/bots/${bot?.id}`, { modelSelection });
+  expect(await ask('on my own')).toBeUndefined();
+
+  const { grant_id } = await bob.lease();
+  await bob.call('POST', '/api/access-requests', { listing_id: grant_id });
+  const { body } = await ada.call<{ items: Json[] }>('GET', '/api/access-requests?role=creator');
+  await ada.call('POST', `/api/access-requests/${body.items[0]?.request_id}/approve`, {});
+  const lent = { instanceId: `sponsor:${grant_id}`, model: 'practice-1' };
+  await bob.call('PATCH', `/api/bots/${bot?.id}`, { modelSelection: lent });
+  expect(await ask('on yours')).toBeUndefined();
+});

@@ -1,0 +1,133 @@
+export type RoomKind = 'private' | 'project_group' | 'client_room';
+export type RoomPreset = 'family' | 'team' | 'client';
+export type RoomTurnState = 'queued' | 'working' | 'awaiting_owner' | 'done' | 'failed' | 'stopped';
+export type RoomAuthorKind = 'person' | 'bot' | 'concierge' | 'system';
+export type RoomPayer = 'room' | 'bot_owner';
+export type RoomInviteTtl = '24h' | '7d' | '30d';
+
+export interface RoomPerson {
+  id: string;
+  name: string;
+  role: string | null;
+  online: boolean;
+  /** Has this room open now. */
+  viewing: boolean;
+  isMe: boolean;
+}
+
+export interface RoomBot {
+  id: string;
+  /** With its leading "@". */
+  handle: string;
+  name: string;
+  ownerName: string | null;
+  payer: RoomPayer;
+  status: string;
+  spentUsd: number | null;
+  tools: string[];
+}
+
+export interface RoomBudget {
+  /** Null for no limit. */
+  capUsd: number | null;
+  usedUsd: number;
+  paused: boolean;
+  exhausted: boolean;
+}
+
+export interface RoomActiveTurn {
+  turnId: string;
+  state: RoomTurnState;
+  byMe: boolean;
+}
+
+export interface RoomInvite {
+  id: string;
+  url: string;
+  code: string | null;
+  ttl: RoomInviteTtl;
+  expiresAt: number | null;
+  /** Set for a link that is switched off. */
+  revokedAt: number | null;
+}
+
+/** What a bot proposes to keep in the memory of the project. */
+export interface RoomLearning {
+  id: string;
+  text: string;
+}
+
+export interface RoomDecision {
+  approvalId: string;
+  /** A "tool" belongs to somebody, who alone decides; the rest is up to the room's admins too. */
+  kind: string;
+  amountUsd: number | null;
+  recipient: string | null;
+  sources: string[];
+  /** The person whose yes is needed. */
+  ownerName: string | null;
+  /** Sent back with the decision. */
+  operationHash: string | null;
+}
+
+export interface RoomMessage {
+  id: string;
+  /** The place in the room. */
+  seqNo: number;
+  at: number;
+  authorKind: RoomAuthorKind;
+  /** Of a bot its handle. */
+  authorName: string;
+  authorId: string | null;
+  text: string;
+  turnId: string | null;
+  turnState: RoomTurnState | null;
+  stoppedBy: string | null;
+  /** Who comes next while this turn waits. */
+  nextName: string | null;
+  /** The engine's words for who pays. */
+  payerLabel: string | null;
+  decision: RoomDecision | null;
+  savedToMemory: boolean;
+  memoryId: string | null;
+  /** The viewer's own decision; only the client knows it. */
+  decided?: 'approved' | 'declined';
+}
+
+export interface Room {
+  workspaceId: string | null;
+  id: string;
+  title: string;
+  kind: RoomKind;
+  runtime: 'byo_vps' | 'cloud';
+  expiresAt: number | null;
+  people: RoomPerson[];
+  bots: RoomBot[];
+  budget: RoomBudget;
+  unreadCount: number;
+  missedCount: number;
+  activeTurn: RoomActiveTurn | null;
+  messages: RoomMessage[];
+  invites: RoomInvite[];
+  learnings: RoomLearning[];
+  isAdmin: boolean;
+  /** Keys of interface texts, or plain texts. */
+  rights: string[];
+  /** Null where no concierge can be called. */
+  concierge: { requested: boolean; acceptedBy: string | null } | null;
+  /** The viewer was put out while the room was open; only the client knows it. */
+  accessRevoked?: boolean;
+}
+
+export interface DirectoryEntry {
+  kind: string;
+  id: string;
+  name: string;
+  handle: string | null;
+  ownerName: string | null;
+  ownerIsMe: boolean;
+  /** A second line. */
+  sub: string | null;
+  /** Only of somebody who is invited by e-mail. */
+  email?: string;
+}

@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest';
+import { redactSecrets } from './redactSecrets';
+
+// Put together here, so that nothing in this file looks like a key to those who search for them.
+const key = (prefix: string) => `${prefix}${'a1B2c3D4'.repeat(4)}`;
+
+it.each([
+  [
+    'password = hunter2, write to ann@example.org',
+    'password=[key hidden], write to [email hidden]',
+    2,
+  ],
+  ['{"password": "two words", "n": 1}', '{"password":[key hidden], "n": 1}', 1],
+  [
+    'OPENAI_API_KEY=abc client-secret: x',
+    'OPENAI_API_KEY=[key hidden] client-secret:[key hidden]',
+    2,
+  ],
+  [`use ${key('sk-')} or ${key('ghp_')}.`, 'use [key hidden] or [key hidden].', 2],
+  [`${key('tvh_')}.${key('')}`, '[key hidden]', 1],
+  [`Authorization: bearer ${key('')}`, 'Authorization: Bearer [key hidden]', 1],
+  ['4111 1111 1111 1111', '[card hidden]', 1],
+  ['call 555 123 456', 'call [phone hidden]', 1],
+  ['12 34 56 78', '12 34 56 78', 0],
+  ['max_tokens: 500 on 2026-12-24, task-force', 'max_tokens: 500 on 2026-12-24, task-force', 0],
+])('hides what is secret in %s', (text, result, masked) => {
+  expect(redactSecrets(text)).toEqual({ text: result, masked });
+});
+
+it('reads a long text without end in a moment', () => {
+  const start = performance.now();
+  for (const piece of ['1 ', 'a-', 'token_', 'x@', ' ']) redactSecrets(piece.repeat(50_000));
+  expect(performance.now() - start).toBeLessThan(5000);
+});

@@ -1,0 +1,56 @@
+const secretNames = 'api[_-]?key|secret|password|passwd|token';
+
+/** Applied one after the other, each to what the one before it has left. */
+const patterns: [RegExp, string | ((found: string) => string)][] = [
+  [
+    new RegExp(
+      [
+        'sk-[\\w-]{12,}',
+        'xox[abprs]-[A-Za-z0-9-]{10,}',
+        'gh[oprsu]_[A-Za-z0-9]{20,}',
+        'AKIA[A-Z0-9]{16}',
+        'eyJ[\\w-]{7,}\\.[\\w-]{10,}\\.[\\w-]{6,}',
+        'tv[a-z]_[\\w-]{2,64}\\.[\\w-]{12,128}',
+      ]
+        .map((shape) => `\\b${shape}(?![\\w-])`)
+        .join('|'),
+      'g',
+    ),
+    '[key hidden]',
+  ],
+  [/\bBearer\s+[A-Za-z0-9._-]{12,}/gi, 'Bearer [key hidden]'],
+  [
+    // The name may be part of a longer one, and stand in quotes like its value. Where a text was cut off
+    // the last quote is missing.
+    new RegExp(
+      `\\b((?:[\\w-]{0,40}[_-])?(?:${secretNames})["']?)\\s*([:=])\\s*(?:"[^"\\n]+"?|'[^'\\n]+'?|\`[^\`\\n]+\`?|[^\\s,;"'\`]+)`,
+      'gi',
+    ),
+    '$1$2[key hidden]',
+  ],
+  // Without an end to each part, a long text without a blank would take minutes.
+  [/[\w.%+-]{1,64}@[A-Za-z0-9.-]{1,250}\.[A-Za-z]{2,}/g, '[email hidden]'],
+  [/\b(?:\d[ -]?){13,19}\b/g, '[card hidden]'],
+  [
+    /(?<!\w)\+?\d[\d\s().-]{7,}\d(?!\w)/g,
+    // Shorter ones are dates, prices and other figures.
+    (found) => (found.replace(/\D/g, '').length >= 9 ? '[phone hidden]' : found),
+  ],
+];
+
+/** Hides keys and personal data in a text, and counts what it has hidden. */
+export function redactSecrets(text: string): { text: string; masked: number } {
+  let masked = 0;
+  let left = text;
+  for (const [pattern, replacement] of patterns) {
+    left = left.replace(pattern, (found, ...groups) => {
+      const hidden =
+        typeof replacement === 'function'
+          ? replacement(found)
+          : replacement.replace(/\$(\d)/g, (_, index) => String(groups[Number(index) - 1] ?? ''));
+      if (hidden !== found) masked += 1;
+      return hidden;
+    });
+  }
+  return { text: left, masked };
+}

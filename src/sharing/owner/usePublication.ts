@@ -1,0 +1,17 @@
+import { useState } from 'react';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { asRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import { useAction } from '../../shell/kit/useAction';
+import { sharingErrorInfo } from '../sharingErrors';
+
+/** Puts a bot into the showcase. Its link works all the same, so this can be tried again alone. */
+export function usePublication() {
+  const { run, running, error } = useAction((failure) => sharingErrorInfo(failure).text);
+  const [slug, setSlug] = useState<string | null>(null);
+  const publish = (listing: RawRecord) =>
+    run('publish', async () => {
+      const answer = await SharingApi.publishListing(listing);
+      setSlug(nonEmptyText(asRecord(answer.listing).slug));
+    });
+  return { publish, isPublishing: running !== null, error, slug };
+}

@@ -1,0 +1,53 @@
+import { useState } from 'react';
+import type { DirectoryEntry, RoomPayer } from '../../engine/records/roomTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { RadioGroup } from '../../shell/kit/RadioGroup';
+import { handleOf } from './picking';
+import { needsOwnerConsent } from './roomRules';
+import './RoomPeoplePicker.css';
+
+interface PayerStepProps {
+  bot: DirectoryEntry;
+  /** Who pays unless the viewer says otherwise. */
+  usual: RoomPayer;
+  isBusy: boolean;
+  onBack: () => void;
+  onChoose: (payer: RoomPayer) => void;
+}
+
+/** Asks who pays for a bot before it comes into the room. */
+export function PayerStep({ bot, usual, isBusy, onBack, onChoose }: PayerStepProps) {
+  const { t } = useI18n();
+  const [payer, setPayer] = useState(usual);
+  const name = bot.ownerName ?? '—';
+  const owner = bot.ownerIsMe
+    ? { label: t('r20a.pay_mine'), note: t('r20a.pay_mine_sub') }
+    : { label: t('r20a.pay_owner', { name }), note: t('r20a.pay_owner_sub', { name }) };
+  return (
+    <div className="r20a-payer" data-r20a-payer="">
+      <h3 id="r20a-payer-title">
+        {t('r20a.who_pays')} <span>{handleOf(bot)}</span>
+      </h3>
+      <RadioGroup
+        isList
+        name="r20a-pay"
+        labelledBy="r20a-payer-title"
+        value={payer}
+        options={[
+          { id: 'room', label: t('r20a.pay_room'), note: t('r20a.pay_room_sub') },
+          { id: 'bot_owner', ...owner },
+        ]}
+        onChoose={(id) => setPayer(id as RoomPayer)}
+      />
+      <div className="r20a-payer__foot">
+        <Button variant="ghost" onClick={onBack}>
+          {t('r20a.back')}
+        </Button>
+        <Button variant="primary" disabled={isBusy} onClick={() => onChoose(payer)}>
+          {needsOwnerConsent(bot, payer) ? t('r20a.ask_consent', { name }) : t('r20a.add')}
+        </Button>
+      </div>
+    </div>
+  );
+}

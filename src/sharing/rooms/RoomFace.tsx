@@ -1,0 +1,37 @@
+import type { RoomPerson } from '../../engine/records/roomTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { initials } from './roomRules';
+import './RoomFace.css';
+
+type Face = Pick<RoomPerson, 'name'> & Partial<RoomPerson>;
+
+/** The letters of a person; the dot tells that they are online. */
+export function RoomFace({ person, size = 28 }: { person: Face; size?: number }) {
+  const { t } = useI18n();
+  const { name, role, online } = person;
+  return (
+    <span
+      className={role === 'concierge' ? 'r20a-face r20a-face--concierge' : 'r20a-face'}
+      style={{ width: size, height: size, fontSize: Math.round(size * 0.4) }}
+      role="img"
+      title={name}
+      aria-label={online ? t('r20a.online', { name }) : name}
+    >
+      {initials(name)}
+      {online && <i />}
+    </span>
+  );
+}
+
+/** The letters of a bot, whose name stands beside it. */
+export function RoomBotFace({ name, size = 28 }: { name: string; size?: number }) {
+  return (
+    <span
+      className="r20a-face r20a-face--bot"
+      style={{ width: size, height: size, fontSize: Math.round(size * 0.4) }}
+      aria-hidden="true"
+    >
+      {initials(name)}
+    </span>
+  );
+}

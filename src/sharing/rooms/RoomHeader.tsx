@@ -1,0 +1,89 @@
+import { ChevronLeft, Handshake, Share2, UserPlus } from 'lucide-react';
+import { RoomsApi } from '../../engine/endpoints/rooms';
+import type { Room } from '../../engine/records/roomTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { IconButton } from '../../shell/kit/IconButton';
+import { showToast } from '../../shell/kit/ToastHost';
+import { roomKindIcon } from './roomKinds';
+import { roomAudienceLine, roomHereText, whoIsViewing } from './roomRules';
+import { openRoomsView, patchRoom } from './roomsStore';
+import { useRoomAction } from './useRoomAction';
+import './RoomHeader.css';
+
+interface RoomHeaderProps {
+  room: Room;
+  onLeave: () => void;
+  onAdd: () => void;
+}
+
+/** What the room is called, who is there, and the ways to bring others in. */
+export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
+  const { t } = useI18n();
+  const { isBusy, run } = useRoomAction();
+  const KindIcon = roomKindIcon(room.kind);
+  const here = roomHereText(whoIsViewing(room.people));
+  const brief = () =>
+    run(async () => {
+      const acceptedBy = await RoomsApi.briefConcierge(room.id);
+      patchRoom(room.id, () => ({ concierge: { requested: true, acceptedBy } }));
+      showToast(acceptedBy ? t('r20a.brief_accepted', { name: acceptedBy }) : t('r20a.brief_sent'));
+    });
+  return (
+    <header className="r20a-head">
+      <IconButton className="r20a-head__back" label={t('r20a.back')} onClick={onLeave}>
+        <ChevronLeft />
+      </IconButton>
+      <div className="r20a-head__words">
+        <h1>
+          <KindIcon aria-hidden="true" />
+          <span>{room.title}</span>
+        </h1>
+        <p>
+          {t(room.runtime === 'byo_vps' ? 'r20a.byo_vps' : 'r20a.cloud')} ·{' '}
+          {t(...roomAudienceLine(room, Date.now()))}
+        </p>
+      </div>
+      {here && (
+        <span className="r20a-head__here" data-r20a-here="">
+          {here}
+        </span>
+      )}
+      {room.isAdmin && (
+        <Button
+          size="sm"
+          variant="ghost"
+          title={t('r20a.share')}
+          data-r20a-share=""
+          onClick={() => openRoomsView('share-room', room.id)}
+        >
+          <Share2 aria-hidden="true" />
+          <span>{t('r20a.share')}</span>
+        </Button>
+      )}
+      <Button
+        size="sm"
+        variant="ghost"
+        title={t('r20a.people_bots')}
+        data-r20a-add=""
+        onClick={onAdd}
+      >
+        <UserPlus aria-hidden="true" />
+        <span>{t('r20a.people_bots')}</span>
+      </Button>
+      {room.concierge && (
+        <Button
+          size="sm"
+          variant={room.concierge.requested ? 'secondary' : 'ghost'}
+          title={t('r20a.brief_concierge')}
+          disabled={isBusy}
+          data-r20a-brief=""
+          onClick={brief}
+        >
+          <Handshake aria-hidden="true" />
+          <span>{t('r20a.brief_concierge')}</span>
+        </Button>
+      )}
+    </header>
+  );
+}

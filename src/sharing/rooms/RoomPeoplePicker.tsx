@@ -1,0 +1,125 @@
+import { Bot, Check, Handshake, Mail, UserRound } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { RoomsApi } from '../../engine/endpoints/rooms';
+import type { DirectoryEntry, Room, RoomPayer } from '../../engine/records/roomTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
+import { Row } from '../../shell/kit/Row';
+import { SearchField } from '../../shell/kit/SearchField';
+import { showToast } from '../../shell/kit/ToastHost';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { PayerStep } from './PayerStep';
+import { canTakeOver, findCandidates, handleOf, isInRoom, withNewcomer } from './picking';
+import { needsOwnerConsent, roomBudgetState } from './roomRules';
+import { patchRoom } from './roomsStore';
+import { useRoomAction } from './useRoomAction';
+import './RoomPeoplePicker.css';
+
+const TYPING_PAUSE_MS = 180;
+
+const icons: Record<string, typeof Bot> = { bot: Bot, concierge: Handshake };
+
+function describe({ kind, ownerIsMe, ownerName, sub }: DirectoryEntry): string {
+  if (kind === 'concierge') return translate('r20a.kind_concierge');
+  if (kind !== 'bot') return sub ?? translate('r20a.kind_person');
+  const owner = ownerIsMe ? null : ownerName;
+  return [translate('r20a.kind_bot'), owner, translate('r20a.paid_by_room')]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** What the directory answers to the query; the answer to an older one is dropped. */
+function useDirectory(query: string): DirectoryEntry[] {
+  const [found, setFound] = useState<DirectoryEntry[]>([]);
+  useEffect(() => {
+    let isCurrent = true;
+    const take = (entries: DirectoryEntry[]) => isCurrent && setFound(entries);
+    const ask = () => RoomsApi.directory(query).then(take, () => take([]));
+    const timer = setTimeout(ask, query ? TYPING_PAUSE_MS : 0);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [query]);
+  return found;
+}
+
+interface RoomPeoplePickerProps {
+  room: Room;
+  onDone?: () => void;
+}
+
+/** Finds people and bots, and takes them into the room. */
+export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const ownBots = useStore(engine, (state) => state.bots);
+  const [query, setQuery] = useState('');
+  const [bot, setBot] = useState<DirectoryEntry | null>(null);
+  const { isBusy, run } = useRoomAction();
+  const found = useDirectory(query);
+  const field = useRef<HTMLInputElement>(null);
+  const isWindow = onDone !== undefined;
+  useEffect(() => {
+    if (isWindow) field.current?.focus();
+  }, [isWindow]);
+  const candidates = findCandidates(query, found, ownBots, room);
+
+  const add = (entry: DirectoryEntry, payer: RoomPayer = 'room') =>
+    run(async () => {
+      await RoomsApi.addParticipant(room.id, entry, payer);
+      const isAsked = entry.kind === 'bot' && needsOwnerConsent(entry, payer);
+      const goesOn = payer === 'bot_owner' && roomBudgetState(room.budget) === 'exhausted';
+      patchRoom(room.id, (now) => withNewcomer(now, entry, isAsked ? 'room' : payer));
+      if (isAsked) showToast(t('r20a.consent_sent', { name: entry.ownerName ?? '—' }));
+      else showToast(goesOn ? t('r20a.bp_own_done') : t('r20a.added', { name: entry.name }));
+      setBot(null);
+      setQuery('');
+      onDone?.();
+    });
+
+  if (bot) {
+    return (
+      <PayerStep
+        bot={bot}
+        usual={canTakeOver(room, bot) ? 'bot_owner' : 'room'}
+        isBusy={isBusy}
+        onBack={() => setBot(null)}
+        onChoose={(payer) => add(bot, payer)}
+      />
+    );
+  }
+  return (
+    <div className="r20a-picker" data-r20a-picker="">
+      <SearchField ref={field} label={t('r20a.find_ph')} value={query} onChange={setQuery} />
+      <div className="r20a-picker__list">
+        {candidates.map((entry) => {
+          const isThere = isInRoom(room, entry.id);
+          const Icon = entry.email ? Mail : (icons[entry.kind] ?? UserRound);
+          return (
+            <Row
+              key={entry.id}
+              data-r20a-candidate={entry.id}
+              mark={<Icon aria-hidden="true" />}
+              title={
+                entry.email
+                  ? t('r20a.invite_email', { email: entry.email })
+                  : entry.kind === 'bot'
+                    ? handleOf(entry)
+                    : entry.name
+              }
+              note={describe(entry)}
+              end={isThere && <Check aria-hidden="true" />}
+              press={{
+                disabled: (isThere && !canTakeOver(room, entry)) || isBusy,
+                onClick: () => (entry.kind === 'bot' ? setBot(entry) : add(entry)),
+              }}
+            />
+          );
+        })}
+        {candidates.length === 0 && <p role="status">{t('r20a.nothing_found')}</p>}
+      </div>
+    </div>
+  );
+}

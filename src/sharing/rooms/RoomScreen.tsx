@@ -1,0 +1,130 @@
+import { DoorClosed } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { hear, tell } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
+import type { Room } from '../../engine/records/roomTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
+import { ModalLayer } from '../../shell/kit/ModalLayer';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { useBack } from '../../shell/kit/useBack';
+import { walkTabs } from '../../shell/kit/walkTabs';
+import { RoomAccessTab } from './access/RoomAccessTab';
+import { RoomBudgetRibbon } from './budget/RoomBudgetRibbon';
+import { RoomChatTab } from './chat/RoomChatTab';
+import { followRoom } from './followRoom';
+import { RoomHeader } from './RoomHeader';
+import { RoomPeoplePicker } from './RoomPeoplePicker';
+import { RoomSoonTab } from './RoomSoonTab';
+import { openRoom, useRoom } from './roomsStore';
+import './RoomScreen.css';
+
+const tabs = ['chat', 'access', 'files', 'board'] as const;
+type Tab = (typeof tabs)[number];
+
+interface RoomScreenProps {
+  roomId: string;
+  mobile: boolean;
+}
+
+/** A room on the main stage. */
+export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
+  const { t } = useI18n();
+  const room = useRoom(roomId);
+  useEffect(() => followRoom(roomId), [roomId]);
+
+  const leave = () => {
+    openRoom(null);
+    if (mobile) tell('tolva:open-bots-home-r18');
+  };
+  useBack(leave);
+
+  if (!room) {
+    return (
+      <div className="r20a-room" data-r20a-room="loading">
+        <Skeleton label={t('Загружаем…')} />
+      </div>
+    );
+  }
+  if (room.accessRevoked) {
+    return (
+      <div className="r20a-room r20a-room--gone" data-r20a-room="gone">
+        <EmptyState
+          icon={<DoorClosed />}
+          title={t('r20a.access_gone_title')}
+          description={t('r20a.access_gone_body', { room: room.title })}
+          action={<Button onClick={leave}>{t('r20a.back')}</Button>}
+        />
+      </div>
+    );
+  }
+  return <OpenRoom key={roomId} room={room} onLeave={leave} />;
+}
+
+interface OpenRoomProps {
+  room: Room;
+  onLeave: () => void;
+}
+
+function OpenRoom({ room, onLeave }: OpenRoomProps) {
+  const { t } = useI18n();
+  const [tab, setTab] = useState<Tab>('chat');
+  const [isAdding, setIsAdding] = useState(false);
+
+  useEffect(
+    () =>
+      hear('tolva:r20a', (detail) => {
+        const { view, roomId } = asRecord(detail);
+        if (view !== 'add' || roomId !== room.id) return;
+        setTab('chat');
+        setIsAdding(true);
+      }),
+    [room.id],
+  );
+
+  return (
+    <section
+      className="r20a-room"
+      aria-label={room.title}
+      data-r20a-kind={room.kind}
+      data-r20a-room={room.id}
+    >
+      <RoomHeader room={room} onLeave={onLeave} onAdd={() => setIsAdding(true)} />
+      <RoomBudgetRibbon room={room} />
+      <div className="r20a-tabs" role="tablist" aria-label={room.title} onKeyDown={walkTabs}>
+        {tabs.map((name) => (
+          <button
+            key={name}
+            type="button"
+            role="tab"
+            id={`r20a-tab-${name}`}
+            aria-selected={name === tab}
+            aria-controls="r20a-tab-body"
+            tabIndex={name === tab ? 0 : -1}
+            data-r20a-tab={name}
+            onClick={() => setTab(name)}
+          >
+            {t(`r20a.tab_${name}`)}
+            {(name === 'files' || name === 'board') && <small>{t('r20a.soon_badge')}</small>}
+          </button>
+        ))}
+      </div>
+      <div
+        id="r20a-tab-body"
+        className="r20a-room__body"
+        role="tabpanel"
+        aria-labelledby={`r20a-tab-${tab}`}
+      >
+        {tab === 'chat' && <RoomChatTab room={room} onLimit={() => setTab('access')} />}
+        {tab === 'access' && <RoomAccessTab room={room} />}
+        {(tab === 'files' || tab === 'board') && <RoomSoonTab kind={tab} />}
+      </div>
+      {isAdding && (
+        <ModalLayer title={t('r20a.add_title')} onClose={() => setIsAdding(false)} testId="add">
+          <RoomPeoplePicker room={room} onDone={() => setIsAdding(false)} />
+        </ModalLayer>
+      )}
+    </section>
+  );
+}

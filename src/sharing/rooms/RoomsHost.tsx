@@ -1,0 +1,70 @@
+import { useEffect, useState } from 'react';
+import { hear } from '../../engine/pageEvents';
+import { asRecord, asSentText } from '../../engine/records/coerce';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { NewGroupDialog } from './dialogs/NewGroupDialog';
+import { RoomInviteDialog } from './dialogs/RoomInviteDialog';
+import { ShareChatToRoomDialog } from './dialogs/ShareChatToRoomDialog';
+import { forgetRooms, loadRooms, useRooms } from './roomsStore';
+
+/** How often the counts of rooms that are not open are looked at. */
+const RELOAD_MS = 30_000;
+
+interface ViewRequest {
+  view: string;
+  roomId: string;
+}
+
+function followRooms(): () => void {
+  const load = () => {
+    if (!document.hidden) void loadRooms();
+  };
+  load();
+  const timer = setInterval(load, RELOAD_MS);
+  document.addEventListener('visibilitychange', load);
+  return () => {
+    clearInterval(timer);
+    document.removeEventListener('visibilitychange', load);
+  };
+}
+
+/** Keeps the list of rooms, and opens the windows in which rooms are made and shared. */
+export function RoomsHost() {
+  const { engine } = useWorkspace();
+  const phase = useStore(engine, (state) => state.authPhase);
+  const isAvailable = useRooms((state) => state.available);
+  const scope = useRooms((state) => (state.available ? state.scope : 'me'));
+  const isOpen = useRooms((state) => state.openRoomId !== null);
+  const [request, setRequest] = useState<ViewRequest | null>(null);
+
+  useEffect(() => {
+    if (phase === 'connected') return followRooms();
+    if (phase !== 'loading') forgetRooms();
+  }, [phase]);
+
+  useEffect(() => {
+    const { dataset } = document.documentElement;
+    dataset.r20aScope = scope;
+    dataset.r20aRoom = isOpen ? 'open' : 'none';
+  }, [scope, isOpen]);
+
+  useEffect(
+    () =>
+      hear('tolva:r20a', (detail) => {
+        const { view, roomId } = asRecord(detail);
+        // The room itself adds people.
+        if (view !== 'add') setRequest({ view: asSentText(view), roomId: asSentText(roomId) });
+      }),
+    [],
+  );
+
+  if (!isAvailable) return null;
+  const close = () => setRequest(null);
+  if (request?.view === 'share-chat') return <ShareChatToRoomDialog onClose={close} />;
+  if (request?.view === 'new-group') return <NewGroupDialog onClose={close} />;
+  if (request?.view === 'share-room') {
+    return <RoomInviteDialog roomId={request.roomId} onClose={close} />;
+  }
+  return null;
+}

@@ -1,0 +1,152 @@
+import { Plus } from 'lucide-react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Count } from '../../shell/kit/Count';
+import { Row } from '../../shell/kit/Row';
+import { walkTabs } from '../../shell/kit/walkTabs';
+import { RoomBotFace, RoomFace } from './RoomFace';
+import { roomKindIcon } from './roomKinds';
+import { meIn, roomBotPayerText } from './roomRules';
+import {
+  hasSharedRooms,
+  hasUnreadRooms,
+  openRoom,
+  openRoomsView,
+  type RoomsScope,
+  roomsStore,
+  setRoomsScope,
+  useRooms,
+} from './roomsStore';
+import './TeamSwitcher.css';
+
+const MOST_SHOWN = 8;
+
+interface TeamSwitcherProps {
+  variant: 'sidebar' | 'home';
+  /** Makes way for what opens. */
+  onBeforeOpen?: () => void;
+}
+
+/** Each once, as it came first. */
+const unique = <T extends { id: string }>(items: T[]): T[] =>
+  items.filter(({ id }, index) => items.findIndex((item) => item.id === id) === index);
+
+function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
+  const { t } = useI18n();
+  const rooms = useRooms((state) => state.rooms);
+  const openRoomId = useRooms((state) => state.openRoomId);
+  const groups = rooms.filter(({ kind }) => kind !== 'private');
+  const people = unique(groups.flatMap((room) => room.people));
+  const here = people.filter(({ online, isMe }) => online && !isMe).slice(0, MOST_SHOWN);
+  const bots = unique(groups.flatMap((room) => room.bots)).slice(0, MOST_SHOWN);
+  const myName = meIn(people)?.name;
+  return (
+    <div className="r20a-team__body">
+      {here.length > 0 && (
+        <section aria-label={t('r20a.who_here')}>
+          <h3>{t('r20a.who_here')}</h3>
+          <div className="r20a-team__faces">
+            {here.map((person) => (
+              <RoomFace key={person.id} person={person} size={30} />
+            ))}
+          </div>
+        </section>
+      )}
+      <section aria-label={t('r20a.groups')}>
+        <h3>{t('r20a.groups')}</h3>
+        {groups.map(({ id, title, kind, unreadCount }) => {
+          const Icon = roomKindIcon(kind);
+          const open = () => {
+            onBeforeOpen?.();
+            openRoom(id);
+          };
+          return (
+            <Row
+              key={id}
+              isLow
+              data-r20a-group={id}
+              mark={<Icon aria-hidden="true" />}
+              title={title}
+              isSelected={id === openRoomId}
+              press={{ onClick: open }}
+              end={
+                unreadCount > 0 && (
+                  <Count value={unreadCount} role="img" aria-label={t('r20a.unread_dot')} />
+                )
+              }
+            />
+          );
+        })}
+      </section>
+      {bots.length > 0 && (
+        <section aria-label={t('r20a.shared_bots')}>
+          <h3>{t('r20a.shared_bots')}</h3>
+          {bots.map((bot) => (
+            <Row
+              key={bot.id}
+              isLow
+              mark={<RoomBotFace name={bot.name} size={24} />}
+              title={bot.handle}
+              note={roomBotPayerText(bot, myName)}
+            />
+          ))}
+        </section>
+      )}
+    </div>
+  );
+}
+
+/** The way to rooms: one's own bots, or the groups of the team. */
+export function TeamSwitcher({ variant, onBeforeOpen }: TeamSwitcherProps) {
+  const { t } = useI18n();
+  const isAvailable = useRooms((state) => state.available);
+  const hasShared = useRooms(hasSharedRooms);
+  const scope = useRooms((state) => state.scope);
+  const hasNews = useRooms(hasUnreadRooms) && scope !== 'team';
+  if (!isAvailable) return null;
+
+  const create = () => {
+    onBeforeOpen?.();
+    openRoomsView('new-group');
+  };
+  const tab = (name: RoomsScope, label: string) => (
+    <button
+      type="button"
+      role="tab"
+      aria-selected={scope === name}
+      tabIndex={scope === name ? 0 : -1}
+      data-r20a-scope-tab={name}
+      onClick={() => roomsStore.get().scope !== name && setRoomsScope(name)}
+    >
+      {label}
+      {name === 'team' && hasNews && (
+        <i className="r20a-team__dot" role="img" aria-label={t('r20a.unread_dot')} />
+      )}
+    </button>
+  );
+  return (
+    <div className={`r20a-team r20a-team--${variant}`} data-r20a-team={variant}>
+      {hasShared && (
+        <div
+          className="r20a-team__scope"
+          role="tablist"
+          aria-label={t('r20a.scope_label')}
+          onKeyDown={walkTabs}
+        >
+          {tab('me', t('r20a.just_me'))}
+          {tab('team', t('r20a.team'))}
+        </div>
+      )}
+      {hasShared && scope === 'team' && <TeamPanel onBeforeOpen={onBeforeOpen} />}
+      {(!hasShared || scope === 'team') && (
+        <Row
+          isLow
+          className="r20a-team__new"
+          data-r20a-new-group=""
+          mark={<Plus aria-hidden="true" />}
+          title={t('r20a.new_group')}
+          press={{ onClick: create }}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,137 @@
+import { ChevronDown, ChevronRight, Pause, Play, Square } from 'lucide-react';
+import { RoomsApi } from '../../../engine/endpoints/rooms';
+import type { Room, RoomBot } from '../../../engine/records/roomTypes';
+import { storedValue } from '../../../engine/storedValue';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { translate } from '../../../i18n/translate';
+import { mediaMatches } from '../../../shell/device/probe';
+import { Button } from '../../../shell/kit/Button';
+import { Pill, type PillTone } from '../../../shell/kit/Pill';
+import { useStore } from '../../../shell/kit/useStore';
+import { RoomBotFace } from '../RoomFace';
+import {
+  type BudgetState,
+  canStopRoomTurn,
+  formatRoomUsd,
+  meIn,
+  roomBotPayerText,
+  roomBudgetState,
+  roomBudgetText,
+} from '../roomRules';
+import { patchRoom } from '../roomsStore';
+import { useRoomAction } from '../useRoomAction';
+import { pauseRoom } from './pauseRoom';
+import './RoomBudgetRibbon.css';
+
+const tones: Record<BudgetState, PillTone> = {
+  paused: 'muted',
+  exhausted: 'danger',
+  low: 'warning',
+  ok: 'neutral',
+};
+
+/** Null until the viewer has chosen: then it is open where there is space for it. */
+const ribbonChoice = storedValue<boolean | null>({
+  key: 'tolva.r20a.ribbon',
+  initial: null,
+  read: (text) => text !== '0',
+  write: (isOpen) => (isOpen ? '1' : '0'),
+});
+
+const usualRights = ['r20a.right_read', 'r20a.right_reply', 'r20a.right_money'];
+
+export const rightText = (right: string): string =>
+  right.startsWith('r20a.') ? translate(right) : right;
+
+function botStateText({ status }: RoomBot, isPaused: boolean): string {
+  if (isPaused || status === 'paused') return translate('r20a.bot_paused');
+  if (status === 'working') return translate('r20a.bot_working');
+  return translate(status === 'done' ? 'r20a.bot_done' : 'r20a.bot_idle');
+}
+
+/** What has been spent, who works, and the ways to stop it. */
+export function RoomBudgetRibbon({ room }: { room: Room }) {
+  const { t } = useI18n();
+  const choice = useStore(ribbonChoice, (value) => value);
+  const isOpen = choice ?? !mediaMatches('(max-width: 760px)');
+  const { isBusy, run } = useRoomAction();
+  const { budget, activeTurn, bots } = room;
+  const state = roomBudgetState(budget);
+  const me = meIn(room.people)?.name;
+
+  const stop = () =>
+    run(async () => {
+      const turnId = activeTurn?.turnId ?? '';
+      await RoomsApi.stop(room.id, turnId);
+      patchRoom(room.id, (now) => ({
+        activeTurn: now.activeTurn?.turnId === turnId ? null : now.activeTurn,
+        messages: now.messages.map((message) =>
+          message.turnId === turnId
+            ? { ...message, turnState: 'stopped', stoppedBy: me ?? '—' }
+            : message,
+        ),
+      }));
+    });
+  const Chevron = isOpen ? ChevronDown : ChevronRight;
+  return (
+    <div className="r20a-ribbon">
+      <div className="r20a-ribbon__bar">
+        <Button
+          size="sm"
+          variant="ghost"
+          aria-expanded={isOpen}
+          data-r20a-ribbon=""
+          onClick={() => ribbonChoice.set(!isOpen)}
+        >
+          <Chevron aria-hidden="true" />
+          {t(isOpen ? 'r20a.ribbon' : 'r20a.ribbon_show')}
+        </Button>
+        <span data-r20a-budget={state}>
+          <Pill tone={tones[state]}>{roomBudgetText(budget)}</Pill>
+        </span>
+        {canStopRoomTurn(room) && (
+          <Button size="sm" variant="danger" disabled={isBusy} data-r20a-stop="" onClick={stop}>
+            <Square aria-hidden="true" />
+            {t('r20a.stop')}
+          </Button>
+        )}
+        {room.isAdmin && (
+          <Button
+            size="sm"
+            variant="ghost"
+            aria-pressed={budget.paused}
+            data-r20a-pause=""
+            onClick={() => pauseRoom(room)}
+          >
+            {budget.paused ? <Play aria-hidden="true" /> : <Pause aria-hidden="true" />}
+            {t(budget.paused ? 'r20a.resume' : 'r20a.pause')}
+          </Button>
+        )}
+      </div>
+      {isOpen && (
+        <div className="r20a-ribbon__body">
+          {bots.map((bot) => (
+            <div key={bot.id} className="r20a-ribbon__bot">
+              <RoomBotFace name={bot.name} size={24} />
+              <span>{bot.handle}</span>
+              <small>
+                {[
+                  botStateText(bot, budget.paused),
+                  roomBotPayerText(bot, me),
+                  bot.spentUsd !== null && formatRoomUsd(bot.spentUsd),
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </small>
+            </div>
+          ))}
+          <p>
+            {t('r20a.can')}:{' '}
+            {(room.rights.length > 0 ? room.rights : usualRights).map(rightText).join(' · ')}
+          </p>
+          {budget.paused && <p role="status">{t('r20a.paused_room')}</p>}
+        </div>
+      )}
+    </div>
+  );
+}

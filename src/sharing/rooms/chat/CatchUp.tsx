@@ -1,0 +1,43 @@
+import { useState } from 'react';
+import { RoomsApi } from '../../../engine/endpoints/rooms';
+import type { Room } from '../../../engine/records/roomTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { patchRoom } from '../roomsStore';
+import { useRoomAction } from '../useRoomAction';
+
+/** Tells in short what was said while the viewer was away. */
+export function CatchUp({ room }: { room: Room }) {
+  const { t } = useI18n();
+  const [result, setResult] = useState<{ summary: string | null; lines: string[] } | null>(null);
+  const { isBusy, run } = useRoomAction();
+  const ask = () =>
+    run(async () => {
+      setResult(await RoomsApi.catchUp(room.id));
+      patchRoom(room.id, () => ({ missedCount: 0, unreadCount: 0 }));
+    });
+  if (result) {
+    return (
+      <section className="r20a-card" data-r20a-catchup="">
+        <strong>{t('r20a.catch_up_title')}</strong>
+        {result.summary && <p>{result.summary}</p>}
+        {result.lines.length > 0 && (
+          <ul>
+            {result.lines.map((line) => (
+              <li key={line}>{line}</li>
+            ))}
+          </ul>
+        )}
+        <Button size="sm" onClick={() => setResult(null)}>
+          {t('r20a.close')}
+        </Button>
+      </section>
+    );
+  }
+  if (room.missedCount === 0) return null;
+  return (
+    <Button size="sm" disabled={isBusy} data-r20a-catch-up="" onClick={ask}>
+      {t('r20a.catch_up', { n: room.missedCount })}
+    </Button>
+  );
+}

@@ -1,0 +1,126 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { RoomsApi } from '../../../engine/endpoints/rooms';
+import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { type EndFollower, stickToEnd } from '../../../shell/kit/stickToEnd';
+import { BudgetPausedCard } from '../budget/BudgetPausedCard';
+import { meIn, roomBudgetState } from '../roomRules';
+import { openRoomsView, patchRoom } from '../roomsStore';
+import { useRoomAction } from '../useRoomAction';
+import { CatchUp } from './CatchUp';
+import { loadEarlier } from './loadEarlier';
+import { retryTurn, toggleMemory } from './messageActions';
+import { RoomComposer } from './RoomComposer';
+import { RoomLearnings } from './RoomLearnings';
+import { RoomMessageItem } from './RoomMessageItem';
+import './RoomChatTab.css';
+
+/** Mounting all of a long conversation takes seconds. */
+const PAGE = 60;
+
+/** Keeps the end in view for whoever reads there; others are not torn away from their place. */
+function usePlace({ messages, people }: Room, shown: number) {
+  const list = useRef<HTMLDivElement>(null);
+  const follower = useRef<EndFollower>(null);
+  const heightBefore = useRef(0);
+  const last = messages.at(-1);
+  const ownId =
+    last?.authorKind === 'person' && last.authorId === meIn(people)?.id ? last.id : null;
+
+  useEffect(() => {
+    if (list.current) follower.current = stickToEnd(list.current);
+    return () => follower.current?.stop();
+  }, []);
+  useEffect(() => {
+    if (ownId) follower.current?.pin();
+  }, [ownId]);
+
+  // Earlier messages push the others down.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: their number has grown
+  useLayoutEffect(() => {
+    const element = list.current;
+    if (element && heightBefore.current > 0) {
+      element.scrollTop += element.scrollHeight - heightBefore.current;
+    }
+    heightBefore.current = 0;
+  }, [shown]);
+  const keepPlace = () => {
+    heightBefore.current = list.current?.scrollHeight ?? 0;
+  };
+  return { list, keepPlace };
+}
+
+/** Tells the engine how far the viewer has read. What was missed stays until it is caught up on. */
+function useReadMark({ id, messages, unreadCount, missedCount }: Room): void {
+  const lastSeq = messages.at(-1)?.seqNo;
+  useEffect(() => {
+    if (lastSeq === undefined || unreadCount === 0 || missedCount > 0) return;
+    RoomsApi.read(id, lastSeq).catch(() => {});
+    patchRoom(id, () => ({ unreadCount: 0 }));
+  }, [id, lastSeq, unreadCount, missedCount]);
+}
+
+interface RoomChatTabProps {
+  room: Room;
+  /** Leads to the limit of the room. */
+  onLimit: () => void;
+}
+
+/** The conversation of a room. */
+export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
+  const { t } = useI18n();
+  const { id, messages } = room;
+  const [shown, setShown] = useState(PAGE);
+  /** Nothing stands before the first message. */
+  const [isWhole, setIsWhole] = useState(false);
+  const [usesOwnModel, setUsesOwnModel] = useState(false);
+  const { list, keepPlace } = usePlace(room, shown);
+  const { isBusy, run } = useRoomAction();
+  useReadMark(room);
+
+  const save = useCallback((message: RoomMessage) => void toggleMemory(id, message), [id]);
+  const retry = useCallback((message: RoomMessage) => void retryTurn(id, message), [id]);
+  const showEarlier = () =>
+    run(async () => {
+      if (messages.length <= shown + PAGE) setIsWhole(!(await loadEarlier(room)));
+      keepPlace();
+      setShown(shown + 2 * PAGE);
+    });
+  const isSpent = roomBudgetState(room.budget) === 'exhausted' && !usesOwnModel;
+  const goOnAlone = () => {
+    setUsesOwnModel(true);
+    openRoomsView('add', id);
+  };
+  return (
+    <div className="r20a-chat">
+      <div className="r20a-chat__news">
+        <CatchUp room={room} />
+        <RoomLearnings room={room} />
+      </div>
+      <div ref={list} className="r20a-chat__list" role="log">
+        <div>
+          {messages.length === 0 && <p className="r20a-chat__empty">{t('r20a.empty_room')}</p>}
+          {(messages.length > shown || (!isWhole && (messages[0]?.seqNo ?? 1) > 1)) && (
+            <Button size="sm" variant="ghost" disabled={isBusy} onClick={showEarlier}>
+              {t('Показать ранние сообщения')}
+            </Button>
+          )}
+          {messages.slice(-shown).map((message) => (
+            <RoomMessageItem
+              key={message.id}
+              room={room}
+              message={message}
+              onSave={save}
+              onRetry={retry}
+            />
+          ))}
+        </div>
+      </div>
+      <div className="r20a-chat__foot">
+        {isSpent && <BudgetPausedCard room={room} onOwnModel={goOnAlone} onLimit={onLimit} />}
+        <RoomComposer room={room} blocked={isSpent} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,116 @@
+import { ArrowUp } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import type { Room } from '../../../engine/records/roomTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mediaMatches } from '../../../shell/device/probe';
+import { insertMention, mentionAtCursor, parseRoomMentions } from '../mentions';
+import { useRoomAction } from '../useRoomAction';
+import { findMentions, type MentionSuggestion } from './findMentions';
+import { MentionList } from './MentionList';
+import { useDraft, writeDraft } from './roomDrafts';
+import { sendRoomMessage } from './sendRoomMessage';
+import './RoomComposer.css';
+
+interface RoomComposerProps {
+  room: Room;
+  /** Nothing can be sent now. */
+  blocked: boolean;
+}
+
+/** Writes to the room, with mentions of its bots and people. */
+export function RoomComposer({ room, blocked }: RoomComposerProps) {
+  const { t } = useI18n();
+  const field = useRef<HTMLTextAreaElement>(null);
+  const listId = useId();
+  const draft = useDraft(room.id);
+  const [caret, setCaret] = useState(draft.length);
+  const [choice, setChoice] = useState({ query: '', index: 0 });
+  const [closedAt, setClosedAt] = useState<string | null>(null);
+  const { isBusy, run } = useRoomAction();
+
+  useEffect(() => {
+    // On a phone it would open the keyboard.
+    if (mediaMatches('(pointer: fine)')) field.current?.focus();
+  }, []);
+
+  const mention = mentionAtCursor(draft, caret);
+  const place = `${caret} ${draft}`;
+  const items = mention && closedAt !== place ? findMentions(room, mention.query) : [];
+  const active = mention?.query === choice.query ? Math.min(choice.index, items.length - 1) : 0;
+  const { people, wakesBot } = parseRoomMentions(draft, room);
+  const canSend = !blocked && !isBusy && draft.trim() !== '';
+
+  const send = () => {
+    if (canSend) void run(() => sendRoomMessage(room));
+  };
+  const take = ({ word }: MentionSuggestion) => {
+    const next = insertMention(draft, caret, word);
+    writeDraft(room.id, next.draft);
+    setCaret(next.caret);
+    requestAnimationFrame(() => {
+      field.current?.focus();
+      field.current?.setSelectionRange(next.caret, next.caret);
+    });
+  };
+  const press = (event: KeyboardEvent) => {
+    // Enter may confirm a word that is being composed.
+    if (event.nativeEvent.isComposing) return;
+    const { key } = event;
+    const item = items[active];
+    if (item && mention) {
+      const step = { ArrowDown: 1, ArrowUp: items.length - 1 }[key];
+      if (step) setChoice({ query: mention.query, index: (active + step) % items.length });
+      else if (key === 'Escape') setClosedAt(place);
+      else if ((key === 'Enter' && !event.shiftKey) || key === 'Tab') take(item);
+      else return;
+      event.preventDefault();
+      event.stopPropagation();
+    } else if (key === 'Enter' && !event.shiftKey) {
+      event.preventDefault();
+      send();
+    }
+  };
+  return (
+    <form
+      className="r20a-composer"
+      onSubmit={(event) => {
+        event.preventDefault();
+        send();
+      }}
+    >
+      {items.length > 0 && <MentionList id={listId} items={items} active={active} onTake={take} />}
+      {people.length > 0 && !wakesBot && (
+        <p role="status" data-r20a-people-only="">
+          {t('r20a.people_only_hint')}
+        </p>
+      )}
+      <div className="r20a-composer__field">
+        <textarea
+          ref={field}
+          rows={1}
+          value={draft}
+          placeholder={t('r20a.composer_ph')}
+          aria-label={t('r20a.composer_ph')}
+          aria-controls={items.length > 0 ? listId : undefined}
+          aria-activedescendant={items.length > 0 ? `${listId}-${active}` : undefined}
+          data-r20a-input=""
+          onChange={({ target }) => {
+            setCaret(target.selectionStart);
+            writeDraft(room.id, target.value);
+          }}
+          onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart)}
+          onKeyDown={press}
+        />
+        <button
+          type="submit"
+          aria-label={t('r20a.send')}
+          title={t('r20a.send')}
+          disabled={!canSend}
+          data-r20a-send=""
+        >
+          <ArrowUp aria-hidden="true" />
+        </button>
+      </div>
+    </form>
+  );
+}

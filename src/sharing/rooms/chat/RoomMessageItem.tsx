@@ -1,0 +1,95 @@
+import { BookmarkCheck, BookmarkPlus } from 'lucide-react';
+import { memo, useRef } from 'react';
+import { MessageMarkdown } from '../../../content/markdown/MessageMarkdown';
+import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { RoomBotFace, RoomFace } from '../RoomFace';
+import { meIn, roomBotPayerText, roomTimeLabel } from '../roomRules';
+import { RoomApprovalCard } from './RoomApprovalCard';
+import { RoomTurnChip } from './RoomTurnChip';
+
+interface RoomMessageItemProps {
+  room: Room;
+  message: RoomMessage;
+  onSave: (message: RoomMessage) => void;
+  onRetry: (message: RoomMessage) => void;
+}
+
+function payerLine({ bots, people }: Room, message: RoomMessage): string | null {
+  if (!message.payerLabel) return null;
+  const bot =
+    message.authorKind === 'bot' && bots.find(({ handle }) => handle === message.authorName);
+  return bot ? roomBotPayerText(bot, meIn(people)?.name) : message.payerLabel;
+}
+
+/** What a message shows of its room: nothing of this changes while others write. */
+const showsSame = (one: RoomMessageItemProps, other: RoomMessageItemProps): boolean =>
+  one.message === other.message &&
+  one.room.isAdmin === other.room.isAdmin &&
+  payerLine(one.room, one.message) === payerLine(other.room, other.message);
+
+export const RoomMessageItem = memo(function RoomMessageItem({
+  room,
+  message,
+  onSave,
+  onRetry,
+}: RoomMessageItemProps) {
+  const { t } = useI18n();
+  const item = useRef<HTMLElement>(null);
+  const { authorKind, authorName, savedToMemory } = message;
+  const isMine = authorKind === 'person' && message.authorId === meIn(room.people)?.id;
+  const payer = payerLine(room, message);
+  const asksOwner =
+    message.decision && (message.turnState === 'awaiting_owner' || message.decided !== undefined);
+  const memoryLabel = t(savedToMemory ? 'r20a.in_memory' : 'r20a.save_memory');
+  const MemoryIcon = savedToMemory ? BookmarkCheck : BookmarkPlus;
+  return (
+    <article
+      ref={item}
+      className={`r20a-msg r20a-msg--${authorKind}${isMine ? ' is-mine' : ''}`}
+      data-r20a-msg={message.id}
+      data-r20a-seq={message.seqNo}
+    >
+      {authorKind === 'bot' ? (
+        <RoomBotFace name={authorName} size={32} />
+      ) : (
+        <RoomFace person={{ name: authorName, role: authorKind }} size={32} />
+      )}
+      <div className="r20a-msg__body">
+        <header>
+          <strong>{authorName}</strong>
+          {payer && <small>{payer}</small>}
+          <time dateTime={new Date(message.at).toISOString()}>{roomTimeLabel(message.at)}</time>
+        </header>
+        {message.text &&
+          (authorKind === 'bot' ? (
+            <MessageMarkdown text={message.text} streamingSeq58={message.turnState === 'working'} />
+          ) : (
+            <p>{message.text}</p>
+          ))}
+        {asksOwner && <RoomApprovalCard room={room} message={message} />}
+        <footer>
+          <RoomTurnChip
+            message={message}
+            onRetry={() => onRetry(message)}
+            onOpen={() => item.current?.scrollIntoView({ block: 'nearest' })}
+          />
+          {authorKind !== 'system' && message.text && (
+            <button
+              type="button"
+              className="r20a-msg__memory"
+              aria-pressed={savedToMemory}
+              aria-label={memoryLabel}
+              title={memoryLabel}
+              data-r20a-memory=""
+              onClick={() => onSave(message)}
+            >
+              <MemoryIcon aria-hidden="true" />
+              <span>{memoryLabel}</span>
+            </button>
+          )}
+        </footer>
+      </div>
+    </article>
+  );
+}, showsSame);

@@ -1,0 +1,75 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { RoomsApi } from '../../../engine/endpoints/rooms';
+import { findRoom, forgetRooms, upsertRoom } from '../roomsStore';
+import { makeRoom } from '../testing/makeRoom';
+import { readDraft, writeDraft } from './roomDrafts';
+import { sendRoomMessage } from './sendRoomMessage';
+
+let send = vi.spyOn(RoomsApi, 'send');
+const sentIds = () => send.mock.calls.map(([, , , id]) => id);
+
+beforeEach(() => {
+  send = vi.spyOn(RoomsApi, 'send');
+  upsertRoom(makeRoom());
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  forgetRooms();
+  for (const id of ['r1', 'r2']) writeDraft(id, '');
+  sessionStorage.clear();
+});
+
+it('sends a text under one id until it is confirmed, and another text under another', async () => {
+  send.mockRejectedValue(new Error('offline'));
+  writeDraft('r1', 'Hello ');
+  await expect(sendRoomMessage(makeRoom())).rejects.toThrow();
+  expect(readDraft('r1')).toBe('Hello ');
+  await expect(sendRoomMessage(makeRoom())).rejects.toThrow();
+  send.mockResolvedValue({});
+  await sendRoomMessage(makeRoom());
+  expect(readDraft('r1')).toBe('');
+  writeDraft('r1', 'Hello');
+  await sendRoomMessage(makeRoom());
+  const [first, again, confirmed, next] = sentIds();
+  expect([again, confirmed]).toEqual([first, first]);
+  expect(next).not.toBe(first);
+});
+
+it('clears nothing that was typed while the message was on its way', async () => {
+  writeDraft('r2', 'For the others');
+  writeDraft('r1', 'Hello');
+  send.mockImplementation(async () => {
+    writeDraft('r1', 'Hello again');
+    return {};
+  });
+  await sendRoomMessage(makeRoom());
+  expect([readDraft('r1'), readDraft('r2')]).toEqual(['Hello again', 'For the others']);
+});
+
+it('shows that a bot is at work, unless only people are meant', async () => {
+  const answer = { message: { id: 'm', seqNo: 4, text: 'x' }, turnId: 't', status: 'working' };
+  send.mockResolvedValue(answer);
+  writeDraft('r1', '@guest thanks');
+  await sendRoomMessage(makeRoom());
+  expect(send.mock.calls[0]?.[2]).toEqual(['guest']);
+  expect(findRoom('r1')?.messages.map(({ id }) => id)).toEqual(['m']);
+  writeDraft('r1', 'Who can help?');
+  await sendRoomMessage(makeRoom());
+  expect(findRoom('r1')).toMatchObject({
+    activeTurn: { turnId: 't', state: 'working', byMe: true },
+    messages: [{ id: 'm' }, { seqNo: 4.5, authorName: '@owl', turnState: 'working' }],
+  });
+});
+
+it('knows the answer of a bot that was quicker than the confirmation', async () => {
+  const reply = { id: 'b', seqNo: 5, authorKind: 'bot', turnId: 't', turnState: 'done', text: '4' };
+  send.mockImplementation(async () => {
+    upsertRoom(makeRoom({ messages: [reply] }));
+    return { message: { id: 'm', seqNo: 4, text: '2+2?' }, turnId: 't', status: 'working' };
+  });
+  writeDraft('r1', '2+2?');
+  await sendRoomMessage(makeRoom());
+  expect(findRoom('r1')?.messages.map(({ id }) => id)).toEqual(['m', 'b']);
+  expect(findRoom('r1')?.activeTurn).toBeNull();
+});

@@ -1,0 +1,50 @@
+import { RoomsApi } from '../../../engine/endpoints/rooms';
+import { nonEmptyText, type RawRecord } from '../../../engine/records/coerce';
+import { normalizeRoomMessage } from '../../../engine/records/room';
+import type { Room, RoomActiveTurn, RoomMessage } from '../../../engine/records/roomTypes';
+import { translate } from '../../../i18n/translate';
+import { showToast } from '../../../shell/kit/ToastHost';
+import { parseRoomMentions } from '../mentions';
+import { hasEnded, makePlaceholder, putMessage } from '../roomMessages';
+import { meIn } from '../roomRules';
+import { patchRoom } from '../roomsStore';
+import { confirmSent, readDraft, sendIdOf } from './roomDrafts';
+
+function showTurn(room: Room, turnId: string, sent: RoomMessage | null, answer: RawRecord): void {
+  const state = answer.status === 'working' ? 'working' : 'queued';
+  const placeholder = makePlaceholder(turnId, sent?.seqNo ?? 0, {
+    authorName: nonEmptyText(answer.botName) ?? room.bots[0]?.handle ?? '@bot',
+    turnState: state,
+    nextName: answer.queuePos ? nonEmptyText(answer.nextName) : null,
+    payerLabel: nonEmptyText(answer.payerLabel),
+  });
+  const own: RoomActiveTurn = { turnId, state, byMe: true };
+  patchRoom(room.id, ({ messages, activeTurn }) => {
+    // A quick bot answers before its question is confirmed.
+    const reply = messages.find((one) => one.turnId === turnId && one.authorKind === 'bot');
+    return {
+      messages: reply || !placeholder ? messages : putMessage(messages, placeholder),
+      activeTurn: activeTurn ?? (reply && hasEnded(reply.turnState) ? null : own),
+    };
+  });
+  if (state === 'queued') showToast(translate('r20a.sent_queued'));
+}
+
+/** Sends the draft of a room. It stays until the engine has confirmed it; a failure rejects. */
+export async function sendRoomMessage(room: Room): Promise<void> {
+  const draft = readDraft(room.id);
+  const text = draft.trim();
+  if (!text) return;
+  const { bots, people, wakesBot } = parseRoomMentions(text, room);
+  const id = sendIdOf(room.id, text);
+  const answer = await RoomsApi.send(room.id, text, [...bots, ...people], id);
+  confirmSent(room.id, draft);
+  const me = meIn(room.people);
+  const own = { id, seqNo: answer.seqNo, authorKind: 'person', authorId: me?.id, text };
+  const sent = normalizeRoomMessage(
+    answer.message ?? { ...own, authorName: me?.name ?? translate('r20a.you_label') },
+  );
+  if (sent) patchRoom(room.id, ({ messages }) => ({ messages: putMessage(messages, sent) }));
+  const turnId = nonEmptyText(answer.turnId);
+  if (turnId && wakesBot) showTurn(room, turnId, sent, answer);
+}

@@ -1,0 +1,65 @@
+import { useState } from 'react';
+import { RoomsApi } from '../../../engine/endpoints/rooms';
+import type { RoomPreset } from '../../../engine/records/roomTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { ModalLayer } from '../../../shell/kit/ModalLayer';
+import { TextField } from '../../../shell/kit/TextField';
+import { showToast } from '../../../shell/kit/ToastHost';
+import { openRoom, upsertRoom } from '../roomsStore';
+import { useRoomAction } from '../useRoomAction';
+import { CapSlider, USUAL_CAP_USD } from './CapSlider';
+import { RoomPresetPicker } from './RoomPresetPicker';
+import './dialogs.css';
+
+export function NewGroupDialog({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n();
+  const [name, setName] = useState('');
+  const [preset, setPreset] = useState<RoomPreset>('team');
+  const [capUsd, setCapUsd] = useState(USUAL_CAP_USD);
+  const { isBusy, run } = useRoomAction();
+  const hasCap = preset !== 'family';
+
+  const create = () =>
+    run(async () => {
+      const title = name.trim() || t('r20a.ng_name_ph');
+      const room = await RoomsApi.create({ title, preset, capUsd: hasCap ? capUsd : null });
+      if (!room) return;
+      upsertRoom(room);
+      showToast(t('r20a.ng_created'));
+      onClose();
+      openRoom(room.id);
+    });
+  return (
+    <ModalLayer
+      title={t('r20a.ng_title')}
+      onClose={onClose}
+      testId="new-group"
+      footer={
+        <Button type="submit" form="r20a-new-group" variant="primary" disabled={isBusy}>
+          {t('r20a.ng_create')}
+        </Button>
+      }
+    >
+      <form
+        id="r20a-new-group"
+        className="r20a-form"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void create();
+        }}
+      >
+        <TextField
+          label={t('r20a.room_name')}
+          placeholder={t('r20a.ng_name_ph')}
+          maxLength={120}
+          value={name}
+          data-r20a-autofocus=""
+          onChange={(event) => setName(event.target.value)}
+        />
+        <RoomPresetPicker value={preset} onChange={setPreset} />
+        {hasCap && <CapSlider value={capUsd} onChange={setCapUsd} />}
+      </form>
+    </ModalLayer>
+  );
+}

@@ -1,0 +1,40 @@
+import { Check } from 'lucide-react';
+import { useId } from 'react';
+import type { RoomPreset } from '../../../engine/records/roomTypes';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { roomPresets } from '../roomKinds';
+import './RoomPresetPicker.css';
+
+interface RoomPresetPickerProps {
+  value: RoomPreset;
+  onChange: (preset: RoomPreset) => void;
+}
+
+/** Asks for whom the room is. */
+export function RoomPresetPicker({ value, onChange }: RoomPresetPickerProps) {
+  const { t } = useI18n();
+  const name = useId();
+  return (
+    <fieldset className="r20a-presets">
+      <legend>{t('r20a.who_for')}</legend>
+      {roomPresets.map(({ id, Icon, title, note }) => (
+        <label key={id} className="r20a-preset" data-r20a-preset={id}>
+          <input
+            type="radio"
+            className="visually-hidden"
+            name={name}
+            checked={id === value}
+            onChange={() => onChange(id)}
+          />
+          <Icon aria-hidden="true" />
+          <span>
+            <strong>{t(title)}</strong>
+            <small>{t(note)}</small>
+          </span>
+          {id === value && <Check aria-hidden="true" />}
+        </label>
+      ))}
+      {value === 'client' && <p className="r20a-note">{t('r20a.client_rule')}</p>}
+    </fieldset>
+  );
+}

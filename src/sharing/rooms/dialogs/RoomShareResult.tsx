@@ -1,0 +1,42 @@
+import { CircleCheck } from 'lucide-react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { ShareActions } from '../../ShareActions';
+import { openRoom } from '../roomsStore';
+import './dialogs.css';
+
+interface RoomShareResultProps {
+  url: string;
+  title: string;
+  /** The way into the room, for who does not stand in it. */
+  roomId?: string | null;
+  copied: boolean;
+  onClose: () => void;
+}
+
+export const withoutProtocol = (url: string): string => url.replace(/^https?:\/\//i, '');
+
+/** The link of a room that is ready to be sent. */
+export function RoomShareResult({ url, title, roomId, copied, onClose }: RoomShareResultProps) {
+  const { t } = useI18n();
+  const enter = (id: string) => {
+    onClose();
+    openRoom(id);
+  };
+  return (
+    <div className="r20a-form" data-r20a-share-result="">
+      <p className="r20a-opened" role="status">
+        <CircleCheck aria-hidden="true" />
+        {t(copied ? 'r20a.opened' : 'r20a.opened_nocopy')}
+      </p>
+      {url && <p className="r20a-link">{withoutProtocol(url)}</p>}
+      {url && <p className="r20a-note">{t('r20a.send_link')}</p>}
+      <ShareActions url={url} roomName={title} testId="room" />
+      {roomId && (
+        <Button variant="primary" data-r20a-open-room="" onClick={() => enter(roomId)}>
+          {t('r20a.open_room')}
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,99 @@
+import { Paperclip } from 'lucide-react';
+import { useEffect, useMemo, useRef } from 'react';
+import type { Message } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Segmented } from '../../../shell/kit/Segmented';
+import { previewShare, usualStart } from './sharePreview';
+import './SharePreview.css';
+
+interface SharePreviewProps {
+  messages: readonly Message[];
+  /** Earlier ones exist that the page has not loaded. */
+  hasMore: boolean;
+  botName: string;
+  /** Null shares the whole chat. */
+  startId: string | null;
+  onStart: (id: string | null) => void;
+  hidesSecrets: boolean;
+  onHide: (hides: boolean) => void;
+}
+
+/** Shows a chat as the people in the room will see it, and lets choose where it begins. */
+export function SharePreview(props: SharePreviewProps) {
+  const { messages, hasMore, botName, startId, onStart, hidesSecrets, onHide } = props;
+  const { t } = useI18n();
+  const list = useRef<HTMLDivElement>(null);
+  const preview = useMemo(
+    () => previewShare(messages, startId, hidesSecrets),
+    [messages, startId, hidesSecrets],
+  );
+  const isWhole = startId === null;
+  const counts = [
+    t('r20a.preview_msgs', { n: `${preview.messages}${isWhole && hasMore ? '+' : ''}` }),
+    t('r20a.preview_files', { n: preview.files }),
+    preview.hidden > 0 && t('r20a.hidden_n', { n: preview.hidden }),
+  ];
+
+  useEffect(() => {
+    if (list.current) list.current.scrollTop = list.current.scrollHeight;
+  }, []);
+
+  const authorOf = ({ role, fromName }: Message) =>
+    role === 'user' ? t('r20a.you_label') : fromName || botName || t('r20a.kind_bot');
+  return (
+    <section className="r20a-preview" aria-labelledby="r20a-preview-title">
+      <h3 id="r20a-preview-title">{t('r20a.preview')}</h3>
+      <p className="r20a-note" data-r20a-preview-counts="">
+        {counts.filter(Boolean).join(' · ')}
+      </p>
+      {messages.length > 0 && (
+        <Segmented
+          label={t('r20a.preview')}
+          value={isWhole ? 'all' : 'from'}
+          options={[
+            { value: 'all', label: t('r20a.share_all') },
+            { value: 'from', label: t('r20a.share_from') },
+          ]}
+          onChange={(mode) => onStart(mode === 'all' ? null : usualStart(messages))}
+        />
+      )}
+      {!isWhole && <p className="r20a-note">{t('r20a.pick_start')}</p>}
+      <section
+        ref={list}
+        className="r20a-preview__list"
+        aria-labelledby="r20a-preview-title"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach
+        tabIndex={0}
+      >
+        {messages.length === 0 && <p className="r20a-note">{t('r20a.no_history')}</p>}
+        {preview.lines.map(({ id, message, text, isIncluded }) => (
+          <button
+            key={id}
+            type="button"
+            className={isIncluded ? 'r20a-preview__line' : 'r20a-preview__line is-left-out'}
+            aria-pressed={isWhole ? undefined : id === startId}
+            disabled={isWhole}
+            onClick={() => onStart(id)}
+          >
+            <strong>{authorOf(message)}</strong>
+            <span>{text || t('r20a.pmsg_empty')}</span>
+            {message.attachments && message.attachments.length > 0 && (
+              <small>
+                <Paperclip aria-hidden="true" />
+                {message.attachments.length}
+              </small>
+            )}
+          </button>
+        ))}
+      </section>
+      <label className="r20a-check">
+        <input
+          type="checkbox"
+          checked={hidesSecrets}
+          onChange={(event) => onHide(event.target.checked)}
+        />
+        {t('r20a.hide_pii')}
+      </label>
+    </section>
+  );
+}

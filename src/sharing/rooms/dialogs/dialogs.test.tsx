@@ -1,0 +1,96 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../../engine/client/testing/stubFetch';
+import type { Message } from '../../../engine/records/types';
+import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../../shell/stores/testing/fakes';
+import { RoomPeoplePicker } from '../RoomPeoplePicker';
+import { findRoom, forgetRooms, roomsStore, upsertRoom } from '../roomsStore';
+import { makeRoom } from '../testing/makeRoom';
+import { NewGroupDialog } from './NewGroupDialog';
+import { RoomInviteDialog } from './RoomInviteDialog';
+import { ShareChatToRoomDialog } from './ShareChatToRoomDialog';
+
+const noop = () => {};
+
+afterEach(() => {
+  cleanup();
+  forgetRooms();
+  vi.unstubAllGlobals();
+});
+
+it.each([
+  ['Family', null, 'family_full', 'project_group'],
+  ['Team', 50, 'team_office', 'project_group'],
+  ['Client / contractor', 50, 'client_scoped', 'client_portal'],
+])('makes a group for %s', async (preset, cap, trustTier, kind) => {
+  const sent = stubFetch({ body: { room: { id: 'new' } } });
+  render(inWorkspace(<NewGroupDialog onClose={noop} />));
+  fireEvent.click(screen.getByRole('radio', { name: new RegExp(`^${preset}`) }));
+  expect(screen.queryByRole('slider') !== null).toBe(cap !== null);
+  fireEvent.click(screen.getByRole('button', { name: 'Create group' }));
+  await waitFor(() => expect(roomsStore.get().openRoomId).toBe('new'));
+  expect(sent[0]).toMatchObject({
+    path: '/api/rooms',
+    body: { title: 'Q1 Launch', trustTier, kind, roomBudgetCapUsd: cap },
+  });
+  expect(sent[0]?.headers.get('idempotency-key')).toMatch(/^r20a-/);
+});
+
+const say = (id: string, text: string) =>
+  ({ id, role: 'user', kind: 'text', text, at: 1 }) as Message;
+
+it('shows what of a chat stays hidden, and leaves the hiding to the engine', async () => {
+  const sent = stubFetch({ body: { roomId: 'new', inviteUrl: '/g/abc' } });
+  const selectedMessages = [
+    say('a', 'Old'),
+    ...['b', 'c', 'd'].map((id) => say(id, id)),
+    say('e', 'password = hunter2, ann@example.org'),
+  ];
+  const { state: engine } = fakeEngine({
+    bots: [],
+    selectedBot: null,
+    selectedTask: { threadId: 't', title: 'Fair' } as never,
+    selectedMessages,
+    selectedHasEarlier: true,
+  });
+  render(inWorkspace(<ShareChatToRoomDialog onClose={noop} />, { engine }));
+  const counts = () => document.querySelector('[data-r20a-preview-counts]')?.textContent;
+  expect(counts()).toBe('5+ messages · 0 files · 2 hidden');
+  expect(screen.queryByText(/hunter2/)).toBeNull();
+  fireEvent.click(screen.getByRole('radio', { name: 'From this message' }));
+  expect(counts()).toBe('4 messages · 0 files · 2 hidden');
+  fireEvent.click(screen.getByRole('button', { name: 'Open room & copy link' }));
+  await screen.findByRole('button', { name: 'Go to room' });
+  expect(sent[0]).toMatchObject({
+    path: '/api/collab/chats/share',
+    body: { sourceThreadId: 't', startMessageId: 'b', redactMode: 'auto_pii_secrets' },
+  });
+  expect(JSON.stringify(sent[0]?.body)).not.toContain('hidden]');
+});
+
+it('says when the secret of a link is not shown again', async () => {
+  stubFetch({ body: { secretNotReissued: true, id: 'i', url: '/g/x' } });
+  upsertRoom(makeRoom());
+  render(inWorkspace(<RoomInviteDialog roomId="r1" onClose={noop} />));
+  fireEvent.click(screen.getByRole('button', { name: 'Open room & copy link' }));
+  await screen.findByText(/This code was shown once/);
+  expect(findRoom('r1')?.invites).toEqual([]);
+});
+
+it('lets the owner of a bot agree before paying for it in the room', async () => {
+  const owl = { kind: 'bot', id: 'b2', name: 'Fox', handle: '@fox', ownerName: 'Bea' };
+  const sent = stubFetch({ body: { items: [owl] } });
+  const room = makeRoom();
+  upsertRoom(room);
+  render(inWorkspace(<RoomPeoplePicker room={room} />));
+  fireEvent.click(await screen.findByRole('button', { name: /@fox/ }));
+  fireEvent.click(screen.getByRole('radio', { name: /Bea's wallet/ }));
+  fireEvent.click(screen.getByRole('button', { name: 'Ask Bea to agree' }));
+  await waitFor(() => expect(findRoom('r1')?.bots).toHaveLength(2));
+  expect(sent.find(({ init }) => init.method === 'POST')).toMatchObject({
+    path: '/api/rooms/r1/participants',
+    body: { kind: 'bot', id: 'b2', payer: 'bot_owner' },
+  });
+  expect(findRoom('r1')?.bots[1]).toMatchObject({ handle: '@fox', payer: 'room' });
+});

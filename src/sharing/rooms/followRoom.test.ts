@@ -1,0 +1,132 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { RoomsApi } from '../../engine/endpoints/rooms';
+import { EngineError } from '../../engine/errors';
+import type { Room } from '../../engine/records/roomTypes';
+import { followRoom } from './followRoom';
+import { findRoom, forgetRooms, openRoom, roomsStore, upsertRoom } from './roomsStore';
+import { FakeSource } from './testing/fakeSource';
+import { makeRoom } from './testing/makeRoom';
+
+const said = (id: string, seqNo: number, more = {}) => ({ id, seqNo, at: 1, text: id, ...more });
+const ids = () => findRoom('r1')?.messages.map(({ id }) => id);
+
+/** The requests for the room that are still open, each with its answer to give. */
+let asked: { answer: (room: Room) => void; fail: (error: Error) => void }[] = [];
+let stop = () => {};
+
+async function answer(room: Room): Promise<void> {
+  asked.shift()?.answer(room);
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked = [];
+  FakeSource.install();
+  vi.spyOn(RoomsApi, 'presence').mockResolvedValue({});
+  vi.spyOn(RoomsApi, 'get').mockImplementation(
+    () => new Promise((resolve, reject) => asked.push({ answer: resolve, fail: reject })),
+  );
+});
+afterEach(() => {
+  stop();
+  forgetRooms();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+it('keeps what was said after a refresh had left, and asks one at a time', async () => {
+  stop = followRoom('r1');
+  await answer(makeRoom({ messages: [said('a', 1)] }));
+  FakeSource.last.say('room.budget', {});
+  FakeSource.last.say('room.message', { message: said('c', 3) });
+  FakeSource.last.say('room.message', said('b', 2));
+  FakeSource.last.say('room.memory', {});
+  expect(ids()).toEqual(['a', 'b', 'c']);
+  expect(asked).toHaveLength(1);
+  // The answer is older than the events.
+  await answer(makeRoom({ messages: [said('a', 1)] }));
+  expect(ids()).toEqual(['a', 'b', 'c']);
+  expect(asked).toHaveLength(1);
+  await answer(makeRoom({ messages: [said('a', 1), said('b', 2)] }));
+  expect(ids()).toEqual(['a', 'b']);
+  expect(asked).toHaveLength(0);
+});
+
+it('opens a stream that broke off again, and asks what it has missed', async () => {
+  stop = followRoom('r1');
+  await answer(makeRoom());
+  const first = FakeSource.last;
+  first.onerror?.();
+  expect(first.isClosed).toBe(true);
+  await vi.advanceTimersByTimeAsync(600);
+  expect(FakeSource.all).toHaveLength(2);
+  await answer(makeRoom({ messages: [said('missed', 1)] }));
+  expect(ids()).toEqual(['missed']);
+});
+
+it.each([
+  ['no streams', undefined],
+  [
+    'streams that know no names',
+    class {
+      close() {}
+    },
+  ],
+])('goes on by asking where there are %s', async (_, source) => {
+  vi.stubGlobal('EventSource', source);
+  stop = followRoom('r1');
+  await answer(makeRoom());
+  await vi.advanceTimersByTimeAsync(600);
+  await answer(makeRoom({ messages: [said('new', 1)] }));
+  expect(ids()).toEqual(['new']);
+});
+
+it('knows how far an answer is, and asks who may stop it', async () => {
+  const turn = { turnId: 't', authorKind: 'bot', turnState: 'working' };
+  const room = makeRoom({ messages: [said('a', 1, turn)], activeTurn: { turnId: 't' } });
+  stop = followRoom('r1');
+  await answer(room);
+  FakeSource.last.say('room.turn', { turnId: 't', state: 'thinking', text: 'So far' });
+  expect(findRoom('r1')?.messages[0]).toMatchObject({ text: 'So far', turnState: 'working' });
+  FakeSource.last.say('room.turn', { turnId: 't', state: 'done' });
+  expect(findRoom('r1')).toMatchObject({ activeTurn: null, messages: [{ turnState: 'done' }] });
+  await answer(room);
+  const before = asked.length;
+  FakeSource.last.say('room.turn', { turnId: 'of somebody else', state: 'working' });
+  expect(asked).toHaveLength(before + 1);
+});
+
+it('hears nothing more of a room that the viewer was put out of', async () => {
+  stop = followRoom('r1');
+  await answer(makeRoom());
+  FakeSource.last.say('room.revoked', { participantId: 'guest' });
+  expect(findRoom('r1')?.accessRevoked).toBe(false);
+  FakeSource.last.say('room.revoked', { participantId: 'me' });
+  // This answer was on its way.
+  await answer(makeRoom({ messages: [said('secret', 1)] }));
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(FakeSource.last.isClosed).toBe(true);
+  expect(findRoom('r1')).toMatchObject({ accessRevoked: true, messages: [] });
+  expect(asked).toHaveLength(0);
+  // Invited again.
+  stop = followRoom('r1');
+  await answer(makeRoom());
+  expect(findRoom('r1')?.accessRevoked).toBe(false);
+});
+
+it('learns from a refusal that the room is closed to the viewer', async () => {
+  upsertRoom(makeRoom());
+  stop = followRoom('r1');
+  asked.shift()?.fail(new EngineError('room', 404));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(findRoom('r1')?.accessRevoked).toBe(true);
+
+  openRoom('never seen');
+  stop = followRoom('never seen');
+  asked.shift()?.fail(new EngineError('room', 404));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(roomsStore.get().openRoomId).toBeNull();
+});

@@ -1,0 +1,138 @@
+import { newRoomId, RoomsApi, roomEventsPath } from '../../engine/endpoints/rooms';
+import type { EngineError } from '../../engine/errors';
+import { parseRecord } from '../../engine/records/coerce';
+import { applyRoomEvent, mergeRefresh } from './roomMessages';
+import { isMyParticipant, meIn } from './roomRules';
+import { findRoom, openRoom, patchRoom, upsertRoom } from './roomsStore';
+
+const eventNames = [
+  'message',
+  'turn',
+  'c9',
+  'budget',
+  'presence',
+  'memory',
+  'revoked',
+  'participant',
+  'concierge',
+].map((name) => `room.${name}`);
+
+const LONGEST_PAUSE_MS = 10_000;
+/** A computer that has slept finds its stream dead without a word. */
+const LONG_AWAY_MS = 60_000;
+
+/**
+ * Keeps an open room current until the returned function is called: by the room's own stream, and
+ * by asking anew whenever the stream was gone or the page comes back into view.
+ */
+export function followRoom(roomId: string): () => void {
+  let source: EventSource | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let failures = 0;
+  let hiddenAt = 0;
+  let isOver = false;
+  let isRefreshing = false;
+  let isStale = false;
+
+  /** One at a time, so that answers come in their order; the last one knows of every event. */
+  async function refresh(): Promise<void> {
+    if (isRefreshing) {
+      isStale = true;
+      return;
+    }
+    isRefreshing = true;
+    do {
+      isStale = false;
+      const atRequest = findRoom(roomId)?.messages ?? [];
+      const fresh = await RoomsApi.get(roomId).catch((error: EngineError) => {
+        // Put out while there was no stream to tell it.
+        if (!isOver && error.status === 404) leave();
+        return null;
+      });
+      if (isOver) return;
+      if (fresh) {
+        const known = findRoom(roomId)?.messages ?? [];
+        const messages = mergeRefresh(fresh.messages, known, atRequest);
+        // Whoever is answered is in the room, maybe again.
+        upsertRoom({ ...fresh, messages, accessRevoked: false });
+      }
+    } while (isStale);
+    isRefreshing = false;
+  }
+
+  /** The room is closed to the viewer. */
+  function leave(): void {
+    stop();
+    if (!findRoom(roomId)) openRoom(null);
+    patchRoom(roomId, () => ({ accessRevoked: true, activeTurn: null }));
+  }
+
+  function receive(name: string, data: unknown): void {
+    const room = findRoom(roomId);
+    const payload = parseRecord(String(data));
+    if (name === 'room.revoked' && isMyParticipant(payload, meIn(room?.people ?? [])?.id)) {
+      leave();
+      return;
+    }
+    const change = room && applyRoomEvent(room, name, payload);
+    if (change) patchRoom(roomId, () => change);
+    // The end of a turn also frees its bot and costs money.
+    if (!change || 'activeTurn' in change) void refresh();
+  }
+
+  function disconnect(): void {
+    clearTimeout(timer);
+    source?.close();
+    source = null;
+  }
+
+  /** A room without a stream lives on refreshes. */
+  function retryLater(): void {
+    disconnect();
+    if (isOver || document.hidden) return;
+    timer = setTimeout(connect, Math.min(LONGEST_PAUSE_MS, 500 * 2 ** failures));
+    failures += 1;
+  }
+
+  function connect(): void {
+    disconnect();
+    void refresh();
+    try {
+      // Looked up each time: the phone app puts its own transport here, which may lack parts.
+      const opened = new window.EventSource(roomEventsPath(roomId), { withCredentials: true });
+      source = opened;
+      opened.onerror = retryLater;
+      opened.onmessage = () => void refresh();
+      opened.onopen = () => {
+        failures = 0;
+        // What was said before there was a stream.
+        void refresh();
+      };
+      for (const name of eventNames) {
+        opened.addEventListener(name, (event) => receive(name, event.data));
+      }
+    } catch {
+      retryLater();
+    }
+  }
+
+  const onVisibility = () => {
+    if (document.hidden) hiddenAt = Date.now();
+    else if (source && Date.now() - hiddenAt < LONG_AWAY_MS) void refresh();
+    else connect();
+  };
+  const listening = new AbortController();
+  const { signal } = listening;
+  document.addEventListener('visibilitychange', onVisibility, { signal });
+  window.addEventListener('online', connect, { signal });
+
+  function stop(): void {
+    isOver = true;
+    disconnect();
+    listening.abort();
+  }
+
+  connect();
+  RoomsApi.presence(roomId, newRoomId()).catch(() => {});
+  return stop;
+}

@@ -1,0 +1,96 @@
+import type { DirectoryEntry, Room, RoomPayer } from '../../engine/records/roomTypes';
+import { roomBudgetState } from './roomRules';
+
+const ROOM_INVITE_EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
+const MOST_CANDIDATES = 12;
+
+const entry = (known: Pick<DirectoryEntry, 'kind' | 'id' | 'name'> & Partial<DirectoryEntry>) => ({
+  handle: null,
+  ownerName: null,
+  ownerIsMe: false,
+  sub: null,
+  ...known,
+});
+
+/** A real person of the concierge service, whom every room can call in where there is one. */
+const concierge: DirectoryEntry = entry({
+  kind: 'concierge',
+  id: 'vantrel-concierge',
+  name: 'Vantrel Concierge',
+  handle: '@vantrel',
+});
+const conciergeWords = 'vantrel concierge консьерж';
+
+export const callsConcierge = (query: string): boolean =>
+  conciergeWords.includes(query.trim().toLowerCase());
+
+export const handleOf = ({ handle, name }: DirectoryEntry): string => handle ?? `@${name}`;
+
+export const isInRoom = ({ people, bots }: Room, id: string): boolean =>
+  [...people, ...bots].some((member) => member.id === id);
+
+/**
+ * Who can be added: whoever fits the query, and an address that somebody is invited by. Members
+ * bring their own bots; the rest is up to the room's admins.
+ */
+export function findCandidates(
+  query: string,
+  found: DirectoryEntry[],
+  ownBots: { id: string; name: string }[],
+  { concierge: conciergeState, isAdmin }: Room,
+): DirectoryEntry[] {
+  const wanted = query.trim().toLowerCase();
+  const own = ownBots.map(({ id, name }) =>
+    entry({
+      kind: 'bot',
+      id,
+      name,
+      handle: `@${name.toLowerCase().replace(/\s+/g, '')}`,
+      ownerIsMe: true,
+    }),
+  );
+  const unique = new Map<string, DirectoryEntry>();
+  if (conciergeState && callsConcierge(wanted)) unique.set(concierge.id, concierge);
+  for (const one of [...found, ...own]) {
+    const fits = `${one.name} ${one.handle ?? ''}`.toLowerCase().includes(wanted);
+    if (fits && one.id !== concierge.id && !unique.has(one.id)) unique.set(one.id, one);
+  }
+  const candidates = [...unique.values()]
+    .filter(({ ownerIsMe }) => isAdmin || ownerIsMe)
+    .slice(0, MOST_CANDIDATES);
+  const email = query.trim();
+  if (!isAdmin || !ROOM_INVITE_EMAIL_RE.test(email)) return candidates;
+  return [entry({ kind: 'person', id: `email:${email}`, name: email, email }), ...candidates];
+}
+
+/** When the budget of the room is used up, the viewer can pay for a bot of theirs that is there. */
+export const canTakeOver = ({ bots, budget }: Room, { id, ownerIsMe }: DirectoryEntry): boolean =>
+  ownerIsMe &&
+  roomBudgetState(budget) === 'exhausted' &&
+  bots.some((bot) => bot.id === id && bot.payer === 'room');
+
+/** The room with somebody who has just been added, until the engine tells more of them. */
+export function withNewcomer(
+  { people, bots }: Room,
+  { kind, id, name, ownerName, ...rest }: DirectoryEntry,
+  payer: RoomPayer,
+): Partial<Room> {
+  if (kind !== 'bot') {
+    const role = kind === 'concierge' ? 'concierge' : 'member';
+    return {
+      people: [...people, { id, name, role, online: false, viewing: false, isMe: false }],
+    };
+  }
+  const me = rest.ownerIsMe ? people.find(({ isMe }) => isMe)?.name : undefined;
+  const bot = {
+    id,
+    name,
+    handle: rest.handle ?? `@${name}`,
+    ownerName: ownerName ?? me ?? null,
+    payer,
+    status: 'idle',
+    spentUsd: null,
+    tools: [],
+  };
+  return { bots: [...bots.filter((known) => known.id !== id), bot] };
+}

@@ -1,0 +1,106 @@
+import { asRecord, asSentText, nonEmptyText } from '../../engine/records/coerce';
+import { normalizeRoomMessage } from '../../engine/records/room';
+import type { Room, RoomMessage, RoomTurnState } from '../../engine/records/roomTypes';
+
+const placeholderId = (turnId: string): string => `turn-${turnId}`;
+
+/** Stands for the answer of a bot that has yet to say something. */
+export const makePlaceholder = (
+  turnId: string,
+  after: number,
+  known: Partial<RoomMessage>,
+): RoomMessage | null =>
+  normalizeRoomMessage({
+    ...known,
+    id: placeholderId(turnId),
+    seqNo: after + 0.5,
+    authorKind: 'bot',
+    turnId,
+  });
+
+const isPlaceholder = ({ id, turnId }: RoomMessage): boolean =>
+  turnId !== null && id === placeholderId(turnId);
+
+const inOrder = (messages: RoomMessage[]): RoomMessage[] =>
+  messages.sort((one, other) => one.seqNo - other.seqNo);
+
+function withoutAnswered(messages: RoomMessage[]): RoomMessage[] {
+  const answered = new Set(
+    messages
+      .filter((message) => message.authorKind === 'bot' && !isPlaceholder(message))
+      .map(({ turnId }) => turnId),
+  );
+  return messages.filter((message) => !isPlaceholder(message) || !answered.has(message.turnId));
+}
+
+/** Adds a message, or puts it in the place of the one with its id. */
+export const putMessage = (messages: RoomMessage[], message: RoomMessage): RoomMessage[] =>
+  inOrder(withoutAnswered([...messages.filter(({ id }) => id !== message.id), message]));
+
+/**
+ * The messages after a refresh. What has arrived or changed since its request left is newer than
+ * the answer; what is the same keeps its object, and so is not drawn again.
+ */
+export function mergeRefresh(
+  fresh: RoomMessage[],
+  known: RoomMessage[],
+  atRequest: RoomMessage[],
+): RoomMessage[] {
+  const before = new Set(atRequest);
+  const byId = new Map(known.map((message) => [message.id, message]));
+  const merged = fresh.map((message) => {
+    const own = byId.get(message.id);
+    byId.delete(message.id);
+    if (!own) return message;
+    const isCurrent = !before.has(own) || JSON.stringify(own) === JSON.stringify(message);
+    return isCurrent ? own : message;
+  });
+  // The answer holds the newest ones; earlier ones were loaded on their own.
+  const oldest = fresh[0]?.seqNo ?? 0;
+  const arrived = [...byId.values()].filter(
+    (message) => !before.has(message) || message.seqNo < oldest,
+  );
+  return inOrder(withoutAnswered([...merged, ...arrived]));
+}
+
+/** The stream has words of its own for the states; any other only asks for a refresh. */
+const streamedStates: Record<string, RoomTurnState> = {
+  queued: 'queued',
+  working: 'working',
+  thinking: 'working',
+  awaiting_owner: 'awaiting_owner',
+  awaiting_c9: 'awaiting_owner',
+  done: 'done',
+  succeeded: 'done',
+  failed: 'failed',
+  stopped: 'stopped',
+  cancelled: 'stopped',
+};
+
+export const hasEnded = (state: RoomTurnState | null): boolean =>
+  state === 'done' || state === 'failed' || state === 'stopped';
+
+function applyTurn(room: Room, payload: Record<string, unknown>): Partial<Room> | null {
+  const turnId = asSentText(payload.turnId) || asSentText(payload.turn_id);
+  const name = asSentText(payload.state) || asSentText(payload.status);
+  const state = Object.hasOwn(streamedStates, name) ? streamedStates[name] : undefined;
+  const isActive = room.activeTurn?.turnId === turnId;
+  // Who has started a turn, and may stop it, stands only in the room's own record.
+  if (!turnId || !state || !(isActive || hasEnded(state))) return null;
+  const text = nonEmptyText(payload.text);
+  return {
+    messages: room.messages.map((message) =>
+      message.turnId === turnId ? { ...message, turnState: state, ...(text && { text }) } : message,
+    ),
+    ...(hasEnded(state) && { activeTurn: isActive ? null : room.activeTurn }),
+  };
+}
+
+/** What an event changes in its room; null when only the engine can tell. */
+export function applyRoomEvent(room: Room, name: string, payload: unknown): Partial<Room> | null {
+  const record = asRecord(payload);
+  if (name === 'room.turn') return applyTurn(room, record);
+  if (name !== 'room.message') return null;
+  const message = normalizeRoomMessage(record.message ?? record);
+  return message && { messages: putMessage(room.messages, message) };
+}

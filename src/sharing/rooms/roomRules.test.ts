@@ -1,0 +1,96 @@
+import { expect, it } from 'vitest';
+import { insertMention, mentionAtCursor, parseRoomMentions } from './mentions';
+import { findCandidates } from './picking';
+import {
+  canStopRoomTurn,
+  formatRoomUsd,
+  initials,
+  isMyParticipant,
+  roomBudgetState,
+  roomHereText,
+} from './roomRules';
+import { makeRoom } from './testing/makeRoom';
+
+it.each([
+  [{ capUsd: 50, usedUsd: 39 }, 'ok'],
+  [{ capUsd: 50, usedUsd: 40 }, 'low'],
+  [{ capUsd: 50, usedUsd: 50 }, 'exhausted'],
+  [{ capUsd: 0, usedUsd: 0 }, 'exhausted'],
+  [{ capUsd: null, usedUsd: 1000 }, 'ok'],
+  [{ capUsd: 50, usedUsd: 1, exhausted: true }, 'exhausted'],
+  [{ capUsd: 1, usedUsd: 1, paused: true }, 'paused'],
+])('tells the state of the budget %o', (budget, state) => {
+  expect(roomBudgetState({ paused: false, exhausted: false, ...budget })).toBe(state);
+});
+
+it.each([
+  [5, '$5'],
+  [5.5, '$5.50'],
+  [0.5, '$0.50'],
+  [0, '$0'],
+  [null, '—'],
+])('writes %s dollars as %s', (usd, text) => {
+  expect(formatRoomUsd(usd)).toBe(text);
+});
+
+it('lets the one who asked stop a turn, and admins, while it runs', () => {
+  const turn = (state: string, byMe: boolean, isAdmin: boolean) =>
+    canStopRoomTurn(makeRoom({ activeTurn: { turnId: 't', state, byMe }, isAdmin }));
+  expect([turn('working', true, false), turn('queued', false, true)]).toEqual([true, true]);
+  expect([turn('working', false, false), turn('done', true, true)]).toEqual([false, false]);
+});
+
+it('says who else looks at the room', () => {
+  expect(roomHereText([])).toBe('');
+  expect(roomHereText(['Ann', 'Bea'])).toBe('Ann & Bea here');
+  expect(roomHereText(['Ann', 'Bea', 'Cy', 'Di'])).toBe('Ann, Bea & 2 more here');
+});
+
+it('takes a revocation that names nobody for the viewer’s own', () => {
+  expect(isMyParticipant({}, 'me')).toBe(true);
+  expect(isMyParticipant({ participantId: 'me' }, 'me')).toBe(true);
+  expect(isMyParticipant({ participantId: 'guest' }, 'me')).toBe(false);
+  expect(isMyParticipant({ participantId: 'guest' })).toBe(false);
+});
+
+it('makes initials of handles and of names of one word', () => {
+  expect(['@owl', 'Guest One Two', ''].map(initials)).toEqual(['O', 'GO', '?']);
+});
+
+it.each([
+  ['hi @ow', { start: 3, query: 'ow' }],
+  ['@', { start: 0, query: '' }],
+  ['mail@ow', null],
+  ['@owl ', null],
+])('finds the mention that is typed in "%s"', (draft, mention) => {
+  expect(mentionAtCursor(draft, draft.length)).toEqual(mention);
+});
+
+it('puts a name in the place of what was typed, with one blank behind', () => {
+  expect(insertMention('hi @o there', 5, 'owl')).toEqual({ draft: 'hi @owl there', caret: 8 });
+});
+
+it.each([
+  ['@guest thanks', [], ['guest'], false],
+  ['Thanks, @Guest.', [], ['guest'], false],
+  ['@owl @guest', ['owl'], ['guest'], true],
+  ['who can help?', [], [], true],
+  ['write to a@owl', [], [], true],
+])('knows whom "%s" wakes', (text, bots, people, wakesBot) => {
+  expect(parseRoomMentions(text, makeRoom())).toEqual({ bots, people, wakesBot });
+  expect(parseRoomMentions(text, makeRoom({ bots: [] })).wakesBot).toBe(false);
+});
+
+it('offers an address first, each bot once, and to members only their own bots', () => {
+  const known = { handle: null, ownerName: null, ownerIsMe: false, sub: null };
+  const found = [
+    { ...known, kind: 'person', id: 'p', name: 'Pat@work.example' },
+    { ...known, kind: 'bot', id: 'own', name: 'Pat bot', ownerIsMe: true },
+  ];
+  const own = [{ id: 'own', name: 'Pat bot' }];
+  const ids = (query: string, isAdmin: boolean) =>
+    findCandidates(query, found, own, makeRoom({ isAdmin })).map(({ id }) => id);
+  expect(ids('pat', true)).toEqual(['p', 'own']);
+  expect(ids('pat@work.example', true)).toEqual(['email:pat@work.example', 'p']);
+  expect(ids('', false)).toEqual(['own']);
+});

@@ -1,0 +1,72 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { RoomsApi } from '../../engine/endpoints/rooms';
+import type { Room } from '../../engine/records/roomTypes';
+import {
+  findRoom,
+  forgetRooms,
+  loadRooms,
+  openRoom,
+  roomsStore,
+  setRoomsScope,
+  upsertRoom,
+} from './roomsStore';
+import { makeRoom } from './testing/makeRoom';
+
+const scopeKey = 'tolva.r20a.scope';
+const message = { id: 'm', seqNo: 1, at: 1, text: 'Hello' };
+let answer: (rooms: Room[]) => void = () => {};
+
+beforeEach(() => {
+  vi.spyOn(RoomsApi, 'list').mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  );
+});
+afterEach(() => {
+  localStorage.clear();
+  forgetRooms();
+  vi.restoreAllMocks();
+});
+
+it('asks once for all who ask at the same time, and again after a failure', async () => {
+  vi.mocked(RoomsApi.list).mockRejectedValueOnce(new Error('offline'));
+  await Promise.all([loadRooms(), loadRooms()]);
+  expect(RoomsApi.list).toHaveBeenCalledOnce();
+  expect(roomsStore.get().available).toBe(false);
+  const loading = loadRooms();
+  answer([makeRoom()]);
+  await loading;
+  expect(roomsStore.get()).toMatchObject({ available: true, rooms: [{ id: 'r1' }] });
+});
+
+it('keeps the messages that the list does not bring, and the open room that it does not know', async () => {
+  upsertRoom(makeRoom({ messages: [message] }));
+  upsertRoom(makeRoom({ id: 'joined just now' }));
+  openRoom('joined just now');
+  const loading = loadRooms();
+  answer([makeRoom({ unreadCount: 3 })]);
+  await loading;
+  expect(roomsStore.get().openRoomId).toBe('joined just now');
+  expect(findRoom('joined just now')).toBeDefined();
+  expect(findRoom('r1')).toMatchObject({ unreadCount: 3, messages: [{ id: 'm' }] });
+});
+
+it('shows the team only where there is one, and remembers the wish', async () => {
+  setRoomsScope('team');
+  const loading = loadRooms();
+  answer([makeRoom({ kind: 'private' })]);
+  await loading;
+  expect(roomsStore.get().scope).toBe('me');
+  expect(localStorage.getItem(scopeKey)).toBe('team');
+});
+
+it('shows nobody the rooms of whoever was signed in before', async () => {
+  const loading = loadRooms();
+  forgetRooms();
+  answer([makeRoom()]);
+  await loading;
+  expect(roomsStore.get()).toMatchObject({ available: false, rooms: [] });
+});

@@ -1,0 +1,117 @@
+import { deviceStorage } from '../../engine/deviceStorage';
+import { RoomsApi } from '../../engine/endpoints/rooms';
+import { tell } from '../../engine/pageEvents';
+import type { Room } from '../../engine/records/roomTypes';
+import { createStore } from '../../engine/store';
+import { useStore } from '../../shell/kit/useStore';
+
+const ROOMS_SCOPE_KEY = 'tolva.r20a.scope';
+
+/** Whose bots and rooms the navigation shows: only the viewer's own, or those of the team. */
+export type RoomsScope = 'me' | 'team';
+
+export interface RoomsState {
+  /** The engine serves rooms. */
+  available: boolean;
+  rooms: Room[];
+  scope: RoomsScope;
+  /** The room on the main stage. */
+  openRoomId: string | null;
+}
+
+const emptyState = (): RoomsState => ({
+  available: false,
+  rooms: [],
+  scope: deviceStorage.read(ROOMS_SCOPE_KEY) === 'team' ? 'team' : 'me',
+  openRoomId: null,
+});
+
+export const roomsStore = createStore<RoomsState>(emptyState());
+
+export const useRooms = <V>(select: (state: RoomsState) => V): V => useStore(roomsStore, select);
+
+export const findRoom = (roomId: string): Room | undefined =>
+  roomsStore.get().rooms.find(({ id }) => id === roomId);
+
+export const useRoom = (roomId: string): Room | undefined =>
+  useRooms(({ rooms }) => rooms.find(({ id }) => id === roomId));
+
+export const hasSharedRooms = ({ available, rooms }: RoomsState): boolean =>
+  available && rooms.some(({ kind }) => kind !== 'private');
+
+export const hasUnreadRooms = ({ rooms }: RoomsState): boolean =>
+  rooms.some(({ unreadCount }) => unreadCount > 0);
+
+export function setRoomsScope(scope: RoomsScope): void {
+  deviceStorage.write(ROOMS_SCOPE_KEY, scope);
+  roomsStore.set(scope === 'me' ? { scope, openRoomId: null } : { scope });
+}
+
+/** Puts a room on the main stage; null gives the stage back. */
+export function openRoom(roomId: string | null): void {
+  if (roomId !== null) setRoomsScope('team');
+  roomsStore.set({ openRoomId: roomId });
+}
+
+/** Merges a record into the room with its id, or puts a new room first. */
+export function upsertRoom(room: Room): void {
+  roomsStore.set(({ rooms }) => ({
+    available: true,
+    rooms: rooms.some(({ id }) => id === room.id)
+      ? rooms.map((known) => (known.id === room.id ? { ...known, ...room } : known))
+      : [room, ...rooms],
+  }));
+}
+
+export function patchRoom(roomId: string, patch: (room: Room) => Partial<Room>): void {
+  const room = findRoom(roomId);
+  if (room) upsertRoom({ ...room, ...patch(room) });
+}
+
+type RoomsView = 'share-room' | 'new-group' | 'add';
+
+export const openRoomsView = (view: RoomsView, roomId?: string): void =>
+  tell('tolva:r20a', { view, roomId });
+
+let loading: Promise<void> | null = null;
+/** Counts the accounts that the page has seen: an answer for an earlier one is dropped. */
+let generation = 0;
+
+async function load(): Promise<void> {
+  const own = generation;
+  try {
+    const rooms = await RoomsApi.list();
+    if (own !== generation) return;
+    roomsStore.set(({ scope, openRoomId, rooms: known }) => {
+      const open = known.find(({ id }) => id === openRoomId);
+      const isNew = open && !rooms.some(({ id }) => id === openRoomId);
+      return {
+        available: true,
+        rooms: [...(isNew ? [open] : []), ...rooms].map((room) => {
+          // The open room is kept current by its own stream, and the list brings no messages.
+          if (room.id === openRoomId) return open ?? room;
+          const messages = known.find(({ id }) => id === room.id)?.messages ?? room.messages;
+          return { ...room, messages };
+        }),
+        scope: open || rooms.some(({ kind }) => kind !== 'private') ? scope : 'me',
+      };
+    });
+  } catch {
+    // What is known stays; without any rooms their controls stay away until the next load.
+  }
+}
+
+/** Reads the list of rooms. Whoever asks while it is being read gets the same answer. */
+export function loadRooms(): Promise<void> {
+  loading ??= load().finally(() => {
+    loading = null;
+  });
+  return loading;
+}
+
+/** Another person may sign in next. */
+export function forgetRooms(): void {
+  generation += 1;
+  loading = null;
+  roomsStore.set(emptyState());
+}

@@ -1,0 +1,136 @@
+import { ArrowUp } from 'lucide-react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { IconButton } from '../../shell/kit/IconButton';
+import { SharingNotice } from '../SharingNotice';
+import { resumeAfterLogin } from './afterLogin';
+import { DemoLog } from './DemoLog';
+import { KeepDemo } from './KeepDemo';
+import type { Listing } from './listing';
+import { useAccount } from './useAccount';
+import { type Demo, useDemo } from './useDemo';
+import './DemoChat.css';
+
+interface DemoChatProps {
+  listing: Listing;
+  onRequestAccess: () => void;
+  onClose: () => void;
+}
+
+/** A few free messages with the bot of a listing. */
+export function DemoChat({ listing, onRequestAccess, onClose }: DemoChatProps) {
+  const { t } = useI18n();
+  const demo = useDemo(listing);
+  const { isOpen, left, most, error } = demo;
+  const hasFailed = !isOpen && error !== null;
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!box.current) return;
+    // The place where one goes on moves down with each answer.
+    const growth = new ResizeObserver(([entry]) =>
+      entry?.target.lastElementChild?.scrollIntoView({ block: 'nearest' }),
+    );
+    growth.observe(box.current);
+    return () => growth.disconnect();
+  }, []);
+  return (
+    <div ref={box} className="r19-demo" data-r19-demo="">
+      <header className="r19-demo__bar">
+        <span data-r19-demo-counter="" role="status">
+          {hasFailed
+            ? t('Демо недоступно')
+            : t('{value0} из {value1} бесплатных сообщений', { value0: left, value1: most })}
+        </span>
+        <Button variant="ghost" size="sm" onClick={onClose}>
+          {t('Свернуть')}
+        </Button>
+      </header>
+      <DemoLog demo={demo} title={listing.title} />
+      <DemoError demo={demo} slug={listing.slug} onRequestAccess={onRequestAccess} />
+      {left === 0 && <KeepDemo slug={listing.slug} onKept={onClose} />}
+      {left > 0 && !hasFailed && <DemoComposer demo={demo} />}
+    </div>
+  );
+}
+
+interface DemoErrorProps {
+  demo: Demo;
+  slug: string;
+  onRequestAccess: () => void;
+}
+
+function DemoError({ demo, slug, onRequestAccess }: DemoErrorProps) {
+  const { t } = useI18n();
+  const isSignedIn = useAccount() !== null;
+  const { error, isCooling, clearError } = demo;
+  if (!error) return null;
+  const { action } = error;
+  // The texts send visitors to the sign-in so that they can ask.
+  const canAsk = action === 'request_access' || (action === 'sign_in' && isSignedIn);
+  return (
+    <SharingNotice tone="error" testId={error.code}>
+      <p>{error.text}</p>
+      {canAsk && (
+        <Button size="sm" onClick={onRequestAccess}>
+          {t('Запросить доступ')}
+        </Button>
+      )}
+      {action === 'retry' && (
+        <Button size="sm" disabled={isCooling} onClick={clearError}>
+          {t('Повторить')}
+        </Button>
+      )}
+      {action === 'sign_in' && !isSignedIn && (
+        <Button
+          size="sm"
+          onClick={() => resumeAfterLogin({ view: 'bot', slug, action: 'request' })}
+        >
+          {t('Войти по почте')}
+        </Button>
+      )}
+    </SharingNotice>
+  );
+}
+
+function DemoComposer({ demo }: { demo: Demo }) {
+  const { t } = useI18n();
+  const { isOpen, isSending, isCooling, draft, setDraft, send } = demo;
+  const isClosed = !isOpen || isSending || isCooling;
+  const field = useRef<HTMLInputElement>(null);
+  // A field that is closed loses the focus, and the next question is typed at once.
+  const wasSending = useRef(false);
+  useLayoutEffect(() => {
+    if (wasSending.current && !isClosed) field.current?.focus({ preventScroll: true });
+    wasSending.current = isSending;
+  }, [isSending, isClosed]);
+  return (
+    <form
+      className="r19-demo__composer"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void send(draft);
+      }}
+    >
+      <input
+        ref={field}
+        className="text-input"
+        value={draft}
+        placeholder={t('Опишите задачу…')}
+        aria-label={t('Сообщение боту')}
+        autoComplete="off"
+        enterKeyHint="send"
+        disabled={isClosed}
+        onChange={({ target }) => setDraft(target.value)}
+      />
+      <IconButton
+        type="submit"
+        variant="primary"
+        label={t('r20a.send')}
+        disabled={isClosed || !draft.trim()}
+      >
+        <ArrowUp aria-hidden="true" />
+      </IconButton>
+    </form>
+  );
+}

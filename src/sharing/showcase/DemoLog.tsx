@@ -1,0 +1,85 @@
+import { useEffect, useRef } from 'react';
+import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { stickToEnd } from '../../shell/kit/stickToEnd';
+import type { DemoMessage } from './demoState';
+import type { Demo } from './useDemo';
+
+/** What has been said in a demo. */
+export function DemoLog({ demo, title }: { demo: Demo; title: string }) {
+  const { t } = useI18n();
+  const { messages, phase, isSending, isOpen, starters, send } = demo;
+  const log = useRef<HTMLDivElement>(null);
+  const count = messages.length;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new message is shown, wherever the reader is
+  useEffect(() => {
+    if (log.current) return stickToEnd(log.current).stop;
+  }, [count]);
+  const hello = 'Привет! Я {value0}. Напишите задачу — покажу результат прямо здесь.';
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    <div ref={log} className="r19-demo__log" role="log" aria-live="polite" tabIndex={0}>
+      <div>
+        <p className="r19-demo__bubble">{t(hello, { value0: title })}</p>
+        {count === 0 && isOpen && (
+          <div className="r19-demo__buttons">
+            {starters.map((starter) => (
+              <Button key={starter} size="sm" onClick={() => send(starter)}>
+                {starter}
+              </Button>
+            ))}
+          </div>
+        )}
+        {messages.map((message, index) => {
+          const isLast = index === count - 1;
+          return (
+            <DemoBubble
+              // biome-ignore lint/suspicious/noArrayIndexKey: messages are only added at the end
+              key={index}
+              message={message}
+              waiting={isLast && isSending ? phase || t('Думает…') : ''}
+              demo={demo}
+            />
+          );
+        })}
+        {isSending && phase && messages.at(-1)?.text && <p className="r19-demo__phase">{phase}</p>}
+      </div>
+    </div>
+  );
+}
+
+interface DemoBubbleProps {
+  message: DemoMessage;
+  /** Stands in place of words that have not come yet. */
+  waiting: string;
+  demo: Demo;
+}
+
+function DemoBubble({ message, waiting, demo }: DemoBubbleProps) {
+  const { role, text, card } = message;
+  return (
+    <>
+      {role === 'user' && <p className="r19-demo__bubble is-mine">{text}</p>}
+      {role === 'bot' && text && <MessageMarkdown text={text} streamingSeq58={waiting !== ''} />}
+      {role === 'bot' && !text && waiting && <p className="r19-demo__phase">{waiting}</p>}
+      {card && (
+        <div className="r19-demo__card">
+          <strong>{card.title}</strong>
+          <div className="r19-demo__buttons">
+            {card.buttons.map((label) => (
+              <Button
+                key={label}
+                size="sm"
+                disabled={demo.isSending || demo.left === 0}
+                onClick={() => demo.send(label)}
+              >
+                {label}
+              </Button>
+            ))}
+          </div>
+        </div>
+      )}
+    </>
+  );
+}

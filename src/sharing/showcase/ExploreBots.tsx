@@ -1,0 +1,65 @@
+import { X } from 'lucide-react';
+import { useState } from 'react';
+import { type SharingViewRequest, tell } from '../../engine/pageEvents';
+import type { RawRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { SheetLayer } from '../../shell/kit/SheetLayer';
+import { SheetTopBar } from '../../shell/kit/SheetTopBar';
+import { ToolButton } from '../../shell/kit/ToolButton';
+import { ListingPage } from './ListingPage';
+import { ShowcaseList } from './ShowcaseList';
+import './ExploreBots.css';
+
+interface ExploreBotsProps {
+  request: SharingViewRequest;
+  onClose: () => void;
+}
+
+const showList = () => tell('tolva:r19', { view: 'explore' });
+
+/** The showcase inside the workspace: the list, and the page of each bot. */
+export function ExploreBots({ request, onClose }: ExploreBotsProps) {
+  const { t } = useI18n();
+  const slug = request.view === 'bot' ? request.slug : undefined;
+  const [opened, setOpened] = useState<RawRecord | null>(null);
+  const [botTitle, setBotTitle] = useState('');
+  // The list keeps its search behind the page of a bot.
+  const [hasList, setHasList] = useState(!slug);
+  if (!slug && !hasList) setHasList(true);
+
+  const open = (next: string, listing: RawRecord) => {
+    setOpened(listing);
+    setBotTitle('');
+    tell('tolva:r19', { view: 'bot', slug: next });
+  };
+  const create = (task: string) => {
+    onClose();
+    tell('tolva:r19-create', { task });
+  };
+  const title = (slug && botTitle) || t('Витрина ботов');
+  return (
+    <SheetLayer
+      label={title}
+      className="r19-layer r19-layer--showcase"
+      testId={slug ? 'r19-bot' : 'r19-explore'}
+      onClose={onClose}
+    >
+      <SheetTopBar
+        title={title}
+        onClose={onClose}
+        onBack={slug ? showList : undefined}
+        right={
+          slug && (
+            <ToolButton className="r18-round" icon={X} label={t('Закрыть')} onClick={onClose} />
+          )
+        }
+      />
+      {slug && <ListingPage slug={slug} known={opened} onTitle={setBotTitle} />}
+      {hasList && (
+        <div hidden={slug !== undefined}>
+          <ShowcaseList onOpenListing={open} onCreateBot={create} />
+        </div>
+      )}
+    </SheetLayer>
+  );
+}

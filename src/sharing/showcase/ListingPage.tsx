@@ -1,0 +1,28 @@
+import { useEffect } from 'react';
+import type { RawRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { SharingNotice } from '../SharingNotice';
+import { ListingCard } from './ListingCard';
+import { readListing } from './listing';
+import { useListing } from './useListing';
+
+interface ListingPageProps {
+  slug: string;
+  /** The entry as the list has it. */
+  known: RawRecord | null;
+  onTitle: (title: string) => void;
+}
+
+/** Everything about one bot of the showcase. */
+export function ListingPage({ slug, known, onTitle }: ListingPageProps) {
+  const { t } = useI18n();
+  const { listing, error } = useListing(slug, known);
+  const title = listing && readListing(listing).title;
+  useEffect(() => {
+    if (title) onTitle(title);
+  }, [title, onTitle]);
+  if (error) return <SharingNotice tone="error">{error}</SharingNotice>;
+  if (!listing) return <Skeleton label={t('Загружаем…')} lines={2} />;
+  return <ListingCard key={slug} listing={listing} expanded />;
+}

@@ -1,0 +1,101 @@
+import { type ReactNode, useMemo, useState } from 'react';
+import { asSentText, type RawRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { PrivateBotsGate } from '../privateBots/PrivateBotsGate';
+import { ListingCard } from './ListingCard';
+import { NothingFound } from './NothingFound';
+import { rankListings } from './ranking';
+import { TaskChips, TaskSearch } from './TaskSearch';
+import { useAccount } from './useAccount';
+import { useListings } from './useListings';
+import './ShowcaseList.css';
+
+interface ShowcaseListProps {
+  onOpenListing: (slug: string, listing: RawRecord) => void;
+  /** Begins a bot of one's own for a task. */
+  onCreateBot: (task: string) => void;
+}
+
+/** The search among the bots that their authors offer to everybody. */
+export function ShowcaseList({ onOpenListing, onCreateBot }: ShowcaseListProps) {
+  const { t } = useI18n();
+  const isSignedIn = useAccount() !== null;
+  const catalogue = useListings();
+  const { query, shown, error, load } = catalogue;
+  const [text, setText] = useState('');
+  const ranked = useMemo(() => rankListings(shown ?? [], query), [shown, query]);
+  const look = (task: string) => {
+    setText(task);
+    void load(task);
+  };
+  const { relevant, others, isSearch } = ranked;
+  const cards = (listings: RawRecord[]) => (
+    <div className="r19-grid">
+      {listings.map((listing) => {
+        const slug = asSentText(listing.slug);
+        return (
+          <ListingCard
+            key={slug || asSentText(listing.listing_id)}
+            listing={listing}
+            onOpen={slug ? () => onOpenListing(slug, listing) : undefined}
+          />
+        );
+      })}
+    </div>
+  );
+  return (
+    <div className="r19-explore" data-r19-explore="" data-signed-in={isSignedIn || undefined}>
+      <TaskSearch text={text} onType={setText} onLook={look} />
+      <TaskChips query={query} onLook={look} />
+      {isSignedIn && <PrivateBotsGate variant="explore" />}
+      {error && relevant.length + others.length > 0 && (
+        <p role="status">{t('Каталог обновляется — показываем Tolva Concierge.')}</p>
+      )}
+      {!shown && <Skeleton label={t('Загружаем…')} lines={2} />}
+      {shown && relevant.length === 0 && (
+        <NothingFound
+          query={query}
+          error={error}
+          onReset={() => look('')}
+          onCreateBot={onCreateBot}
+        />
+      )}
+      {shown && relevant.length > 0 && (
+        <ListingSection title={isSearch && t('Лучшее для вашей задачи')} count={relevant.length}>
+          {cards(relevant)}
+        </ListingSection>
+      )}
+      {others.length > 0 && (
+        <ListingSection title={t('Другие боты')} count={others.length}>
+          {cards(others)}
+        </ListingSection>
+      )}
+      {catalogue.hasMore && (
+        <Button disabled={catalogue.isLoadingMore} onClick={catalogue.loadMore}>
+          {t(catalogue.isLoadingMore ? 'Загружаем…' : 'Показать ещё')}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+interface ListingSectionProps {
+  title: string | false;
+  count: number;
+  children: ReactNode;
+}
+
+function ListingSection({ title, count, children }: ListingSectionProps) {
+  return (
+    <section className="r19-section">
+      {title && (
+        <h2>
+          {title} <span>{count}</span>
+        </h2>
+      )}
+      {children}
+    </section>
+  );
+}

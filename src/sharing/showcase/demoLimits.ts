@@ -1,0 +1,39 @@
+import { EngineError } from '../../engine/errors';
+import { translate } from '../../i18n/translate';
+import { type SharingErrorInfo, sharingErrorInfo } from '../sharingErrors';
+import { timeUntil } from '../timeUntil';
+
+const SOON_MS = 10 * 60 * 1000;
+const IP_LIMIT = 'ERR_DEMO_IP_LIMIT';
+
+export function nextUtcMidnight(now = Date.now()): number {
+  const day = new Date(now);
+  return Date.UTC(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1);
+}
+
+/** Why no demo could begin, and when the next one can. */
+export function demoLimitInfo(failure: unknown, now = Date.now()): SharingErrorInfo {
+  const info = sharingErrorInfo(failure);
+  const { code } = info;
+  const { status, retryAt = null } = failure instanceof EngineError ? failure : {};
+  const isOfBot = code === 'ERR_DEMO_DAILY_CAP';
+  const isLimit = status === 429 || code === IP_LIMIT || code === 'ERR_RATE_LIMITED';
+  if (isOfBot || !isLimit) return info;
+  const say = (text: string, at: number) => {
+    const { when, left } = timeUntil(at, now);
+    return translate(text, { value0: when, value1: left });
+  };
+  if (retryAt !== null && retryAt - now < SOON_MS && code !== IP_LIMIT) {
+    const text = say(
+      'Слишком много запросов подряд. Повторить можно {value0} (через {value1}).',
+      retryAt,
+    );
+    return { code, text, action: 'sign_in' };
+  }
+  const usedUp = translate('Бесплатные демо на сегодня закончились: 3 из 3 с этой сети.');
+  const next = say(
+    'Новые откроются {value0} (через {value1}). Войдите по почте, чтобы сразу запросить доступ к боту.',
+    retryAt ?? nextUtcMidnight(now),
+  );
+  return { code: IP_LIMIT, text: `${usedUp} ${next}`, action: 'sign_in' };
+}

@@ -1,0 +1,101 @@
+import { jsonInit } from '../../engine/callApi';
+import { engineFetch } from '../../engine/client/engineFetch';
+import {
+  asNumber,
+  asRecord,
+  asSentText,
+  collect,
+  isNumber,
+  isRecord,
+  nonEmptyText,
+  parseJson,
+  parseRecord,
+} from '../../engine/records/coerce';
+import { randomId } from '../../engine/sharingFetch';
+import { createEventParser, type StreamEvent } from '../../engine/stream/parseEvents';
+
+/** Its buttons send their words as the next message. */
+export interface DemoCard {
+  title: string;
+  buttons: string[];
+}
+
+export type DemoEvent =
+  | { type: 'status'; phase: string }
+  | { type: 'delta'; text: string }
+  | { type: 'card'; card: DemoCard }
+  | { type: 'done'; left: number; most: number | null }
+  | { type: 'error'; code: string };
+
+const UNAVAILABLE = 'ERR_UPSTREAM_UNAVAILABLE';
+
+function readEvent({ event, data }: StreamEvent): DemoEvent | null {
+  // The lines of one event are pieces of one JSON text, cut anywhere.
+  const json = data
+    .split('\n')
+    .map((line) => line.trim())
+    .join('');
+  const body = json ? parseJson(json) : {};
+  if (!isRecord(body)) return null;
+  switch (event) {
+    case 'status':
+      return { type: event, phase: asSentText(body.phase) };
+    case 'delta':
+      return { type: event, text: asSentText(body.text) };
+    case 'card': {
+      const buttons = collect(body.buttons, (button) => nonEmptyText(asRecord(button).label));
+      return { type: event, card: { title: asSentText(body.title), buttons } };
+    }
+    case 'done': {
+      const most = isNumber(body.max_turns) ? body.max_turns : null;
+      return { type: event, left: Math.max(0, asNumber(body.turns_left)), most };
+    }
+    case 'error':
+      return { type: event, code: nonEmptyText(body.code) ?? UNAVAILABLE };
+    default:
+      return null;
+  }
+}
+
+async function refusalCode(response: Response): Promise<string> {
+  const { code } = parseRecord(await response.text().catch(() => ''));
+  const usual = response.status === 429 ? 'ERR_DEMO_TURNS_EXCEEDED' : UNAVAILABLE;
+  return nonEmptyText(code) ?? usual;
+}
+
+/** Sends one message of a demo and tells what comes back. Never rejects: a failure is an event too. */
+export async function streamDemoTurn(
+  demoId: string,
+  message: string,
+  onEvent: (event: DemoEvent) => void,
+  signal: AbortSignal,
+): Promise<void> {
+  const parse = createEventParser();
+  const read = (text: string) => {
+    for (const block of parse(text)) {
+      const event = readEvent(block);
+      if (event) onEvent(event);
+    }
+  };
+  try {
+    const response = await engineFetch('/api/demo/turn', {
+      ...jsonInit('POST', { demo_session_id: demoId, request_id: `dreq_${randomId()}`, message }),
+      headers: { accept: 'text/event-stream' },
+      signal,
+    });
+    if (!response.ok || !response.body) {
+      return onEvent({ type: 'error', code: await refusalCode(response) });
+    }
+    const reader = response.body.getReader();
+    const decoder = new TextDecoder();
+    for (;;) {
+      const { done, value } = await reader.read();
+      if (done) break;
+      read(decoder.decode(value, { stream: true }));
+    }
+    // The last event may lack the blank line that ends it.
+    read(`${decoder.decode()}\n\n`);
+  } catch {
+    onEvent({ type: 'error', code: UNAVAILABLE });
+  }
+}

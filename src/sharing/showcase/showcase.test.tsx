@@ -1,0 +1,181 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { hear } from '../../engine/pageEvents';
+import { I18nProvider } from '../../i18n/I18nProvider';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { ListingCard } from './ListingCard';
+import { PublicShowcasePage } from './PublicShowcasePage';
+import { ShowcaseList } from './ShowcaseList';
+
+type Answer = [status: number, body: object | string];
+
+const scout = {
+  listing_id: 'l-scout',
+  slug: 'scout',
+  title: 'Scout',
+  creator_display_name: 'Anna',
+  use_cases: ['Compare three suppliers'],
+  demo_enabled: true,
+  price_display_text: '$19',
+  external_url: 'javascript:alert(1)',
+};
+const concierge = { listing_id: 'c', slug: 'tolvaagent', title: 'Concierge' };
+
+/** What the engine answers to a path; a later line is chosen before an earlier one. */
+let answers: [path: RegExp, answer: (path: string) => Answer | Promise<Answer>][];
+let sent: { path: string; body: Record<string, unknown> }[];
+const goTo = vi.fn();
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+  sent = [];
+  answers = [
+    [/listings\?/, () => [200, { items: [scout, concierge], total: 2 }]],
+    [/listings\/scout\?/, () => [200, { listing: scout }]],
+  ];
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
+  vi.stubGlobal('fetch', async (path: string, init: RequestInit = {}) => {
+    sent.push({ path, body: typeof init.body === 'string' ? JSON.parse(init.body) : {} });
+    const [, answer] = answers.findLast(([known]) => known.test(path)) ?? [];
+    const [status, body] = answer ? await answer(path) : [404, {}];
+    return new Response(typeof body === 'string' ? body : JSON.stringify(body), { status });
+  });
+});
+afterEach(cleanup);
+
+const settle = () => act(() => new Promise((resolve) => setTimeout(resolve)));
+
+async function press(name: string | RegExp): Promise<void> {
+  fireEvent.click(screen.getByRole('button', { name }));
+  await settle();
+}
+
+async function look(task: string): Promise<void> {
+  fireEvent.change(screen.getByLabelText('Search by task'), { target: { value: task } });
+  fireEvent.submit(screen.getByLabelText('Search by task'));
+}
+
+const titles = () => screen.queryAllByRole('article').map((card) => card.dataset.r19Listing);
+const nothing = () => {};
+const list = <ShowcaseList onOpenListing={nothing} onCreateBot={goTo} />;
+
+it('shows the answer to the latest task, however late an earlier one comes', async () => {
+  render(inWorkspace(list));
+  await settle();
+  expect(titles()).toEqual(['tolvaagent', 'scout']);
+  let answerLate: (answer: Answer) => void = nothing;
+  answers.push([/q=scout/, () => new Promise((resolve) => (answerLate = resolve))]);
+  await look('scout');
+  await look('juggling');
+  await settle();
+  expect(screen.getByText('No ready bots for “juggling” yet')).toBeTruthy();
+  answerLate([200, { items: [{ slug: 'late', title: 'scout' }], total: 1 }]);
+  await settle();
+  expect(titles()).toEqual(['scout', 'tolvaagent']);
+  await press('Create your own bot for this task');
+  expect(goTo).toHaveBeenCalledWith('juggling');
+  await press('Find a hotel and flight');
+  expect(screen.getByText('Best matches for your task')).toBeTruthy();
+  expect(titles()).toEqual(['tolvaagent', 'scout']);
+});
+
+it('loads every match of a task, although other bots stand among them', async () => {
+  const page = (from: number, count: number) =>
+    Array.from({ length: count }, (_, index) => ({ slug: `scout-${from + index}` }));
+  answers.push([/q=scout&offset=0/, () => [200, { items: page(0, 50), total: 60 }]]);
+  answers.push([/q=scout&offset=50/, () => [200, { items: page(50, 10), total: 60 }]]);
+  render(inWorkspace(list));
+  await settle();
+  await look('scout');
+  await settle();
+  await press('Show more');
+  expect(titles()).toHaveLength(62);
+  expect(screen.queryByRole('button', { name: 'Show more' })).toBeNull();
+});
+
+it('shows the own bot while the catalogue is away, and says how to fill an empty one', async () => {
+  answers.push([/listings\?/, () => [503, {}]]);
+  const { unmount } = render(inWorkspace(list));
+  await settle();
+  expect(titles()).toEqual(['tolvaagent']);
+  expect(screen.getByText(/The catalog is updating/)).toBeTruthy();
+  unmount();
+  answers.push([/listings\?/, () => [200, { items: [], total: 0 }]]);
+  const asked = vi.fn();
+  const stop = hear('tolva:r19', asked);
+  render(inWorkspace(list));
+  await settle();
+  await press('Share bot');
+  expect(asked.mock.calls[0]?.[0]).toEqual({ view: 'share' });
+  stop();
+});
+
+it('holds a demo until its messages are used up, and keeps a question that was not heard', async () => {
+  let turn: Answer = [502, {}];
+  answers.push([
+    /demo\/sessions/,
+    () => [200, { demo_session_id: 'd', claim_token: 't', max_turns: 3, turns_used: 2 }],
+  ]);
+  answers.push([/demo\/turn/, () => turn]);
+  render(
+    <I18nProvider>
+      <ListingCard listing={scout} />
+    </I18nProvider>,
+  );
+  expect(screen.queryByRole('link')).toBeNull();
+  await press(/^Try it free/);
+  expect(screen.getByText('1 of 3 free messages')).toBeTruthy();
+  await press('Compare three suppliers');
+  expect(screen.getByRole('alert').textContent).toContain('busy');
+  const field = screen.getByLabelText<HTMLInputElement>('Message to the bot');
+  expect(field.value).toBe('Compare three suppliers');
+  turn = [200, 'event: delta\ndata: {"text":"Beta"}\n\nevent: done\ndata: {"turns_left":0}\n\n'];
+  await press('Send');
+  expect(screen.getAllByText('Compare three suppliers')).toHaveLength(1);
+  expect(await screen.findByText('Beta')).toBeTruthy();
+  expect(screen.queryByLabelText('Message to the bot')).toBeNull();
+  expect(screen.getByRole('button', { name: 'Sign in with email and save the chat' })).toBeTruthy();
+  expect(Object.keys(sessionStorage)).toEqual(['tolva_demo_claim_l-scout']);
+});
+
+it('keeps what was written to the author until it has arrived', async () => {
+  render(inWorkspace(<ListingCard listing={scout} />));
+  await press('Request access');
+  const field = screen.getByLabelText('What do you need the bot for?');
+  fireEvent.change(field, { target: { value: ' Offers ' } });
+  answers.push([/access-requests/, () => [503, {}]]);
+  await press('Send request');
+  expect(screen.getByRole('alert')).toBeTruthy();
+  answers.push([/access-requests/, () => [201, {}]]);
+  await press('Send request');
+  expect(screen.getByText('Request sent')).toBeTruthy();
+  expect(sent.at(-1)?.body).toMatchObject({ listing_id: 'l-scout', message: 'Offers' });
+});
+
+it('leads through the public pages without loading them anew', async () => {
+  window.history.replaceState(null, '', '/bots/nobody');
+  render(
+    <I18nProvider>
+      <PublicShowcasePage slug="nobody" />
+    </I18nProvider>,
+  );
+  await settle();
+  expect(screen.getByText(/This bot isn't in Explore/)).toBeTruthy();
+  await press('Explore bots');
+  expect([window.location.pathname, document.title]).toEqual(['/bots', 'Explore bots · Tolva']);
+  await press('Scout');
+  expect([window.location.pathname, document.title]).toEqual(['/bots/scout', 'Scout · Tolva']);
+  await act(async () => {
+    window.history.back();
+    await new Promise((resolve) => window.addEventListener('popstate', resolve, { once: true }));
+  });
+  expect(document.title).toBe('Explore bots · Tolva');
+  window.history.replaceState(null, '', '/');
+});
