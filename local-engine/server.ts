@@ -3,6 +3,7 @@ import { serve } from '@hono/node-server';
 import { Hono, type MiddlewareHandler } from 'hono';
 import { compress } from 'hono/compress';
 import { WebSocketServer } from 'ws';
+import { telegramWebOrigins } from '../src/engine/telegramWeb';
 import { lastingTrouble, passingTrouble } from './base/database/trouble';
 import { wayOf } from './base/http/door';
 import { isFromForeignPage, siteOf } from './base/http/guard';
@@ -27,6 +28,7 @@ At its computer, under Settings, Devices, switch on "My other computers".`;
 
 /** The whole server as one function from request to answer. */
 export function createServer(engine: Engine): Hono<ApiEnv> {
+  const { clientFolder, telegramBot } = engine.settings;
   const rules = new TestRules();
   const letCallerIn: MiddlewareHandler<ApiEnv> = async (c, next) => {
     const caller = needCaller(engine, c);
@@ -72,7 +74,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
   });
   app.route('/hooks', webhookDoor(engine));
   app.on('GET', ['/i/:token', '/invite/bot/:token', '/g/:token'], noteInvite(engine));
-  app.route('/', clientPages(engine.settings.clientFolder));
+  app.route('/', clientPages(clientFolder, telegramBot ? telegramWebOrigins : []));
 
   const sites = { app, sandbox: sandbox(engine) };
   const server = new Hono<ApiEnv>().all('*', async (c) => {

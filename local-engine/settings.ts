@@ -35,6 +35,8 @@ export interface Settings {
     /** Where a test plays GitHub. */
     playedAt?: string;
   };
+  /** The token of the bot in Telegram that opens the Mini App. Without it nobody comes in that way. */
+  telegramBot?: string | undefined;
   /** Where the makers of models are asked instead of at their own addresses. */
   makersUrl?: string | undefined;
   /** How long a silent model is waited for, where a test cannot wait so long. */
@@ -134,6 +136,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     github: isTest
       ? { clientId: 'test', playedAt: env.TOLVA_GITHUB }
       : { clientId: env.TOLVA_GITHUB_CLIENT ?? '' },
+    telegramBot: env.TOLVA_TELEGRAM_BOT || undefined,
     makersUrl: isTest ? env.TOLVA_MAKERS || NOWHERE : undefined,
     homeAddresses: isTest ? (env.TOLVA_HOME_ADDRESS?.split(',') ?? []) : undefined,
     tailnetPort: isTest ? Number(env.TOLVA_TAILNET_PORT || 443) : undefined,

@@ -57,6 +57,10 @@ export function sessionCookie(engine: Engine, token: string | null): string {
   return `${cookieName(engine)}=${token ?? ''}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${life}`;
 }
 
+/** Also arrives when another page frames the client; browsers keep one for each such page. */
+export const framedSessionCookie = (engine: Engine, token: string): string =>
+  sessionCookie(engine, token).replace('SameSite=Lax', 'SameSite=None; Secure; Partitioned');
+
 export function readSessionCookie(engine: Engine, header: string | undefined): string | null {
   const start = `${cookieName(engine)}=`;
   const cookie = header?.split(';').find((part) => part.trim().startsWith(start));
@@ -124,6 +128,13 @@ export function openSession(engine: Engine, session: NewSession): OpenedSession 
 
 /** `asking` is the call that ends it, which may be one of the device itself. */
 export function endSession(w: Workspace, id: string, asking?: ServerResponse): void {
+  // A Telegram whose session is taken away must not come back by itself.
+  w.db.run(
+    `DELETE FROM telegramLinks WHERE accountId = ?
+      AND telegramId = (SELECT telegramId FROM sessions WHERE id = ?)`,
+    w.accountId,
+    id,
+  );
   const ended = w.db.run('DELETE FROM sessions WHERE id = ? AND accountId = ?', id, w.accountId);
   if (ended === 0) throw notFound('session');
   w.openCalls.end(id, asking);

@@ -62,6 +62,7 @@ import { speech } from './speech';
 import { starter } from './starter';
 import { storage } from './storage';
 import { teamMemory } from './teamMemory';
+import { telegramLink, telegramSignIn } from './telegram';
 import { threads } from './threads';
 import { updates } from './updates';
 import { upgrades } from './upgrades';
@@ -88,6 +89,7 @@ const areas: Area[] = [
   ['computer', outside, { 'GET /outside': 'computer' }],
   // As with a pairing code, a device gives away no more than it has.
   ['client', qrApproval],
+  ['client', telegramLink],
   ['admin', passkeys],
   ['client', events],
   ['admin', bots],
@@ -200,6 +202,7 @@ export const openApi = new Hono<ApiEnv>()
   .route('/', passkeyAnswers)
   .route('/', qrSignIn)
   .route('/', publicShowcase)
+  .route('/', telegramSignIn)
   .route('/', mcpReturn);
 
 export const api = new Hono<ApiEnv>();

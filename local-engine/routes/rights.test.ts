@@ -81,6 +81,7 @@ test('every call knows who may make it, and lets in nobody else', async () => {
     'POST /auth/logout',
     'POST /auth/pair',
     'POST /auth/second-factor',
+    'POST /auth/telegram-miniapp',
     'POST /cloud-auth/email/start',
     'POST /cloud-auth/email/verify',
     'POST /cloud-auth/invite/redeem',

@@ -48,13 +48,14 @@ export interface PageEvents {
   'tolva:r20c': { view: 'activate'; code?: string; catalogBotId?: string };
   /** A window about rooms: "share-chat", "share-room", "new-group" or "add". */
   'tolva:r20a': { view: string; roomId?: string; botId?: string; threadId?: string };
+  'tolva:tma73-open-inbox': undefined;
   'tolva:t21': { view: string; computerId?: string; handoverId?: string; files?: boolean };
   'tolva:report-bug': undefined;
   'tolva:voice-prefill': { provider: string };
   'tolva:r19-toast': string;
   'tolva:r20a-toast': { id: number; text: string; undo?: () => void };
 
-  // Acts in the open conversation.
+  // Acts in the open conversation, or opens another one.
   'tolva:composer-insert-seq70': { text: string };
   'tolva:find-conversation': undefined;
   'tolva:find-in-chat-590': undefined;
@@ -64,6 +65,7 @@ export interface PageEvents {
   'tolva:reveal-message-seq62': { id: string };
   'tolva:start-fresh': undefined;
   'tolva:suggest-prompt': string;
+  'tolva:tma73-select-bot': { botId: string; threadId?: string };
   'tolva:window-changed-seq62': undefined;
 
   // Stands beside the chat, or comes from there.
@@ -89,6 +91,7 @@ export interface PageEvents {
   'tolva:oauth-auto-on-seq64': { id: string; name: string };
   'tolva:seq60-show-main-bot': boolean;
   'tolva:starter-refresh': undefined;
+  'tolva:tma73-state': object;
   'tolva:signed-out': { reason: 'signed-out' | 'other-session' };
 }
 

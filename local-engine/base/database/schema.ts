@@ -740,4 +740,13 @@ export const versions = [
   );
   CREATE INDEX demosByTime ON demos (startedAt);
   `,
+  `
+  -- Which accounts of Telegram come in by themselves, and with which rights.
+  CREATE TABLE telegramLinks (
+    telegramId TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    scopes TEXT NOT NULL
+  );
+  ALTER TABLE sessions ADD COLUMN telegramId TEXT;
+  `,
 ];

@@ -21,14 +21,15 @@ function findFile(path: string): string | null {
   return extname(path) !== '' && !isHidden ? path : null;
 }
 
-/** The built client. Files with a hash in their name never change; all others are asked for anew. */
-export function clientPages(folder: string): Hono<ApiEnv> {
+/** The built client. Files with a hash in their name never change; all others are asked for anew.
+ * Besides itself only `framers` may frame it. */
+export function clientPages(folder: string, framers: string[]): Hono<ApiEnv> {
   return new Hono<ApiEnv>().get('*', (c) => {
     const path = readPath(c.req.path);
     const file = path && findFile(path);
     return sendBuiltFile(c, folder, file, {
       'cache-control': file?.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
-      'content-security-policy': "frame-ancestors 'self'",
+      'content-security-policy': ["frame-ancestors 'self'", ...framers].join(' '),
     });
   });
 }

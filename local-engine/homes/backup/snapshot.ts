@@ -10,6 +10,7 @@ const keptTables = [
   'accounts',
   'sessions',
   'pairings',
+  'telegramLinks',
   'invitations',
   'members',
   'bridgePairings',
@@ -69,6 +70,7 @@ export function takeSnapshot(w: Workspace, folder: string): void {
     copy.transaction(() => {
       copy.run('DELETE FROM accounts WHERE id <> ?', w.accountId);
       copy.exec('DELETE FROM sessions; DELETE FROM pairings; DELETE FROM meta;');
+      copy.exec('DELETE FROM telegramLinks;');
       copy.exec('DELETE FROM invitations; DELETE FROM members; DELETE FROM authenticators;');
       copy.exec('DELETE FROM bridgePairings; DELETE FROM passkeys; DELETE FROM starterAllowances;');
       copy.exec('DELETE FROM setAside; DELETE FROM storageJobs;');

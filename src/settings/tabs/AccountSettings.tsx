@@ -7,6 +7,7 @@ import { Pill } from '../../shell/kit/Pill';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { cloudPlan, hasFullAccess, ownerLetter, ownerName } from './accountFacts';
 import { SettingsTab } from './SettingsTab';
@@ -73,6 +74,7 @@ export function AccountSettings() {
             onClick={() => navigation.open('session')}
           />
         )}
+        <Screen name="TelegramLinkRow" as="background" />
         <SettingsRow
           icon={<UserRoundCog />}
           label={t('Выйти или сменить аккаунт')}

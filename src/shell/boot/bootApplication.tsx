@@ -5,7 +5,6 @@ import { setConnectorNamesLoad } from '../../engine/endpoints/connectorNames';
 import { beginFirstScreen, loadLater } from '../../engine/loading/firstScreen';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { AppRoot } from '../root/AppRoot';
-import { neighbours } from '../screens/neighbours';
 import { loadScreen, Screen } from '../screens/Screen';
 import { type Entry, readEntry } from './readEntry';
 
@@ -40,8 +39,14 @@ export function bootApplication(container: HTMLElement): void {
   }
   preloadMarkdown();
   setConnectorNamesLoad(loadConnectorNames);
-  createRoot(container).render(<I18nProvider>{drawRoot(entry)}</I18nProvider>);
-  if (entry.linkCode) neighbours.mountLinkCompleteSeq73?.(entry.linkCode);
+  createRoot(container).render(
+    <I18nProvider>
+      {drawRoot(entry)}
+      {entry.linkCode && (
+        <Screen name="TmaLinkDialog" as="background" props={{ href: entry.linkCode }} />
+      )}
+    </I18nProvider>,
+  );
   // A page under development is served without a worker.
   if (import.meta.env.PROD) {
     void loadLater(() => import('./registerServiceWorker')).then((worker) =>

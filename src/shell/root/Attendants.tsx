@@ -10,7 +10,7 @@ export function Attendants() {
   const enabled = useStore(engine, (state) => state.authPhase === 'connected');
   return (
     <>
-      <Screen name="TmaAppBridge" {...background} />
+      {document.documentElement.dataset.tma && <Screen name="TmaAppBridge" {...background} />}
       <Screen
         name="UpdateSource"
         {...background}

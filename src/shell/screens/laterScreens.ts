@@ -68,6 +68,7 @@ export const laterScreens = {
   PasskeyOffer: () => import('../../account/security/PasskeyOffer'),
 
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
+  TmaAppBridge: () => import('../../tma/TmaAppBridge'),
   UpdateSource: () => import('../../settings/updates/UpdateSource'),
   SidePanelAutoOpen: () => import('../../screen/panel/SidePanelAutoOpen'),
   BotDoneNotifications: () => import('../../bots/manage/notify/BotDoneNotifications'),
@@ -109,6 +110,7 @@ export const laterScreens = {
   BrowserDesktopsSettings: () => import('../../computers/host/BrowserDesktopsSettings'),
   ImportBotsSection: () => import('../../migration/predecessor/ImportBotsSection'),
   PhoneImportEntryCard: () => import('../../migration/hub/PhoneImportEntryCard'),
+  TelegramLinkRow: () => import('../../tma/link/TelegramLinkRow'),
   TelegramSettingsLink: () => import('../../settings/tabs/TelegramSettingsCard'),
   TelegramBridgePanel: () => import('../../account/computer/TelegramBridgePanel'),
   ComputerSetupEntry: () => import('../../computers/page/AppEntries'),
@@ -138,6 +140,8 @@ export const laterScreens = {
   LandingPage: () => import('../../account/cloud/LandingPage'),
   CloudCabinet: () => import('../../account/cloud/CloudCabinet'),
   PairIntentPendingNote: () => import('../../account/pairing/PairIntentPendingNote'),
+  TmaRoot: () => import('../../tma/TmaRoot'),
+  TmaLinkDialog: () => import('../../tma/link/TmaLinkDialog'),
   PairMacPage: () => import('../../computers/bridge/PairMacPage'),
   PublicShowcasePage: () => import('../../sharing/showcase/PublicShowcasePage'),
 };

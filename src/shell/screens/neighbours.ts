@@ -1,4 +1,5 @@
 import { findBridge } from '../../engine/desktopBridge';
+import { tabStorage } from '../../engine/deviceStorage';
 import { hear } from '../../engine/pageEvents';
 import type { EngineState } from '../engineState/types';
 
@@ -52,16 +53,17 @@ interface Computers {
   mirrorSurfaceToBinding(surface: string, approvalMode: string, botId: string): Promise<void>;
 }
 
-/** Marks that the page runs inside Telegram; its content belongs to the Telegram frame. */
-export type TmaLaunch = object;
+/** The address with which Telegram opened the page; it holds what the Telegram frame reads. */
+export interface TmaLaunch {
+  href: string;
+}
 
 /** What has to read the address before the page starts, and therefore answers at once. */
 interface Start {
   detectTmaLaunch(page: Window): TmaLaunch | null;
-  /** Takes the code of a Telegram link out of the address, or finds a stored one. */
+  /** The address, when it holds the code of a Telegram link or this tab keeps one. */
   takeTmaLinkCode(page: Window): string | null;
   installBridgeDeepLinks(page: Window): void;
-  mountLinkCompleteSeq73(code: string): void;
 }
 
 export interface Neighbours extends Start {
@@ -97,8 +99,13 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
     mirrorSurfaceToBinding: async (...choice) => (await later()).mirrorSurfaceToBinding(...choice),
   },
   showMessage: async (...place) => (await later()).openBookmark(...place),
-  detectTmaLaunch: null,
-  takeTmaLinkCode: null,
+  // Both only look whether there is something: what reads it loads for the few who need it.
+  detectTmaLaunch: ({ location: { href } }) =>
+    /tgWebAppData=|[?&]tma=1/.test(href) || tabStorage.read('tolva.tma73.launch.v1')
+      ? { href }
+      : null,
+  takeTmaLinkCode: ({ location: { href } }) =>
+    /tmaLinkCode=/.test(href) || tabStorage.read('tolva.tma73.linkcode.v1') ? href : null,
   installBridgeDeepLinks(page) {
     const open = async (link: unknown) =>
       (await import('../../computers/bridge/deepLinks')).openBridgeLink(link);
@@ -107,5 +114,4 @@ export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null }
       findBridge('tolvaMacBridge', page)?.onDeepLink?.(open);
     } catch {}
   },
-  mountLinkCompleteSeq73: null,
 };

@@ -15,12 +15,10 @@ const firstScreens = {
 
 const missingScreens = {
   // Before and instead of the workspace.
-  TmaRoot: null,
 
   // Windows over it.
 
   // They draw nothing: each runs one hook of its area for as long as the workspace's root lives.
-  TmaAppBridge: null,
 
   // Small parts that stand among bots and threads.
   ChiefOfStaffBadge: null,

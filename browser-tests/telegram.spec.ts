@@ -1,0 +1,190 @@
+import { launchData, testBot } from '../local-engine/people/testTelegram';
+import { findChromium, quietBrowser } from '../scripts/browser.mjs';
+import { expectAccessible } from './axe';
+import { test as base, expect } from './engine';
+import { TelegramWeb } from './telegramWeb';
+
+const test = base.extend<{ telegram: TelegramWeb }>({
+  telegram: async ({ page, engine }, use) => use(new TelegramWeb(page, engine.url)),
+});
+test.use({
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+  engineEnv: { TOLVA_PACE: 'fast', TOLVA_SIGN_IN: '1', TOLVA_TELEGRAM_BOT: testBot },
+  // As most people have it: a page inside another one gets no storage, and no cookie but its own.
+  launchOptions: {
+    executablePath: findChromium() ?? undefined,
+    args: [...quietBrowser, '--test-third-party-cookie-phaseout'],
+  },
+  // Telegram's page comes from outside, and the engine stands on this computer.
+  permissions: ['local-network-access'],
+});
+
+const composer = '#tolva-composer';
+
+/** Calls the engine as the owner, who is signed in in the browser but not inside Telegram. */
+async function signInOwner({ page }: TelegramWeb, url: string, readCode: () => Promise<string>) {
+  const post = async (path: string, data: object) => {
+    const answer = await page.request.post(`${url}/api/${path}`, { data });
+    expect(answer.ok(), path).toBe(true);
+    return answer.json();
+  };
+  const email = 'anna@example.org';
+  await post('auth/email/start', { email });
+  await post('auth/email/verify', { email, code: await readCode() });
+  return post;
+}
+
+test('link an account from both sides, come back and chat without page storage', async ({
+  telegram,
+  context,
+  engine,
+}) => {
+  const { app, main } = telegram;
+  await telegram.open();
+  const code = await app.locator('[data-tma73-link-code]').innerText();
+  await expect(main).toHaveText('Link in Tolva');
+  const opened = context.waitForEvent('page');
+  await main.click();
+
+  const browser = await opened;
+  const dialog = browser.getByRole('dialog', { name: 'Link Telegram' });
+  await expect(dialog.locator('code')).toHaveText(code);
+  await expect(browser).toHaveURL(`${engine.url}/`);
+  const link = dialog.getByRole('button', { name: 'Link', exact: true });
+  await link.click();
+  await expect(dialog).toContainText('Sign in to Tolva in this window first');
+  await signInOwner(telegram, engine.url, () => engine.readMailedCode());
+  // Who has signed in finds the question again.
+  await browser.reload();
+  await link.click();
+  await expect(browser.getByRole('dialog', { name: 'Telegram linked' })).toBeVisible();
+  await browser.close();
+
+  await app.getByRole('button', { name: 'Done — reopen the Mini App' }).click();
+  await expect(telegram.page.locator('iframe')).toHaveCount(0);
+  await telegram.open();
+  await app.locator(composer).fill('Good morning');
+  await app.locator(composer).press('Enter');
+  await expect(app.locator('.message--assistant').last()).toContainText('Good to see you');
+
+  // The frame can remember nothing, and is the same after a reload.
+  await telegram.page.frames()[1]?.evaluate(() => window.location.reload());
+  await expect(app.locator('.message--user').last()).toContainText('Good morning');
+  await expect(app.getByRole('tab', { name: 'More' })).toBeVisible();
+});
+
+test('a page that is not Telegram cannot frame the client', async ({ telegram, page }) => {
+  const refused = page.waitForEvent('console', (entry) => /frame-ancestors/.test(entry.text()));
+  await telegram.open('', 'https://elsewhere.example');
+  await refused;
+});
+
+test.describe('with a linked account', () => {
+  let post: (path: string, data: object) => Promise<Record<string, string>>;
+  test.beforeEach(async ({ telegram, engine }) => {
+    post = await signInOwner(telegram, engine.url, () => engine.readMailedCode());
+    const { linkCode } = await post('auth/telegram-miniapp', { initData: launchData() });
+    await post('auth/telegram-miniapp/link/complete', { linkCode });
+  });
+
+  test('run a routine with the main button', async ({ telegram, page, engine }) => {
+    const { bots } = await (await page.request.get(`${engine.url}/api/bots`)).json();
+    const schedule = { type: 'cron', expression: '0 7 * * *' };
+    await post('routines', { name: 'Morning', prompt: 'hello', botId: bots[0].id, schedule });
+    const { app, main, back } = telegram;
+    await telegram.open('tasks');
+    const routine = app.getByRole('button', { name: 'Morning' });
+    await routine.click();
+    await expect(main).toHaveText('Run now');
+    await main.click();
+    await expect(routine).toContainText('Started');
+    await back.click();
+    await expect(main).toBeHidden();
+    await back.click();
+    await expect(app.locator(composer)).toBeVisible();
+    await expect(back).toBeHidden();
+  });
+
+  test('take over a computer and come back to it', async ({ telegram, engine }) => {
+    const computer = {
+      computerId: 'c1',
+      type: 'cloud_computer',
+      label: 'Office',
+      status: 'online',
+    };
+    const body = { computers: [computer] };
+    await engine.control({ do: 'answer', path: '/api/computers', times: 99, status: 200, body });
+    const { app, main, back } = telegram;
+    await telegram.open('screens');
+    const row = app.locator('[data-tma73-computer]');
+    await row.click();
+    await expect(main).toHaveText('Take over');
+    await main.click();
+    await expect(app.getByTestId('t21-live')).toBeVisible();
+    await back.click();
+    await expect(row).toHaveAttribute('aria-pressed', 'true');
+    await expect(main).toHaveText('Take over');
+  });
+
+  test('a link leads to a bot, or says that a canvas is missing', async ({ telegram }) => {
+    const { id } = await post('bots', { name: 'Gardener' });
+    const { app } = telegram;
+    await telegram.open(`bot_${id}`);
+    await expect(app.getByRole('button', { name: 'Gardener', pressed: true })).toBeVisible();
+    await telegram.open('canvas_unknown');
+    await expect(app.getByRole('status')).toContainText("Couldn't find this canvas");
+  });
+});
+
+test('a code that Telegram shows on a phone is typed on the computer', async ({
+  telegram,
+  page,
+  engine,
+}) => {
+  const post = await signInOwner(telegram, engine.url, () => engine.readMailedCode());
+  const { linkCode } = await post('auth/telegram-miniapp', { initData: launchData() });
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.goto(engine.url);
+  await expect(page.locator(composer)).toBeEnabled();
+  await page.keyboard.press('Control+,');
+  await page.getByRole('button', { name: 'Link Telegram' }).click();
+  const field = page.getByLabel('Link code');
+  await field.fill('ABCD-EFGH-JKMN');
+  await field.press('Enter');
+  await expect(page.getByRole('alert')).toContainText('The code has expired');
+  await expectAccessible(page, '.app-modal:has(form)');
+  await field.fill(linkCode.toLowerCase().replaceAll('-', ' '));
+  await field.press('Enter');
+  await expect(page.getByRole('dialog', { name: 'Telegram linked' })).toBeVisible();
+});
+
+test.describe('tried outside Telegram', () => {
+  test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_TELEGRAM_BOT: testBot } });
+
+  for (const theme of ['dark', 'light']) {
+    test(`everybody can read and use the frame in ${theme}`, async ({ page, engine }) => {
+      await page.addInitScript((chosen) => {
+        localStorage.setItem('tolva-2a-ui-theme', chosen);
+      }, theme);
+      await page.goto(`${engine.url}/?tma=1`);
+      await expect(page.locator(composer)).toBeEnabled();
+      await expectAccessible(page, '.tma73-top');
+      for (const name of ['Tasks', 'Screens', 'Canvas', 'More']) {
+        await page.getByRole('tab', { name }).click();
+        await expect(page.getByRole('heading', { name, level: 1 })).toBeVisible();
+        await expectAccessible(page, '.tma73-panel');
+      }
+      await expectAccessible(page, '.tma73-tabs');
+
+      const session = { do: 'answer', path: '/api/auth/session', times: 9, status: 401 };
+      await engine.control(session);
+      const body = { status: 'link_required', linkCode: 'ABCD-EFGH', expiresAt: 4e12 };
+      const path = '/api/auth/telegram-miniapp';
+      await engine.control({ do: 'answer', path, times: 9, status: 200, body });
+      await page.reload();
+      await expect(page.getByText('ABCD-EFGH')).toBeVisible();
+      await expectAccessible(page, '.tma73-gate');
+    });
+  }
+});

@@ -1,0 +1,97 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { TestEngine } from '../testEngine';
+import { LOOPBACK_ACCOUNT, openSession } from './sessions';
+import { readLaunch } from './telegramLaunch';
+import { launchData, testBot } from './testTelegram';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start({ telegramBot: testBot });
+});
+afterEach(() => tolva.remove());
+
+const away = { 'x-forwarded-for': '192.0.2.7' };
+const minutes = (count: number) =>
+  tolva.call('POST', '/__control', { do: 'advance', ms: count * 60_000 });
+const enter = (initData = launchData()) =>
+  tolva.call('POST', '/api/auth/telegram-miniapp', { initData }, away);
+const link = (linkCode: unknown, headers = {}) =>
+  tolva.call('POST', '/api/auth/telegram-miniapp/link/complete', { linkCode }, headers);
+const cookieOf = ({ headers }: { headers: Headers }) => headers.get('set-cookie') ?? '';
+const readSession = (cookie: string) =>
+  tolva.call('GET', '/api/auth/session', undefined, { ...away, cookie });
+
+// Signed by another program, after Telegram's description.
+const signed =
+  'query_id=AAE&user=%7B%22id%22%3A42%2C%22first_name%22%3A%22%D0%90%D0%BD%D0%BD%D0%B0%22%2C%22username%22%3A%22anna%22%7D&auth_date=1700000000&signature=x_y-z&start_param=tasks&hash=a635cc07679f8ac3df938193afb85ded39c657b35f92cab5f2a939d5fc23405d';
+const signedAt = 1_700_000_000_000;
+const day = 24 * 3600_000;
+
+it.each([
+  ['as it came', signed, testBot, 0, { id: '42', name: '@anna' }],
+  ['with a field changed', signed.replace('%3A42', '%3A43'), testBot, 0, null],
+  ['with a field added', `a=1&${signed}`, testBot, 0, null],
+  ['for another bot', signed, '1:other', 0, null],
+  ['a day later', signed, testBot, day, null],
+  ['without a signature', signed.replace(/&hash.*/, ''), testBot, 0, null],
+  ['from no Telegram', '', testBot, 0, null],
+])('reads launch data %s', (_, data, bot, age, user) => {
+  expect(readLaunch(data, bot, signedAt + age)).toEqual(user);
+});
+
+it('lets a Telegram in once the owner of an account has linked it', async () => {
+  const first = await enter();
+  expect(first.body).toMatchObject({ status: 'link_required', protocolVersion: 'tma_bridge_v1' });
+  expect(cookieOf(first)).toBe('');
+  const { linkCode } = first.body;
+  expect((await link(linkCode, away)).status).toBe(401);
+  expect((await link('ABCD-EFGH-JKMN')).status).toBe(404);
+  expect((await link(linkCode)).status).toBe(200);
+  // The answer was lost on its way.
+  expect((await link(linkCode)).status).toBe(200);
+
+  const cookie = cookieOf(await enter());
+  expect(cookie).toMatch(/HttpOnly; SameSite=None; Secure; Partitioned/);
+  const { body } = await readSession(cookie);
+  expect(body).toMatchObject({ authenticated: true, label: 'Telegram · @anna', trustedAt: null });
+  expect((await enter(launchData({ id: 43 }))).body.status).toBe('link_required');
+
+  // Who takes the device away also ends the link.
+  await tolva.call('POST', `/api/tolva-devices/${body.id}/revoke`, {});
+  expect((await readSession(cookie)).status).toBe(401);
+  expect((await enter()).body.status).toBe('link_required');
+});
+
+it('gives no more rights than the device has that links it, and asks about it only once', async () => {
+  const phone = { accountId: LOOPBACK_ACCOUNT, scopes: ['client'], agent: '' };
+  const headers = { authorization: `Bearer ${openSession(tolva.engine, phone).token}` };
+  await link((await enter()).body.linkCode, headers);
+  const { body } = await readSession(cookieOf(await enter()));
+  expect(body).toMatchObject({ scopes: ['client'], trustedAt: null });
+  await tolva.call('POST', `/api/tolva-devices/${body.id}/confirm`, { confirmed: true });
+  const again = await readSession(cookieOf(await enter()));
+  expect(again.body.trustedAt).toEqual(expect.any(Number));
+});
+
+it('ends a code after ten minutes, and with the next one', async () => {
+  const { linkCode } = (await enter()).body;
+  const next = await enter();
+  expect((await link(linkCode)).status).toBe(404);
+  await minutes(11);
+  expect((await link(next.body.linkCode)).status).toBe(410);
+});
+
+it('keeps everybody out, and all frames, without a bot', async () => {
+  const readFramers = async () => {
+    writeFileSync(join(tolva.folder, 'index.html'), 'the page');
+    return (await tolva.call('GET', '/')).headers.get('content-security-policy');
+  };
+  expect(await readFramers()).toMatch(/^frame-ancestors 'self' https:\/\/web\.telegram\.org /);
+  await tolva.remove();
+  tolva = await TestEngine.start();
+  expect(await readFramers()).toBe("frame-ancestors 'self'");
+  expect((await enter()).status).toBe(501);
+  expect((await link('ABCD-EFGH-JKMN')).status).toBe(501);
+});

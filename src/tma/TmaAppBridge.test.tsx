@@ -1,0 +1,40 @@
+import { act, render } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { tell } from '../engine/pageEvents';
+import type { Bot } from '../engine/records/types';
+import { inWorkspace } from '../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../shell/stores/testing/fakes';
+import { readAppState } from './appState';
+import { TmaAppBridge } from './TmaAppBridge';
+
+const bot = (id: string, more: Partial<Bot> = {}) =>
+  ({ id, name: id, threadId: `${id} own`, busy: false, isDefault: false, ...more }) as Bot;
+
+it('opens the bot that was asked for last as soon as it is there, and tells how all are', () => {
+  const engine = fakeEngine({ authPhase: 'loading', bots: [], selection: null });
+  const selectThread = vi.fn();
+  Object.assign(engine.state, { selectThread });
+  render(inWorkspace(<TmaAppBridge />, { engine: engine.state }));
+  act(() => {
+    tell('tolva:tma73-select-bot', { botId: 'a' });
+    tell('tolva:tma73-select-bot', { botId: 'b', threadId: '' });
+    tell('tolva:tma73-select-bot', { botId: '' });
+  });
+  expect(selectThread).not.toHaveBeenCalled();
+
+  const shared = { kind: 'rent', sponsor_display_name: 'Anna' };
+  const bots = [bot('a', { shared }), bot('b', { mainThreadId: 'b main', busy: true })];
+  act(() => engine.set({ authPhase: 'connected', bots }));
+  expect(selectThread.mock.calls).toEqual([['b', 'b main']]);
+  expect(readAppState()).toMatchObject({
+    authPhase: 'connected',
+    bots: [
+      { id: 'a', badge: 'Rented · Anna' },
+      { id: 'b', busy: true },
+    ],
+    botId: null,
+  });
+  expect(readAppState()?.bots[1]).not.toHaveProperty('badge');
+  act(() => tell('tolva:tma73-select-bot', { botId: 'a', threadId: 't' }));
+  expect(selectThread).toHaveBeenLastCalledWith('a', 't');
+});

@@ -1,0 +1,68 @@
+import { act, render, screen } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { tell } from '../engine/pageEvents';
+import { I18nProvider } from '../i18n/I18nProvider';
+import { TmaRoot } from './TmaRoot';
+
+const told: [string, Record<string, unknown>][] = [];
+beforeEach(() => {
+  told.length = 0;
+  vi.stubGlobal('TelegramWebviewProxy', {
+    postEvent: (name: string, data: string) => told.push([name, JSON.parse(data)]),
+  });
+});
+
+/** Answers the question for the session with nobody, and each sign-in as told. */
+function answerSignIn(status: number, body: object) {
+  const ask = vi.fn(async (path: string) =>
+    path === '/api/auth/session'
+      ? Response.json({ kind: 'anonymous', authenticated: false })
+      : Response.json(body, { status }),
+  );
+  vi.stubGlobal('fetch', ask);
+  return () => ask.mock.calls.filter(([path]) => path.endsWith('telegram-miniapp')).length;
+}
+
+const open = (address: string) =>
+  render(
+    <I18nProvider>
+      <TmaRoot launch={{ href: `https://tolva.test/${address}` }} app={<p>Workspace</p>} />
+    </I18nProvider>,
+  );
+const inTelegram = '#tgWebAppData=a%3D1';
+const findNobody = () => act(async () => tell('tolva:tma73-state', { authPhase: 'pairing' }));
+
+it('believes a workspace that finds nobody signed in after Telegram was accepted', async () => {
+  const countSignIns = answerSignIn(200, {});
+  open(inTelegram);
+  await screen.findByText('Workspace');
+  await findNobody();
+  expect(screen.queryByText('Workspace')).toBeNull();
+  expect(screen.getByText(/didn't confirm the sign-in/)).toBeTruthy();
+  expect(countSignIns()).toBe(1);
+});
+
+it('signs a launch without Telegram in anew, but not for ever', async () => {
+  const countSignIns = answerSignIn(200, {});
+  open('?tma=1');
+  for (let report = 0; report < 4; report += 1) {
+    await screen.findByText('Workspace');
+    await findNobody();
+  }
+  await screen.findByText('Workspace');
+  expect(countSignIns()).toBe(3);
+});
+
+it('takes the ways to link away when the code ends', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  const linkCode = 'ABCD-EFGH';
+  answerSignIn(200, { status: 'link_required', linkCode, expiresAt: Date.now() + 20_000 });
+  open(inTelegram);
+  await screen.findByText(linkCode);
+  const lastButton = () => told.findLast(([name]) => name === 'web_app_setup_main_button')?.[1];
+  expect(lastButton()).toMatchObject({ text: 'Link in Tolva', is_visible: true });
+  await act(() => vi.advanceTimersByTimeAsync(30_000));
+  expect(lastButton()).toMatchObject({ text: '', is_visible: false });
+  expect(screen.queryByRole('button', { name: 'Link in Tolva' })).toBeNull();
+  expect(screen.getByRole('button', { name: /reopen the Mini App/ })).toBeTruthy();
+});

@@ -1,0 +1,38 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it } from 'vitest';
+import { classifyLink } from './classifyLink';
+import { takeLinkCode } from './linkCode';
+
+it.each([
+  [200, {}, 'done'],
+  [200, { status: 'linked' }, 'done'],
+  [200, { status: 'invalid' }, 'expired'],
+  [200, { error: 'not_found' }, 'expired'],
+  [200, { error: 'signin_required' }, 'signin'],
+  [200, { error: 'something else' }, 'error'],
+  [401, { error: 'expired' }, 'signin'],
+  [410, {}, 'expired'],
+  [500, {}, 'error'],
+  [0, {}, 'error'],
+])('takes %i %j for what it is', (status, body, outcome) => {
+  expect(classifyLink(status, body)).toBe(outcome);
+});
+
+const { origin } = window.location;
+const minute = 60_000;
+beforeEach(() => sessionStorage.clear());
+
+it('takes the code out of the address and keeps it for a quarter of an hour', () => {
+  const open = (path: string, now: number) => {
+    window.history.replaceState(null, '', path);
+    return takeLinkCode(window.location.href, now);
+  };
+  expect(open('/?a=1&tmaLinkCode=ABCD#x', 0)).toBe('ABCD');
+  expect(window.location.href).toBe(`${origin}/?a=1#x`);
+  expect(open('/', 15 * minute - 1)).toBe('ABCD');
+  // What is no code leaves the one before in its place.
+  expect(open('/?tmaLinkCode=abc', 1)).toBeNull();
+  expect(window.location.href).toBe(`${origin}/`);
+  expect(open('/', 15 * minute)).toBeNull();
+  expect(sessionStorage).toHaveLength(0);
+});

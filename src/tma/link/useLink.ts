@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { jsonInit } from '../../engine/callApi';
+import { askEngine } from '../../engine/client/engineFetch';
+import { asRecord } from '../../engine/records/coerce';
+import { classifyLink, type LinkOutcome } from './classifyLink';
+import { forgetLinkCode } from './linkCode';
+
+type LinkState = LinkOutcome | 'idle' | 'busy';
+
+const question =
+  'Привязать этот Telegram к вашему аккаунту Tolva? Дальше Mini App будет открываться без пароля.';
+
+export const linkTexts: Record<LinkState, string> = {
+  idle: question,
+  busy: question,
+  done: 'Готово — Telegram привязан. Вернитесь в Telegram и нажмите «Открыть Tolva» ещё раз.',
+  signin: 'Сначала войдите в аккаунт Tolva в этом окне, потом нажмите «Привязать» ещё раз.',
+  expired: 'Код устарел. Откройте Mini App ещё раз — он покажет новый код.',
+  error: 'Не получилось привязать. Попробуйте ещё раз через минуту.',
+};
+
+/** Links the Telegram that shows a code with the account of this page. */
+export function useLink() {
+  const [state, setState] = useState<LinkState>('idle');
+  const link = async (linkCode: string) => {
+    setState('busy');
+    const { status, body } = await askEngine(
+      '/api/auth/telegram-miniapp/link/complete',
+      jsonInit('POST', { linkCode, protocolVersion: 'tma_bridge_v1' }),
+    );
+    const outcome = classifyLink(status, asRecord(body));
+    if (outcome === 'done' || outcome === 'expired') forgetLinkCode();
+    setState(outcome);
+  };
+  return { state, link };
+}

@@ -1,0 +1,192 @@
+import {
+  ArrowLeft,
+  Ellipsis,
+  LayoutPanelLeft,
+  ListChecks,
+  type LucideIcon,
+  MessageCircle,
+  MonitorSmartphone,
+} from 'lucide-react';
+import { type ReactElement, useEffect, useState } from 'react';
+import { openComputersView } from '../../computers/core/openComputersView';
+import { CANVAS_OPEN_EVENT, openCanvas } from '../../content/canvas/openCanvas';
+import { hear, tell } from '../../engine/pageEvents';
+import { readAppState } from '../appState';
+import type { TmaBridge } from '../bridge';
+import { useTmaText } from '../phrases';
+import {
+  addRecentCanvas,
+  findCanvas,
+  keepRecentCanvases,
+  readRecentCanvases,
+} from '../recentCanvas';
+import type { StartRoute, TabId } from '../startRoute';
+import { CanvasTab } from '../tabs/CanvasTab';
+import { MoreTab } from '../tabs/MoreTab';
+import { ScreensTab } from '../tabs/ScreensTab';
+import { TasksTab } from '../tabs/TasksTab';
+import { BotChips } from './BotChips';
+import { useAppLayer } from './useAppLayer';
+import { useBackButton } from './useBackButton';
+import { closeTopWindow, hasOpenWindow, whenWorkspaceStands } from './workspaceWindows';
+
+const tabs: { id: TabId; label: string; icon: LucideIcon }[] = [
+  { id: 'chat', label: 'Чат', icon: MessageCircle },
+  { id: 'tasks', label: 'Задачи', icon: ListChecks },
+  { id: 'screens', label: 'Экраны', icon: MonitorSmartphone },
+  { id: 'canvas', label: 'Canvas', icon: LayoutPanelLeft },
+  { id: 'more', label: 'Ещё', icon: Ellipsis },
+];
+
+interface TmaShellProps {
+  bridge: TmaBridge;
+  route: StartRoute;
+  /** The workspace. It stays as it is below every tab. */
+  app: ReactElement;
+}
+
+function useAppState() {
+  const [state, setState] = useState(readAppState);
+  useEffect(() => hear('tolva:tma73-state', () => setState(readAppState())), []);
+  return state;
+}
+
+export function TmaShell({ bridge, route, app }: TmaShellProps) {
+  const say = useTmaText();
+  const state = useAppState();
+  const [tab, setTab] = useState(route.tab);
+  /** The routine or computer that is picked in the tab of its kind. */
+  const [picked, setPicked] = useState(route.kind === 'screen' ? (route.id ?? null) : null);
+  const [recent, setRecent] = useState(readRecentCanvases);
+  const [wantedCanvas, setWantedCanvas] = useState(
+    route.kind === 'canvas' ? (route.id ?? null) : null,
+  );
+  const { isInFront, hasWindow, openInApp, leave } = useAppLayer();
+
+  useEffect(
+    () => hear(CANVAS_OPEN_EVENT, (opened) => setRecent((list) => addRecentCanvas(list, opened))),
+    [],
+  );
+  useEffect(() => keepRecentCanvases(recent), [recent]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the start parameter counts once
+  useEffect(() => {
+    const { kind, id = '' } = route;
+    if (kind === 'bot') {
+      return whenWorkspaceStands(() => tell('tolva:tma73-select-bot', { botId: id }));
+    }
+    if (kind === 'screen') openInApp(() => openComputersView('live', id));
+    if (kind === 'connectors') openInApp(() => tell('tolva:open-apps-589'));
+    const canvas = kind === 'canvas' && findCanvas(recent, id);
+    if (canvas) openInApp(() => openCanvas(canvas));
+  }, []);
+
+  const openFromTab = (action: () => void) => {
+    bridge.haptic('light');
+    openInApp(action);
+  };
+  const openChat = (botId: string, threadId?: string) => {
+    setTab('chat');
+    setPicked(null);
+    leave();
+    const wanted = { botId, ...(threadId && { threadId }) };
+    // Another chat takes a slow phone a while: first the tap is seen to have worked.
+    requestAnimationFrame(() => setTimeout(() => tell('tolva:tma73-select-bot', wanted)));
+  };
+  const openTab = (id: TabId) => {
+    bridge.haptic('selection');
+    if (isInFront || hasWindow) closeTopWindow();
+    leave();
+    setPicked(null);
+    setTab(id);
+  };
+
+  const hasPanel = tab !== 'chat' && !isInFront;
+  useBackButton(bridge, isInFront || hasWindow || picked !== null || tab !== 'chat', () => {
+    bridge.haptic('light');
+    if (isInFront || hasWindow) {
+      closeTopWindow(!isInFront);
+      if (!hasOpenWindow()) leave();
+    } else if (picked !== null) setPicked(null);
+    else setTab('chat');
+  });
+
+  const current = tabs.find(({ id }) => id === tab);
+  const choice = { picked, onPick: setPicked };
+  const ways = { openInApp: openFromTab, openChat };
+  return (
+    <div
+      className="tma73-root"
+      data-tma73-tab={tab}
+      data-tma73-app-layer={isInFront ? '1' : undefined}
+    >
+      <header className="tma73-top" data-tma73-top="">
+        <button
+          type="button"
+          className="tma73-back-tg"
+          data-tma73-back-telegram=""
+          aria-label={say('Вернуться в чат Telegram')}
+          onClick={() => {
+            bridge.haptic('light');
+            bridge.closeToChat();
+          }}
+        >
+          <ArrowLeft aria-hidden />
+          <span>{'Telegram'}</span>
+        </button>
+        {hasPanel ? (
+          <h1 className="tma73-top__title">{say(current?.label ?? 'Чат')}</h1>
+        ) : (
+          <BotChips
+            state={state}
+            onPick={(botId) => {
+              bridge.haptic('selection');
+              openChat(botId);
+            }}
+          />
+        )}
+      </header>
+      <div className="tma73-app" data-tma73-app="" aria-hidden={hasPanel}>
+        {app}
+      </div>
+      {hasPanel && (
+        <main className="tma73-panel" data-tma73-panel={tab}>
+          {tab === 'tasks' && <TasksTab bridge={bridge} state={state} {...choice} {...ways} />}
+          {tab === 'screens' && (
+            <ScreensTab bridge={bridge} botId={state?.botId} {...choice} openInApp={openFromTab} />
+          )}
+          {tab === 'canvas' && (
+            <CanvasTab
+              recent={recent}
+              wanted={wantedCanvas}
+              onForget={() => setWantedCanvas(null)}
+              {...ways}
+            />
+          )}
+          {tab === 'more' && <MoreTab bridge={bridge} openInApp={openFromTab} />}
+        </main>
+      )}
+      <div className="tma73-tabs" role="tablist" data-tma73-tabs="" aria-label="Tolva">
+        {tabs.map(({ id, label, icon: Icon }) => (
+          <button
+            key={id}
+            type="button"
+            role="tab"
+            className={`tma73-tab${id === tab ? ' is-active' : ''}`}
+            aria-selected={id === tab}
+            data-tma73-tab-btn={id}
+            onClick={() => openTab(id)}
+          >
+            <span>
+              <Icon aria-hidden />
+              {id === 'tasks' && state?.bots.some(({ busy }) => busy) && (
+                <i className="tma73-dot" />
+              )}
+            </span>
+            {say(label)}
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}
