@@ -1,7 +1,7 @@
 import { defineConfig } from '@playwright/test';
 import { findChromium, quietBrowser } from './scripts/browser.mjs';
 
-export default defineConfig({
+export default defineConfig<{ byPhone: boolean }>({
   testDir: 'browser-tests',
   outputDir: 'dist/results/journeys',
   fullyParallel: true,
@@ -23,5 +23,7 @@ export default defineConfig({
   projects: [
     { name: 'long', grep: /@long/ },
     { name: 'short', grepInvert: /@long/ },
+    // The client must not notice how its calls travel.
+    { name: 'phone', grep: /@phone/, use: { byPhone: true } },
   ],
 });

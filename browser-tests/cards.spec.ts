@@ -37,8 +37,9 @@ async function listDecisions(engine: TestEngine): Promise<string[]> {
   return decisions.map(({ decision }) => decision).reverse();
 }
 
-test('no tool runs without a recorded yes', async ({ context, engine }) => {
-  const page = await openChat(context, engine);
+test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await expect(field(page)).toBeEnabled();
   const card = page.locator('[data-approval-r12]').last();
   const press = (name: string) => card.getByRole('button', { name, exact: true }).click();
 

@@ -81,7 +81,10 @@ test('the name of the bot is whole in a window of any width', async ({ page, eng
   }
 });
 
-test('a reply that waits is taken back with its picture and its link', async ({ page, engine }) => {
+test('a reply that waits is taken back with its picture and its link', { tag: '@phone' }, async ({
+  page,
+  engine,
+}) => {
   await open(page, engine);
   const question = page.locator('.message--assistant').first();
   await write(page, 'slow');

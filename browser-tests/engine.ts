@@ -4,6 +4,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test as base, expect } from '@playwright/test';
+import { Phone } from './simulatedPhone';
 
 /** The engine of a worker. Each journey finds it with an empty folder and its own settings. */
 export class TestEngine {
@@ -98,14 +99,18 @@ function freePort(): Promise<number> {
   });
 }
 
+interface OfTest {
+  engineEnv: Record<string, string>;
+  engine: TestEngine;
+  /** The page reaches the engine through the transport of the phone app. */
+  byPhone: boolean;
+}
+
 interface OfWorker {
   workerEngine: TestEngine;
 }
 
-export const test = base.extend<
-  { engineEnv: Record<string, string>; engine: TestEngine },
-  OfWorker
->({
+export const test = base.extend<OfTest, OfWorker>({
   workerEngine: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
     async ({}, use) => {
@@ -120,6 +125,15 @@ export const test = base.extend<
   engine: async ({ workerEngine, engineEnv }, use) => {
     await workerEngine.startAnew(engineEnv);
     await use(workerEngine);
+  },
+  byPhone: [false, { option: true }],
+  page: async ({ page, engine, byPhone }, use) => {
+    if (!byPhone) return use(page);
+    const phone = new Phone(engine);
+    await phone.pair();
+    await phone.plugInto(page.context());
+    await use(page);
+    expect(phone.asked).not.toEqual([]);
   },
 });
 

@@ -119,10 +119,9 @@ test('an answer survives reloads at any moment, character for character', async 
 test.describe('at a quick pace', () => {
   test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-  test('a minute without the event stream loses nothing and doubles nothing', async ({
-    page,
-    engine,
-  }) => {
+  test('a minute without the event stream loses nothing and doubles nothing', {
+    tag: '@phone',
+  }, async ({ page, engine }) => {
     const bot = await mainBot(engine);
     await page.clock.install();
     await page.goto(engine.url);

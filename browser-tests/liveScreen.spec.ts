@@ -29,7 +29,11 @@ async function swipeUp(page: Page, canvas: Locator, way: number): Promise<void> 
   await touch('touchEnd');
 }
 
-test('connect a desktop, steer it, lose it and hand it back', async ({ page, engine, desktop }) => {
+test('connect a desktop, steer it, lose it and hand it back', { tag: '@phone' }, async ({
+  page,
+  engine,
+  desktop,
+}) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeVisible();
   await openLiveScreen(page);

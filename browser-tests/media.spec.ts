@@ -43,7 +43,10 @@ async function saved(page: Page, save: () => Promise<void>): Promise<[Download, 
 const loadedWidth = (picture: Locator) =>
   picture.evaluate((element) => (element as HTMLImageElement).naturalWidth);
 
-test('a picture and a file are dropped, sent, looked at and saved', async ({ page, engine }) => {
+test('a picture and a file are dropped, sent, looked at and saved', { tag: '@phone' }, async ({
+  page,
+  engine,
+}) => {
   await openChat(page, engine.url);
   const view = { name: 'view.png', type: 'image/png', content: await page.screenshot() };
   const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
@@ -103,10 +106,9 @@ test('a picture and a file are dropped, sent, looked at and saved', async ({ pag
   await expect(save).toBeFocused();
 });
 
-test('on a phone a link to a file opens a picture, saves the rest, or says that it is gone', async ({
-  page,
-  engine,
-}) => {
+test('on a phone a link to a file opens a picture, saves the rest, or says that it is gone', {
+  tag: '@phone',
+}, async ({ page, engine }) => {
   await openChat(page, engine.url);
   const view = { name: 'view.png', type: 'image/png', content: await page.screenshot() };
   const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };

@@ -144,7 +144,7 @@ test('keeps what the page knows while the engine fails, and the typed text when 
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
-  test('finds an old message with a thumb', async ({ page, engine }) => {
+  test('finds an old message with a thumb', { tag: '@phone' }, async ({ page, engine }) => {
     const otto = await findBot(engine, 'Otto');
     await sayLongAgo(engine, otto, 'Всё началось с кумквата.');
     await openPage(page, engine);

@@ -6,7 +6,7 @@ import { WebSocketServer } from 'ws';
 import { telegramWebOrigins } from '../src/engine/telegramWeb';
 import { lastingTrouble, passingTrouble } from './base/database/trouble';
 import { wayOf } from './base/http/door';
-import { isFromForeignPage, siteOf } from './base/http/guard';
+import { isFromForeignPage, isPhonePage, siteOf } from './base/http/guard';
 import { clientPages } from './base/http/pages';
 import { Refusal } from './base/http/refusal';
 import { senderOf } from './base/http/sender';
@@ -93,7 +93,12 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
       fetchMode: c.req.header('sec-fetch-mode'),
     });
     if (site === 'app' && isForeign) {
-      throw new Refusal(403, 'foreign_origin', 'Another page may not ask the engine.');
+      if (!isPhonePage(c, engine.settings.phonePages)) {
+        throw new Refusal(403, 'foreign_origin', 'Another page may not ask the engine.');
+      }
+      // Streams write their answer past the framework, and sockets have none.
+      c.env.outgoing?.setHeader('access-control-allow-origin', c.req.header('origin') ?? '');
+      c.env.outgoing?.setHeader('vary', 'origin');
     }
     return sites[site].fetch(c.req.raw, c.env);
   });

@@ -16,6 +16,8 @@ export interface Settings {
   runnerPath: string;
   /** Further names under which the app may be asked for, besides 127.0.0.1 and localhost. */
   hosts: string[];
+  /** The origins of the pages that phone apps show; these open streams here. */
+  phonePages?: string[];
   needsSignIn: boolean;
   /** Whether every address may open an account by e-mail, also without an invitation. */
   isOpen: boolean;
@@ -109,6 +111,12 @@ function usualKovaFolder({ APPDATA, XDG_DATA_HOME }: NodeJS.ProcessEnv): string 
   return join(XDG_DATA_HOME || join(home, '.local', 'share'), 'kova');
 }
 
+const readList = (text = ''): string[] =>
+  text
+    .split(',')
+    .map((name) => name.trim().toLowerCase())
+    .filter(Boolean);
+
 /** The built engine lies in `dist/engine`, the client beside it and the data beside `dist`. */
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   const port = Number(env.PORT || 18899);
@@ -121,10 +129,8 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     dataFolder: env.TOLVA_DATA || join(folder, '..', '..', 'data'),
     clientFolder: env.TOLVA_CLIENT || join(folder, '..', 'client'),
     runnerPath: join(folder, 'tolva-openapi-mcp-runner.mjs'),
-    hosts: (env.TOLVA_HOSTS ?? '')
-      .split(',')
-      .map((name) => name.trim().toLowerCase())
-      .filter(Boolean),
+    hosts: readList(env.TOLVA_HOSTS),
+    phonePages: readList(env.TOLVA_PHONE_PAGES),
     needsSignIn: env.TOLVA_SIGN_IN === '1',
     isOpen: env.TOLVA_OPEN_SIGN_UP === '1',
     forgetsPasswords: env.TOLVA_NEW_KEY === '1',

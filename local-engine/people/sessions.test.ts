@@ -107,6 +107,21 @@ test('an app carries its session itself, and opens a stream with a ticket, once'
   await expect(tooLate).rejects.toThrow('401');
 });
 
+test('an app that signs in by e-mail takes its session itself as well', async () => {
+  tolva = await TestEngine.start({ needsSignIn: true });
+  const email = 'ada@example.org';
+  await tolva.call('POST', '/api/auth/email/start', { email });
+  const answer = await tolva.call(
+    'POST',
+    '/api/auth/email/verify',
+    { email, code: tolva.readMailedCode(), cookie: true },
+    { 'x-tolva-app': '1' },
+  );
+  expect(answer.headers.get('set-cookie')).toBeNull();
+  const headers = { authorization: `Bearer ${answer.body.token}` };
+  expect((await tolva.call('GET', '/api/bots', undefined, headers)).status).toBe(200);
+});
+
 test('a stranger who guesses codes keeps nobody else out', async () => {
   tolva = await TestEngine.start();
   const from = (sender: string, code: string) =>

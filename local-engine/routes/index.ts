@@ -27,6 +27,7 @@ import { email } from './email';
 import { events } from './events';
 import { files } from './files';
 import { github } from './github';
+import { health } from './health';
 import { inbox } from './inbox';
 import { library } from './library';
 import { live } from './live';
@@ -197,6 +198,7 @@ const areas: Area[] = [
 
 /** Paths that answer also without a valid session. */
 export const openApi = new Hono<ApiEnv>()
+  .route('/', health)
   .route('/', session)
   .route('/', cloudSignIn)
   .route('/', passkeyAnswers)

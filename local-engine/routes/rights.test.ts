@@ -71,8 +71,10 @@ test('every call knows who may make it, and lets in nobody else', async () => {
   expect(new Set(api.routes.map(nameOf))).toEqual(new Set(rights.keys()));
   expect(openApi.routes.map(nameOf).sort()).toEqual([
     'GET /auth/session',
+    'GET /brand',
     'GET /cloud-auth/qr/status',
     'GET /cloud-auth/session',
+    'GET /health',
     'GET /marketplace/listings',
     'GET /marketplace/listings/:slug',
     'GET /mcp/sign-in-return',

@@ -40,7 +40,11 @@ function signOut(c: Context<ApiEnv>): void {
 }
 
 /** Lets the new session in: a browser keeps it in a cookie, an app takes the token itself. */
-export function letIn(c: Context<ApiEnv>, { token, ...opened }: OpenedSession, isApp = false) {
+export function letIn(
+  c: Context<ApiEnv>,
+  { token, ...opened }: OpenedSession,
+  isApp = c.req.header('x-tolva-app') === '1',
+) {
   if (!isApp) c.header('set-cookie', sessionCookie(c.var.workspace, token));
   return c.json({
     ok: true,

@@ -14,7 +14,16 @@ function noticeOf(root: string, name: string): string {
   return [`${name} ${version}${license ? ` (${license})` : ''}`, ...texts].join('\n\n');
 }
 
-/** Serves the licences of all packages that Tolva is made with, as one text. */
+function allNotices(root: string): string {
+  const { dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+  const line = `\n\n${'—'.repeat(40)}\n\n`;
+  return Object.keys(dependencies)
+    .map((name) => noticeOf(root, name))
+    .join(line);
+}
+
+/** Serves the licences of all packages that Tolva is made with, as one text; for those who ask
+ * without the client, it lies beside the page. */
 export function notices(): Plugin {
   let root = '';
   return {
@@ -25,12 +34,14 @@ export function notices(): Plugin {
     resolveId: (id) => (id === ID ? `\0${ID}` : undefined),
     load(id) {
       if (id !== `\0${ID}`) return;
-      const { dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
-      const line = `\n\n${'—'.repeat(40)}\n\n`;
-      const text = Object.keys(dependencies)
-        .map((name) => noticeOf(root, name))
-        .join(line);
-      return `export default ${JSON.stringify(text)};`;
+      return `export default ${JSON.stringify(allNotices(root))};`;
+    },
+    generateBundle() {
+      const apache = join(root, 'src/settings/help/licences/apache-2.0.txt');
+      const source = readFileSync(apache, 'utf8');
+      this.emitFile({ type: 'asset', fileName: 'LICENSE', source });
+      const fileName = 'THIRD_PARTY_NOTICES';
+      this.emitFile({ type: 'asset', fileName, source: allNotices(root) });
     },
   };
 }

@@ -112,6 +112,7 @@ export async function buildAll() {
     });
   };
   build('client', 'vite.config.ts');
+  build('client', 'vite.phone.config.ts');
   // The worker follows its release by itself: another client makes it another worker.
   const client = join(next, 'client');
   build('client', 'vite.sw.config.ts', { VITE_RELEASE: hashFiles(client, listFiles(client)) });

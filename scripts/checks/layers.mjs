@@ -7,6 +7,8 @@ import { parseAst } from 'rolldown/parseAst';
 const src = join(dirname(fileURLToPath(import.meta.url)), '..', '..', 'src');
 const base = ['kit', 'theme', 'device', 'stores', 'engineState', 'screens'];
 const separate = ['mobile-bridge', 'sw'];
+/** Where programs meet on the device: the waiting messages. */
+const shared = 'composer/outbox/database';
 /** The one way to the engine, and what asks for something else: files, another program. */
 const ownFetch = [
   'engine/client/engineFetch.ts',
@@ -35,6 +37,7 @@ function checkImport(file, line, target, isLazy) {
   const from = placeOf(file);
   const to = placeOf(target);
   const where = `src/${file}:${line}`;
+  if (from.layer === -1 && target === shared) return;
   if ((from.layer === -1 || to.layer === -1) && from.area !== to.area) {
     problems.push(
       `${where} ${from.area} and ${to.area} are separate programs: copy no import across, agree on messages.`,
@@ -105,7 +108,7 @@ function checkFile(file) {
     if (
       node.type === 'CallExpression' &&
       node.callee.name === 'fetch' &&
-      !/^sw\//.test(file) &&
+      !/^(sw|mobile-bridge)\//.test(file) &&
       !ownFetch.includes(file)
     ) {
       problems.push(

@@ -26,6 +26,7 @@ it.each([
   ['/deep/api/picture.png', {}, null],
   ['/apis.js', {}, 'revalidate'],
   ['/updates/latest.json', {}, null],
+  ['/feed/announcements.json', {}, null],
   ['/connector-hub/aggregator-health.json', {}, null],
   ['/assets/worker.mjs', {}, null],
   ['/tolva.dmg', { mode: 'navigate' }, null],

@@ -4,7 +4,7 @@ export type Strategy = 'navigation' | 'cache-first' | 'revalidate' | null;
 const staticFile =
   /\.(?:js|mjs|css|png|svg|ico|webp|jpg|jpeg|gif|woff|woff2|ttf|otf|webmanifest|json)$/i;
 /** Published anew at any time: a stored copy would tell of yesterday. */
-const current = /^\/(?:updates|connector-hub)\//;
+const current = /^\/(?:updates|feed|connector-hub)\//;
 const download = /\.(?:dmg|pkg|zip|exe|apk|sh|mjs)$/i;
 
 export interface Place {

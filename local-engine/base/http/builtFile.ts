@@ -3,6 +3,7 @@ import { extname, join } from 'node:path';
 import type { Context } from 'hono';
 
 const types: Record<string, string> = {
+  '': 'text/plain; charset=utf-8',
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
   '.mjs': 'text/javascript; charset=utf-8',

@@ -4,7 +4,7 @@ import { TestEngine } from '../../testEngine';
 
 let tolva: TestEngine;
 beforeAll(async () => {
-  tolva = await TestEngine.start({ hosts: ['tolva.test'] });
+  tolva = await TestEngine.start({ hosts: ['tolva.test'], phonePages: ['https://phone.test'] });
 });
 afterAll(() => tolva.remove());
 
@@ -85,6 +85,29 @@ test.each([
   ['the sandbox for the app', 'GET', '/api/bots', () => ({ host: 'sandbox.localhost' }), 404],
 ])('%s: %s %s', async (_, method, path, headers, status) => {
   expect(await ask(method, path, headers())).toBe(status);
+});
+
+test.each([
+  ['https://phone.test', '/api/events', true, [200, 'https://phone.test']],
+  ['https://phone.test', '/api/bots', false, [403, undefined]],
+  ['https://evil.test', '/api/events', true, [403, undefined]],
+])('a page at %s opens %s, with a ticket: %s', async (origin, path, hasTicket, expected) => {
+  const { ticket } = (await tolva.call('POST', '/api/auth/stream-ticket', {})).body;
+  const headers = {
+    host: here(),
+    origin,
+    'sec-fetch-site': 'cross-site',
+    'sec-fetch-mode': 'cors',
+  };
+  const address = { port: tolva.port, path: hasTicket ? `${path}?ticket=${ticket}` : path };
+  const seen = await new Promise((resolve, reject) => {
+    const call = request({ ...address, host: '127.0.0.1', headers }, (answer) => {
+      resolve([answer.statusCode, answer.headers['access-control-allow-origin']]);
+      answer.destroy();
+    });
+    call.on('error', reject).end();
+  });
+  expect(seen).toEqual(expected);
 });
 
 test('answers unknown calls and broken input with JSON that names the field', async () => {

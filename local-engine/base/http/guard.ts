@@ -39,6 +39,13 @@ export function isFromForeignPage({ method, host, origin, fetchSite, fetchMode }
   return !(isReading && fetchMode === 'navigate');
 }
 
+/** The page of a phone app asks through the phone itself, but opens streams and sockets as any page
+ * does: from its own origin, with a ticket. */
+export function isPhonePage(c: Context, pages: string[] = []): boolean {
+  const hasTicket = c.req.method === 'GET' && c.req.query('ticket') !== undefined;
+  return hasTicket && pages.includes(c.req.header('origin') ?? '');
+}
+
 /** The address under which the page that asks knows the engine. */
 export const pageOrigin = (c: Context): string =>
   c.req.header('origin') ?? `http://${c.req.header('host')}`;

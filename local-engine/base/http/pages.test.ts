@@ -8,6 +8,7 @@ let engine: TestEngine;
 beforeAll(async () => {
   engine = await TestEngine.start();
   writeFileSync(join(engine.folder, 'index.html'), 'the page');
+  writeFileSync(join(engine.folder, 'LICENSE'), 'free');
   writeFileSync(join(engine.folder, 'app.js'), 'plain');
   writeFileSync(join(engine.folder, 'app.js.br'), brotliCompressSync('small'));
 });
@@ -19,6 +20,8 @@ it.each([
   ['/BOTS/Any', 200],
   ['/g/room.code', 200],
   ['/app.js', 200],
+  ['/LICENSE', 200],
+  ['/license', 404],
   ['/missing.js', 404],
   ['/%zz', 404],
   ['/%2e%2e/%2e%2e/package.json', 404],

@@ -6,6 +6,9 @@ import { sendBuiltFile } from './builtFile';
 /** Addresses that the client itself reads; all others must be files. */
 const PAGE = /^\/(?:$|i\/|invite\/bot\/|g\/|pair(?:-mac)?(?:$|\/)|bots(?:$|\/))/i;
 
+/** Texts that are known by their bare names. */
+const LEGAL = ['/LICENSE', '/THIRD_PARTY_NOTICES'];
+
 function readPath(path: string): string | null {
   try {
     return normalize(decodeURIComponent(path));
@@ -18,7 +21,7 @@ function findFile(path: string): string | null {
   // First, since the code of an invite may hold a full stop like the name of a file.
   if (PAGE.test(path)) return '/index.html';
   const isHidden = path.split('/').some((part) => part.startsWith('.'));
-  return extname(path) !== '' && !isHidden ? path : null;
+  return (extname(path) !== '' && !isHidden) || LEGAL.includes(path) ? path : null;
 }
 
 /** The built client. Files with a hash in their name never change; all others are asked for anew.

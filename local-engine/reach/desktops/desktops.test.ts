@@ -14,7 +14,7 @@ afterEach(async () => {
 async function start(answer?: string, password?: string): Promise<void> {
   desktop = await TestDesktop.start(answer);
   const found = { host: '127.0.0.1', port: desktop.port };
-  engine = await TestEngine.start({ desktop: found });
+  engine = await TestEngine.start({ desktop: found, phonePages: ['https://phone.test'] });
   if (!password) return;
   engine.engine.settings.desktop = { ...found, password };
 }
@@ -72,7 +72,15 @@ test('only the holder of the lease steers; a ticket opens one socket', async () 
   pressKey(watcher, 1);
   expect(await readPixel(watcher)).toEqual([40, 160, 90]);
   await expect(watch(seat)).rejects.toThrow('403');
-  await expect(watch(await connect(), { origin: 'https://evil.test' })).rejects.toThrow('403');
+  const watchFrom = async (origin: string, query = '') => {
+    const { path, wsTicket } = await connect();
+    const headers = { 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'websocket' };
+    return watch({ path: path + query, wsTicket }, { origin, headers });
+  };
+  const { ticket } = (await post('/api/auth/stream-ticket')).body;
+  await expect(watchFrom('https://evil.test', `?ticket=${ticket}`)).rejects.toThrow('403');
+  await expect(watchFrom('https://phone.test')).rejects.toThrow('403');
+  await watchFrom('https://phone.test', `?ticket=${ticket}`);
 
   const { lease } = (await post<{ lease: object }>(`${LIVE}/lease`, { requestId: 'a' })).body;
   expect(await post(`${LIVE}/lease`, { requestId: 'a' })).toMatchObject({ body: { lease } });

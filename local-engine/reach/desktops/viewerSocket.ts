@@ -1,6 +1,6 @@
 import { upgradeWebSocket } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
-import { isFromForeignPage } from '../../base/http/guard';
+import { isFromForeignPage, isPhonePage } from '../../base/http/guard';
 import { Refusal } from '../../base/http/refusal';
 import type { ApiEnv } from '../../context';
 import { isSignedIn } from '../../people/sessions';
@@ -47,7 +47,7 @@ export async function offerSeat(c: Context<ApiEnv>, { path, ...seat }: Seat): Pr
 export const viewerSocket: MiddlewareHandler<ApiEnv> = (c, next) => {
   const offered = (c.req.header('sec-websocket-protocol') ?? '').split(/\s*,\s*/);
   const ticket = offered.find((one) => one.startsWith(TICKET))?.slice(TICKET.length) ?? '';
-  const { desktops, accountId } = c.var.workspace;
+  const { desktops, accountId, settings } = c.var.workspace;
   const isSocket = c.req.header('upgrade')?.toLowerCase() === 'websocket';
   // It reads and steers at once, so it is looked at like a call that changes something.
   const isForeign = isFromForeignPage({
@@ -57,7 +57,8 @@ export const viewerSocket: MiddlewareHandler<ApiEnv> = (c, next) => {
     fetchSite: c.req.header('sec-fetch-site'),
     fetchMode: c.req.header('sec-fetch-mode'),
   });
-  const pass = isSocket && !isForeign && desktops.redeem(ticket, accountId, c.req.path);
+  const isOurPage = !isForeign || isPhonePage(c, settings.phonePages);
+  const pass = isSocket && isOurPage && desktops.redeem(ticket, accountId, c.req.path);
   if (!pass) throw new Refusal(403, 'unauthorized', 'This ticket opens nothing.');
   // Also when the page goes before its socket has opened.
   c.env.incoming.socket.once('close', () => pass.line.socket.destroy());

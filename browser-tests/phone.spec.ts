@@ -1,0 +1,183 @@
+import type { APIRequestContext, Page } from '@playwright/test';
+import { expectAccessible } from './axe';
+import { expect, type TestEngine } from './engine';
+import { test } from './phone';
+import { OTHER_SERVER, SERVER } from './simulatedPhone';
+
+test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
+
+const field = (page: Page) => page.locator('#tolva-composer');
+const overlay = (page: Page) => page.getByRole('dialog', { name: /^Tolva Mobile/ });
+const codeField = (page: Page) => page.getByLabel('Pairing code');
+const pixel =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+async function write(page: Page, text: string): Promise<void> {
+  await field(page).fill(text);
+  await field(page).press('Enter');
+}
+
+/** The owner is signed in elsewhere, and gives codes to new devices. */
+async function signInElsewhere(engine: TestEngine, request: APIRequestContext) {
+  const post = async (path: string, data: object = {}) =>
+    (await request.post(`${engine.url}/api/${path}`, { data })).json();
+  const read = async (path: string) => (await request.get(`${engine.url}/api/${path}`)).json();
+  const email = 'anna@example.org';
+  await post('auth/email/start', { email });
+  await post('auth/email/verify', { email, code: await engine.readMailedCode() });
+  return {
+    offerCode: async () => (await post('auth/pairing', { scopes: ['admin', 'client'] })).code,
+    async signPhoneOut() {
+      const { devices } = await read('tolva-devices');
+      const phone = devices.find(({ label }: { label: string }) => label.includes('Mobile'));
+      await post(`tolva-devices/${phone.id}/revoke`);
+    },
+    async readWritten(): Promise<string[]> {
+      const { bots } = await read('bots');
+      const { messages } = await read(`threads/${bots[0].threadId}/messages`);
+      const own = messages.filter(({ role }: { role: string }) => role === 'user');
+      return own.map(({ text }: { text: string }) => text);
+    },
+  };
+}
+
+/** It stands where a thumb finds the phone's own button. */
+const declinePasskeys = (page: Page) =>
+  page.addLocatorHandler(page.getByText('Sign in with one touch'), () =>
+    page.getByRole('button', { name: 'Not now' }).click(),
+  );
+
+async function pairByLink(page: Page, code: string): Promise<void> {
+  const link = overlay(page).getByPlaceholder(/^Paste pairing link/);
+  await link.fill(`${SERVER}/pair#code=${code}`);
+  await overlay(page).getByRole('button', { name: 'Pair to desk.example.org' }).click();
+  await expect(field(page)).toBeEnabled();
+}
+
+async function chooseServer(page: Page, origin: string): Promise<void> {
+  await field(page).or(codeField(page)).blur();
+  await page.getByRole('button', { name: /^Tolva Mobile/ }).click();
+  await overlay(page)
+    .getByRole('textbox', { name: /^Verified HTTPS/ })
+    .fill(origin);
+  await overlay(page)
+    .getByRole('button', { name: /^Verify TLS/ })
+    .click();
+  await expect(overlay(page).getByRole('status')).toContainText(origin);
+  await overlay(page).getByRole('button', { name: 'Close' }).click();
+}
+
+test('a browser asks for one small file and gets nothing of the phone app', async ({
+  page,
+  engine,
+}) => {
+  const asked: string[] = [];
+  page.on('request', (call) => {
+    if (call.url().includes('mobile-bridge')) asked.push(new URL(call.url()).pathname);
+  });
+  await page.goto(engine.url);
+  await expect(codeField(page)).toBeVisible();
+  expect(asked).toEqual(['/mobile-bridge/tolva-mobile-bridge.js']);
+  expect(await page.evaluate(() => 'TolvaMobile' in window)).toBe(false);
+});
+
+test('a phone is paired by a link, and its page never holds the credential', async ({
+  page,
+  phone,
+  phoneFiles,
+  request,
+  engine,
+}) => {
+  const owner = await signInElsewhere(engine, request);
+  await page.goto(phoneFiles);
+  await expect(overlay(page)).toBeVisible();
+  await expectAccessible(page, '.tm1-modal');
+  expect(phone.asked).toEqual([]);
+  await pairByLink(page, await owner.offerCode());
+
+  await page.getByLabel('Attach files').setInputFiles({
+    name: 'dot.png',
+    mimeType: 'image/png',
+    buffer: Buffer.from(pixel, 'base64'),
+  });
+  await expect(page.getByTitle('dot.png · File uploaded')).toBeVisible();
+  await write(page, 'Look at this');
+  const picture = page.locator('.message--user img').last();
+  await expect(picture).toHaveJSProperty('naturalWidth', 1);
+  await expect(page.getByText(/dot\.png arrived/).first()).toBeAttached();
+
+  const credential = [...phone.safe].find(([key]) => key.startsWith('tolva.mobile.cred.'))?.[1];
+  const readable = await page.evaluate(async () => {
+    const answers = ['/api/auth/session', '/api/auth/sessions'].map(async (path) =>
+      (await fetch(path)).text(),
+    );
+    const shown = JSON.stringify([{ ...localStorage }, { ...sessionStorage }, document.cookie]);
+    return [shown, 'NativePlatform' in window, ...(await Promise.all(answers))].join('\n');
+  });
+  expect(credential?.length).toBeGreaterThan(15);
+  expect(readable).toContain('Tolva Mobile · Android');
+  expect(readable).not.toContain(credential);
+  expect(readable).toContain('\nfalse\n');
+});
+
+test('a phone that was signed out elsewhere is paired anew and keeps what was typed', async ({
+  page,
+  phone,
+  phoneFiles,
+  request,
+  engine,
+}) => {
+  const owner = await signInElsewhere(engine, request);
+  await page.goto(phoneFiles);
+  await pairByLink(page, await owner.offerCode());
+  await owner.signPhoneOut();
+  await write(page, 'Written at the wrong moment');
+  await expect(codeField(page)).toBeVisible();
+  await codeField(page).fill(await owner.offerCode());
+  await codeField(page).press('Enter');
+  await expect(field(page)).toBeEnabled();
+  await expect
+    .poll(async () => [...(await owner.readWritten()), await field(page).inputValue()])
+    .toContain('Written at the wrong moment');
+  await page.reload();
+  await expect(field(page)).toBeEnabled();
+  expect(phone.asked.every((url) => url.startsWith(`${SERVER}/`))).toBe(true);
+});
+
+test('the link of a stranger asks first, and a message waits for the server it was written for', async ({
+  page,
+  phone,
+  phoneFiles,
+  request,
+  engine,
+}) => {
+  const owner = await signInElsewhere(engine, request);
+  await declinePasskeys(page);
+  await page.goto(phoneFiles);
+  await pairByLink(page, await owner.offerCode());
+  const link = 'tolva://pair?origin=https%3A%2F%2Fevil.example.com&code=stranger';
+  await page.evaluate((detail) => {
+    window.dispatchEvent(new CustomEvent('phone-link', { detail }));
+  }, link);
+  await expect(
+    overlay(page).getByRole('button', { name: 'Pair to evil.example.com' }),
+  ).toBeVisible();
+  await overlay(page).getByRole('button', { name: 'Close' }).click();
+
+  phone.isOnline = false;
+  await write(page, 'Only for the desk');
+  await expect(page.locator('.message--queued')).toHaveCount(1);
+  await chooseServer(page, OTHER_SERVER);
+  phone.isOnline = true;
+  await page.reload();
+  await codeField(page).fill(await owner.offerCode());
+  await codeField(page).press('Enter');
+  await expect(field(page)).toBeEnabled();
+  await write(page, 'thanks');
+  await expect(page.getByText('You are welcome').last()).toBeVisible();
+  expect(await owner.readWritten()).not.toContain('Only for the desk');
+
+  await chooseServer(page, SERVER);
+  await expect.poll(owner.readWritten).toContain('Only for the desk');
+  expect(phone.asked.filter((url) => url.includes('evil'))).toEqual([]);
+});

@@ -1,0 +1,1 @@
+export function phonePage(html: string): string;

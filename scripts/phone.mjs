@@ -1,0 +1,49 @@
+// Copies the built client into the folder that the phone app shows: `npm run phone -- <folder>`.
+import { createHash } from 'node:crypto';
+import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { phonePage } from './build/phonePage.mjs';
+import { root } from './setup.mjs';
+
+const [folder] = process.argv.slice(2);
+if (!folder) throw new Error('Name the web folder of the phone app.');
+const client = join(root, 'dist', 'client');
+// The phone unpacks nothing.
+cpSync(client, folder, { recursive: true, filter: (path) => !path.endsWith('.br') });
+
+const page = phonePage(readFileSync(join(client, 'index.html'), 'utf8'));
+writeFileSync(join(folder, 'index.html'), page);
+
+const [, entryJs] = /<script type="module"[^>]* src="\/(assets\/[^"]+)"/.exec(page) ?? [];
+if (!entryJs) throw new Error('The page names no entry.');
+const { dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+const sha256 = (content) => createHash('sha256').update(content).digest('hex');
+const cloud = (name) => (process.env[name] ? `https://${process.env[name]}` : null);
+const defaultCloudOrigin = cloud('VITE_TOLVA_CLOUD_HOST');
+const version = {
+  distChannel: 'direct',
+  TOLVA_DIST_CHANNEL: 'direct',
+  appId: 'app.tolva.mobile',
+  appName: 'Tolva',
+  milestone: 'M1',
+  spec: 'TOLVA-MOBILE-001 v1.1',
+  decisionRef: 'mobile shell 1',
+  syncedAt: new Date().toISOString(),
+  sourceDistDir: client,
+  defaultLanguage: 'en',
+  supportedLanguages: ['en', 'ru'],
+  cleartextPermitted: false,
+  allowMixedContent: false,
+  defaultCloudOrigin,
+  fallbackCloudOrigin: cloud('VITE_TOLVA_CLOUD_FALLBACK_HOST'),
+  canonicalCloudOrigin: defaultCloudOrigin,
+  entryJs,
+  entryJsSha256: sha256(readFileSync(join(client, entryJs))),
+  indexHtmlSha256: sha256(page),
+  legalFiles: ['LICENSE', 'THIRD_PARTY_NOTICES'],
+  thirdPartyFilesCount: Object.keys(dependencies).length,
+};
+writeFileSync(
+  join(folder, 'mobile-bridge', 'shell-version.json'),
+  `${JSON.stringify(version, null, 2)}\n`,
+);

@@ -1,0 +1,60 @@
+import type { TolvaMobileNative } from '../native';
+
+interface BiometricUnlockResult {
+  ok: boolean;
+  /** The person has to show in another way who they are. */
+  fallbackRequired: boolean;
+  reason?: string;
+}
+
+/** An action that the server confirms. */
+interface C9Challenge {
+  challengeId: string;
+  payloadSha256: string;
+  userId: string;
+  singleUseNonce: string;
+  expiresAt: number;
+  actionSummary: string;
+}
+
+function isComplete(challenge: C9Challenge | null | undefined): challenge is C9Challenge {
+  if (!challenge) return false;
+  const { challengeId, payloadSha256, userId, singleUseNonce, expiresAt } = challenge;
+  const hasTexts = [challengeId, payloadSha256, userId, singleUseNonce].every(Boolean);
+  return hasTexts && Number.isFinite(expiresAt) && expiresAt > Date.now();
+}
+
+export function createBiometricsAdapter(plugin: TolvaMobileNative) {
+  async function unlockLocalScreen(reason: unknown): Promise<BiometricUnlockResult> {
+    const prompt = String(reason || 'Unlock Tolva').slice(0, 140);
+    try {
+      const answer = await plugin.authenticateBiometric({ reason: prompt });
+      const ok = Boolean(answer.ok);
+      return {
+        ok,
+        fallbackRequired: !ok && Boolean(answer.fallbackRequired ?? !answer.cancelled),
+        ...(answer.reason && { reason: answer.reason }),
+      };
+    } catch {
+      return { ok: false, fallbackRequired: true, reason: 'biometric_unavailable' };
+    }
+  }
+
+  return {
+    isAvailable: () =>
+      plugin.biometricStatus().catch(() => ({ available: false, biometryType: 'none' })),
+    unlockLocalScreen,
+
+    /** A finger on the phone never stands for the server's own confirmation. */
+    async confirmC9Action(challenge: C9Challenge | null | undefined) {
+      const result = (status: string, biometryVerified = false) => ({
+        status,
+        biometryVerified,
+        substitutesServerC9: false,
+      });
+      if (!isComplete(challenge)) return result('hold_missing_c9_contract');
+      const { ok } = await unlockLocalScreen(`Confirm action: ${challenge.actionSummary ?? ''}`);
+      return ok ? result('ui_unlocked_awaiting_server_c9', true) : result('cancelled');
+    },
+  };
+}

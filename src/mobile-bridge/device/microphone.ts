@@ -1,0 +1,122 @@
+type MicrophoneState = 'unsupported' | 'idle' | 'denied' | 'recording';
+
+interface RecordedAudio {
+  mimeType: string;
+  durationMs: number;
+  sizeBytes: number;
+  base64Data: string;
+}
+
+interface Recording {
+  recorder: MediaRecorder;
+  capture: MediaStream;
+  startedAt: number;
+  pieces: Blob[];
+}
+
+const TYPES = ['audio/webm;codecs=opus', 'audio/mp4'];
+
+const canRecord = () =>
+  typeof navigator.mediaDevices?.getUserMedia === 'function' && typeof MediaRecorder === 'function';
+
+const release = (capture: MediaStream) => {
+  for (const track of capture.getTracks()) track.stop();
+};
+
+async function toBase64(blob: Blob): Promise<string> {
+  const bytes = new Uint8Array(await blob.arrayBuffer());
+  let text = '';
+  // More arguments than this are too many for one call.
+  for (let at = 0; at < bytes.length; at += 32_768) {
+    text += String.fromCharCode(...bytes.subarray(at, at + 32_768));
+  }
+  return btoa(text);
+}
+
+function startRecorder(capture: MediaStream): Recording {
+  const mimeType = TYPES.find((type) => MediaRecorder.isTypeSupported(type));
+  const recorder = new MediaRecorder(capture, mimeType ? { mimeType } : {});
+  const pieces: Blob[] = [];
+  recorder.ondataavailable = ({ data }) => {
+    if (data.size > 0) pieces.push(data);
+  };
+  recorder.start();
+  return { recorder, capture, startedAt: Date.now(), pieces };
+}
+
+/** Records one message at a time. */
+export function createMicrophoneAdapter() {
+  let state: MicrophoneState = canRecord() ? 'idle' : 'unsupported';
+  let recording: Recording | null = null;
+  let starting: Promise<void> | null = null;
+
+  async function openCapture(): Promise<MediaStream> {
+    if (!canRecord()) {
+      state = 'unsupported';
+      throw new Error('ERR_MICROPHONE_UNSUPPORTED');
+    }
+    try {
+      return await navigator.mediaDevices.getUserMedia({ audio: true });
+    } catch {
+      state = 'denied';
+      throw new Error('ERR_MICROPHONE_DENIED');
+    }
+  }
+
+  async function start(): Promise<void> {
+    const capture = await openCapture();
+    try {
+      recording = startRecorder(capture);
+      state = 'recording';
+    } catch (error) {
+      release(capture);
+      state = 'idle';
+      throw error;
+    }
+  }
+
+  return {
+    getState: () => state,
+
+    async requestPermission(): Promise<'granted' | 'denied' | 'unsupported'> {
+      if (recording) return 'granted';
+      try {
+        release(await openCapture());
+        state = 'idle';
+        return 'granted';
+      } catch {
+        return state === 'denied' ? 'denied' : 'unsupported';
+      }
+    },
+
+    async startRecording(): Promise<void> {
+      if (recording) return;
+      starting ??= start().finally(() => {
+        starting = null;
+      });
+      await starting;
+    },
+
+    async stopRecording(): Promise<RecordedAudio> {
+      if (!recording) throw new Error('ERR_NOT_RECORDING');
+      const { recorder, capture, startedAt, pieces } = recording;
+      recording = null;
+      const durationMs = Math.max(0, Date.now() - startedAt);
+      try {
+        // A lost microphone ends the recording by itself.
+        if (recorder.state !== 'inactive') {
+          const ended = new Promise((resolve) => recorder.addEventListener('stop', resolve));
+          recorder.stop();
+          await ended;
+        }
+        const blob = new Blob(pieces, { type: recorder.mimeType || 'audio/webm' });
+        const base64Data = await toBase64(blob);
+        return { mimeType: blob.type, durationMs, sizeBytes: blob.size, base64Data };
+      } finally {
+        // The next recording may have begun.
+        if (!recording) state = 'idle';
+        release(capture);
+      }
+    },
+  };
+}

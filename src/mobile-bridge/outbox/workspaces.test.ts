@@ -1,0 +1,56 @@
+// @vitest-environment jsdom
+import 'fake-indexeddb/auto';
+import { expect, it } from 'vitest';
+import { OutboxStore } from '../../composer/outbox/OutboxStore';
+import { enterWorkspace, noteChosenServer } from './workspaces';
+
+const desk = 'https://desk.example.org';
+const study = 'https://study.example.org';
+
+async function visit(server: string): Promise<void> {
+  noteChosenServer(server);
+  const exchanged = enterWorkspace();
+  // The client looks at once.
+  seen = { ...localStorage };
+  await exchanged;
+}
+let seen: Record<string, string>;
+
+const waitingFor = async (accountId: string) => {
+  const store = await OutboxStore.open();
+  const all = await store.list();
+  store.close();
+  return all
+    .filter((message) => message.accountId === undefined || message.accountId === accountId)
+    .map(({ text }) => text);
+};
+
+async function leaveMessage(text: string, accountId?: string): Promise<void> {
+  const store = await OutboxStore.open();
+  await store.enqueue({ botId: 'b', threadId: 't', text, ...(accountId && { accountId }) });
+  store.close();
+}
+
+it('keeps what was written for one server from the next, until the phone is back', async () => {
+  await visit(desk);
+  localStorage.setItem('tolva.ui.lang', 'ru');
+  localStorage.setItem('draft', 'for the desk');
+  sessionStorage.setItem('tolva-follow-ups-v1', 'later');
+  await leaveMessage('signed', 'Phone');
+  await leaveMessage('unsigned');
+
+  await visit(study);
+  expect(seen).toMatchObject({ 'tolva.ui.lang': 'ru' });
+  expect(seen).not.toHaveProperty('draft');
+  expect(sessionStorage.getItem('tolva-follow-ups-v1')).toBeNull();
+  expect(await waitingFor('Phone')).toEqual([]);
+  await leaveMessage('for the study', 'Phone');
+  localStorage.setItem('draft', 'for the study');
+
+  await visit(desk);
+  expect(seen.draft).toBe('for the desk');
+  expect(sessionStorage.getItem('tolva-follow-ups-v1')).toBe('later');
+  expect(await waitingFor('Phone')).toEqual(['signed', 'unsigned']);
+  await visit(desk);
+  expect(await waitingFor('Phone')).toEqual(['signed', 'unsigned']);
+});
