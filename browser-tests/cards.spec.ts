@@ -56,7 +56,7 @@ test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, en
   await card.getByRole('textbox').press('Enter');
   await expect(card).toContainText('Denied');
   await page.reload();
-  await expect(card).toContainText('Answer: Deny');
+  await expect(card).toContainText('Denied');
   await expect(card.getByRole('button')).toHaveCount(0);
   expect(await countRoutines(engine)).toBe(0);
 
@@ -65,7 +65,7 @@ test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, en
   await expect(card).toContainText('Allowed for this session');
   expect(await countRoutines(engine)).toBe(1);
   await page.reload();
-  await expect(card).toContainText('Answer: Allow');
+  await expect(card).toContainText('Allowed for this session (set up any automation)');
 
   await write(page, 'ask');
   await expect(page.getByRole('button', { name: 'Undo', exact: true })).toBeVisible();

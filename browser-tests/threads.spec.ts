@@ -188,6 +188,23 @@ test('the inbox is cleared', async ({ context, engine }) => {
   await expect(inbox.getByRole('listitem')).toHaveCount(3);
 });
 
+test.describe('on a phone that lies on its side', () => {
+  test.use({ viewport: { width: 844, height: 390 }, hasTouch: true, isMobile: true });
+
+  test('bots and threads keep apart, and the settings are reached', async ({ context, engine }) => {
+    await context.addInitScript(() => localStorage.setItem('tolva-2b-navigation-mode', 'advanced'));
+    const page = await openChat(context, engine);
+    const bots = page.getByRole('complementary', { name: 'Bots and threads' });
+    const threads = page.getByRole('complementary', { name: 'Threads for bot Tolva' });
+    const [left, right] = [await bots.boundingBox(), await threads.boundingBox()];
+    expect((left?.x ?? 0) + (left?.width ?? 0)).toBeLessThanOrEqual(right?.x ?? 0);
+    await bots.getByRole('button', { name: 'More' }).tap();
+    await page.getByRole('menuitem', { name: 'Settings' }).tap();
+    await expect(page.getByRole('searchbox', { name: 'Search settings' })).toBeVisible();
+    expect((await bots.boundingBox())?.x).toBe(left?.x);
+  });
+});
+
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
@@ -208,6 +225,22 @@ test.describe('on a phone', () => {
     await expect(sheet).toBeHidden();
     await expect(head).toContainText('New chat');
     await page.getByRole('button', { name: 'Tasks' }).tap();
+    const chat = sheet.getByRole('button', { name: 'New chat' });
+    await expect(chat).toHaveCount(2);
+    await chat.last().tap();
+    await expect(sheet).toBeHidden();
+
+    await page.getByRole('button', { name: 'Tasks' }).tap();
+    await expect(chat).toHaveCount(2);
+    await sheet.getByRole('button', { name: 'New folder' }).tap();
+    await sheet.getByLabel('Folder name').fill('Done with');
+    await sheet.getByRole('button', { name: 'Create' }).tap();
+    await sheet.getByRole('button', { name: /^Move a conversation into/ }).tap();
+    await sheet.getByLabel('Which conversation to move').selectOption({ label: 'New chat' });
+    await expect(sheet.getByRole('button', { name: 'Take out of folder' })).toBeVisible();
+    await expectAccessible(page, '.mv4-sheet');
+    await sheet.getByRole('button', { name: /^Done with/ }).tap();
+    await expect(chat).toHaveCount(1);
     await sheet.getByRole('button', { name: 'Main chat' }).tap();
     await expect(head).toContainText('Main chat');
 

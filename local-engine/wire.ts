@@ -1,5 +1,5 @@
 import type { ToolCallPart } from 'ai';
-import type { Attachment, Handoff } from '../src/engine/records/types';
+import type { Attachment, Handoff, MessageCard } from '../src/engine/records/types';
 
 /** The records as they travel to the client. Absent fields are left out of the JSON. */
 
@@ -22,6 +22,8 @@ export interface CardRecord {
   allowSession?: boolean;
   answered?: string;
   answeredText?: string;
+  /** How far a yes reaches. */
+  allowedFor?: MessageCard['allowedFor'];
   dismissed?: boolean;
   stopped?: boolean;
   autoApplied?: boolean;

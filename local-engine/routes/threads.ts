@@ -12,10 +12,10 @@ import {
   SURFACES,
 } from '../homes/settings/settingsInput';
 import { pageOfMessages } from '../homes/threads/messages';
+import { openNewThread } from '../homes/threads/newThread';
 import {
   changeThread,
   countThreads,
-  createThread,
   describeThread,
   findThreadOfBot,
   listThreads,
@@ -55,7 +55,7 @@ export const threads = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const { id: botId } = findBot(w, c.req.param('botId'));
     const input = await readInput(c);
-    const thread = createThread(w, {
+    const thread = openNewThread(w, {
       botId,
       title: input.optionalText('title')?.trim() ?? 'New thread',
       sendId: input.optionalText('sendId') ?? c.req.header('idempotency-key'),

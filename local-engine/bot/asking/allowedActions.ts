@@ -54,9 +54,11 @@ const yeses = {
   always: 'Allow always ({scope})',
 };
 
-/** What an answered card says of the yes; no more than "Allow" where it can only be given once. */
-export const sayYes = (w: Workspace, { allowKey }: CardRecord, lasts: keyof typeof yeses) =>
-  allowKey && phrase(w, yeses[lasts], { scope: sayScope(w, allowKey) });
+/** What an answered card holds of the yes; in words only where it could be given for longer. */
+export const sayYes = (w: Workspace, { allowKey }: CardRecord, allowedFor: keyof typeof yeses) => ({
+  allowedFor,
+  answeredText: allowKey && phrase(w, yeses[allowedFor], { scope: sayScope(w, allowKey) }),
+});
 
 /** Lets the card by which an action was allowed say that this was for good. */
 export function noteAlways(w: Workspace, threadId: string, allowKey: string): void {
@@ -66,6 +68,6 @@ export function noteAlways(w: Workspace, threadId: string, allowKey: string): vo
   );
   if (!answered) return;
   changeMessage(w, threadId, answered.id, ({ card }) => ({
-    card: card && { ...card, answeredText: sayYes(w, card, 'always') },
+    card: card && { ...card, ...sayYes(w, card, 'always') },
   }));
 }

@@ -87,6 +87,19 @@ test('a no leaves everything as it was', async () => {
   expect((await tolva.ask('ask')).card?.autoApplied).toBeUndefined();
 });
 
+test('of two requests each answer names its own; one alone needs no name', async () => {
+  const [first, second] = [await tolva.ask('ask'), await tolva.ask('ask')];
+  await respond(first, 'allow');
+  await respond(second, 'deny');
+  const [yes, no] = (await tolva.idle()).filter(({ kind }) => kind === 'text').slice(-2);
+  expect([yes?.replyToId, no?.replyToId]).toEqual([first.id, second.id]);
+  expect(yes?.text).toContain('Done');
+  expect(no?.text).toContain('Nothing was changed');
+
+  await respond(await tolva.ask('ask'), 'deny');
+  expect((await tolva.idle()).at(-1)?.replyToId).toBeUndefined();
+});
+
 test.each([
   ['allowed for the session', (card: MessageRecord) => respond(card, 'allow', { always: true })],
   [

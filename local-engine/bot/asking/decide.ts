@@ -80,8 +80,8 @@ function decided(
     return { ...card, answered: 'Deny', denyReason: message };
   }
   if (always && card.allowKey) allow(w, botId, card.allowKey, threadId);
-  const answeredText = sayYes(w, card, always ? 'here' : 'once');
-  return { ...card, answered: 'Allow', answeredText, ...applyChange(w, botId, card) };
+  const yes = sayYes(w, card, always ? 'here' : 'once');
+  return { ...card, answered: 'Allow', ...yes, ...applyChange(w, botId, card) };
 }
 
 /** Takes back what a bot changed on its own. */

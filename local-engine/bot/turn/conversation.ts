@@ -22,6 +22,7 @@ import { needAnswerable } from '../../sharing/loan';
 import type { MessageRecord } from '../../wire';
 import { asksForHelp } from '../practice/practice';
 import { wordsIn } from '../practice/words';
+import { readBranch } from './history';
 import { practices } from './means';
 import { answerTo, continueAfter } from './reply';
 import { nameByFirstMessage } from './threadTitle';
@@ -159,5 +160,19 @@ function scriptFor(w: Workspace, item: Waiting): Script {
   }
   leaveQueue(w, item.id, 'sent');
   // In a room the message stands there already, for everybody to read.
-  return request ? continueAfter(w, request) : answerTo(item.text);
+  if (!request) return answerTo(item.text);
+  return pointingBack(w, request, continueAfter(w, request));
+}
+
+/** Names the request that an answer follows where others stand between the two. */
+function pointingBack(
+  w: Workspace,
+  { kind, threadId, messageId }: Request,
+  script: Script,
+): Script {
+  // What was filled in stands as the user's own message right above the answer.
+  if (kind === 'widget') return script;
+  const last = readBranch(w, threadId).findLast((one) => !/^(activity|digest)$/.test(one.kind));
+  if (last?.id === messageId) return script;
+  return async (turn) => ({ ...(await script(turn)), replyToId: messageId });
 }

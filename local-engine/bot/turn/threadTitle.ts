@@ -2,6 +2,7 @@ import { generateText } from 'ai';
 import type { Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { withoutTags } from '../../homes/threads/attachments';
+import { isUnnamed } from '../../homes/threads/newThread';
 import { inOneLine } from '../../homes/threads/oneLine';
 import { findThread, nameThread } from '../../homes/threads/threads';
 import { askHelper, hasHelper } from '../../reach/models/helper';
@@ -15,7 +16,6 @@ import { selectionOf } from './selection';
 import { shorten } from './shorten';
 import type { Turn } from './turn';
 
-const UNNAMED = ['New thread', 'New chat', 'Новый диалог', 'Новый чат'];
 const LONGEST = 48;
 const MOST_READ = 600;
 const PATIENCE = 20_000;
@@ -31,7 +31,7 @@ function give(w: Workspace, threadId: string, title: string): void {
 export function nameByFirstMessage(w: Workspace, threadId: string, text: string): void {
   const { title, lastAt } = findThread(w, threadId);
   const words = firstWords({ text });
-  if (lastAt === 0 && words && UNNAMED.includes(title)) give(w, threadId, words);
+  if (lastAt === 0 && words && isUnnamed(title)) give(w, threadId, words);
 }
 
 /** The title as a model gives it, without what it likes to put around it. */
@@ -62,8 +62,10 @@ async function askForTitle(turn: Turn, prompt: string): Promise<string> {
 /** Gives a thread a short title once its first question is answered, unless somebody has named it. */
 export async function nameByExchange(turn: Turn): Promise<void> {
   const { w, threadId } = turn;
-  const isUnnamed = (first: MessageRecord) =>
-    [...UNNAMED, firstWords(first)].includes(findThread(w, threadId).title);
+  const isNameless = (first: MessageRecord) => {
+    const { title } = findThread(w, threadId);
+    return isUnnamed(title) || title === firstWords(first);
+  };
   const [question, ...others] = w.db
     .all<{ record: string }>(
       `SELECT record FROM messages WHERE threadId = ? AND record ->> 'role' = 'user'
@@ -71,12 +73,12 @@ export async function nameByExchange(turn: Turn): Promise<void> {
       threadId,
     )
     .map(({ record }): MessageRecord => JSON.parse(record));
-  if (!question || others.length > 0 || !isUnnamed(question)) return;
+  if (!question || others.length > 0 || !isNameless(question)) return;
   if (practices(turn)) return;
   const talk = readBranch(w, threadId).filter(({ kind }) => kind === 'text');
   const said = talk.map(({ role, text }) => `${role}: ${shorten(withoutTags(text), MOST_READ)}`);
   const prompt = `Give this conversation a title of two to five words, in its own language. Write nothing else.\n\n${said.join('\n\n')}`;
   // Its first words remain a good name.
   const title = readTitle(await askForTitle(turn, prompt).catch(() => ''));
-  if (title && !w.ending.aborted && isUnnamed(question)) give(w, threadId, title);
+  if (title && !w.ending.aborted && isNameless(question)) give(w, threadId, title);
 }

@@ -60,9 +60,10 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
     if (isElsewhere || !result.ok) void engine.loadThread(botId, threadId);
   };
 
+  const isTaken = decided !== null && decided !== 'elsewhere' && decided.control !== 'deny';
   const settledText = () => {
     if (!decided) return closedCardText(card);
-    return decided === 'elsewhere' ? t('Уже решено в другом окне') : choiceText(decided);
+    return decided === 'elsewhere' ? t('Уже решено в другом окне') : choiceText(decided, card);
   };
 
   return (
@@ -78,10 +79,7 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
       aria-busy={pressed !== null}
     >
       {isSettled ? (
-        <CardState
-          tone={decided && decided !== 'elsewhere' ? 'success' : 'muted'}
-          data-approval-r12-settled=""
-        >
+        <CardState tone={isTaken ? 'success' : 'muted'} data-approval-r12-settled="">
           {settledText()}
         </CardState>
       ) : isPermission ? (

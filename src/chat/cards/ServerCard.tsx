@@ -7,7 +7,7 @@ import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
-import { closedWithoutAnswer, isClosedCard, isPermissionCard } from './cardRules';
+import { closedCardText, isClosedCard, isPermissionCard } from './cardRules';
 import { sendOption } from './decision';
 
 export interface ServerCardProps {
@@ -32,7 +32,8 @@ export function ServerCard({ message, botId, threadId }: ServerCardProps) {
     });
 
   const answer = card.answeredText ?? card.answered;
-  const icon = isPermissionCard(card) ? ShieldCheck : MessageCircleQuestion;
+  const isPermission = isPermissionCard(card);
+  const icon = isPermission ? ShieldCheck : MessageCircleQuestion;
   return (
     <CardFrame
       ref={frame}
@@ -43,9 +44,9 @@ export function ServerCard({ message, botId, threadId }: ServerCardProps) {
     >
       {isClosedCard(card) ? (
         <CardState tone="muted">
-          {answer
+          {answer && !isPermission
             ? t('Ответ: {value0}', { value0: approvalButtonLabel(answer) })
-            : closedWithoutAnswer(card)}
+            : closedCardText(card)}
         </CardState>
       ) : (
         card.options.length > 0 && (

@@ -1,6 +1,6 @@
 import { cutText } from '../../engine/records/coerce';
 import type { MessageCard } from '../../engine/records/types';
-import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
+import { cleanDisplayName } from '../../i18n/botText';
 import { translate } from '../../i18n/translate';
 
 /** The bot asks for leave to act. Every other card asks the user a question. */
@@ -16,15 +16,34 @@ export const answerText = (answer: string): string =>
   translate('Ответ: {value0}', { value0: cutText(answer, LONGEST_ANSWER) });
 
 /** Why nothing can be answered any more, where nobody has answered. */
-export function closedWithoutAnswer({ expired, stopped }: MessageCard): string {
+function closedWithoutAnswer({ expired, stopped }: MessageCard): string {
   if (expired) return translate('Карточка устарела');
   return translate(stopped ? 'Действие остановлено' : 'Карточка закрыта');
 }
 
+const outcomes = {
+  once: 'Разрешено один раз',
+  here: 'Разрешено на эту сессию',
+  always: 'Добавлено в список разрешённых',
+  never: 'Отклонено',
+};
+
+/** What has come of a request for leave: said alike when it is answered and ever after. */
+export function permissionText(allowed: keyof typeof outcomes, { allowScope }: MessageCard) {
+  const text = translate(outcomes[allowed]);
+  const isLasting = allowed === 'here' || allowed === 'always';
+  return isLasting && allowScope ? `${text} (${allowScope})` : text;
+}
+
 export function closedCardText(card: MessageCard): string {
-  const answer = card.answeredText ?? card.answered;
+  const { answered, answeredText, allowedFor } = card;
+  const answer = answeredText ?? answered;
   if (!answer) return closedWithoutAnswer(card);
-  return answerText(isPermissionCard(card) ? approvalButtonLabel(answer) : answer);
+  if (!isPermissionCard(card)) return answerText(answer);
+  if (allowedFor) return permissionText(allowedFor, card);
+  if (answer === 'Deny') return permissionText('never', card);
+  if (answer === 'Allow') return permissionText('once', card);
+  return answerText(cleanDisplayName(answer));
 }
 
 const toolLabels = new Map([

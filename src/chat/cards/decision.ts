@@ -9,7 +9,7 @@ import {
 } from '../../engine/endpoints/cards';
 import type { MessageCard } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
-import { answerText, isPermissionCard } from './cardRules';
+import { answerText, isPermissionCard, permissionText } from './cardRules';
 
 /** What the user pressed. */
 export type Choice =
@@ -85,16 +85,16 @@ export const takenChoice = (result: Sent, choice: Choice): Choice =>
   result.ok && result.value.outcome === onlyOnce ? { control: 'allow' } : choice;
 
 /** What the card says once the engine has taken the choice. */
-export function choiceText(choice: Choice): string {
+export function choiceText(choice: Choice, card: MessageCard): string {
   switch (choice.control) {
     case 'allow':
-      return translate('Разрешено один раз');
+      return permissionText('once', card);
     case 'session':
-      return translate('Разрешено на эту сессию');
+      return permissionText('here', card);
     case 'always':
-      return translate('Добавлено в список разрешённых');
+      return permissionText('always', card);
     case 'deny':
-      return translate('Отклонено');
+      return permissionText('never', card);
     default:
       return answerText(choice.text);
   }

@@ -5,10 +5,12 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { hasScreen } from '../../shell/screens/table';
 import { sidePanel } from '../../shell/stores/sidePanel';
+import { useBotName } from './MessageHead';
 import './notes.css';
 
 export function ScreenCard({ message }: { message: Message }) {
   const { t } = useI18n();
+  const botName = useBotName();
   // There it comes from below.
   const isPhone = useMobileV4();
   return (
@@ -21,7 +23,8 @@ export function ScreenCard({ message }: { message: Message }) {
     >
       <MonitorPlay aria-hidden="true" />
       <span>
-        {t('Tolva показал состояние экрана ·')} {formatClock(message.at)}
+        {t('{value0} показывает состояние экрана ·', { value0: message.fromName || botName })}{' '}
+        {formatClock(message.at)}
       </span>
       <strong>{t(isPhone ? 'Открыть экран' : 'Открыть экран справа →')}</strong>
     </button>

@@ -1,4 +1,6 @@
 import { ChevronRight, Plus } from 'lucide-react';
+import { displayThreadTitle } from '../../../bots/mainBot';
+import { botFolders } from '../../../engine/endpoints/folders';
 import { formatClock } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
@@ -6,7 +8,9 @@ import { FormError } from '../../../shell/kit/FormError';
 import { Row, RowTime } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { listPhoneThreads } from './listPhoneThreads';
+import { placeInFolders } from '../folders/placeInFolders';
+import { ThreadFolders } from '../folders/ThreadFolders';
+import { listMovableThreads, listPhoneThreads, type PhoneThread } from './listPhoneThreads';
 import { PhoneSheet } from './PhoneSheet';
 import './MobileThreadsSheet.css';
 
@@ -22,33 +26,54 @@ export function MobileThreadsSheet({ onClose }: MobileThreadsSheetProps) {
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
   const { create, isBusy: isCreating, error } = useNewThread(engine, onClose);
   if (!bot) return null;
+  const open = (threadId: string) => {
+    engine.selectThread(bot.id, threadId);
+    onClose();
+  };
+  const movable = listMovableThreads(bot);
+  const { loose } = placeInFolders(movable, botFolders(bot));
+  const isPutAway = ({ threadId }: PhoneThread) =>
+    movable.some((thread) => thread.threadId === threadId && !loose.includes(thread));
   return (
     <PhoneSheet title={t('mv4.tasks')} mark="data-mv4-tasks-sheet" onClose={onClose}>
       <div className="mv4-tasks">
-        {listPhoneThreads(bot).map(({ threadId, title, at, isBusy }) => (
-          <Row
-            key={threadId}
-            className="mv4-tasks__row"
-            data-mv4-task={threadId}
-            isSelected={threadId === selectedId}
-            press={{
-              onClick() {
-                engine.selectThread(bot.id, threadId);
-                onClose();
-              },
-            }}
-            title={title}
-            aside={
-              <>
-                {isBusy && (
-                  <span className="mv4-tasks__live" role="img" aria-label={t('Думает…')} />
-                )}
-                <RowTime at={at} format={formatClock} />
-              </>
-            }
-            end={<ChevronRight size={16} />}
+        {listPhoneThreads(bot)
+          .filter((thread) => !isPutAway(thread))
+          .map(({ threadId, title, at, isBusy }) => (
+            <Row
+              key={threadId}
+              className="mv4-tasks__row"
+              data-mv4-task={threadId}
+              isSelected={threadId === selectedId}
+              press={{ onClick: () => open(threadId) }}
+              title={title}
+              aside={
+                <>
+                  {isBusy && (
+                    <span className="mv4-tasks__live" role="img" aria-label={t('Думает…')} />
+                  )}
+                  <RowTime at={at} format={formatClock} />
+                </>
+              }
+              end={<ChevronRight size={16} />}
+            />
+          ))}
+        {movable.length > 0 && (
+          <ThreadFolders
+            bot={bot}
+            tasks={movable}
+            listsLoose={false}
+            renderThread={({ threadId, title }) => (
+              <Row
+                key={threadId}
+                data-mv4-task={threadId}
+                isSelected={threadId === selectedId}
+                press={{ onClick: () => open(threadId) }}
+                title={displayThreadTitle(title)}
+              />
+            )}
           />
-        ))}
+        )}
         <Row
           className="mv4-tasks__row mv4-tasks__row--new"
           data-mv4-task-new=""

@@ -1,5 +1,5 @@
 import { displayThreadTitle } from '../../../bots/mainBot';
-import type { Bot } from '../../../engine/records/types';
+import type { Bot, Thread } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 
@@ -9,6 +9,14 @@ export interface PhoneThread {
   /** 0 when no time is shown. */
   at: number;
   isBusy: boolean;
+}
+
+/** The threads that may lie in a folder of their bot. */
+export function listMovableThreads(bot: Bot): Thread[] {
+  const mainId = mainThreadOf(bot);
+  return bot.tasks.filter(
+    ({ threadId, archivedAt, automation }) => !archivedAt && !automation && threadId !== mainId,
+  );
 }
 
 /** The main chat, then the bot's other threads that are not archived. */

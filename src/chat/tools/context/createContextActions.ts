@@ -44,14 +44,17 @@ export function createContextActions(engine: EngineState) {
     },
 
     async startFresh(): Promise<boolean> {
-      const botId = engine.get().selectedBot?.id;
-      if (!botId || state.get().running) return false;
+      const bot = engine.get().selectedBot;
+      if (!bot || state.get().running) return false;
+      const botId = bot.id;
       return run('fresh', async () => {
         const threadId = await createThread(engine.api, botId, translate('Новый диалог'));
         if (!threadId) throw new Error('The engine named no thread');
         // Only the list of bots knows of the thread; nothing else need be waited for.
         await engine.refreshBots();
         engine.selectThread(botId, threadId);
+        // An empty chat that waited already is opened again.
+        if (bot.tasks.some((task) => task.threadId === threadId)) return;
         engine.setNotice(translate('Создан новый чат. Прежняя история сохранена.'));
       });
     },

@@ -84,3 +84,15 @@ it('starts one fresh thread, however often it is asked', async () => {
   expect(await actions.startFresh()).toBe(false);
   expect(actions.get()).toEqual({ running: null, error: expect.stringMatching(/\w/) });
 });
+
+it('says that a chat is new only of one that was not there before', async () => {
+  const { engine, calls } = await open();
+  const actions = createContextActions(engine);
+  const [known = ''] = engine.get().selectedBot?.tasks.map(({ threadId }) => threadId) ?? [];
+  calls.createThread.mockResolvedValue(known);
+  await actions.startFresh();
+  expect(engine.get()).toMatchObject({ selection: { threadId: known }, notice: null });
+  calls.createThread.mockResolvedValue('a-new');
+  await actions.startFresh();
+  expect(engine.get().notice).toMatch(/^New chat created/);
+});

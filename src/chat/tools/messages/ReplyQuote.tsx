@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
+import { closedCardText, isClosedCard, isPermissionCard } from '../../cards/cardRules';
 import { shownText } from '../../message/shownText';
 import { jumpToMessage } from '../outline/jumpToMessage';
 import { messagePreviewText } from './replies/messagePreviewText';
@@ -11,6 +12,13 @@ export interface ReplyQuoteProps {
   message: Message;
   messages: Message[];
   botName: string;
+}
+
+/** A request is known by its title and by what has come of it: several may bear the same words. */
+function originText(origin: Message): string {
+  const { card } = origin;
+  if (!card || !isPermissionCard(card)) return shownText(origin);
+  return isClosedCard(card) ? `${card.title} · ${closedCardText(card)}` : card.title;
 }
 
 function showOrigin(id: string): void {
@@ -25,7 +33,7 @@ function showOrigin(id: string): void {
 export function ReplyQuote({ message: { replyToId }, messages, botName }: ReplyQuoteProps) {
   const { t } = useI18n();
   const origin = messages.find(({ id }) => id === replyToId);
-  const text = origin && shownText(origin);
+  const text = origin && originText(origin);
   const preview = useMemo(() => text && messagePreviewText(text, 120), [text]);
   if (!replyToId) return null;
 

@@ -84,6 +84,8 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
     changeQuery('');
     const isStill = mediaMatches('(prefers-reduced-motion: reduce)');
     list.current?.scrollIntoView({ behavior: isStill ? 'auto' : 'smooth', block: 'start' });
+    // A short list has nowhere to scroll to: its light shows what the press meant.
+    list.current?.animate({ backgroundColor: ['var(--accent-tint)', 'transparent'] }, 900);
   };
   const onOpenSearch = leaveFor(all.onOpenSearch);
   const ways = {
