@@ -24,7 +24,6 @@ async function runUnseen(engine: TestEngine, name: string): Promise<void> {
   await post(engine, `/api/routines/${routine.id}/run`, {});
   const status = async () => (await engine.read<{ runs: Run[] }>('/api/routines')).runs[0]?.status;
   await expect.poll(status).toBe('completed');
-  await engine.control({ do: 'advance', ms: 10_000 });
 }
 
 async function openPage(context: BrowserContext, engine: TestEngine): Promise<Page> {
@@ -52,6 +51,22 @@ test('what a routine answered while nobody looked waits in the inbox, until it i
   await expect(page.locator('.chat-feed table')).toBeVisible();
   await expect(button(page, 'Inbox')).toBeVisible();
   await expect(button(other, 'Inbox')).toBeVisible();
+});
+
+test('the row of a bot tells what its routine said, and leads there, then to the main chat', async ({
+  context,
+  engine,
+}) => {
+  await runUnseen(engine, 'Morning figures');
+  const page = await openPage(context, engine);
+  const row = page.locator('[data-r18-sb-row]').first();
+  await expect(row).toContainText('Here is a week in a small bakery.');
+  await expect(row.getByRole('img', { name: '1 unread' })).toBeVisible();
+  await row.getByRole('button').first().click();
+  await expect(page.locator('.chat-bot-pill')).toContainText('Morning figures');
+  await expect(row.getByRole('img', { name: '1 unread' })).toHaveCount(0);
+  await row.getByRole('button').first().click();
+  await expect(page.locator('.chat-bot-pill')).toContainText('Main chat');
 });
 
 test('an answer that somebody sees as it comes makes no row', async ({ context, engine }) => {

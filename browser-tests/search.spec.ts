@@ -99,6 +99,32 @@ test('finds a bot in the other alphabet and a very old message inside it, by key
   await expect(windowOf(page)).toHaveCount(0);
 });
 
+test('reaches every message with a common word, and leaves the reader in the field of its chat', async ({
+  page,
+  engine,
+}) => {
+  const mira = await findBot(engine, 'Mira');
+  const say = (text: string) =>
+    engine.control({ do: 'say', botId: mira.id, threadId: mira.threadId, message: { text } });
+  for (let at = 1; at <= 70; at += 1) await say(`Kumquat number ${at}.`);
+  await openPage(page, engine);
+  await page.locator(`[data-r18-sb-row="${mira.id}"] button`).first().click();
+  await expect(page.locator('.chat-bot-pill')).toContainText('Mira');
+  await page.locator('[data-r18-sb-search]').click();
+  await field(page).fill('kumquat');
+  const more = option(page, 'Show more');
+  await expect(windowOf(page)).toContainText(/6\d\+/);
+  await more.click();
+  await expect(option(page, /number 20\./)).toHaveCount(1);
+  await more.click();
+  await expect(more).toHaveCount(0);
+  await expect(option(page, /Kumquat number/)).toHaveCount(70);
+  await expectAccessible(page, '.tolva-search-modal');
+  await option(page, /number 1\./).click();
+  await expectMessage(page, mira, 'Kumquat number 1.');
+  await expect(page.locator('#tolva-composer')).toBeFocused();
+});
+
 test('opens the very setting and runs the very command', async ({ page, engine }) => {
   await openPage(page, engine);
   await page.keyboard.press('Control+k');

@@ -83,6 +83,37 @@ it('finds titles and notes beside messages, and leaves out routines and other bo
   expect(await find('heron', '&exclude_cron=0&bot_id=other')).toEqual([]);
 });
 
+it('leads through all messages with a common word, also where a routine has said it', async () => {
+  const { id: botId } = await engine.mainBot();
+  const fill = { do: 'fill', botId, count: 1 };
+  const { body } = await engine.call('POST', '/__control', fill);
+  const threadId = String(body.threadId);
+  const written = [];
+  for (let at = 0; at < 7; at += 1) {
+    const message = { text: `marmot ${at}` };
+    await engine.call('POST', '/__control', { do: 'say', botId, threadId, message });
+    written.push(`<mark>marmot</mark> ${at}`);
+  }
+  const asRoutine = `UPDATE threads SET record = '{"automation":true}' WHERE id = ?`;
+  engine.engine.db.run(asRoutine, threadId);
+  expect(await find('marmot')).toEqual([]);
+  const found: string[] = [];
+  const sizes: number[] = [];
+  let after = '';
+  do {
+    const path = `/api/tolva-search?q=marmot&exclude_cron=0&limit=3${after && `&after=${after}`}`;
+    const { body } = await engine.call<{ results: Hit[]; next?: string }>('GET', path);
+    found.push(...body.results.map(({ snippet = '' }) => snippet));
+    sizes.push(body.results.length);
+    after = body.next ?? '';
+  } while (after);
+  expect([found, sizes]).toEqual([written.reverse(), [3, 3, 1]]);
+  for (const place of ['x', '7.1']) {
+    const { status } = await engine.call('GET', `/api/tolva-search?q=marmot&after=${place}`);
+    expect(status).toBe(404);
+  }
+});
+
 it('follows what changes and forgets what was deleted', async () => {
   const id = await write('The walrus sings');
   const { db } = engine.engine;

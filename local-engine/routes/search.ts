@@ -15,6 +15,7 @@ export const search = new Hono<ApiEnv>()
         limit: Math.min(100, Math.max(1, Math.round(limit) || 30)),
         botId: query.optionalText('bot_id'),
         threadId: query.optionalText('thread_id'),
+        after: query.optionalText('after'),
       }),
     );
   })

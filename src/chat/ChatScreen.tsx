@@ -58,8 +58,8 @@ export function ChatScreen() {
   useEffect(
     () =>
       startAfterFirstScreen(async () => {
-        const load = () => import('./screen/chatEvents');
-        return (await loadPatiently(load)).listenToChatEvents(parts);
+        const load = () => import('./screen/lateEffects');
+        return (await loadPatiently(load)).startLateEffects(parts);
       }),
     [parts],
   );

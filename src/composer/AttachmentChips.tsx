@@ -5,6 +5,7 @@ import { safeImageSrc } from '../engine/records/image';
 import { useI18n } from '../i18n/I18nProvider';
 import { Spinner } from '../shell/kit/Spinner';
 import { useStore } from '../shell/kit/useStore';
+import { inviteToWrite } from './composerState';
 import { isMarkableImage } from './markup/isMarkableImage';
 import type { Attachments, ComposerParts, MarkupTarget, PendingAttachment } from './types';
 import './AttachmentChips.css';
@@ -106,7 +107,11 @@ export function AttachmentChips({ parts, attachments, onMarkUp }: AttachmentChip
               onMarkUp={(address) =>
                 onMarkUp({ uploadId: chosen.uploadId, file: chosen.file, address, threadId })
               }
-              onRemove={() => attachments.remove(threadId, chosen.uploadId)}
+              onRemove={() => {
+                attachments.remove(threadId, chosen.uploadId);
+                // The pressed button is gone.
+                inviteToWrite();
+              }}
             />
           ))}
         </ul>

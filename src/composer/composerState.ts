@@ -1,6 +1,7 @@
 import { hear } from '../engine/pageEvents';
 import { asRecord } from '../engine/records/coerce';
 import { createStore } from '../engine/store';
+import { mediaMatches } from '../shell/device/probe';
 import type { ComposerState, ComposerValues, PendingAttachment } from './types';
 
 const nothingWritten: ComposerValues = {
@@ -65,4 +66,9 @@ export function focusComposer(): void {
     composer?.focus();
     composer?.setSelectionRange(composer.value.length, composer.value.length);
   });
+}
+
+/** Lets somebody with a keyboard write at once; on a phone it would cover the chat. */
+export function inviteToWrite(): void {
+  if (!mediaMatches('(pointer: coarse)')) focusComposer();
 }

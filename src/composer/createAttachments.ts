@@ -2,9 +2,8 @@ import { newId } from '../engine/client/headers';
 import { EngineError } from '../engine/errors';
 import { engineErrorText } from '../engine/errorTexts';
 import { translate } from '../i18n/translate';
-import { mediaMatches } from '../shell/device/probe';
 import { filesPerPick, filesPerThread, sortPickedFiles } from './attachmentRules';
-import { changeFiles, focusComposer, setDraft } from './composerState';
+import { changeFiles, focusComposer, inviteToWrite, setDraft } from './composerState';
 import { isUnreachable } from './createDelivery';
 import { readClipboard } from './readClipboard';
 import type { Attachments, ComposerParts, PendingAttachment } from './types';
@@ -82,9 +81,8 @@ export function createAttachments(parts: ComposerParts): Attachments {
     if (chosen.length === 0) return false;
     changeFiles(composer, threadId, (all) => [...all, ...chosen]);
     if (!isOffline) void upload(threadId, chosen);
-    // Whoever is writing keeps the place in the text; on a phone the keyboard would cover the chat.
-    const isWriting = document.activeElement?.id === 'tolva-composer';
-    if (!isWriting && !mediaMatches('(pointer: coarse)')) focusComposer();
+    // Whoever is writing keeps the place in the text.
+    if (document.activeElement?.id !== 'tolva-composer') inviteToWrite();
     return true;
   }
 

@@ -1,11 +1,11 @@
 import { newId } from '../engine/client/headers';
-import type { Attachment } from '../engine/records/types';
 import { translate } from '../i18n/translate';
 import { changeFiles, focusComposer, returnToDraft } from './composerState';
 import { createDelivery, isUnreachable, type Message } from './createDelivery';
 import { composeText } from './messageText';
 import type { OutboxAttachment } from './outbox/types';
 import { isSendAllowed } from './sendRules';
+import { toChosenFile } from './toChosenFile';
 import type { ComposerParts, PendingAttachment, Sending } from './types';
 import { uploadChosen } from './uploadChosen';
 import { isReadable, LostFileError, sendFailureText } from './uploadFile';
@@ -19,14 +19,6 @@ const toOutboxAttachment = ({ uploadId, file, uploaded }: PendingAttachment): Ou
   lastModified: file.lastModified,
   blob: uploaded ? new Blob() : file,
   ...(uploaded && { uploaded }),
-});
-
-/** A file that the engine has already, as it was chosen once. */
-const toChosenFile = (uploaded: Attachment, uploadId: string): PendingAttachment => ({
-  uploadId,
-  file: new File([], uploaded.name, { type: uploaded.mime }),
-  status: 'ready',
-  uploaded,
 });
 
 export function createSending(parts: ComposerParts, isOnScreen: () => boolean): Sending {

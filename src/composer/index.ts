@@ -4,6 +4,7 @@ export {
   composerStateOf,
   createComposerState,
   focusComposer,
+  inviteToWrite,
   returnToDraft,
   setDraft,
 } from './composerState';

@@ -10,6 +10,13 @@ it.each([
     'Two days:\n\n| Day | Rolls |\n| --- | ---: |\n| Monday | 84 |',
     'Two days: Day · Rolls Monday · 84',
   ],
+  ['Plant | Water\n--- | ---\nFern | daily', 'Plant · Water Fern · daily'],
+  [
+    '<!doctype html>\n<html><style>p { color: red }</style><body class="a">\n<p>Two <b>rooms</b>',
+    'Two rooms',
+  ],
+  ['<script>run()', ''],
+  ['1 < 2, and 3 <4', '1 < 2, and 3 <4'],
   [' \n ', ''],
 ])('reads %j as words', (text, words) => {
   expect(plainWords(text)).toBe(words);

@@ -388,8 +388,9 @@ export class Turn {
       const turnCompletedAt = this.w.clock.now();
       const { id, text } = this.keep({ ...answer, turnTerminal: true, turnCompletedAt });
       // What asks for something stays the last message, so that the next one answers it.
-      const asks = findRequest(this.w, this.threadId, id) !== undefined;
-      if (!asks) noteAnswer(this.w, this.botId, this.threadId, id);
+      const request = findRequest(this.w, this.threadId, id);
+      const asks = request !== undefined;
+      if (request?.state !== 'open') noteAnswer(this.w, this.botId, this.threadId, id);
       const digest = asks ? null : digestOf(this);
       if (digest) this.post({ ...digest, text: '' });
       this.telling.tell({ type: 'turn.completed', status: 'success', endedAt: turnCompletedAt });

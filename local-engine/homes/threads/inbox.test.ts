@@ -64,10 +64,18 @@ test('a routine that answered is called by its name, until its thread is put awa
   const { run: started } = (await tolva.call<{ run: Run }>('POST', path, {})).body;
   const run = started.threadId ?? '';
   await tolva.idle(run);
-  wait();
   expect(await list()).toMatchObject([{ title: 'Morning', origin: { threadId: run } }]);
+  expect(await count()).toBe(1);
   tolva.engine.db.run('UPDATE threads SET archivedAt = 1 WHERE id = ?', run);
   expect([await count(), await list()]).toEqual([0, []]);
+});
+
+test('what a bot has changed on its own is news, and asks for nothing', async () => {
+  await tolva.ask('undo');
+  wait();
+  expect(await list()).toMatchObject([{ kind: 'answer', unread: true, tab: 'inbox' }]);
+  await see();
+  expect(await list()).toMatchObject([{ unread: false, tab: 'done' }]);
 });
 
 test('the count is that of the unread rows in the list, and a question outlasts a look', async () => {

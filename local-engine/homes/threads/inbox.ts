@@ -19,16 +19,17 @@ const MAX_ROWS = 300;
 const MAX_ANSWER = 600;
 
 /** The rows as the person finds them. An answer is done with once it was read or its thread was put
- * away; a new one may still turn out to be on screen. What is open comes first, so that no number of
- * old rows hides it. */
+ * away; a new one may still turn out to be on screen, unless a routine gave it. What is open comes
+ * first, so that no number of old rows hides it. */
 const rows = `SELECT id, seq, botId, threadId, messageId, isUnread, isAnswer,
     isDone = 0 AND (isUnread OR NOT isAnswer) AS isOpen
   FROM (SELECT inbox.*, isDone = 0 AND inboxId IS NOT NULL AS isUnread, ${IS_ANSWER} AS isAnswer
     FROM inbox LEFT JOIN unread ON inboxId = inbox.id AND unread.accountId = ?
-    WHERE inbox.accountId = ?)
-  WHERE NOT isAnswer OR (
-    EXISTS (SELECT 1 FROM messages WHERE messages.id = messageId AND at <= ?)
-    AND EXISTS (SELECT 1 FROM threads WHERE threads.id = threadId AND archivedAt IS NULL))
+    WHERE inbox.accountId = ?) inboxed
+  WHERE NOT isAnswer OR EXISTS (
+    SELECT 1 FROM threads JOIN messages ON messages.id = messageId
+      WHERE threads.id = inboxed.threadId AND archivedAt IS NULL
+        AND (at <= ? OR threads.record ->> '$.automation' IS 1))
   ORDER BY isOpen DESC, seq DESC LIMIT ${MAX_ROWS}`;
 
 const valuesOf = (w: Workspace) => [w.person, w.accountId, w.clock.now() - SHOWN_WITHIN];

@@ -1,13 +1,22 @@
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { isWorkingForOther } from '../routines/jobs';
+import { findThread } from './threads';
 
 /** How long an answer waits for a page to say that it is on screen, before it is news. */
 export const SHOWN_WITHIN = 5000;
+/** A timer counts from the beginning of the work that starts it. */
+const TIMER_IS_EARLY = 100;
 
-/** A row that asks for nothing: it tells of an answer. */
-export const IS_ANSWER =
-  'NOT EXISTS (SELECT 1 FROM requests WHERE requests.messageId = inbox.messageId)';
+/** A row that asks for nothing: it tells of an answer, or of what a bot has changed on its own. */
+export const IS_ANSWER = `NOT EXISTS (
+  SELECT 1 FROM requests JOIN messages asking ON asking.id = requests.messageId
+    WHERE requests.messageId = inbox.messageId AND kind != 'owner'
+      AND asking.record ->> '$.card.autoApplied' IS NOT 1)`;
+
+/** Nobody has to sit before a routine while it works. */
+const isRoutine = (w: Workspace, threadId: string) =>
+  findThread(w, threadId).settings.automation === true;
 
 export const tellOfInbox = (w: Workspace) => w.events.publish(w.accountId, { kind: 'inbox' });
 
@@ -39,11 +48,15 @@ export function noteAnswer(w: Workspace, botId: string, threadId: string, messag
   if (isWorkingForOther(w, threadId)) return;
   w.db.run(`DELETE FROM inbox WHERE threadId = ? AND ${IS_ANSWER}`, threadId);
   addInboxRow(w, botId, threadId, messageId);
+  if (isRoutine(w, threadId)) {
+    tellOfInbox(w);
+    return;
+  }
   w.db.afterCommit(() => {
     setTimeout(() => {
       const sql = 'SELECT 1 FROM inbox WHERE messageId = ?';
       if (!w.ending.aborted && w.db.first(sql, messageId)) tellOfInbox(w);
-    }, SHOWN_WITHIN).unref();
+    }, SHOWN_WITHIN + TIMER_IS_EARLY).unref();
   });
 }
 
@@ -61,6 +74,6 @@ export function markSeen(w: Workspace, threadId: string): void {
       w.accountId,
       w.clock.now() - SHOWN_WITHIN,
     );
-    if (forgotten === 0) tellOfInbox(w);
+    if (forgotten === 0 || isRoutine(w, threadId)) tellOfInbox(w);
   });
 }

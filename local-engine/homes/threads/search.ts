@@ -1,4 +1,5 @@
 import { findMatch, markMatches, readQuery } from '../../../src/settings/search/markMatches';
+import { notFound } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { type Bot, listBots } from '../bots/bots';
@@ -14,6 +15,22 @@ export interface SearchQuery {
   limit: number;
   botId?: string;
   threadId?: string;
+  /** Goes on behind an earlier answer, whose `next` this is: with its messages alone. */
+  after?: string;
+}
+
+/** Where the search among the messages goes on: in which reading of the query, before which one. */
+interface Place {
+  reading: number;
+  before: number;
+}
+
+const writePlace = ({ reading, before }: Place) => `${reading}.${before}`;
+
+function readPlace(text: string): Place {
+  const [reading = Number.NaN, before = Number.NaN] = text.split('.').map(Number);
+  if (!Number.isSafeInteger(reading) || !Number.isSafeInteger(before)) throw notFound('page');
+  return { reading, before };
 }
 
 /** One index holds runs of three letters, wherever they stand. Shorter words are found in the other
@@ -94,7 +111,12 @@ function narrow({ threadId, botId }: SearchQuery): [sql: string, id: string] | n
 }
 
 /** Messages that may match, from the newest back. Only the pages that are asked for are read. */
-function* readMessages(w: Workspace, words: string[], query: SearchQuery): Generator<MessageRow> {
+function* readMessages(
+  w: Workspace,
+  words: string[],
+  query: SearchQuery,
+  before: number,
+): Generator<MessageRow> {
   const runs = words.filter((word) => word.length >= shortestRun).map((word) => `"${word}"`);
   const starts = words.filter((word) => word.length < shortestRun).map((word) => `"${word}"*`);
   const [index, other] = runs.length > 0 ? ['messageIndex', 'wordIndex'] : ['wordIndex', ''];
@@ -113,7 +135,7 @@ function* readMessages(w: Workspace, words: string[], query: SearchQuery): Gener
     ...(placeId ? [placeId] : []),
     ...threadValues(w, query),
   ];
-  let last = Number.MAX_SAFE_INTEGER;
+  let last = before;
   for (let read = 0; read < newestMessages; read += pageSize) {
     const rows = w.db.all<MessageRow>(sql, last, ...values);
     yield* rows;
@@ -122,13 +144,25 @@ function* readMessages(w: Workspace, words: string[], query: SearchQuery): Gener
   }
 }
 
-function searchMessages(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+/** As many as there is room for, and before which one the search goes on, if there may be more. */
+function searchMessages(
+  w: Workspace,
+  bots: Map<string, Bot>,
+  words: string[],
+  query: SearchQuery,
+  before = Number.MAX_SAFE_INTEGER,
+) {
   const hits = [];
-  for (const row of readMessages(w, words, query)) {
+  let [lastHit, lastRead, read] = [before, before, 0];
+  for (const row of readMessages(w, words, query, before)) {
+    read += 1;
+    lastRead = row.seq;
     const bot = bots.get(row.botId);
     const { role, text, card }: MessageRecord = JSON.parse(row.record);
     const whole = [text, card?.title, card?.subtitle].filter(Boolean).join('\n');
     if (!bot || !findMatch(whole, words)) continue;
+    if (hits.length >= query.limit) return { hits, next: lastHit };
+    lastHit = row.seq;
     const place = describeHit(bot, row);
     hits.push({
       ...place,
@@ -140,9 +174,8 @@ function searchMessages(w: Workspace, bots: Map<string, Bot>, words: string[], q
       snippet: markMatches(whole, words),
       updatedAt: row.at,
     });
-    if (hits.length === query.limit) break;
   }
-  return hits;
+  return { hits, next: read < newestMessages ? undefined : lastRead };
 }
 
 function searchNotes(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
@@ -177,18 +210,18 @@ function searchNotes(w: Workspace, bots: Map<string, Bot>, words: string[], quer
 }
 
 function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
-  const find = {
-    threads: () => searchThreads(w, bots, words, query),
-    memory: () => searchNotes(w, bots, words, query),
-    messages: () => searchMessages(w, bots, words, query),
-  };
-  const few = Math.ceil(query.limit / 4);
-  const results =
-    query.scope === 'all'
-      ? // Titles and notes leave room for the messages.
-        [...find.threads().slice(0, few), ...find.memory().slice(0, few), ...find.messages()]
-      : find[query.scope]();
-  return results.slice(0, query.limit);
+  const { scope, limit } = query;
+  // Titles and notes leave room for the messages.
+  const few = scope === 'all' ? Math.ceil(limit / 4) : limit;
+  const has = (one: typeof scope) => scope === 'all' || scope === one;
+  const others = [
+    ...(has('threads') ? searchThreads(w, bots, words, query).slice(0, few) : []),
+    ...(has('memory') ? searchNotes(w, bots, words, query).slice(0, few) : []),
+  ].slice(0, limit);
+  if (!has('messages')) return { results: others, next: undefined };
+  const room = { ...query, limit: limit - others.length };
+  const { hits, next } = searchMessages(w, bots, words, room);
+  return { results: [...others, ...hits], next };
 }
 
 /**
@@ -198,12 +231,25 @@ function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: S
 export function search(w: Workspace, query: SearchQuery) {
   const start = performance.now();
   const bots = new Map(listBots(w).map((bot) => [bot.id, bot]));
-  let results: ReturnType<typeof findAll> = [];
-  for (const words of readQuery(query.text)) {
-    results = findAll(w, bots, words, query);
-    if (results.length > 0) break;
+  const readings = readQuery(query.text);
+  const answer = (results: object[], reading: number, before: number | undefined) => ({
+    results,
+    totalReturned: results.length,
+    tookMs: performance.now() - start,
+    ...(before !== undefined && { next: writePlace({ reading, before }) }),
+  });
+  if (query.after) {
+    const { reading, before } = readPlace(query.after);
+    const words = readings[reading];
+    if (!words) throw notFound('page');
+    const { hits, next } = searchMessages(w, bots, words, query, before);
+    return answer(hits, reading, next);
   }
-  return { results, totalReturned: results.length, tookMs: performance.now() - start };
+  for (const [reading, words] of readings.entries()) {
+    const { results, next } = findAll(w, bots, words, query);
+    if (results.length > 0) return answer(results, reading, next);
+  }
+  return answer([], 0, undefined);
 }
 
 /** Adding up the pages themselves would read the whole index; how many there are is known. */

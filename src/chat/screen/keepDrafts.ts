@@ -20,6 +20,14 @@ function accountOf(engine: EngineState): string {
   return account;
 }
 
+/** Where this person's draft of a thread stands; nothing while the bot of the thread is unknown. */
+export function placeOfDraft(engine: EngineState, threadId: string): string | undefined {
+  const { allBots, selection } = engine.get();
+  const isOpen = selection?.threadId === threadId;
+  const botId = isOpen ? selection.botId : botOfThread(allBots, threadId)?.id;
+  return botId && draftKey(accountOf(engine), `${botId}/${threadId}`);
+}
+
 /**
  * Keeps what is written in each thread on this device, and brings it back when the thread is
  * opened again. Returns the end of it.
@@ -31,13 +39,6 @@ export function keepDrafts(engine: EngineState, composer: ComposerState): () => 
   const pending = new Map<string, string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  const placeOf = (threadId: string): string | undefined => {
-    const { allBots, selection } = engine.get();
-    const isOpen = selection?.threadId === threadId;
-    const botId = isOpen ? selection.botId : botOfThread(allBots, threadId)?.id;
-    return botId && draftKey(accountOf(engine), `${botId}/${threadId}`);
-  };
-
   const flush = () => {
     clearTimeout(timer);
     for (const [place, text] of pending) writeDraft(place, text);
@@ -46,7 +47,7 @@ export function keepDrafts(engine: EngineState, composer: ComposerState): () => 
 
   const open = () => {
     const threadId = engine.get().selection?.threadId;
-    const place = threadId && placeOf(threadId);
+    const place = threadId && placeOfDraft(engine, threadId);
     if (!place || place === openPlace) return;
     flush();
     openPlace = place;
@@ -65,7 +66,7 @@ export function keepDrafts(engine: EngineState, composer: ComposerState): () => 
     ({ drafts } = composer.get());
     if (drafts === before) return;
     for (const [threadId, text] of Object.entries(drafts)) {
-      const place = text !== before[threadId] && placeOf(threadId);
+      const place = text !== before[threadId] && placeOfDraft(engine, threadId);
       if (place) pending.set(place, text);
     }
     clearTimeout(timer);

@@ -1,15 +1,18 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
+import type { Attachment } from '../../engine/records/types';
 import { getReplyTo, setReplyTo } from '../../engine/replyTarget';
 import { createStore } from '../../engine/store';
 import { connectedEngine, makeMessage } from '../../shell/engineState/testEngine';
+import type { ChatParts } from '../ChatParts';
 import { chatPartsFor, engineWith } from '../testing/testChat';
 import { askAbout } from './askAbout';
 import { listenToChatEvents } from './chatEvents';
 import { draftKey, readDraft } from './drafts';
 import { followAnswers, readable } from './followAnswers';
 import { keepDrafts } from './keepDrafts';
+import { keepFiles } from './keepFiles';
 import { quoteReply } from './quoteReply';
 import { threadAddress } from './shareThread';
 import { busyTeammates } from './teammates';
@@ -92,6 +95,39 @@ describe('drafts', () => {
     expect(stored()).toEqual([]);
     stop();
   });
+});
+
+it('brings files that were uploaded and not sent back after a reload, until they go', async () => {
+  const openPage = async () => {
+    const parts = chatPartsFor(await connectedEngine());
+    return { ...parts, stop: keepFiles(parts) };
+  };
+  const files = ({ composer }: ChatParts) =>
+    composer.get().files['a-main']?.map(({ file, status }) => [file.name, file.type, status]);
+  const choose = (name: string, uploaded?: Attachment) => ({
+    uploadId: name,
+    file: new File(['x'], name, { type: 'text/plain' }),
+    status: uploaded ? ('ready' as const) : ('uploading' as const),
+    uploaded,
+  });
+  const first = await openPage();
+  const uploaded = { kind: 'file', name: 'plan.txt', path: '/f/1', mime: 'text/plain' } as const;
+  const chosen = [choose('plan.txt', uploaded), choose('late.txt')];
+  first.composer.set({ files: { 'a-main': chosen } });
+  first.stop();
+
+  const second = await openPage();
+  expect(files(second)).toEqual([['plan.txt', 'text/plain', 'ready']]);
+  // Another thread in between makes no second one of it.
+  second.engine.selectThread('b', 'b-main');
+  expect(second.composer.get().files['b-main']).toBeUndefined();
+  second.engine.selectThread('a', 'a-main');
+  expect(files(second)).toHaveLength(1);
+  second.composer.set({ files: { 'a-main': [] } });
+  second.stop();
+  const third = await openPage();
+  expect(files(third)).toBeUndefined();
+  third.stop();
 });
 
 it('writes what other screens ask for into the thread that is open then', async () => {

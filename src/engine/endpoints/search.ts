@@ -6,7 +6,7 @@ import type { SearchOptions, SearchPage, SearchStats } from '../records/workspac
 export function tolvaSearch(
   client: RequestCore,
   text: string,
-  { scope = 'all', excludeCron, limit = 30, botId, threadId }: SearchOptions = {},
+  { scope = 'all', excludeCron, limit = 30, botId, threadId, after }: SearchOptions = {},
   signal?: AbortSignal,
 ): Promise<SearchPage> {
   const query = new URLSearchParams({
@@ -17,6 +17,7 @@ export function tolvaSearch(
   });
   if (botId) query.set('bot_id', botId);
   if (threadId) query.set('thread_id', threadId);
+  if (after) query.set('after', after);
   return client.request(`/api/tolva-search?${query}`, { signal }, normalizeSearchPage);
 }
 

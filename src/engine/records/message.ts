@@ -30,7 +30,7 @@ export const ALLOWED_REACTIONS: readonly string[] = [
   '\u{1F440}',
 ];
 
-function readAttachment(item: unknown): Attachment | null {
+export function readAttachment(item: unknown): Attachment | null {
   const raw = asRecord(item);
   const path = nonEmptyText(raw.path);
   if (path === null) return null;

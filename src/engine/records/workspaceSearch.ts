@@ -47,6 +47,7 @@ export function normalizeSearchPage(answer: unknown): SearchPage {
     results,
     totalReturned: asNumber(body.totalReturned, results.length),
     tookMs: asNumber(body.tookMs),
+    next: optionalId(body.next),
   };
 }
 

@@ -158,6 +158,8 @@ export interface SearchPage {
   results: SearchResult[];
   totalReturned: number;
   tookMs: number;
+  /** For the `after` of the next question, if there may be more messages. */
+  next?: string;
 }
 
 export interface SearchOptions {
@@ -166,6 +168,8 @@ export interface SearchOptions {
   limit?: number;
   botId?: string;
   threadId?: string;
+  /** Goes on behind an earlier answer, with messages alone. */
+  after?: string;
 }
 
 export interface SearchStats {

@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { EngineError } from '../../engine/errors';
-import type { SearchResult } from '../../engine/records/workspaceTypes';
+import type { SearchPage, SearchResult } from '../../engine/records/workspaceTypes';
 import { connectedEngine, makeBot, makeMessage } from '../../shell/engineState/testEngine';
 import { screens } from '../../shell/screens/table';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
@@ -25,7 +25,7 @@ const hit = (id: string, values: Partial<SearchResult>): SearchResult => ({
   source: 'fts',
   ...values,
 });
-const page = (...results: SearchResult[]) => ({
+const page = (...results: SearchResult[]): SearchPage => ({
   results,
   totalReturned: results.length,
   tookMs: 3,
@@ -72,7 +72,9 @@ it('asks once the typing pauses, and only the newest answer counts', async () =>
   await type('kayak');
   expect(ask.mock.calls.map(([text]: unknown[]) => text)).toEqual(['kay', 'kayak']);
   await act(async () => {
-    answers[1]?.(page(hit('newest', { messageId: 'a' }), hit('routine', { isCron: true })));
+    answers[1]?.(
+      page(hit('newest', { messageId: 'a' }), hit('routine', { type: 'thread', isCron: true })),
+    );
     answers[0]?.(page(hit('late', { messageId: 'b' })));
   });
   expect(options()).toEqual([expect.stringContaining('newest')]);
@@ -89,6 +91,37 @@ it.each([
   await type('tea');
   expect(screen.getByRole('listbox').textContent).toContain(told);
   expect(options()).toEqual([expect.stringContaining('tea')]);
+});
+
+it('shows more messages on demand, until there are none', async () => {
+  const { ask, onClose } = await show();
+  const many = (from: number, count: number) =>
+    Array.from({ length: count }, (_, at) => hit(`m${from + at}`, { messageId: `m${from + at}` }));
+  ask.mockResolvedValueOnce({ ...page(...many(0, 20)), next: '0.7' });
+  await type('walnut');
+  expect(options()).toHaveLength(13);
+  expect(screen.getByRole('listbox').textContent).toContain('20+');
+  ask.mockRejectedValueOnce(new EngineError('', 500));
+  const more = () => act(async () => fireEvent.click(screen.getByRole('option', { name: /more/ })));
+  await more();
+  expect(screen.getByRole('alert').textContent).toContain('Tolva temporarily cannot');
+  ask.mockResolvedValueOnce(page(...many(20, 3)));
+  await more();
+  expect(ask).toHaveBeenLastCalledWith(
+    'walnut',
+    expect.objectContaining({ scope: 'messages', after: '0.7' }),
+    expect.anything(),
+  );
+  expect(options()).toHaveLength(23);
+  expect(screen.queryByRole('option', { name: /more/ })).toBeNull();
+  expect(onClose).not.toHaveBeenCalled();
+});
+
+it('says once that nothing was found', async () => {
+  await show();
+  await type('xylophone');
+  expect(screen.getByText('No matches yet')).toBeTruthy();
+  expect(document.body.textContent).not.toContain('shown above');
 });
 
 it('opens each kind of row in its own way', async () => {

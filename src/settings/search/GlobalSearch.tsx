@@ -3,6 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { FormError } from '../../shell/kit/FormError';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import type { SearchEntry } from './entries';
 import { rowsOf } from './joinResults';
 import { openEntry } from './openEntry';
 import { SearchEmpty } from './SearchEmpty';
@@ -23,12 +24,13 @@ export function GlobalSearchModal(props: OpeningProps) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   const [active, setActive] = useState(0);
-  const { openingId, openError, open, forgetError } = useOpening(props);
+  const { openingId, openError, forgetError, ...opening } = useOpening(props);
   const { look, input, ...ways } = useLook(engine, navigation.get().searchText, () => {
     setActive(0);
     forgetError();
   });
-  const { engineHits, sections } = useResults(engine, look);
+  const { engineHits, sections, showMore } = useResults(engine, look);
+  const open = (entry: SearchEntry) => void opening.open(entry, showMore);
   const rows = rowsOf(sections);
   const activeIndex = Math.min(active, Math.max(0, rows.length - 1));
 
@@ -47,11 +49,11 @@ export function GlobalSearchModal(props: OpeningProps) {
       activeIndex,
       query: look.query,
       isScoped: look.scope !== null,
-      isInInput: event.target === input.current,
+      isInInput: (event.target as Element).matches('input, [role="listbox"]'),
     });
     if (!action) return;
     event.preventDefault();
-    if (action.do === 'open') void open(action.entry);
+    if (action.do === 'open') open(action.entry);
     else if (action.do === 'choose') setActive(action.index);
     else if (action.do === 'enterBot') ways.enterBot(action.botId);
     else ways.leaveBot();

@@ -6,11 +6,11 @@ import type { EngineHits, Look } from './askEngine';
 import { BotButtons } from './BotButtons';
 import { contentAside, contentNote, contentTitle, listNote } from './contentTexts';
 import type { SearchEntry } from './entries';
-import { rowsOf, type SearchSections } from './joinResults';
+import { type JoinedResults, rowsOf, type SearchSections } from './joinResults';
 import { SearchRow } from './SearchRow';
 
 interface SearchResultsProps {
-  sections: SearchSections;
+  sections: JoinedResults;
   engineHits: EngineHits;
   look: Look;
   activeIndex: number;
@@ -42,7 +42,7 @@ export function SearchResults({
   const { engine } = useWorkspace();
   const allBots = useStore(engine, (state) => state.bots);
   const { query, filter } = look;
-  const { bots, threads, content, settings } = sections;
+  const { bots, threads, content, settings, found } = sections;
 
   const section = (name: keyof SearchSections, title: string, aside: string, more?: ReactNode) => {
     const before = { bots: 0, threads: bots.length, content: bots.length + threads.length };
@@ -75,7 +75,10 @@ export function SearchResults({
 
   const searchesContent = ['all', 'messages', 'waiting'].includes(filter);
   const hasRows = rowsOf(sections).length > 0;
-  const hasContent = searchesContent && (content.length > 0 || query !== '');
+  // Where nothing at all was found, one sentence says so.
+  const isUnderWay = ['loading', 'error'].includes(engineHits.state);
+  const hasContent =
+    searchesContent && (content.length > 0 || (query !== '' && (hasRows || isUnderWay)));
   return (
     <div className="tolva-search-results">
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles may have a name */}
@@ -83,7 +86,9 @@ export function SearchResults({
         id="tolva-search-results"
         // A list of options without any would hold nothing but foreign texts.
         role={hasRows ? 'listbox' : 'group'}
-        tabIndex={-1}
+        // A long list can be reached and walked through by itself.
+        tabIndex={hasRows ? 0 : -1}
+        aria-activedescendant={hasRows ? `tolva-search-option-${activeIndex}` : undefined}
         aria-label={t('Боты, затем диалоги, затем текст')}
       >
         {bots.length > 0 && section('bots', t('Боты'), t('сразу · без ожидания индекса'))}
@@ -97,8 +102,8 @@ export function SearchResults({
           section(
             'content',
             contentTitle(look),
-            contentAside(look, engineHits, content.length),
-            note(contentNote(look, engineHits, content.length)),
+            contentAside(look, engineHits, found),
+            note(contentNote(look, engineHits, found, bots.length + threads.length > 0)),
           )}
         {settings.length > 0 && section('settings', t('Настройки'), String(settings.length))}
         {note(listNote(look, engineHits))}

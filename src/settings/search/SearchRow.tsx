@@ -1,4 +1,5 @@
 import {
+  ChevronDown,
   CornerDownLeft,
   MessageCircle,
   MessagesSquare,
@@ -18,7 +19,13 @@ import { keepFocus } from './keepFocus';
 import { findMatch, markMatches, readQuery } from './markMatches';
 import { SearchSnippet } from './SearchSnippet';
 
-const typeLabels = { bot: 'Бот', thread: 'Диалог', message: 'Сообщение', memory: 'Память' };
+const typeLabels = {
+  bot: 'Бот',
+  thread: 'Диалог',
+  message: 'Сообщение',
+  memory: 'Память',
+  more: '',
+};
 const groupLabels = { files: 'Файл', commands: 'Команда', settings: 'Настройка' };
 
 export const resultTypeLabel = ({ type, group590 = 'settings' }: SearchEntry): string =>
@@ -30,6 +37,7 @@ const icons = {
   message: MessageCircle,
   memory: NotebookText,
   setting: SlidersHorizontal,
+  more: ChevronDown,
 };
 
 export function SearchResultIcon({ result }: { result: SearchEntry }) {
@@ -75,6 +83,7 @@ export function SearchRow({
   const isBot = entry.type === 'bot';
   const hasButton = isBot && !entry.isArchived;
   const isSetting = entry.type === 'setting';
+  const isMore = entry.type === 'more';
   const snippet = isSetting
     ? (entry.rawSnippet590 ?? keysHere(t(entry.snippet)))
     : snippetOf(entry, query);
@@ -104,12 +113,14 @@ export function SearchRow({
         </span>
         <span className="tolva-search-result__copy">
           <span className="tolva-search-result__title">
-            <strong>{entry.rawTitle590 ?? (isSetting ? t(entry.title) : entry.title)}</strong>
+            <strong>
+              {entry.rawTitle590 ?? (isSetting || isMore ? t(entry.title) : entry.title)}
+            </strong>
             {entry.isPinned && <Pin size={13} role="img" aria-label={t('Закреплён')} />}
             {entry.isMainThread && !isBot && <em>{t('Основной')}</em>}
             {entry.source === 'waiting' && <em className="is-waiting">{t('Ждёт')}</em>}
             {entry.isArchived && <em>{t('В архиве')}</em>}
-            <small>{describePlace()}</small>
+            {!isMore && <small>{describePlace()}</small>}
           </span>
           {snippet && (
             <span className="tolva-search-result__snippet">

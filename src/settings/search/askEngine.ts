@@ -20,44 +20,56 @@ export interface EngineHits {
   hits: SearchEntry[];
   tookMs: number | null;
   error: string;
+  /** Where the engine goes on, if it may find more messages. */
+  next?: string;
 }
 
 export const noHits: EngineHits = { state: 'idle', hits: [], tookMs: null, error: '' };
 
+interface Question {
+  scopes: SearchOptions['scope'][];
+  types: SearchEntry['type'][];
+  excludeCron: boolean;
+}
+
 /** What the engine is asked for under a filter, and which of its hits count. */
-const questions: Partial<
-  Record<SearchFilter, { scopes: SearchOptions['scope'][]; types: SearchEntry['type'][] }>
-> = {
-  all: { scopes: ['all'], types: ['thread', 'message', 'memory'] },
-  live: { scopes: ['threads'], types: ['thread'] },
-  'no-cron': { scopes: ['threads'], types: ['thread'] },
-  messages: { scopes: ['messages', 'memory'], types: ['message', 'memory'] },
+const questions: Partial<Record<SearchFilter, Question>> = {
+  all: { scopes: ['all'], types: ['thread', 'message', 'memory'], excludeCron: false },
+  live: { scopes: ['threads'], types: ['thread'], excludeCron: true },
+  'no-cron': { scopes: ['threads'], types: ['thread'], excludeCron: true },
+  messages: { scopes: ['messages', 'memory'], types: ['message', 'memory'], excludeCron: false },
 };
 
 export const needsEngine = ({ query, filter }: Look): boolean =>
   query.trim() !== '' && questions[filter] !== undefined;
 
+/** With the `next` of an earlier answer, what comes behind it. */
 export async function askEngine(
   client: RequestCore,
   { query, filter, scope }: Look,
   signal: AbortSignal,
+  after?: string,
 ): Promise<EngineHits> {
-  const { scopes, types } = questions[filter] ?? { scopes: [], types: [] };
-  const options = { excludeCron: true, limit: mostHits, ...(scope && { botId: scope.id }) };
+  const question = questions[filter];
+  if (!question) return noHits;
+  const { types, excludeCron } = question;
+  const options = { excludeCron, limit: mostHits, after, ...(scope && { botId: scope.id }) };
   const pages = await Promise.all(
-    scopes.map((wanted) =>
+    (after ? ['messages'] : question.scopes).map((wanted) =>
       tolvaSearch(client, query.trim(), { ...options, scope: wanted }, signal),
     ),
   );
   const hits = pages
     .flatMap(({ results }) => results)
-    .filter((hit) => !hit.isCron && types.includes(hit.type))
+    // Each run of a routine is a thread of the same name: only what it says tells them apart.
+    .filter((hit) => !(hit.isCron && hit.type === 'thread') && types.includes(hit.type))
     .filter((hit) => !scope || hit.botId === scope.id);
   return {
     ...noHits,
     state: 'ready',
     hits,
     tookMs: Math.max(...pages.map(({ tookMs }) => tookMs)),
+    next: pages.find(({ next }) => next)?.next,
   };
 }
 

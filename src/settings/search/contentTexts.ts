@@ -11,14 +11,15 @@ export function contentTitle({ filter, scope }: Look): string {
 /** How many hits there are, and how long the engine took. */
 export function contentAside(
   { query }: Look,
-  { state, tookMs }: EngineHits,
+  { state, tookMs, next }: EngineHits,
   count: number,
 ): string {
   if (state !== 'ready' || query === '') return '';
-  if (tookMs === null) return String(count);
+  const known = next ? `${count}+` : String(count);
+  if (tookMs === null) return known;
   const digits = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
   const took = tookMs.toLocaleString(uiLocale(), digits);
-  return `${count}${translate(' · {value0} мс', { value0: took })}`;
+  return `${known}${translate(' · {value0} мс', { value0: took })}`;
 }
 
 /** How the search inside texts goes on. */
@@ -26,6 +27,7 @@ export function contentNote(
   { query, filter, scope }: Look,
   { state, error }: EngineHits,
   count: number,
+  hasTitles: boolean,
 ): string {
   if (query === '' || filter === 'waiting') return '';
   if (state === 'error') return `${error} ${translate('Быстрые результаты сохранены.')}`;
@@ -37,9 +39,10 @@ export function contentNote(
       : translate('Ищем по тексту. Боты и названия остаются выше.');
   }
   if (state !== 'ready' || count > 0) return '';
-  return scope
-    ? translate('Внутри этого бота совпадений в тексте нет.')
-    : translate('В тексте совпадений нет; боты и названия показаны выше.');
+  if (scope) return translate('Внутри этого бота совпадений в тексте нет.');
+  return hasTitles
+    ? translate('В тексте совпадений нет; боты и названия показаны выше.')
+    : translate('В тексте совпадений нет.');
 }
 
 /** How the search among titles goes on, and what a filter leaves out. */

@@ -3,7 +3,7 @@ import type { SearchResult } from '../../engine/records/workspaceTypes';
 
 /** One row of the search, whoever found it. */
 export interface SearchEntry extends Omit<SearchResult, 'type' | 'source'> {
-  type: SearchResult['type'] | 'setting';
+  type: SearchResult['type'] | 'setting' | 'more';
   /** The engine's index, a record that is loaded here, or a decision that waits for the user. */
   source: 'fts' | 'local' | 'waiting';
   settingTab?: string;
@@ -60,3 +60,12 @@ export const emptyEntry = {
   updatedAt: 0,
   score: 0,
 } as const;
+
+/** The last row of a list that goes on. */
+export const moreEntry: SearchEntry = {
+  ...emptyEntry,
+  id: 'more',
+  type: 'more',
+  title: 'Показать ещё',
+  snippet: '',
+};

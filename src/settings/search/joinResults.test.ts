@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { emptyEntry, type SearchEntry } from './entries';
-import { joinResults, rowsOf } from './joinResults';
+import { joinResults, rowsOf, type SearchSections } from './joinResults';
 import { findKeyAction } from './searchKeys';
 
 const entry = (id: string, values: Partial<SearchEntry>): SearchEntry => ({
@@ -16,6 +16,8 @@ const many = (count: number, name: string, values: Partial<SearchEntry> = {}) =>
     entry(`${name}${at}`, { messageId: `${name}${at}`, threadId: 't', ...values }),
   );
 const fts = { source: 'fts' } as const;
+const sizesOf = ({ bots, threads, content, settings }: SearchSections) =>
+  [bots, threads, content, settings].map((list) => list.length);
 const idsOf = (list: SearchEntry[]) => list.map(({ id }) => id);
 
 it('lists what the page and the engine both found once, as the page found it', () => {
@@ -53,10 +55,26 @@ it('keeps the list short, except for what waits', () => {
   ];
   const further = [...many(20, 'far', fts), ...many(20, 'thread', { type: 'thread', ...fts })];
   const sizes = (filter: Parameters<typeof joinResults>[2]) =>
-    Object.values(joinResults(local, further, filter)).map((list: SearchEntry[]) => list.length);
-  expect(sizes('all')).toEqual([8, 16, 18, 10]);
-  expect(sizes('settings')).toEqual([8, 16, 18, 40]);
+    sizesOf(joinResults(local, further, filter));
+  // The last hit in a text is the way to the others.
+  expect(sizes('all')).toEqual([8, 16, 19, 10]);
+  expect(sizes('settings')).toEqual([8, 16, 19, 40]);
   expect(sizes('waiting')[2]).toBe(9);
+});
+
+it('shows the rest of what was found in texts on demand, also what the page knew', () => {
+  const local = many(9, 'near');
+  const further = [...many(9, 'near', fts), ...many(60, 'far', fts)];
+  const look = (presses: number, hasNext: boolean) => {
+    const { content, found, hidden } = joinResults(local, further, 'all', { presses, hasNext });
+    return [content.length, content.at(-1)?.type, found, hidden];
+  };
+  expect(look(0, false)).toEqual([19, 'more', 69, 51]);
+  expect(look(1, false)).toEqual([69, 'more', 69, 1]);
+  expect(look(2, false)).toEqual([69, 'message', 69, 0]);
+  expect(look(2, true)).toEqual([70, 'more', 69, 0]);
+  const { content } = joinResults(local, further, 'all', { presses: 2 });
+  expect(new Set(content.map(({ messageId }) => messageId)).size).toBe(69);
 });
 
 const bots = many(2, 'bot', { type: 'bot', botId: 'b' });

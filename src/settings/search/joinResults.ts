@@ -1,4 +1,14 @@
-import { type SearchEntry, type SearchFilter, searchResultKey, searchResultScore } from './entries';
+import {
+  moreEntry,
+  type SearchEntry,
+  type SearchFilter,
+  searchResultKey,
+  searchResultScore,
+} from './entries';
+
+/** Of what the page knows itself, and of what the engine has found in texts. */
+const shownAtFirst = { near: 6, far: 12 };
+export const shownPerPress = 50;
 
 export interface SearchSections {
   bots: SearchEntry[];
@@ -7,26 +17,39 @@ export interface SearchSections {
   settings: SearchEntry[];
 }
 
+export interface JoinedResults extends SearchSections {
+  /** How many hits in texts are known, shown or not. */
+  found: number;
+  /** Of these, the user has to ask for the last ones. */
+  hidden: number;
+}
+
 /** Joins what the page and the engine have found, each hit once. */
 export function joinResults(
   local: SearchEntry[],
   engineHits: SearchEntry[],
   filter: SearchFilter,
-): SearchSections {
-  const known = new Set(local.map(searchResultKey));
-  const further = engineHits.filter((hit) => !known.has(searchResultKey(hit)));
+  { presses = 0, hasNext = false } = {},
+): JoinedResults {
   const ofType = (list: SearchEntry[], ...types: SearchEntry['type'][]) =>
     list.filter(({ type }) => types.includes(type));
   const content = ofType(local, 'message', 'memory');
+  const isWhole = filter === 'waiting';
+  const near = isWhole ? content : content.slice(0, shownAtFirst.near);
+  // What the page found and does not show still comes from the engine.
+  const known = new Set([...ofType(local, 'thread'), ...near].map(searchResultKey));
+  const further = engineHits.filter((hit) => !known.has(searchResultKey(hit)));
+  const far = isWhole ? [] : ofType(further, 'message', 'memory');
+  const shown = far.slice(0, shownAtFirst.far + presses * shownPerPress);
+  const hidden = far.length - shown.length;
   return {
+    found: near.length + far.length,
+    hidden,
     bots: ofType(local, 'bot').slice(0, 8),
     threads: [...ofType(local, 'thread'), ...ofType(further, 'thread')]
       .sort((one, other) => searchResultScore(other) - searchResultScore(one))
       .slice(0, 16),
-    content:
-      filter === 'waiting'
-        ? content
-        : [...content.slice(0, 6), ...ofType(further, 'message', 'memory').slice(0, 12)],
+    content: [...near, ...shown, ...(hidden > 0 || hasNext ? [moreEntry] : [])],
     settings: ofType(local, 'setting').slice(0, filter === 'settings' ? 40 : 10),
   };
 }

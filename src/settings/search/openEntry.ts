@@ -19,7 +19,7 @@ async function showMessage(engine: EngineState, entry: SearchEntry, id: string):
 /** Goes to what was found. Resolves to whether it is still there. */
 export async function openEntry(engine: EngineState, entry: SearchEntry): Promise<boolean> {
   const { type, messageId } = entry;
-  if (type === 'setting') return false;
+  if (type === 'setting' || type === 'more') return false;
   const isOpen = await engine.openSearchResult({ ...entry, type });
   if (isOpen && messageId) void showMessage(engine, entry, messageId);
   return isOpen;

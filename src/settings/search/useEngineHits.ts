@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
 import {
@@ -12,17 +12,23 @@ import {
 
 const pauseMs = 180;
 
-/** What the engine finds, asked once the typing pauses. Only the newest question gets its answer. */
-export function useEngineHits(engine: EngineState, { query, filter, scope }: Look): EngineHits {
+/** What the engine finds, asked once the typing pauses, and the way to read on. Only the newest
+ * question gets its answer. */
+export function useEngineHits(
+  engine: EngineState,
+  { query, filter, scope }: Look,
+): { engineHits: EngineHits; readOn: () => Promise<void> } {
   const { language } = useI18n();
   const [hits, setHits] = useState(noHits);
+  const running = useRef(new AbortController());
   // biome-ignore lint/correctness/useExhaustiveDependencies: names in the answer are in the user's language
   useEffect(() => {
     const look = { query, filter, scope };
     const isAsked = needsEngine(look);
-    setHits((last) => (isAsked ? { ...last, hits: [], tookMs: null } : noHits));
+    setHits((last) => (isAsked ? { ...last, hits: [], tookMs: null, next: undefined } : noHits));
     if (!isAsked) return;
     const call = new AbortController();
+    running.current = call;
     const tell = (found: EngineHits) => !call.signal.aborted && setHits(found);
     const ask = () => {
       tell({ ...noHits, state: 'loading' });
@@ -36,5 +42,12 @@ export function useEngineHits(engine: EngineState, { query, filter, scope }: Loo
       call.abort();
     };
   }, [engine, query, filter, scope, language]);
-  return hits;
+
+  async function readOn(): Promise<void> {
+    const { signal } = running.current;
+    const found = await askEngine(engine.api, { query, filter, scope }, signal, hits.next);
+    if (signal.aborted) return;
+    setHits((last) => ({ ...last, hits: [...last.hits, ...found.hits], next: found.next }));
+  }
+  return { engineHits: hits, readOn };
 }

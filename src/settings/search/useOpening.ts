@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { inviteToWrite } from '../../composer';
 import { engineErrorText } from '../../engine/errorTexts';
 import { type PageEventName, tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -18,7 +19,7 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
   const [openingId, setOpeningId] = useState<string | null>(null);
   const [openError, setOpenError] = useState('');
 
-  const open = async (entry: SearchEntry) => {
+  const open = async (entry: SearchEntry, showMore: () => Promise<void>) => {
     if (openingId !== null) return;
     setOpenError('');
     const { command590 } = entry;
@@ -32,7 +33,13 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
     if (entry.isArchived) return onOpenSetting(isR18UiOn() ? 'archive676' : 'general');
     setOpeningId(entry.id);
     try {
-      if (await onSelect(entry)) return onClose();
+      if (entry.type === 'more') return await showMore();
+      if (await onSelect(entry)) {
+        onClose();
+        // The thread may have been open before, and then nothing else leads to its field.
+        inviteToWrite();
+        return;
+      }
       setOpenError(
         t(
           'Не удалось открыть результат. Обновите список ботов и попробуйте ещё раз; запрос сохранён.',

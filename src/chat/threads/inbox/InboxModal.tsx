@@ -1,5 +1,6 @@
 import { Bell, CheckCheck, RefreshCw } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { inviteToWrite } from '../../../composer';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
@@ -30,7 +31,10 @@ export function InboxModal({ onClose }: InboxModalProps) {
   const count = useStore(workspaceStore, (state) => state.inboxCount);
   const loadError = useStore(workspaceStore, (state) => state.inboxError);
   const [showsDone, setShowsDone] = useState(false);
-  const actions = useInboxActions(engine, workspaceStore, onClose);
+  const actions = useInboxActions(engine, workspaceStore, () => {
+    onClose();
+    inviteToWrite();
+  });
   const feed = useSteadyFocus<HTMLElement>(actions.running !== null);
   const items = useMemo(() => listInbox(inbox, showsDone), [inbox, showsDone]);
 

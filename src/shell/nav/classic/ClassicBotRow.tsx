@@ -1,13 +1,13 @@
 import { memo } from 'react';
-import { BotFace } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/threads/bots';
 import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { withLatestMessages } from '../sidebar/botFacts';
+import { openBot } from '../sidebar/openBot';
 import { PinButton } from '../sidebar/PinButton';
+import { StatusFace } from '../sidebar/StatusFace';
 import { botListSubtitle } from './botListSubtitle';
 
 /** How many threads of a bot run, and how many wait for the user. */
@@ -51,19 +51,20 @@ export const ClassicBotRow = memo(function ClassicBotRow({
   canPin,
   onTogglePin,
 }: ClassicBotRowProps) {
-  const { engine } = useWorkspace();
-  const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
+  const workspace = useWorkspace();
+  const news = useStore(workspace.workspaceStore, (state) => state.botNews[known.id]);
+  const bot = useStore(workspace.engine, (state) => withLatestMessages(known, state.threadsSeq70));
   return (
     <Row
       className="bot-list__row"
       isSelected={isSelected}
       press={{
         className: 'bot-list__select',
-        onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
+        onClick: () => openBot(workspace, bot),
       }}
-      mark={<BotFace bot={bot} size={36} />}
+      mark={<StatusFace bot={bot} size={36} />}
       title={<strong>{bot.name}</strong>}
-      note={botListSubtitle(bot)}
+      note={news?.text || botListSubtitle(bot)}
       facts={hasCounters && <WorkCounters bot={bot} />}
       hidesActions
       actions={

@@ -1,4 +1,5 @@
 import { activityLabel } from '../../../chat/activity/toolText';
+import { plainWords } from '../../../engine/plainWords';
 import { cutText } from '../../../engine/records/coerce';
 import type { Bot } from '../../../engine/records/types';
 import { isAuthErrorLine, isQuotaErrorLine, replaceAttachmentTags } from '../../../i18n/botText';
@@ -22,5 +23,5 @@ export function botListSubtitle(bot: Bot): string {
   if (isQuotaErrorLine(message.text)) return translate('quota88p1.inline');
   // A row shows one line, and an answer may be a whole book.
   const text = replaceAttachmentTags(cutText(message.text, 2000));
-  return cutText(text.replace(/\s+/g, ' ').trim(), 200);
+  return cutText(plainWords(text), 200);
 }

@@ -12,6 +12,7 @@ import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { savePinnedBots, togglePin, usePinnedBots } from '../pins';
 import { withLatestMessages } from '../sidebar/botFacts';
+import { openBot } from '../sidebar/openBot';
 import { BotActionsSheet } from './BotActionsSheet';
 import { BotModelsSheet } from './BotModelsSheet';
 import { HomeBody } from './HomeBody';
@@ -34,7 +35,8 @@ function useSortedBots(engine: EngineState): Bot[] {
 
 /** Where bots are found, pinned and opened on a phone. */
 export function HomeSheet({ onClose }: { onClose: () => void }) {
-  const { engine, ways: all } = useWorkspace();
+  const workspace = useWorkspace();
+  const { engine, ways: all } = workspace;
   const { t } = useI18n();
   const isCompact = useMobileV4();
   const [query, setQuery] = useState('');
@@ -58,8 +60,14 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
     },
     [engine, onClose],
   );
-  const openBot = useCallback((bot: Bot) => open(bot.id, mainThreadOf(bot)), [open]);
-  const gestures = useBotGestures(openBot, setActionsId);
+  const goTo = useCallback(
+    (bot: Bot) => {
+      openBot(workspace, bot);
+      onClose();
+    },
+    [workspace, onClose],
+  );
+  const gestures = useBotGestures(goTo, setActionsId);
 
   /** The sheet would cover what opens next. */
   const leaveFor = <Args extends unknown[]>(act: ((...args: Args) => void) | undefined) =>
@@ -167,7 +175,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
               setActionsId(null);
               newThread.clearError();
             }}
-            onOpen={() => openBot(actionsBot)}
+            onOpen={() => goTo(actionsBot)}
             onThread={(threadId) => open(actionsBot.id, threadId)}
             onNewThread={() => newThread.create(actionsBot.id, t('Новый диалог'))}
             onPin={() => {

@@ -13,6 +13,7 @@ import { hasScreen } from '../../screens/table';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { botLastActivity, botPreviewText, withLatestMessages } from './botFacts';
 import { MainBotStar } from './MainBotStar';
+import { openBot } from './openBot';
 import { PinButton } from './PinButton';
 import { StatusFace } from './StatusFace';
 
@@ -36,9 +37,12 @@ export const SidebarBotRow = memo(function SidebarBotRow({
   onTogglePin,
 }: SidebarBotRowProps) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const workspace = useWorkspace();
+  const { engine, ways, workspaceStore } = workspace;
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
-  const preview = botPreviewText(bot) || bot.description || t('Открыть основной диалог');
+  const news = useStore(workspaceStore, (state) => state.botNews[bot.id]);
+  const preview =
+    news?.text || botPreviewText(bot) || bot.description || t('Открыть основной диалог');
   return (
     <Row
       className={isMain ? 'r18-sb__row is-chief60' : 'r18-sb__row'}
@@ -47,7 +51,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
       isSelected={isSelected}
       press={{
         className: 'r18-sb__select',
-        onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
+        onClick: () => openBot(workspace, bot),
         onDoubleClick: () => ways.onOpenBotSettings?.(bot.id),
         ...preloadThread(engine, bot.id, mainThreadOf(bot)),
       }}

@@ -10,7 +10,7 @@ import { findWays, type Ways } from '../ways';
 
 type Wanted = Partial<Omit<Workspace, 'ways'>> & { ways?: Partial<Ways> };
 
-const emptyStore = () => createStore({ inbox: [], inboxCount: 0, inboxError: null });
+const emptyStore = () => createStore({ inbox: [], inboxCount: 0, botNews: {}, inboxError: null });
 
 /** The surroundings of a screen in a test, which gives those that the screen looks at. */
 export function makeWorkspace({ ways, ...wanted }: Wanted = {}): Workspace {

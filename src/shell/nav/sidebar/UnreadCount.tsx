@@ -1,0 +1,16 @@
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Count } from '../../kit/Count';
+import { useStore } from '../../kit/useStore';
+import { useWorkspace } from '../../screens/useWorkspace';
+
+/** How much a bot has answered unseen, over the corner of its face. */
+export function UnreadCount({ botId }: { botId: string }) {
+  const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const count = useStore(workspaceStore, (state) => state.botNews[botId]?.count);
+  if (!count) return null;
+  const label = t('непрочитанных: {value0}', { value0: count });
+  return (
+    <Count className="status-face__count" value={count} most={9} role="img" aria-label={label} />
+  );
+}
