@@ -43,8 +43,7 @@ export interface SettingsTab {
   words?: string;
   /** Its row in the list of a narrow window, where that differs. */
   row?: { id?: string; title?: string; subtitle?: string };
-  /** Missing until the page exists; `hasSettingsPage` tells the same to the first screen. */
-  load?: () => Promise<ComponentType<SettingsPageProps>>;
+  load: () => Promise<ComponentType<SettingsPageProps>>;
 }
 
 /**

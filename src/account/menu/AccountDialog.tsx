@@ -4,7 +4,6 @@ import { AppModal } from '../../shell/kit/AppModal';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { useStore } from '../../shell/kit/useStore';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SignOut } from './SignOut';
 import { SwitchAccount } from './SwitchAccount';
@@ -33,16 +32,14 @@ export function AccountDialog({ onClose }: { onClose: () => void }) {
           />
         </div>
         <SwitchAccount onSwitched={onClose} />
-        {hasSettingsPage('devices') && (
-          <div className="rows">
-            <Row
-              mark={<QrCode aria-hidden="true" />}
-              title={t('Подключить по QR-коду')}
-              note={t('Для телефона или другого браузера')}
-              press={{ onClick: openDevices }}
-            />
-          </div>
-        )}
+        <div className="rows">
+          <Row
+            mark={<QrCode aria-hidden="true" />}
+            title={t('Подключить по QR-коду')}
+            note={t('Для телефона или другого браузера')}
+            press={{ onClick: openDevices }}
+          />
+        </div>
         {session?.kind === 'session' && <SignOut onDone={onClose} />}
       </div>
     </AppModal>

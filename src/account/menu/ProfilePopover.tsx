@@ -21,7 +21,6 @@ import type { EngineValues } from '../../shell/engineState/types';
 import { useOutsideClick } from '../../shell/kit/useOutsideClick';
 import { useStore } from '../../shell/kit/useStore';
 
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useSessionFacts } from './useSessionFacts';
 import '../../shell/kit/MenuPanel.css';
@@ -79,7 +78,7 @@ export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverPro
   const isRunning = useStore(engine, isAutomationBusy);
   const open = ways.onOpenProfile;
   const view = (id: string) => open && (() => open(id));
-  const toDevices = hasSettingsPage('devices') && (() => navigation.openSettings('devices'));
+  const toDevices = () => navigation.openSettings('devices');
 
   const actions: ProfileAction[] = [
     { id: 'profile', label: t('Профиль'), Icon: UserRound, act: view('profile') },

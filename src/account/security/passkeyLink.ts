@@ -1,6 +1,5 @@
 import { replaceAddress } from '../../shell/device/replaceAddress';
 import type { Navigation } from '../../shell/screens/navigation';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 
 const isPasskeyPart = (part: string) => part === 's=security' || part === 's=passkeys';
 const partsOf = (hash: string) => hash.replace(/^#/, '').split('&').filter(Boolean);
@@ -34,6 +33,5 @@ export function followPasskeyLink(navigation: Pick<Navigation, 'openSettings'>):
   if (!target) return;
   replaceAddress(window, pathname + search + stripPasskeyHash(hash), history.state);
   requestPasskeyFocus();
-  // The panel also stands alone, where there is no page around it.
-  navigation.openSettings(hasSettingsPage(target.tab) ? target.tab : target.anchor);
+  navigation.openSettings(target.tab);
 }

@@ -1,6 +1,5 @@
 import { tell } from '../../engine/pageEvents';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
@@ -14,5 +13,5 @@ export function useComputerWay(onClose: () => void): (() => void) | undefined {
       tell('tolva:t21', { view: 'where' });
     };
   }
-  return hasSettingsPage('computers') ? () => onOpenSettings('computers') : undefined;
+  return () => onOpenSettings('computers');
 }

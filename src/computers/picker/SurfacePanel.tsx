@@ -10,7 +10,6 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
 import { Screen } from '../../shell/screens/Screen';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AccessLevel } from './AccessLevel';
 import { ChoiceOutcome } from './ChoiceOutcome';
@@ -108,14 +107,13 @@ function OpenPanel({
   const isBusy = choice.running !== null;
 
   const setup: SetupWays = {
-    openSettings:
-      onOpenSettings && hasSettingsPage('computers')
-        ? (anchor?: SettingsAnchor) => {
-            if (anchor) setPendingSettingsAnchor(anchor);
-            onClose();
-            onOpenSettings('computers');
-          }
-        : undefined,
+    openSettings: onOpenSettings
+      ? (anchor?: SettingsAnchor) => {
+          if (anchor) setPendingSettingsAnchor(anchor);
+          onClose();
+          onOpenSettings('computers');
+        }
+      : undefined,
     recheck: (
       <Button size="sm" disabled={isChecking} onClick={recheck}>
         {isChecking && <Spinner />}

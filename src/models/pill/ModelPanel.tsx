@@ -4,7 +4,6 @@ import type { Bot, ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AnchoredPanel } from '../../shell/kit/AnchoredPanel';
 import { IconButton } from '../../shell/kit/IconButton';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ModelChooser } from '../chooser/ModelChooser';
 import { ChoiceScope } from './ChoiceScope';
@@ -68,9 +67,7 @@ export function ModelPanel({
           threadId={threadId}
           current={current}
           onConnect={leaveFor(onConnect)}
-          onOpenLimits={leaveFor(
-            hasSettingsPage('usage') ? () => ways.onOpenSettings('usage') : undefined,
-          )}
+          onOpenLimits={leaveFor(() => ways.onOpenSettings('usage'))}
         />
       </div>
     </AnchoredPanel>

@@ -19,7 +19,6 @@ import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { botDisplayName, noBrowserText } from '../browser/notice';
 import { listTiles, type Tile } from './tiles';
@@ -39,9 +38,7 @@ const installer = '/api/desktop/download?platform=mac&arch=arm64&format=pkg';
 const ways: Record<Exclude<Tile['action'], 'select'>, { hint: string; go?: () => void }> = {
   setup: {
     hint: 'Подключить',
-    go: hasSettingsPage('computers')
-      ? () => tell('tolva:open-settings', { tab: 'computers' })
-      : undefined,
+    go: () => tell('tolva:open-settings', { tab: 'computers' }),
   },
   'computer-setup': {
     hint: 'Настроить',

@@ -4,7 +4,6 @@ import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import type { LiveScreenState } from './controller';
 import { liveScreenStatusText } from './statusText';
@@ -40,11 +39,9 @@ function LocalCover({ onClose, onChoose }: Ways) {
       <strong>{t(title)}</strong>
       <p>{t(text)}</p>
       <div className="live-screen__buttons">
-        {hasSettingsPage('computers') && (
-          <Button data-local-settings583="" onClick={openSettings}>
-            {t('Настройки экрана')}
-          </Button>
-        )}
+        <Button data-local-settings583="" onClick={openSettings}>
+          {t('Настройки экрана')}
+        </Button>
         {!isOnMac && <Button onClick={showBrowser}>{t('Открыть экран')}</Button>}
         {onChoose && <Button onClick={onChoose}>{t('Подключить рабочий стол')}</Button>}
         <Button variant="primary" data-local-close583="" onClick={onClose}>

@@ -13,7 +13,6 @@ import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ToolButton } from '../../shell/kit/ToolButton';
 import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type BackOverride, SettingsBackContext } from './backOverride';
@@ -34,9 +33,7 @@ type Detail = {
 function detailOfTab(id: string): Detail | null {
   if (id === 'archive676') return { kind: 'panel', id, title: 'Боты в архиве' };
   if (id === 'passkeys') return { kind: 'panel', id, title: 'Passkeys и 2FA' };
-  return id !== 'general' && hasSettingsPage(id)
-    ? { kind: 'tab', id, title: settingsTabTitle(id) ?? '' }
-    : null;
+  return id !== 'general' ? { kind: 'tab', id, title: settingsTabTitle(id) ?? '' } : null;
 }
 
 /** The ways out of the settings; a row whose way leads nowhere is left out. */
@@ -114,9 +111,7 @@ function HomePage({ onClose, onDetail }: HomePageProps) {
     if (to === 'all') return () => onDetail({ kind: 'all', id: 'all', title: label });
     if (typeof to === 'string') return ways[to];
     if ('tab' in to) {
-      return hasSettingsPage(to.tab)
-        ? () => onDetail({ kind: 'tab', id: to.tab, title: label })
-        : undefined;
+      return () => onDetail({ kind: 'tab', id: to.tab, title: label });
     }
     const isThere = typeof to.needs === 'function' ? to.needs() : !to.needs || hasScreen(to.needs);
     return isThere ? () => onDetail({ kind: 'panel', id: to.panel, title: label }) : undefined;
@@ -135,11 +130,7 @@ function HomePage({ onClose, onDetail }: HomePageProps) {
       />
       <HomeProfile
         onOpen={() => onDetail({ kind: 'tab', id: 'account', title: 'Аккаунт' })}
-        onManagePlan={
-          hasSettingsPage('plan')
-            ? () => onDetail({ kind: 'tab', id: 'plan', title: 'Тариф и облако' })
-            : undefined
-        }
+        onManagePlan={() => onDetail({ kind: 'tab', id: 'plan', title: 'Тариф и облако' })}
       />
       <SearchField label={t('Найти настройку')} value={query} onChange={setQuery} />
       {groups.map(({ id, title, rows }) => (

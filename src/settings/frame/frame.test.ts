@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { SETTINGS_TABS } from '../pages';
 import { findHomeRows, HOME_GROUPS } from './homeRows';
 import {
@@ -12,9 +11,8 @@ import {
 import { effectiveTab, findTabs } from './tabs';
 
 const same = (text: string) => text;
-const everything = () => true;
 const idsFor = (query: string, isAdvanced = false) =>
-  findTabs({ query, isAdvanced, translate: same, isOffered: everything }).map(({ id }) => id);
+  findTabs({ query, isAdvanced, translate: same }).map(({ id }) => id);
 
 it('finds a page by its name in the language of the page, and by its id in any', () => {
   expect(idsFor(' хранил ')).toEqual(['vault']);
@@ -29,11 +27,6 @@ it('keeps the pages of the advanced mode for those who want them', () => {
   expect(effectiveTab('voice', true)).toBe('voice');
   expect(effectiveTab('voice', false)).toBe('ai');
   expect(effectiveTab('vault', false)).toBe('vault');
-});
-
-it('offers the pages that can be loaded, and no other', () => {
-  const offered = SETTINGS_TABS.filter(({ id }) => hasSettingsPage(id));
-  expect(offered).toEqual(SETTINGS_TABS.filter(({ load }) => load));
 });
 
 it('leads to each page by exactly one row of the narrow list', () => {
@@ -75,7 +68,7 @@ it.each([
   ['vnc', ['computers']],
   ['нет такой настройки', []],
 ])('finds the rows of the first page by "%s"', (query, keys) => {
-  const groups = findHomeRows({ query, translate: same, isOffered: everything });
+  const groups = findHomeRows({ query, translate: same, isOffered: () => true });
   expect(groups.flatMap(({ rows }) => rows).map(({ key }) => key)).toEqual(keys);
 });
 

@@ -1,4 +1,3 @@
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { hasScreen } from '../../shell/screens/table';
 import { findTab, SETTINGS_TABS, type SettingsTab } from '../pages';
 import { telegramSettingsUrl } from '../tabs/telegramSettingsUrl';
@@ -192,7 +191,7 @@ export const hasTelegram = (): boolean =>
 
 /** A row is shown only when there is something behind it. */
 export function isOffered(target: SettingsTarget): boolean {
-  if (target.kind === 'tab') return hasSettingsPage(target.tab);
+  if (target.kind === 'tab') return true;
   if (target.kind === 'panel') {
     return target.panel === 'telegram' ? hasTelegram() : hasScreen(panelScreens[target.panel]);
   }

@@ -1,5 +1,4 @@
 import { foldText } from '../../i18n/holdsText';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { findTab, SETTINGS_TABS, type SettingsTab } from '../pages';
 
 /** The title over a single page; none for an unknown one. */
@@ -26,17 +25,11 @@ interface TabFilter {
   query: string;
   isAdvanced: boolean;
   translate: (text: string) => string;
-  isOffered?: (id: string) => boolean;
 }
 
-export function findTabs({
-  query,
-  isAdvanced,
-  translate,
-  isOffered = hasSettingsPage,
-}: TabFilter): SettingsTab[] {
+export function findTabs({ query, isAdvanced, translate }: TabFilter): SettingsTab[] {
   return SETTINGS_TABS.filter(
     ({ id, label, isAdvanced: isForFew }) =>
-      isOffered(id) && (isAdvanced || !isForFew) && isFoundBy(query, [translate(label), id], id),
+      (isAdvanced || !isForFew) && isFoundBy(query, [translate(label), id], id),
   );
 }

@@ -7,7 +7,6 @@ import { EmptyState } from '../../shell/kit/EmptyState';
 import { Pill } from '../../shell/kit/Pill';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { useStore } from '../../shell/kit/useStore';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { EngineList } from './EngineList';
 import { describeOrigin } from './rules';
@@ -36,11 +35,9 @@ export function SkillsView() {
         <Button size="sm" variant="primary" onClick={() => navigation.openTools('skills')}>
           {t('Добавить навык')}
         </Button>
-        {hasSettingsPage('skills') && (
-          <Button size="sm" onClick={() => navigation.openSettings('skills')}>
-            {t('Навыки и MCP')}
-          </Button>
-        )}
+        <Button size="sm" onClick={() => navigation.openSettings('skills')}>
+          {t('Навыки и MCP')}
+        </Button>
       </ToolsHead>
       <EngineList
         data={data}

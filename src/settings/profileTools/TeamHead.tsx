@@ -1,6 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ToolsHead } from './ToolsHead';
 import type { ProfileData } from './useProfileData';
@@ -10,11 +9,9 @@ export function TeamHead({ title, data }: { title: string; data: ProfileData }) 
   const { navigation } = useWorkspace();
   return (
     <ToolsHead title={title} refresh={{ label: t('Обновить карту команды'), data }}>
-      {hasSettingsPage('groups') && (
-        <Button size="sm" onClick={() => navigation.openSettings('groups')}>
-          {t('Группы и резервные модели')}
-        </Button>
-      )}
+      <Button size="sm" onClick={() => navigation.openSettings('groups')}>
+        {t('Группы и резервные модели')}
+      </Button>
     </ToolsHead>
   );
 }

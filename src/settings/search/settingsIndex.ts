@@ -1,4 +1,3 @@
-import { hasSettingsPage } from '../../shell/screens/settingsPages';
 import { hasScreen } from '../../shell/screens/table';
 import { SETTINGS_TABS } from '../pages';
 import { emptyEntry, type SearchEntry } from './entries';
@@ -54,8 +53,8 @@ const needs: Record<string, () => boolean> = {
 };
 
 /** Whether a setting, command or file leads somewhere here. */
-export const isOffered = ({ command590, settingTab = '' }: SearchEntry): boolean =>
-  command590 ? (needs[command590]?.() ?? true) : hasSettingsPage(settingTab);
+export const isOffered = ({ command590 = '' }: SearchEntry): boolean =>
+  needs[command590]?.() ?? true;
 
 export interface BotFile {
   id: string;

@@ -7,7 +7,6 @@ import { FormError } from '../kit/FormError';
 import { Panel } from '../kit/Panel';
 import { useSteadyFocus } from '../kit/useSteadyFocus';
 import { useStore } from '../kit/useStore';
-import { hasSettingsPage } from '../screens/settingsPages';
 import { useWorkspace } from '../screens/useWorkspace';
 import { SkillAddForm } from './SkillAddForm';
 import { SkillRow } from './SkillRow';
@@ -85,11 +84,9 @@ export function SkillsPage() {
           <SkillRow key={skill.name} skill={skill} isBusy={busy !== null} onToggle={toggle} />
         ))}
       </div>
-      {hasSettingsPage('skills') && (
-        <Button size="sm" onClick={() => navigation.openSettings('skills')}>
-          {t('Навыки и MCP')}
-        </Button>
-      )}
+      <Button size="sm" onClick={() => navigation.openSettings('skills')}>
+        {t('Навыки и MCP')}
+      </Button>
     </Panel>
   );
 }

@@ -3,7 +3,6 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../kit/AppModal';
 import { Screen } from '../screens/Screen';
-import { hasSettingsPage } from '../screens/settingsPages';
 import { useWorkspace } from '../screens/useWorkspace';
 import { ConnectionsPage } from './ConnectionsPage';
 import { FilesPage } from './FilesPage';
@@ -70,12 +69,10 @@ export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
               {t(label)}
             </button>
           ))}
-          {hasSettingsPage('import') && (
-            <button type="button" onClick={() => ways.onOpenSettings('import')}>
-              <Import aria-hidden="true" />
-              {t('Импорт из других систем')}
-            </button>
-          )}
+          <button type="button" onClick={() => ways.onOpenSettings('import')}>
+            <Import aria-hidden="true" />
+            {t('Импорт из других систем')}
+          </button>
         </nav>
         <div className="workspace-content">
           <CurrentPage tab={current.id} onClose={onClose} />

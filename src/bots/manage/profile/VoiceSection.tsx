@@ -1,7 +1,6 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Screen } from '../../../shell/screens/Screen';
-import { hasSettingsPage } from '../../../shell/screens/settingsPages';
 import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ProfileSection } from './ProfileSection';
@@ -16,11 +15,9 @@ export function VoiceSection() {
       <div className="bot-profile-voice">
         <span>{t('Голос')}</span>
         <Screen name="LiveCallControl" />
-        {hasSettingsPage('voice') && (
-          <Button size="sm" onClick={() => ways.onOpenSettings('voice')}>
-            {t('Настроить голос')}
-          </Button>
-        )}
+        <Button size="sm" onClick={() => ways.onOpenSettings('voice')}>
+          {t('Настроить голос')}
+        </Button>
       </div>
     </ProfileSection>
   );

@@ -23,7 +23,6 @@ import { Count } from '../../../shell/kit/Count';
 import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
-import { hasSettingsPage } from '../../../shell/screens/settingsPages';
 import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { sidePanel } from '../../../shell/stores/sidePanel';
@@ -114,12 +113,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         () => tell('tolva:start-fresh'),
         <kbd>{keysHere('⇧⌘ K')}</kbd>,
       )}
-      {entry(
-        ChartNoAxesColumn,
-        t('Расход'),
-        hasSettingsPage('usage') ? () => ways.onOpenSettings('usage') : undefined,
-        arrow,
-      )}
+      {entry(ChartNoAxesColumn, t('Расход'), () => ways.onOpenSettings('usage'), arrow)}
       {entry(Activity, t('Активность'), sidePanel.openSidePanelActivity, arrow)}
       {entry(Info, t('Инспектор'), () => onView('inspector'), arrow)}
       <MenuLine />

@@ -13,7 +13,6 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { keysHere } from '../../device/keysHere';
 import { MenuEntry, MenuLine, MenuPanel } from '../../kit/MenuPanel';
 import { useStore } from '../../kit/useStore';
-import { hasSettingsPage } from '../../screens/settingsPages';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { workspaceTitle } from '../../workspace/title';
 import { ProfileEntries } from '../profile/ProfileEntries';
@@ -65,12 +64,7 @@ export function SidebarMenuEntries({
     >
       {entry('updates', t('Обновления'), Newspaper, onOpenUpdates, { end: updateDot })}
       {entry('memory', t(workspaceTitle()), Brain, onOpenMemory)}
-      {entry(
-        'profile',
-        t('Профиль'),
-        UserRound,
-        hasSettingsPage('account') && (() => navigation.openProfile('profile')),
-      )}
+      {entry('profile', t('Профиль'), UserRound, () => navigation.openProfile('profile'))}
       <ProfileEntries />
       <MenuLine />
       {entry(

@@ -1,7 +1,6 @@
 import { Monitor } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useStore } from '../../kit/useStore';
-import { hasSettingsPage } from '../../screens/settingsPages';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { countOnlineDevices } from './onlineDevices';
 
@@ -10,23 +9,6 @@ export function DevicesLine() {
   const { engine, ways } = useWorkspace();
   const devices = useStore(engine, (state) => state.devices);
   const { online, total } = countOnlineDevices(devices);
-  const content = (
-    <>
-      <Monitor aria-hidden="true" />
-      <span>
-        {total === 0
-          ? t('Устройства не подключены')
-          : t('Устройств в сети: {value0} из {value1}', { value0: online, value1: total })}
-      </span>
-    </>
-  );
-  if (!hasSettingsPage('devices')) {
-    return (
-      <p className="mobile-inbox-w1__devices" data-mobile-devices-line="">
-        {content}
-      </p>
-    );
-  }
   return (
     <button
       type="button"
@@ -34,7 +16,12 @@ export function DevicesLine() {
       data-mobile-devices-line=""
       onClick={() => ways.onOpenSettings('devices')}
     >
-      {content}
+      <Monitor aria-hidden="true" />
+      <span>
+        {total === 0
+          ? t('Устройства не подключены')
+          : t('Устройств в сети: {value0} из {value1}', { value0: online, value1: total })}
+      </span>
       <strong>{t('QR / Устройства')}</strong>
     </button>
   );

@@ -7,7 +7,6 @@ import { SettingsGroup } from '../../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../../shell/kit/SettingsRow';
 import { useAction } from '../../../../shell/kit/useAction';
 import { Screen } from '../../../../shell/screens/Screen';
-import { hasSettingsPage } from '../../../../shell/screens/settingsPages';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
 import { duplicateWithLook } from './duplicateWithLook';
 
@@ -29,14 +28,12 @@ export function ManageBot({ bot, onHidden }: ManageBotProps) {
   return (
     <>
       <SettingsGroup title={t('Управление ботом')}>
-        {hasSettingsPage('computers') && (
-          <SettingsRow
-            className="bot-settings-row-463"
-            icon={<Plug />}
-            label={t('Подключить')}
-            onClick={() => ways.onOpenSettings('computers')}
-          />
-        )}
+        <SettingsRow
+          className="bot-settings-row-463"
+          icon={<Plug />}
+          label={t('Подключить')}
+          onClick={() => ways.onOpenSettings('computers')}
+        />
         <Row
           className="bot-settings-manage-row"
           mark={<Copy aria-hidden="true" />}

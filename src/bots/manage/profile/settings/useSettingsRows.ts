@@ -20,7 +20,6 @@ import { useDeviceProfile } from '../../../../shell/device/useDeviceProfile';
 import { placeOfBot } from '../../../../shell/engineState/screen/surfaceRules';
 import { approvalModeLabel } from '../../../../shell/engineState/session/approvalRules';
 import { useStore } from '../../../../shell/kit/useStore';
-import { hasSettingsPage } from '../../../../shell/screens/settingsPages';
 import { hasScreen } from '../../../../shell/screens/table';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
 import { modelName } from '../../modelName';
@@ -52,8 +51,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
   const isAccessKnown = useStore(engine, (state) => state.authPhase !== 'offline');
   const commonVoice = useStore(engine, (state) => state.surfaceStatus?.config?.live.voice);
   const { onOpenSkills, onOpenApps, onOpenMemory, onOpenTools, onOpenSettings } = ways;
-  const toSettings = (tab: string) =>
-    hasSettingsPage(tab) ? () => onOpenSettings(tab) : undefined;
+  const toSettings = (tab: string) => () => onOpenSettings(tab);
   const toComputer = useComputerWay(onClose);
   const toAdvanced = () => {
     ways.onModeChange('advanced');
