@@ -94,7 +94,7 @@ test.describe('with a linked account', () => {
     await post('routines', { name: 'Morning', prompt: 'hello', botId: bots[0].id, schedule });
     const { app, main, back } = telegram;
     await telegram.open('tasks');
-    const routine = app.getByRole('button', { name: 'Morning' });
+    const routine = app.locator('[data-tma73-routine]');
     await routine.click();
     await expect(main).toHaveText('Run now');
     await main.click();

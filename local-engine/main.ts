@@ -62,6 +62,8 @@ try {
   if (process.env.TOLVA_TEST === '1') {
     process.on('message', async (env: NodeJS.ProcessEnv) => {
       await close();
+      // Programs that the engine starts are looked for on its PATH.
+      process.env = env;
       close = await open(env);
     });
   }

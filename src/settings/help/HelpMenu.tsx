@@ -7,16 +7,27 @@ import { MenuEntry, MenuPanel } from '../../shell/kit/MenuPanel';
 import { helpEntries } from './helpEntries';
 import { useHelpDialog } from './useHelpDialog';
 
+interface HelpMenuProps {
+  /** It was asked for elsewhere, maybe before it had loaded. */
+  isWanted?: boolean;
+  onClose?: () => void;
+}
+
 /** The button in the sidebar behind which every kind of help stands. */
-export function HelpMenu() {
+export function HelpMenu({ isWanted = false, onClose }: HelpMenuProps) {
   const { t } = useI18n();
-  const [isOpen, setIsOpen] = useState(false);
+  const [isPressed, setIsPressed] = useState(false);
+  const isOpen = isPressed || isWanted;
+  const setIsOpen = (value: boolean) => {
+    setIsPressed(value);
+    if (!value) onClose?.();
+  };
   const { dialog, open } = useHelpDialog();
   const trigger = useRef<HTMLButtonElement>(null);
   useEffect(
     () =>
       hear('tolva:open-shortcuts', () => {
-        setIsOpen(false);
+        setIsPressed(false);
         open('shortcuts');
       }),
     [open],

@@ -17,7 +17,7 @@ export function SidebarMenu() {
   const update = useStore(reports, (state) => state.updates?.status ?? null);
   const [isOpen, setIsOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
-  const helpHost = useRef<HTMLSpanElement>(null);
+  const [isHelpWanted, setIsHelpWanted] = useState(false);
 
   const updateDot = update?.updateAvailable && (
     <span
@@ -26,12 +26,16 @@ export function SidebarMenu() {
       aria-label={t('Есть обновление')}
     />
   );
-  const openHelp = () => helpHost.current?.querySelector<HTMLElement>('.help-trigger')?.click();
 
   return (
     <>
-      <span ref={helpHost} className="r18-sb__helphost">
-        <Screen name="HelpMenu" as="background" opensOn={helpEvents} />
+      <span className="r18-sb__helphost">
+        <Screen
+          name="HelpMenu"
+          as="background"
+          opensOn={helpEvents}
+          props={{ isWanted: isHelpWanted, onClose: () => setIsHelpWanted(false) }}
+        />
       </span>
       <div className="r18-sb__morewrap">
         <button
@@ -53,7 +57,7 @@ export function SidebarMenu() {
             <SidebarMenuEntries
               trigger={trigger}
               updateDot={updateDot}
-              onHelp={openHelp}
+              onHelp={() => setIsHelpWanted(true)}
               onClose={() => setIsOpen(false)}
             />
           </Suspense>
