@@ -35,6 +35,7 @@ it.each([
   ['with a field added', `a=1&${signed}`, testBot, 0, null],
   ['for another bot', signed, '1:other', 0, null],
   ['a day later', signed, testBot, day, null],
+  ['signed with other letters', signed.replace(/hash=./, 'hash=%C3%A9'), testBot, 0, null],
   ['without a signature', signed.replace(/&hash.*/, ''), testBot, 0, null],
   ['from no Telegram', '', testBot, 0, null],
 ])('reads launch data %s', (_, data, bot, age, user) => {

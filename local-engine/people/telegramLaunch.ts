@@ -36,10 +36,9 @@ function readUser(text: string | null): TelegramUser | null {
 /** Who has opened the Mini App; null when Telegram has not signed this, or too long ago. */
 export function readLaunch(initData: string, botToken: string, now: number): TelegramUser | null {
   const fields = new URLSearchParams(initData);
-  const [given, own] = [fields.get('hash') ?? '', signLaunch(fields, botToken)];
-  if (given.length !== own.length || !timingSafeEqual(Buffer.from(given), Buffer.from(own))) {
-    return null;
-  }
+  const given = Buffer.from(fields.get('hash') ?? '');
+  const own = Buffer.from(signLaunch(fields, botToken));
+  if (given.length !== own.length || !timingSafeEqual(given, own)) return null;
   const isFresh = now - Number(fields.get('auth_date')) * 1000 < LIFETIME;
   return isFresh ? readUser(fields.get('user')) : null;
 }

@@ -14,11 +14,11 @@ export function useLook(engine: EngineState, text: string, onChange: () => void)
     setLook((last) => ({ ...last, ...changes }));
     onChange();
   };
-  const focusInput = (isSelecting = false) =>
-    requestAnimationFrame(() => {
-      input.current?.focus();
-      if (isSelecting) input.current?.select();
-    });
+  // At once: what is typed in the next moment must not be selected, and then replaced.
+  const focusInput = (isSelecting = false) => {
+    input.current?.focus();
+    if (isSelecting) input.current?.select();
+  };
   return {
     look,
     input,
