@@ -168,8 +168,9 @@ test('the link of a stranger asks first, and a message waits for the server it w
   await write(page, 'Only for the desk');
   await expect(page.locator('.message--queued')).toHaveCount(1);
   await chooseServer(page, OTHER_SERVER);
-  phone.isOnline = true;
+  // Until then the page may still send to the server for which it was opened.
   await page.reload();
+  phone.isOnline = true;
   await codeField(page).fill(await owner.offerCode());
   await codeField(page).press('Enter');
   await expect(field(page)).toBeEnabled();

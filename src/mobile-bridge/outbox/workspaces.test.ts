@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { OutboxStore } from '../../composer/outbox/OutboxStore';
 import { enterWorkspace, noteChosenServer } from './workspaces';
 
@@ -53,4 +53,17 @@ it('keeps what was written for one server from the next, until the phone is back
   expect(await waitingFor('Phone')).toEqual(['signed', 'unsigned']);
   await visit(desk);
   expect(await waitingFor('Phone')).toEqual(['signed', 'unsigned']);
+});
+
+it('ends the exchange that a closed page has begun', async () => {
+  await visit(desk);
+  await leaveMessage('for the desk alone', 'Phone');
+  noteChosenServer(study);
+  const open = vi.spyOn(indexedDB, 'open').mockImplementationOnce(() => {
+    throw new Error('The page was closed.');
+  });
+  await expect(enterWorkspace()).rejects.toThrow();
+  open.mockRestore();
+  await enterWorkspace();
+  expect(await waitingFor('Phone')).not.toContain('for the desk alone');
 });

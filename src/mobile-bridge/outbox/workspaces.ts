@@ -6,6 +6,8 @@ import { originScopeHash } from '../server/originScopeHash';
 const CHOSEN_KEY = 'tolva.mobile.chosen_server.v1';
 /** Whose workspace lies in the page's storage. */
 const OWNER_KEY = 'tolva.mobile.workspace_server.v1';
+/** Whose messages wait under their own names. */
+const SENDER_KEY = 'tolva.mobile.messages_server.v1';
 const LEFT_PREFIX = 'tolva.mobile.left_workspace.v1:';
 /** Language and theme go along to every server. */
 const STAYS = /^tolva(?:\.mobile\.|\.ui\.lang$|-2a-ui-theme)/;
@@ -62,10 +64,14 @@ async function exchangeMessages(left: string, entered: string): Promise<void> {
  */
 export async function enterWorkspace(): Promise<void> {
   const entered = localStorage.getItem(CHOSEN_KEY);
+  if (entered === null) return;
   const left = localStorage.getItem(OWNER_KEY) ?? DEFAULT_TOLVA_CLOUD_ORIGIN;
-  if (entered === null || entered === left) return;
-  localStorage.setItem(OWNER_KEY, entered);
-  if (left === null) return;
-  exchangeStorage(left, entered);
-  await exchangeMessages(left, entered);
+  const sender = localStorage.getItem(SENDER_KEY) ?? left;
+  if (entered !== left) {
+    localStorage.setItem(OWNER_KEY, entered);
+    if (left !== null) exchangeStorage(left, entered);
+  }
+  // A page that was closed in the middle leaves this to the next one.
+  if (sender !== null && sender !== entered) await exchangeMessages(sender, entered);
+  localStorage.setItem(SENDER_KEY, entered);
 }
