@@ -5,7 +5,7 @@ import { expect, type TestEngine } from './engine';
 export const GUEST_HOST = 'friend.localhost';
 
 /** Another person, in a browser of their own, who has not signed in yet. */
-export async function openSignedOut(browser: Browser, address: string): Promise<Page> {
+async function openSignedOut(browser: Browser, address: string): Promise<Page> {
   const page = await (await browser.newContext()).newPage();
   await page.goto(address.replace('127.0.0.1', GUEST_HOST));
   await expect(page.getByLabel('Pairing code')).toBeVisible();

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { TestModel } from '../local-engine/reach/models/testModel';
 import { expectAccessible } from './axe';
 import { test as base, expect, type TestEngine } from './engine';
-import { GUEST_HOST, openAsGuest, openSignedOut, signInByEmail } from './guest';
+import { GUEST_HOST, openAsGuest } from './guest';
 
 type Json = Record<string, unknown>;
 
@@ -68,13 +68,14 @@ test('a link that came before the sign-in brings a bot that answers on its owner
   model,
 }) => {
   const { link } = await lend(engine, model);
-  const guest = await openSignedOut(browser, link);
-  expect(new URL(guest.url()).pathname).toBe('/');
-  await signInByEmail(guest, engine);
-  // The tab in which the link was opened is closed; the next one goes on.
-  const page = await guest.context().newPage();
-  await guest.close();
-  await page.goto(new URL('/', link).href);
+  const page = await (await browser.newContext()).newPage();
+  await page.goto(link);
+  await expect(page.getByText("You're invited to a bot in Tolva")).toBeVisible();
+  await page.getByLabel('Email').fill('bea@example.org');
+  await page.getByLabel('Email').press('Enter');
+  await expect(page.getByLabel('Code from email')).toBeFocused();
+  await page.keyboard.type(await engine.readMailedCode());
+  await page.keyboard.press('Enter');
 
   const sheet = page.getByRole('dialog', { name: 'Invitation' });
   await expect(sheet).toContainText('Invited by Anna');

@@ -3,6 +3,7 @@ import type { PairIntent } from '../../account/pairing/pairIntent';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
+import { getPendingInvite } from '../device/pendingInvites';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
 import { isPublicHost } from '../engineState/session/hosts';
@@ -99,10 +100,13 @@ export function AppRoot({
   const [linkCode, setLinkCode] = useState(initialPairingCode);
   if (linkCode && phase === 'connected') setLinkCode(null);
 
-  const [isPublicCloudHost] = useState(() => isPublicHost() && !hasDesktopBridge());
+  // Whoever was invited has no device here that could give a code, whatever the address is called.
+  const [isForVisitors] = useState(
+    () => (isPublicHost() || getPendingInvite() !== null) && !hasDesktopBridge(),
+  );
   const [hasCodeEntry, setHasCodeEntry] = useState(pairWithoutCodeR12);
 
-  const hasLanding = isPublicCloudHost && hasScreen('LandingPage');
+  const hasLanding = isForVisitors && hasScreen('LandingPage');
   const isLanding = hasLanding && !linkCode && !hasCodeEntry;
   const [wasHeld, setWasHeld] = useState(false);
   const isHeld = holdsSignIn(phase, wasHeld);
