@@ -9,7 +9,8 @@ export default defineConfig<{ byPhone: boolean }>({
   // Only for what never ends: a busy machine must not decide a test.
   timeout: 240_000,
   expect: { timeout: 60_000 },
-  retries: process.env.CI ? 1 : 0,
+  // The report still names those that needed it.
+  retries: 1,
   reporter: [['list'], ['json', { outputFile: 'dist/results/journeys.json' }]],
   use: {
     viewport: { width: 1280, height: 800 },

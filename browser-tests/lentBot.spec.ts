@@ -119,6 +119,7 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   await sheet.getByRole('button', { name: 'Add bot' }).click();
   await sheet.getByRole('button', { name: 'Open bot' }).click();
 
+  await expect(page.getByText('0 / 200 tokens')).toBeVisible();
   model.think = () => ({ text: 'A short answer.' });
   await say(page, 'One');
   await expect(said(page, 'A short answer.')).toHaveCount(1);
@@ -174,6 +175,7 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   const pause = page.locator('.r19-dock', { hasText: 'You have paused this bot' });
   await pause.getByRole('button', { name: 'Continue' }).click();
   await expect(pause).toHaveCount(0);
+  await expect(page.getByText('0 / 200 tokens')).toBeVisible();
   model.think = () => ({ text: 'A short answer.' });
   await say(page, 'One');
   await expect(said(page, 'A short answer.')).toBeVisible();
