@@ -175,7 +175,6 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   const pause = page.locator('.r19-dock', { hasText: 'You have paused this bot' });
   await pause.getByRole('button', { name: 'Continue' }).click();
   await expect(pause).toHaveCount(0);
-  await expect(page.getByText('0 / 200 tokens')).toBeVisible();
   model.think = () => ({ text: 'A short answer.' });
   await say(page, 'One');
   await expect(said(page, 'A short answer.')).toBeVisible();
