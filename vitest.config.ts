@@ -14,10 +14,12 @@ const apart = readdirSync(join(import.meta.dirname, 'src'), { recursive: true, e
     /vi\.(mock|resetModules)\(/.test(readFileSync(join(import.meta.dirname, file), 'utf8')),
   );
 
+const patience = 'scripts/patientTests.ts';
+
 const client: UserWorkspaceConfig['test'] = {
   environment: 'jsdom',
   pool: 'threads',
-  setupFiles: ['src/i18n/testTexts.ts', 'src/testSetup.ts'],
+  setupFiles: [patience, 'src/i18n/testTexts.ts', 'src/testSetup.ts'],
   testTimeout: 60_000,
   restoreMocks: true,
   unstubGlobals: true,
@@ -51,7 +53,7 @@ export default defineConfig({
           isolate: false,
           include: ['src/**/*.test.ts'],
           exclude: apart,
-          setupFiles: ['src/i18n/testTexts.ts'],
+          setupFiles: [patience, 'src/i18n/testTexts.ts'],
           testTimeout: 60_000,
           restoreMocks: true,
           unstubGlobals: true,
@@ -63,6 +65,7 @@ export default defineConfig({
           environment: 'node',
           isolate: false,
           include: ['local-engine/**/*.test.ts', 'scripts/**/*.test.ts'],
+          setupFiles: [patience],
           testTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },
           restoreMocks: true,

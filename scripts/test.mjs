@@ -11,12 +11,14 @@ const results = join(root, 'dist', 'results');
 const bin = (name) => join(root, 'node_modules', '.bin', name);
 let passed = 0;
 let failed = 0;
+/** Repeated at the end, where nobody has to look for them. */
+const failures = [];
 
 /** Runs one program to its end and shows what it printed when it failed. */
 function check(title, command, args, { loud = false } = {}) {
   const start = Date.now();
   return new Promise((resolve) => {
-    const child = spawn(command, args, { cwd: root, env: { ...process.env, FORCE_COLOR: '0' } });
+    const child = spawn(command, args, { cwd: root, env: { ...process.env, NO_COLOR: '1' } });
     let output = '';
     const keep = (data) => {
       output += data;
@@ -27,6 +29,7 @@ function check(title, command, args, { loud = false } = {}) {
     child.on('close', (code) => {
       const seconds = ((Date.now() - start) / 1000).toFixed(1);
       console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${title} (${seconds} s)`);
+      if (code !== 0) failures.push(title);
       if (code !== 0 && !loud) console.log(output);
       resolve(code === 0);
     });
@@ -45,6 +48,7 @@ async function countTests(step, file, read) {
     const figures = read(JSON.parse(readFileSync(join(results, file), 'utf8')));
     passed += figures.passed;
     failed += figures.failed;
+    failures.push(...(figures.names ?? []));
     if (!ok && figures.failed === 0) failed += 1;
   } catch {
     failed += 1;
@@ -74,6 +78,10 @@ await Promise.all([
   countTests(unitTests, 'unit.json', (report) => ({
     passed: report.numPassedTests,
     failed: report.numFailedTests,
+    names: report.testResults
+      .flatMap((file) => file.assertionResults)
+      .filter((one) => one.status === 'failed')
+      .map((one) => `${one.fullName}: ${one.failureMessages[0]?.split('\n', 1)[0]}`),
   })),
   count(check('types', bin('tsc'), ['--noEmit', '-p', '.'])),
   count(check('lint', bin('biome'), ['check', '--max-diagnostics=50', '.'])),
@@ -88,5 +96,6 @@ await Promise.all([
   ),
   count(check('size of the first screen', process.execPath, ['scripts/checks/firstScreen.mjs'])),
 ]);
+if (failures.length > 0) console.log(`\nFailed:\n  ${failures.join('\n  ')}`);
 console.log(`\n${passed} passed, ${failed} failed`);
 process.exit(failed === 0 ? 0 : 1);

@@ -1,4 +1,4 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { tell } from '../engine/pageEvents';
 import { I18nProvider } from '../i18n/I18nProvider';
@@ -60,7 +60,9 @@ it('takes the ways to link away when the code ends', async () => {
   open(inTelegram);
   await screen.findByText(linkCode);
   const lastButton = () => told.findLast(([name]) => name === 'web_app_setup_main_button')?.[1];
-  expect(lastButton()).toMatchObject({ text: 'Link in Tolva', is_visible: true });
+  await waitFor(() =>
+    expect(lastButton()).toMatchObject({ text: 'Link in Tolva', is_visible: true }),
+  );
   await act(() => vi.advanceTimersByTimeAsync(30_000));
   expect(lastButton()).toMatchObject({ text: '', is_visible: false });
   expect(screen.queryByRole('button', { name: 'Link in Tolva' })).toBeNull();

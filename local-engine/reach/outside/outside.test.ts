@@ -1,9 +1,9 @@
 import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer, request } from 'node:http';
+import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TestListener } from '../../base/http/testListener';
+import { freePort } from '../../base/http/testPort';
 import type { Settings } from '../../settings';
 import { TestEngine } from '../../testEngine';
 import { LAPTOP, PHONE, playTailscale, TAILNET_NAME } from './testing/playTailscale';
@@ -65,13 +65,6 @@ test('without a network at home the switch stays off and says why', async () => 
   const { body } = await tolva.call('GET', '/api/outside');
   expect(body).toMatchObject({ routes: { wifi: { on: false, origin: null } } });
 });
-
-async function freePort(): Promise<number> {
-  const listener = await new TestListener(createServer()).listen();
-  const port = Number(new URL(listener.url).port);
-  await listener.stop();
-  return port;
-}
 
 test('Tailscale gives an address that was tried, or names what is missing', async () => {
   const play = playTailscale(programs);
