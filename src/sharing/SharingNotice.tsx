@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import { tell } from '../engine/pageEvents';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
-import { hasScreen } from '../shell/screens/table';
 import type { SharingErrorInfo } from './sharingErrors';
 import './SharingNotice.css';
 
@@ -44,7 +43,6 @@ export function SharingErrorNotice({
   const { t } = useI18n();
   const { action } = info;
   // Who finds no seat looks for another bot, or has another code.
-  const canAsk = hasScreen('ExploreBots');
   const explore = () => {
     onClose();
     tell('tolva:r19', { view: 'explore' });
@@ -52,7 +50,7 @@ export function SharingErrorNotice({
   return (
     <SharingNotice tone="error" testId={info.code}>
       <p>{info.text}</p>
-      {(action === 'try_other' || (action === 'request_access' && !canAsk)) && (
+      {action === 'try_other' && (
         <Button size="sm" onClick={onTryOther}>
           {t('Ввести другой код')}
         </Button>
@@ -62,7 +60,7 @@ export function SharingErrorNotice({
           {t('Запросить новый код')}
         </Button>
       )}
-      {action === 'request_access' && canAsk && (
+      {action === 'request_access' && (
         <Button size="sm" onClick={explore}>
           {t('Запросить доступ')}
         </Button>

@@ -5,7 +5,6 @@ import { EngineError } from '../engine/errors';
 import { hear } from '../engine/pageEvents';
 import { I18nProvider } from '../i18n/I18nProvider';
 import { rememberInviteToken, usePendingInvite } from '../shell/device/pendingInvites';
-import { screens } from '../shell/screens/table';
 import { restoreScreens } from '../shell/screens/testing/restoreScreens';
 import { inviteShareText, telegramShareUrl } from './inviteMessage';
 import { PendingInviteBanner } from './PendingInviteBanner';
@@ -42,18 +41,12 @@ it.each([
   expect(info.text.length).toBeGreaterThan(10);
 });
 
-it('leads from a link without a free place to the showcase, once there is one', () => {
+it('leads from a link without a free place to the showcase', () => {
   const asked = vi.fn();
   const stop = hear('tolva:r19', (detail) => asked(detail));
   const onClose = vi.fn();
   const other = { onTryOther: vi.fn(), onRetry: vi.fn(), cooling: false };
   const info = sharingErrorInfo('ERR_INVITE_EXHAUSTED');
-  Object.assign(screens, { ExploreBots: null });
-  const { unmount } = show(<SharingErrorNotice info={info} onClose={onClose} {...other} />);
-  fireEvent.click(screen.getByRole('button', { name: 'Try another code' }));
-  expect(other.onTryOther).toHaveBeenCalledOnce();
-  unmount();
-  restoreScreens();
   show(<SharingErrorNotice info={info} onClose={onClose} {...other} />);
   fireEvent.click(screen.getByRole('button', { name: 'Request access' }));
   expect(onClose).toHaveBeenCalledOnce();

@@ -1,10 +1,9 @@
 import { tell } from '../engine/pageEvents';
 import type { Bot } from '../engine/records/types';
-import { hasScreen } from '../shell/screens/table';
 
 /** What somebody has lent is not lent on. */
 export const canShare = (bot: Pick<Bot, 'shared'> | null | undefined): boolean =>
-  hasScreen('ShareBotSheet') && bot?.shared === undefined;
+  bot?.shared === undefined;
 
 /** Opens the sharing of a bot, once the window in which it was wished for has closed. */
 export function shareBot(botId: string): void {

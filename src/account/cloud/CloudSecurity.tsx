@@ -2,7 +2,6 @@ import { useCallback } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import type { PasskeyStatus } from '../passkeys/listPasskeys';
 
 /** Passkeys and the authenticator app, which an account has before it has a workspace. */
@@ -13,7 +12,6 @@ export function CloudSecurity() {
     if (!status?.items.some(({ revokedAt }) => !revokedAt)) return;
     deviceStorage.write('tolva-574-passkey-offer', 'enabled');
   }, []);
-  if (!hasScreen('PasskeysPanel')) return null;
   return (
     <section className="cabinet576__card" aria-labelledby="cabinet576-security">
       <h2 id="cabinet576-security" className="eyebrow">

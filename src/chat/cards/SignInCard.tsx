@@ -100,11 +100,9 @@ export function SignInCard({ message }: SignInCardProps) {
             <CardButton variant="ghost" {...pressOf('cancel')}>
               {t('Отменить')}
             </CardButton>
-            {ways.onShowScreen && (
-              <Button data-signin-open-screen="" onClick={ways.onShowScreen}>
-                {t('Открыть экран')}
-              </Button>
-            )}
+            <Button data-signin-open-screen="" onClick={ways.onShowScreen}>
+              {t('Открыть экран')}
+            </Button>
           </div>
         </>
       )}

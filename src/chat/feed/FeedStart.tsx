@@ -7,7 +7,6 @@ import { Button } from '../../shell/kit/Button';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { useStore } from '../../shell/kit/useStore';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { ModelOnboarding } from '../readiness/ModelOnboarding';
@@ -80,7 +79,7 @@ export function FeedStart({ isLoading }: { isLoading: boolean }) {
   if (isLoading) return <Skeleton label={t('Загружаем ваш диалог…')} lines={5} />;
   if (isOffline) return <NotHere />;
   if (hasNoModel) return <ModelOnboarding onConnectAI={ways.onConnectAI} />;
-  if (!isMainBot || !hasScreen('ChiefQuickActions')) return <Greeting />;
+  if (!isMainBot) return <Greeting />;
   return (
     <Suspense fallback={null}>
       <QuickActions intro />

@@ -3,7 +3,6 @@ import type { Message } from '../../engine/records/types';
 import { formatClock } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
-import { hasScreen } from '../../shell/screens/table';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { useBotName } from './MessageHead';
 import './notes.css';
@@ -18,7 +17,6 @@ export function ScreenCard({ message }: { message: Message }) {
       type="button"
       className="screen-card577"
       data-screen-card577={message.id}
-      disabled={!hasScreen('ScreenTab')}
       onClick={() => sidePanel.openSidePanelLive(message.id)}
     >
       <MonitorPlay aria-hidden="true" />

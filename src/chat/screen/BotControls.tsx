@@ -38,7 +38,7 @@ export function BotControls() {
         name="SurfacePicker"
         as="background"
         props={{
-          onOpenLiveScreen: ways.onOpenLive && (() => tell('tolva:open-live-screen-full-577')),
+          onOpenLiveScreen: () => tell('tolva:open-live-screen-full-577'),
           onOpenSettings,
         }}
       />

@@ -153,11 +153,9 @@ function ModelBanners() {
           icon={<CircleAlert aria-hidden="true" />}
           actions={
             <>
-              {ways.onConnectAI && (
-                <Button size="sm" onClick={ways.onConnectAI}>
-                  {t('Подключить ИИ')}
-                </Button>
-              )}
+              <Button size="sm" onClick={ways.onConnectAI}>
+                {t('Подключить ИИ')}
+              </Button>
               <Button variant="ghost" size="sm" onClick={() => setIsDismissed(true)}>
                 {t('seq73.pk_later')}
               </Button>

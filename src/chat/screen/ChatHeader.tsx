@@ -45,7 +45,7 @@ export function ChatHeader() {
   const { ways } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const isMobileV4 = useMobileV4();
-  const { onOpenBot, onOpenMemory } = ways;
+  const { onOpenBot } = ways;
 
   return (
     <header
@@ -82,7 +82,7 @@ export function ChatHeader() {
           <Suspense fallback={null}>
             <MobileChatHead
               onOpenProfile={onOpenBot}
-              onOpenFiles={onOpenMemory && (() => tell('tolva:open-workspace-files-590'))}
+              onOpenFiles={() => tell('tolva:open-workspace-files-590')}
             />
           </Suspense>
         )}

@@ -57,36 +57,25 @@ function PhoneTools() {
   const { onOpenSearch, onOpenInbox, onOpenMemory, onOpenSettings } = ways;
   return (
     <>
-      {onOpenSearch && (
-        <IconButton
-          className="chat-mobile-tools"
-          data-fold="3"
-          label={t('Глобальный поиск')}
-          onClick={() => onOpenSearch()}
-        >
-          <Search aria-hidden="true" />
-        </IconButton>
-      )}
-      {onOpenInbox && (
-        <span className="chat-mobile-tools" data-fold="3">
-          <InboxButton
-            place="header"
-            count={inboxCount}
-            working={isWorking}
-            onClick={onOpenInbox}
-          />
-        </span>
-      )}
-      {onOpenMemory && (
-        <IconButton
-          className="chat-mobile-tools"
-          data-fold="3"
-          label={t('Инструменты и память')}
-          onClick={onOpenMemory}
-        >
-          <Wrench aria-hidden="true" />
-        </IconButton>
-      )}
+      <IconButton
+        className="chat-mobile-tools"
+        data-fold="3"
+        label={t('Глобальный поиск')}
+        onClick={() => onOpenSearch()}
+      >
+        <Search aria-hidden="true" />
+      </IconButton>
+      <span className="chat-mobile-tools" data-fold="3">
+        <InboxButton place="header" count={inboxCount} working={isWorking} onClick={onOpenInbox} />
+      </span>
+      <IconButton
+        className="chat-mobile-tools"
+        data-fold="3"
+        label={t('Инструменты и память')}
+        onClick={onOpenMemory}
+      >
+        <Wrench aria-hidden="true" />
+      </IconButton>
       <IconButton
         className="chat-mobile-tools"
         data-fold="3"

@@ -23,17 +23,15 @@ export function MissingModelBanner({ missing: { name, account } }: { missing: Mi
       icon={<Unplug aria-hidden="true" />}
       actions={
         <>
-          {onConnectAI && (
-            <Button
-              size="sm"
-              onClick={() => {
-                wantProvider(account?.instanceId);
-                onConnectAI();
-              }}
-            >
-              {t('Переподключить')}
-            </Button>
-          )}
+          <Button
+            size="sm"
+            onClick={() => {
+              wantProvider(account?.instanceId);
+              onConnectAI();
+            }}
+          >
+            {t('Переподключить')}
+          </Button>
           <Button variant="ghost" size="sm" onClick={() => openModelSheet(chat, 'model')}>
             {t('quota88p1.pick')}
           </Button>

@@ -27,7 +27,7 @@ export function RentedDock({ botId }: { botId: string }) {
           view.set({ isFailoverOpen: true });
         },
         onConnectModel: onConnectAI,
-        onOpenBotSettings: () => onOpenBot?.(),
+        onOpenBotSettings: () => onOpenBot(),
         onCreateBot: (templateId?: string) => {
           setPendingCreateIntent(templateId ? { templateId } : null);
           tell('tolva:r19-create', {});

@@ -22,19 +22,17 @@ export function PanelButtons() {
   const badge = useStore(sidePanel.state, (state) => state.badge);
   return (
     <>
-      {ways.onShowScreen && (
-        <IconButton
-          className="chat-live577"
-          data-chat-live577
-          data-fold="2"
-          label={badge > 0 ? t('Экран бота · есть новая активность') : t('Экран бота')}
-          aria-pressed={tab === 'live'}
-          onClick={ways.onShowScreen}
-        >
-          <MonitorPlay aria-hidden="true" />
-          {badge > 0 && <Count className="count--over" value={badge} most={9} data-live-badge577 />}
-        </IconButton>
-      )}
+      <IconButton
+        className="chat-live577"
+        data-chat-live577
+        data-fold="2"
+        label={badge > 0 ? t('Экран бота · есть новая активность') : t('Экран бота')}
+        aria-pressed={tab === 'live'}
+        onClick={ways.onShowScreen}
+      >
+        <MonitorPlay aria-hidden="true" />
+        {badge > 0 && <Count className="count--over" value={badge} most={9} data-live-badge577 />}
+      </IconButton>
       {hasBot && (
         <IconButton
           className="chat-activity579"

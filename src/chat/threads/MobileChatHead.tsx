@@ -6,7 +6,6 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { MenuEntry, MenuLine, MenuPanel } from '../../shell/kit/MenuPanel';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type HeadEntry, listHeadEntries } from './phone/headEntries';
 import { PhoneSheet } from './phone/PhoneSheet';
@@ -69,7 +68,7 @@ export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadPro
   const isMenu = view === 'menu';
   if (!bot) return null;
 
-  const onArchive = hasScreen('ArchiveBotControl') ? () => setView('archive') : undefined;
+  const onArchive = () => setView('archive');
   return (
     <div className="mv4-chat-head" data-mv4-chat-head>
       <IconButton

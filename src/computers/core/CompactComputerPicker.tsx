@@ -3,7 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ComputerRows } from './ComputerRows';
-import { hasComputersLayer, openComputersView } from './openComputersView';
+import { openComputersView } from './openComputersView';
 import { computersOf } from './places';
 import type { ComputerRecord } from './records';
 import { computerStatusBadge } from './status';
@@ -51,16 +51,14 @@ export function CompactComputerPicker({ botId, surface, onNavigate }: CompactCom
         }}
         onOpenScreen={({ computerId }) => open('live', computerId)}
       />
-      {hasComputersLayer() && (
-        <div className="t21-actions">
-          <Button size="sm" variant="ghost" data-t21-picker-add="" onClick={() => open('vps')}>
-            {t('Подключить свой сервер')}
-          </Button>
-          <Button size="sm" variant="ghost" data-t21-picker-all="" onClick={() => open('where')}>
-            {t('Все места работы')}
-          </Button>
-        </div>
-      )}
+      <div className="t21-actions">
+        <Button size="sm" variant="ghost" data-t21-picker-add="" onClick={() => open('vps')}>
+          {t('Подключить свой сервер')}
+        </Button>
+        <Button size="sm" variant="ghost" data-t21-picker-all="" onClick={() => open('where')}>
+          {t('Все места работы')}
+        </Button>
+      </div>
     </div>
   );
 }

@@ -13,9 +13,8 @@ import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { loadScreen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { ComputerStatusPill, StatusChip } from './ComputerStatusPill';
-import { hasComputersLayer, openComputersView } from './openComputersView';
+import { openComputersView } from './openComputersView';
 import { type ComputerRecord, type ComputerType, computerRowTitle, isOwnHardware } from './records';
 import { computerStatusBadge, computerStatusLine } from './status';
 import { useRowActions } from './useRowActions';
@@ -173,8 +172,7 @@ function RowActions({
   const isOn = status === 'online' || status === 'takeover';
   const isRented = type === 'cloud_computer' || type === 'cloud_browser';
   const isManaged = type === 'cloud_computer' || type === 'byo_vps';
-  const openScreen =
-    onOpenScreen ?? (hasComputersLayer() ? () => openComputersView('live', id) : undefined);
+  const openScreen = onOpenScreen ?? (() => openComputersView('live', id));
 
   return (
     <>
@@ -193,7 +191,7 @@ function RowActions({
           {t('Смотреть экран')}
         </Button>
       )}
-      {!compact && onManage && isManaged && hasScreen('ComputerPanel') && (
+      {!compact && onManage && isManaged && (
         <Button
           size="sm"
           data-seq66-manage=""

@@ -8,7 +8,7 @@ import { ToolButton } from '../../shell/kit/ToolButton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { computerRowTitle } from '../core/records';
-import { canShow, type Entry, findComputer, readEntry, type ViewName } from './entries';
+import { type Entry, findComputer, readEntry, type ViewName } from './entries';
 import { readHandoverLink, withoutHandoverLink } from './handoverLink';
 import { LayerView } from './LayerView';
 import { useLayerComputers } from './useLayerComputers';
@@ -68,7 +68,7 @@ function OpenLayer({ top, stack, setStack }: OpenLayerProps) {
   const close = () => setStack([]);
   const below = stack.slice(0, -1);
   const back = below.length > 0 ? () => setStack(below) : undefined;
-  const push = (entry: Entry) => canShow(entry.view) && setStack([...stack, entry]);
+  const push = (entry: Entry) => setStack([...stack, entry]);
 
   return (
     <SheetLayer

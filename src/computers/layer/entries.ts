@@ -1,5 +1,4 @@
 import { asRecord, asTrue, nonEmptyText, oneOf } from '../../engine/records/coerce';
-import { hasScreen, type ScreenName } from '../../shell/screens/table';
 import type { ComputerRecord } from '../core/records';
 
 const views = ['where', 'vps', 'live', 'package', 'manage', 'audit'] as const;
@@ -14,24 +13,10 @@ export interface Entry {
   files?: boolean;
 }
 
-const screenOf: Record<ViewName, ScreenName | null> = {
-  where: 'WhereBotWorksPanel',
-  vps: 'ByoVpsSetup',
-  live: null,
-  package: 'PackageView',
-  manage: 'ComputerPanel',
-  audit: 'ComputerAuditLog',
-};
-
-export function canShow(view: ViewName): boolean {
-  const screen = screenOf[view];
-  return screen === null || hasScreen(screen);
-}
-
 export function readEntry(detail: unknown): Entry | null {
   const { view, computerId, handoverId, files } = asRecord(detail);
   const known = oneOf(view, views);
-  if (!known || !canShow(known)) return null;
+  if (!known) return null;
   return {
     view: known,
     computerId: nonEmptyText(computerId) ?? undefined,

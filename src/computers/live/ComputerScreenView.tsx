@@ -6,7 +6,6 @@ import { openViewer } from '../../screen/vnc/viewer';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { putToSleep, readAudit, revokeComputer } from '../core/api';
 import { type ComputerAuditRow, type ComputerRecord, isOwnHardware } from '../core/records';
 import { ComputerScreenBar } from './ComputerScreenBar';
@@ -104,11 +103,9 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
             {t('r20a.pause')}
           </Button>
         )}
-        {hasScreen('ComputerAuditLog') && (
-          <Button size="sm" onClick={onAudit}>
-            {t('Что делал бот')}
-          </Button>
-        )}
+        <Button size="sm" onClick={onAudit}>
+          {t('Что делал бот')}
+        </Button>
       </ComputerScreenStage>
       {isControlled && !isOwn && (
         <small>{t('Пока ты управляешь, бот ждёт и ничего не нажимает.')}</small>

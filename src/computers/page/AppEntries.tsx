@@ -9,13 +9,11 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
 /** The guided way to let bots work on this computer. */
 export function ComputerSetupEntry() {
   const { t } = useI18n();
-  if (!hasScreen('ComputerSetupWizard')) return null;
   return (
     <section className="settings-card">
       <header className="settings-card__head">

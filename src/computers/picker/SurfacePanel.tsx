@@ -45,7 +45,6 @@ function useBestComputers(botId: string, onFound: SetComputers): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a state's setter never changes
   useEffect(() => {
     const { computers } = neighbours;
-    if (!computers) return;
     let isOpen = true;
     const read = () => {
       if (document.hidden) return;

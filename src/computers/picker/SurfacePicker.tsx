@@ -11,7 +11,7 @@ import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { SettingScope } from '../../shell/engineState/types';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
-import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
+import type { BestComputers } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { hostIsCloud } from '../macs/macDevice';
 import { findPlaces } from './findPlaces';
@@ -72,7 +72,6 @@ function PickerOfThread({ bot, threadId, ...ways }: PickerOfThreadProps) {
     computers,
     isInApp: hasDesktopBridge(),
     showsAbsentComputer: capabilities.allowLocalSurfaceWithoutOnlineHost,
-    canConnect: Boolean(ways.onOpenSettings) && neighbours.computers !== null,
   });
   const surface = surfaceLabel(effectiveSurface(bot, places.thread), places.row);
   const access = approvalModeLabel(effectiveApprovalMode(bot, places.thread));

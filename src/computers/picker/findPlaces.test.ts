@@ -22,7 +22,6 @@ function look(
     computers: { cloud: null, local: null },
     isInApp: false,
     showsAbsentComputer: true,
-    canConnect: true,
     ...rest,
   });
 }
@@ -30,10 +29,10 @@ function look(
 it('offers a bot all places, a thread only those that it can have of its own', () => {
   expect(look().listed).toEqual(['chat', 'browser', 'cloud', 'local', 'auto']);
   expect(look({}, {}, { scope: 'thread' }).listed).toEqual(['browser', 'local', 'auto']);
-  const nowhere = { showsAbsentComputer: false, canConnect: false };
-  expect(look({}, {}, nowhere).listed).toEqual(['chat', 'browser', 'auto']);
+  const nowhere = { showsAbsentComputer: false };
+  expect(look({}, {}, nowhere).listed).toEqual(['chat', 'browser', 'cloud', 'auto']);
   expect(look({ computer: 'local' }, {}, nowhere)).toMatchObject({
-    listed: ['chat', 'browser', 'local', 'auto'],
+    listed: ['chat', 'browser', 'cloud', 'local', 'auto'],
     isComputerHidden: true,
   });
 });

@@ -40,7 +40,6 @@ export interface Situation {
   /** Phones show this computer only when it is there. */
   showsAbsentComputer: boolean;
   /** Computers can be connected at all. */
-  canConnect: boolean;
 }
 
 export interface Places {
@@ -121,11 +120,8 @@ export function findPlaces(situation: Situation): Places {
   const { offers } = situation.computers;
   const canHave = (type: string) => !offers || offers.includes(type);
   const isOffered = (id: PlaceId) => {
-    if (id === current) return true;
-    if (id === 'local') {
-      return !isComputerHidden && (local.available || isInApp || canHave('personal_bridge'));
-    }
-    return id !== 'cloud' || cloud.available || situation.canConnect;
+    if (id === current || id !== 'local') return true;
+    return !isComputerHidden && (local.available || isInApp || canHave('personal_bridge'));
   };
   const isReadyAt: Partial<Record<Surface, boolean>> = {
     chat: true,

@@ -103,7 +103,7 @@ export function useSurfaceChoice(
         // The place of one thread is not that of its bot, and neither are its rights.
         if (scope === 'bot') {
           const mode = bot.approvalMode ?? 'ask';
-          mirroring.current = neighbours.computers?.mirrorSurfaceToBinding(id, mode, bot.id);
+          mirroring.current = neighbours.computers.mirrorSurfaceToBinding(id, mode, bot.id);
         }
         if (macs.isOnCloud) setGateNote((await macs.open(null))?.text ?? null);
       });

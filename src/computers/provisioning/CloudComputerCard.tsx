@@ -6,7 +6,6 @@ import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
-import { hasScreen } from '../../shell/screens/table';
 import { openComputersView } from '../core/openComputersView';
 import { CloudStart, type CloudStartState } from './CloudStart';
 import { type CloudProvisionState, provisionSteps } from './provisionApi';
@@ -142,11 +141,9 @@ function Progress({ state, shown, run }: ProgressProps) {
           <Button variant="primary" data-provision-live="" onClick={() => openLiveScreen(shown)}>
             {t('Открыть Live Screen')}
           </Button>
-          {hasScreen('PackageView') && (
-            <Button data-seq66-provision-package="" onClick={() => openComputersView('package')}>
-              {t('Выбрать готовый набор')}
-            </Button>
-          )}
+          <Button data-seq66-provision-package="" onClick={() => openComputersView('package')}>
+            {t('Выбрать готовый набор')}
+          </Button>
         </div>
       )}
       {step === 'failed' && <Button onClick={() => run.start()}>{t('Повторить')}</Button>}

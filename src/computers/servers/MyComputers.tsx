@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { ComputerRows } from '../core/ComputerRows';
-import { hasComputersLayer, openComputersView } from '../core/openComputersView';
+import { openComputersView } from '../core/openComputersView';
 import type { ComputerList } from '../core/records';
 import { useComputerListPoll } from '../core/useComputerListPoll';
 import { installCommand } from './installCommand';
@@ -26,7 +26,7 @@ const openServerSetup = () => openComputersView('vps');
 export function MyComputers({ data, refresh, onAddServer }: MyComputersProps) {
   const { t } = useI18n();
   if (!data) return null;
-  const addServer = onAddServer ?? (hasComputersLayer() ? openServerSetup : undefined);
+  const addServer = onAddServer ?? openServerSetup;
   return (
     <section className="settings-card" data-my-computers-seq54="">
       <header className="settings-card__head">
@@ -48,21 +48,17 @@ export function MyComputers({ data, refresh, onAddServer }: MyComputersProps) {
         </p>
       )}
       <div className="settings-card__actions">
-        {addServer && (
-          <Button data-my-computers-seq54-add="" onClick={addServer}>
-            {t('Добавить свой сервер')}
-          </Button>
-        )}
-        {hasComputersLayer() && (
-          <Button
-            variant="ghost"
-            data-my-computers-seq54-where=""
-            onClick={() => openComputersView('where')}
-          >
-            {t('Где работает бот')}
-            <ChevronRight aria-hidden="true" />
-          </Button>
-        )}
+        <Button data-my-computers-seq54-add="" onClick={addServer}>
+          {t('Добавить свой сервер')}
+        </Button>
+        <Button
+          variant="ghost"
+          data-my-computers-seq54-where=""
+          onClick={() => openComputersView('where')}
+        >
+          {t('Где работает бот')}
+          <ChevronRight aria-hidden="true" />
+        </Button>
       </div>
     </section>
   );

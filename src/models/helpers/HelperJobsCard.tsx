@@ -1,7 +1,6 @@
 import type { ConfigParity } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { CheckField, NumberField } from '../fields';
@@ -50,25 +49,22 @@ export function HelperJobsCard() {
         </p>
       )}
       <form noValidate onSubmit={save}>
-        {hasScreen('RoomScreen') && (
-          <>
-            <CheckField
-              label={t('Выбирать, кто отвечает в комнате')}
-              note={t('Помощник решает, какой бот ответит на сообщение.')}
-              data-r19j-room-routing=""
-              checked={form.roomRouting}
-              onChange={(roomRouting) => change({ roomRouting })}
-            />
-            <NumberField
-              {...bounds}
-              label={t('Таймаут выбора в комнате, мс (50–30000)')}
-              hint={t('Пусто — значение по умолчанию.')}
-              mark="data-r19j-room-ms"
-              value={form.roomRoutingMs}
-              onChange={(roomRoutingMs) => change({ roomRoutingMs })}
-            />
-          </>
-        )}
+        <CheckField
+          label={t('Выбирать, кто отвечает в комнате')}
+          note={t('Помощник решает, какой бот ответит на сообщение.')}
+          data-r19j-room-routing=""
+          checked={form.roomRouting}
+          onChange={(roomRouting) => change({ roomRouting })}
+        />
+        <NumberField
+          {...bounds}
+          label={t('Таймаут выбора в комнате, мс (50–30000)')}
+          hint={t('Пусто — значение по умолчанию.')}
+          mark="data-r19j-room-ms"
+          value={form.roomRoutingMs}
+          onChange={(roomRoutingMs) => change({ roomRoutingMs })}
+        />
+
         <CheckField
           label={t('Подбирать усилие для ответа')}
           note={t('Простые вопросы идут быстрее, сложные — глубже.')}
@@ -79,7 +75,6 @@ export function HelperJobsCard() {
         <NumberField
           {...bounds}
           label={t('Таймаут подбора усилия, мс (50–30000)')}
-          hint={hasScreen('RoomScreen') ? undefined : t('Пусто — значение по умолчанию.')}
           mark="data-r19j-effort-ms"
           value={form.turnEffortMs}
           onChange={(turnEffortMs) => change({ turnEffortMs })}

@@ -71,7 +71,7 @@ function IntroTip({ onHide }: TipProps) {
           <Button
             variant="primary"
             size="sm"
-            onClick={neighbours.telegramBridge?.openTelegramBridgeSettings}
+            onClick={neighbours.telegramBridge.openTelegramBridgeSettings}
             data-starter93-action="pair"
           >
             {t('Привязать Telegram')}

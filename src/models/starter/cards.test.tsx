@@ -15,6 +15,7 @@ import { StarterTipCard } from './StarterTipCard';
 import { parseStarterStatus } from './status';
 import { useStarterAccess } from './useStarterAccess';
 
+const { telegramBridge } = neighbours;
 const sent = vi.fn();
 let answer: (path: string) => Response;
 
@@ -33,7 +34,7 @@ afterEach(() => {
   sent.mockReset();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
-  neighbours.telegramBridge = null;
+  neighbours.telegramBridge = telegramBridge;
 });
 
 const show = async (element: ReactElement) => {

@@ -19,7 +19,7 @@ import {
 
 /** Null where there is nothing to link. */
 async function isTelegramPaired(): Promise<boolean | null> {
-  const bridge = await neighbours.telegramBridge?.loadTelegramBridgeStatus().catch(() => null);
+  const bridge = await neighbours.telegramBridge.loadTelegramBridgeStatus().catch(() => null);
   if (!bridge?.available) return null;
   return bridge.status !== 'disconnected' || bridge.devices.length > 0;
 }
@@ -72,8 +72,7 @@ export function useTip(place: TipPlace) {
     sessionShown,
     dismissedToday: isStarterCardDismissedToday,
   });
-  const isIntroReady =
-    neighbours.telegramBridge !== null && (clientPaired ?? signals.telegramPaired) !== null;
+  const isIntroReady = (clientPaired ?? signals.telegramPaired) !== null;
   const tip = due === 'intro' && !isIntroReady ? null : due;
   useEffect(() => {
     if (!tip || tip === sessionShown) return;

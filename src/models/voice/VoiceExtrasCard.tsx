@@ -3,7 +3,6 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { BotVoiceCard } from './BotVoiceCard';
-import { hasCalls, hasDictation } from './listening';
 import { SampleVoice } from './SampleVoice';
 import { VoiceExtrasForm } from './VoiceExtrasForm';
 
@@ -12,19 +11,13 @@ export function VoiceExtrasCard() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
   const config = useStore(settingsStore, (state) => state.config);
-  const provider = config?.tts.provider ?? '';
-  const isHeard = hasDictation() || hasCalls();
   return (
     <AdvancedCard
       data-r19j-voice-extras=""
       eyebrow={t('Голос')}
-      heading={
-        isHeard ? t('Распознавание, паузы и проба голоса') : t('Проба голоса и голоса ботов')
-      }
+      heading={t('Распознавание, паузы и проба голоса')}
     >
-      {config && (isHeard || provider === 'fish' || provider === 'cartesia') && (
-        <VoiceExtrasForm config={config} />
-      )}
+      {config && <VoiceExtrasForm config={config} />}
       <SampleVoice tts={config?.tts} />
       <BotVoiceCard />
     </AdvancedCard>

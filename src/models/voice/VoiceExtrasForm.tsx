@@ -6,7 +6,6 @@ import { SaveLine } from '../SaveLine';
 import { useConfigForm } from '../useConfigForm';
 import { CartesiaFields } from './CartesiaFields';
 import { FishFields } from './FishFields';
-import { hasCalls, hasDictation } from './listening';
 import {
   CARTESIA_LANGUAGE_RE,
   DEFAULT_CALL_PAUSE_MS,
@@ -36,41 +35,37 @@ export function VoiceExtrasForm({ config }: { config: EngineConfig }) {
 
   return (
     <form noValidate onSubmit={save}>
-      {hasDictation() && (
-        <div className="advanced-card__pair">
-          {hasElevenLabsKey && (
-            <SelectField
-              label={t('Распознавание речи')}
-              data-r19j-hear-with=""
-              value={form.hearWith}
-              options={[
-                ['device', t('Устройство (бесплатно)')],
-                ['elevenlabs', 'ElevenLabs'],
-              ]}
-              onChange={(hearWith) => change({ hearWith })}
-            />
-          )}
+      <div className="advanced-card__pair">
+        {hasElevenLabsKey && (
           <SelectField
-            label={t('Язык распознавания')}
-            data-r19j-hear-language=""
-            value={form.hearLanguage}
+            label={t('Распознавание речи')}
+            data-r19j-hear-with=""
+            value={form.hearWith}
             options={[
-              ['', t('Автоматически')],
-              ...STT_LANGUAGES.map((code) => [code, code.toUpperCase()] as const),
+              ['device', t('Устройство (бесплатно)')],
+              ['elevenlabs', 'ElevenLabs'],
             ]}
-            onChange={(hearLanguage) => change({ hearLanguage })}
+            onChange={(hearWith) => change({ hearWith })}
           />
-        </div>
-      )}
-      {hasCalls() && (
+        )}
         <SelectField
-          label={t('Пауза перед ответом в звонке')}
-          data-r19j-call-pause=""
-          value={form.pause}
-          options={pauseChoices(form.pause).map((pause) => [String(pause), describePause(pause)])}
-          onChange={(pause) => change({ pause })}
+          label={t('Язык распознавания')}
+          data-r19j-hear-language=""
+          value={form.hearLanguage}
+          options={[
+            ['', t('Автоматически')],
+            ...STT_LANGUAGES.map((code) => [code, code.toUpperCase()] as const),
+          ]}
+          onChange={(hearLanguage) => change({ hearLanguage })}
         />
-      )}
+      </div>
+      <SelectField
+        label={t('Пауза перед ответом в звонке')}
+        data-r19j-call-pause=""
+        value={form.pause}
+        options={pauseChoices(form.pause).map((pause) => [String(pause), describePause(pause)])}
+        onChange={(pause) => change({ pause })}
+      />
       {provider === 'fish' && <FishFields form={form} onChange={change} />}
       {provider === 'cartesia' && (
         <CartesiaFields form={form} isLanguageRight={isLanguageRight} onChange={change} />

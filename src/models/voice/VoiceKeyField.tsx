@@ -2,7 +2,6 @@ import type { EngineConfig, SavedKeyName } from '../../engine/records/providerTy
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { SecretField } from '../fields';
-import { hasWholeVoice } from './listening';
 import { VoiceReadiness } from './VoiceReadiness';
 import {
   DIRECT_KEY_TTS_PROVIDERS,
@@ -54,7 +53,7 @@ export function VoiceKeyField({ provider, config, ...field }: VoiceKeyFieldProps
         label={t(DIRECT_KEY_TTS_PROVIDERS[provider].field)}
         placeholder={isSaved ? t('Ключ сохранён · введите новый, чтобы заменить его') : invitation}
         hint={
-          isOpenAi && hasWholeVoice()
+          isOpenAi
             ? t(
                 'Один ключ включает диктовку, озвучку и звонки. Он уходит только в вашу Tolva и больше не показывается.',
               )

@@ -1,7 +1,6 @@
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
-import { hasCalls, hasDictation } from './listening';
 import { isLiveVoiceReady } from './liveVoice';
 
 /** What the one key of OpenAI opens. */
@@ -9,9 +8,9 @@ export function VoiceReadiness({ config }: { config: EngineConfig }) {
   const { t } = useI18n();
   const hasKey = config.keys.openai.configured;
   const uses = [
-    { id: 'dictation', name: t('Диктовка'), isThere: hasDictation(), isReady: hasKey },
-    { id: 'tts', name: t('Озвучка'), isThere: true, isReady: hasKey },
-    { id: 'call', name: t('Звонок'), isThere: hasCalls(), isReady: isLiveVoiceReady(config) },
+    { id: 'dictation', name: t('Диктовка'), isReady: hasKey },
+    { id: 'tts', name: t('Озвучка'), isReady: hasKey },
+    { id: 'call', name: t('Звонок'), isReady: isLiveVoiceReady(config) },
   ];
   return (
     <div
@@ -23,15 +22,13 @@ export function VoiceReadiness({ config }: { config: EngineConfig }) {
       <Pill tone={hasKey ? 'success' : 'muted'}>
         {hasKey ? t('Ключ сохранён') : t('Нет ключа')}
       </Pill>
-      {uses
-        .filter(({ isThere }) => isThere)
-        .map(({ id, name, isReady }) => (
-          <Pill key={id} tone={isReady ? 'success' : 'muted'}>
-            <span data-r19i-ready={id} data-ready={isReady ? '1' : '0'}>
-              {`${name}: ${isReady ? t('готово') : t('нужен ключ')}`}
-            </span>
-          </Pill>
-        ))}
+      {uses.map(({ id, name, isReady }) => (
+        <Pill key={id} tone={isReady ? 'success' : 'muted'}>
+          <span data-r19i-ready={id} data-ready={isReady ? '1' : '0'}>
+            {`${name}: ${isReady ? t('готово') : t('нужен ключ')}`}
+          </span>
+        </Pill>
+      ))}
     </div>
   );
 }

@@ -13,7 +13,6 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
 import { CheckField, SelectField } from '../fields';
 import { useToldForm } from '../useToldForm';
-import { hasWholeVoice } from './listening';
 import { takeVoicePrefill } from './openVoiceSettings';
 import { VoiceKeyField } from './VoiceKeyField';
 import { chooseProvider, readVoiceForm, savedVoice, voicePatch } from './voiceForm';
@@ -85,7 +84,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
       if (hasKey && isDirect) {
         const { name } = DIRECT_KEY_TTS_PROVIDERS[provider];
         setNotice(
-          provider === 'openai' && hasWholeVoice()
+          provider === 'openai'
             ? t('Ключ OpenAI сохранён. Диктовка, озвучка и звонки готовы.')
             : t('Ключ {value0} сохранён.', { value0: name }),
         );

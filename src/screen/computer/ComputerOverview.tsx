@@ -14,7 +14,6 @@ import { botDisplayName } from '../browser/notice';
 import { browserPhaseText } from '../browser/phaseText';
 import { hasFrame } from '../browser/types';
 import type { BrowserStream } from '../browser/useBrowserStream';
-import { hasComputerScreen } from '../live/hasComputerScreen';
 import { lastScreenMessage } from '../panel/screenMessages';
 import { ComputerTiles } from './ComputerTiles';
 
@@ -70,7 +69,7 @@ function Preview({ bot, threadId, stream }: ComputerOverviewProps) {
 
   const open = () => {
     const isBrowser = isShown || effectiveSurface(bot) === 'browser';
-    if (isBrowser || !hasComputerScreen()) openBrowser();
+    if (isBrowser) openBrowser();
     else tell('tolva:open-live-screen-full-577');
   };
 

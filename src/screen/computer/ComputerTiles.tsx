@@ -74,7 +74,7 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
   // biome-ignore lint/correctness/useExhaustiveDependencies: looked at as often as the rest
   useEffect(() => {
     let isShown = true;
-    neighbours.computers?.findBest(engine, bot.id).then(
+    neighbours.computers.findBest(engine, bot.id).then(
       (found) => isShown && setKnown(found),
       () => {},
     );

@@ -9,7 +9,6 @@ import { useStore } from '../../shell/kit/useStore';
 import { DoneHandBackButton } from '../browser/DoneHandBackButton';
 import { controlMode, hasEnded, hasViewer } from '../browser/types';
 import type { BrowserStream } from '../browser/useBrowserStream';
-import { hasComputerScreen } from './hasComputerScreen';
 
 interface ScreenControlsProps {
   stream: BrowserStream;
@@ -36,8 +35,7 @@ export function ScreenControls(props: ScreenControlsProps) {
   function enlarge(): void {
     const otherwise = () => shot && openLightbox([{ src: shot, alt: t('Снимок экрана бота') }]);
     if (isLive) onFull();
-    else if (hasComputerScreen()) tell('tolva:open-live-screen-full-577', { otherwise });
-    else otherwise();
+    else tell('tolva:open-live-screen-full-577', { otherwise });
   }
 
   return (

@@ -15,7 +15,6 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type SidePanelTab, sidePanel } from '../../shell/stores/sidePanel';
 import { refreshActivityTab } from '../activity/refreshActivity';
@@ -29,7 +28,7 @@ interface Tab {
   screen: 'ScreenTab' | 'PreviewTab' | 'ActivityTab' | 'ComputerTab' | 'FilesTab' | 'DataTab';
 }
 
-const allTabs: readonly Tab[] = [
+const tabs: readonly Tab[] = [
   { id: 'live', label: 'Экран', icon: MonitorPlay, screen: 'ScreenTab' },
   { id: 'preview', label: 'Предпросмотр', icon: Eye, screen: 'PreviewTab' },
   { id: 'activity', label: 'Активность', icon: Activity, screen: 'ActivityTab' },
@@ -37,8 +36,6 @@ const allTabs: readonly Tab[] = [
   { id: 'files', label: 'Файлы', icon: FolderOpen, screen: 'FilesTab' },
   { id: 'data', label: 'Данные', icon: Database, screen: 'DataTab' },
 ];
-
-const tabs = allTabs.filter(({ screen }) => hasScreen(screen));
 
 /** The tabs scroll sideways where they do not all fit. */
 const reveal = (tab: HTMLElement | null) =>

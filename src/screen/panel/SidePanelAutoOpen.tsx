@@ -1,7 +1,6 @@
 import { useEffect } from 'react';
 import type { EngineValues } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { useIsDocked } from './useIsDocked';
@@ -21,8 +20,6 @@ export function SidePanelAutoOpen() {
   const isDocked = useIsDocked();
   const coversQuestion = useStore(engine, isAsking) && !isDocked;
   useEffect(() => sidePanel.holdBack(coversQuestion), [coversQuestion]);
-  useEffect(() => {
-    if (hasScreen('ScreenTab')) return watchScreen(engine, sidePanel.signalLiveScreen);
-  }, [engine]);
+  useEffect(() => watchScreen(engine, sidePanel.signalLiveScreen), [engine]);
   return null;
 }

@@ -10,7 +10,6 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import {
   deepScreenTitle,
-  isOffered,
   MOBILE_SETTINGS_SCREENS,
   type MobileSettingsScreen,
   mobileScreenForTab,
@@ -76,13 +75,12 @@ export function CompactPhoneSettings() {
   };
 
   if (open) {
-    const parts = open.parts.filter(isOffered);
     const firstTab = firstTabOf(open);
     return (
       <div data-mobile-settings-screen={open.id}>
         <PhoneScreen key={open.id} id={open.id} title={t(open.title)} onBack={onBack}>
           {(hasDetail) =>
-            parts
+            open.parts
               .filter((part) => !hasDetail || (part.kind === 'tab' && part.tab === firstTab))
               .map((part) => (
                 <Part key={JSON.stringify(part)} part={part} onLegal={() => setLegalOpen(true)} />
@@ -120,7 +118,7 @@ export function CompactPhoneSettings() {
   return (
     <>
       <SettingsGroup>
-        {MOBILE_SETTINGS_SCREENS.filter(({ parts }) => parts.some(isOffered)).map((screen) => (
+        {MOBILE_SETTINGS_SCREENS.map((screen) => (
           <SettingsRow
             key={screen.id}
             marks={{ 'data-mobile-settings-row': screen.id }}

@@ -9,7 +9,6 @@ import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { SettingsSwitch } from '../../shell/kit/Switch';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { HelpPage } from '../help/HelpPage';
 import type { HomePanelId } from './homeRows';
 import { SettingsBody } from './SettingsBody';
@@ -124,7 +123,7 @@ const panels: Record<HomePanelId, () => ReactNode> = {
   ),
   notifications: () => (
     <>
-      {hasScreen('BotDoneNotifications') && <SystemNotifications />}
+      <SystemNotifications />
       <SettingsPanel panel="telegram" />
     </>
   ),

@@ -9,7 +9,7 @@ import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { isOffered, menuRowForTab, SETTINGS_MENU, type SettingsMenuRow } from './menu';
+import { menuRowForTab, SETTINGS_MENU, type SettingsMenuRow } from './menu';
 import { PhoneScreen } from './PhoneScreen';
 import { SettingsBody } from './SettingsBody';
 import { SettingsPanel } from './SettingsPanel';
@@ -69,7 +69,7 @@ export function PhoneSettingsMenu() {
     setOpen(menuRowForTab(tab) ?? open);
   }
 
-  if (open && isOffered(open.target)) {
+  if (open) {
     const { id, title, target } = open;
     return (
       <PhoneScreen
@@ -99,12 +99,10 @@ export function PhoneSettingsMenu() {
   return (
     <>
       {SETTINGS_MENU.map((group) => {
-        const rows = group.rows.filter((row) => isOffered(row.target));
-        if (rows.length === 0) return null;
         return (
           <div key={group.id} data-settings-r13-group={group.id}>
             <SettingsGroup title={t(group.title)}>
-              {rows.map((row) => {
+              {group.rows.map((row) => {
                 const { sub, value } = factsOf(row);
                 return (
                   <SettingsRow

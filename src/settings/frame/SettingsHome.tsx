@@ -13,7 +13,6 @@ import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ToolButton } from '../../shell/kit/ToolButton';
 import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type BackOverride, SettingsBackContext } from './backOverride';
 import { HomePanel } from './HomePanel';
@@ -46,7 +45,7 @@ function useHomeWays(onClose: (() => void) | undefined) {
   return {
     apps: ways.onOpenApps,
     updates: ways.onOpenUpdates,
-    memory: hasScreen('MemoryOverview') ? leaveFor(ways.onOpenMemory) : undefined,
+    memory: leaveFor(ways.onOpenMemory),
     showcase: leaveFor(() => tell('tolva:r19', { view: 'explore' })),
     code: leaveFor(enterCode),
   };
@@ -113,8 +112,7 @@ function HomePage({ onClose, onDetail }: HomePageProps) {
     if ('tab' in to) {
       return () => onDetail({ kind: 'tab', id: to.tab, title: label });
     }
-    const isThere = typeof to.needs === 'function' ? to.needs() : !to.needs || hasScreen(to.needs);
-    return isThere ? () => onDetail({ kind: 'panel', id: to.panel, title: label }) : undefined;
+    return () => onDetail({ kind: 'panel', id: to.panel, title: label });
   };
   const groups = findHomeRows({
     query,

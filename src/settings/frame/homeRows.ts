@@ -17,9 +17,7 @@ import {
   Sparkles,
   Ticket,
 } from 'lucide-react';
-import { hasScreen, type ScreenName } from '../../shell/screens/table';
 import { findTab, SETTINGS_TABS } from '../pages';
-import { hasTelegram } from './menu';
 import { isFoundBy } from './tabs';
 
 export type HomePanelId =
@@ -35,7 +33,7 @@ export type HomePanelId =
 /** What a row opens: a page, a panel, the list of all pages, or a screen beside the settings. */
 export type HomeTarget =
   | { tab: string }
-  | { panel: HomePanelId; needs?: ScreenName | (() => boolean) }
+  | { panel: HomePanelId }
   | 'all'
   | 'apps'
   | 'updates'
@@ -63,8 +61,6 @@ export interface HomeGroup {
   rows: HomeRow[];
 }
 
-export const hasNotifications = (): boolean => hasScreen('BotDoneNotifications') || hasTelegram();
-
 /** The row of a page, with what is said of it here only. */
 function page(id: string, color: HomeRow['color'], own?: Partial<HomeRow>): HomeRow {
   const { label = id, Icon = LayoutGrid } = findTab(id) ?? {};
@@ -91,7 +87,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         label: 'mig86.menu',
         sub: 'mig86.menu_hint',
         words: ['Kova', 'Grok', 'ChatGPT', 'Claude'],
-        to: { panel: 'importBots', needs: 'ImportBotsSection' },
+        to: { panel: 'importBots' },
         Icon: Download,
         color: 'violet',
       },
@@ -142,7 +138,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
           'allow always approve approval ask access rights',
           'разрешить всегда одобрение спрашивать доступ права',
         ],
-        to: { panel: 'permissions', needs: 'BotAccessPanel' },
+        to: { panel: 'permissions' },
         Icon: ShieldCheck,
         color: 'sage',
       },
@@ -160,7 +156,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         label: 'Компьютер бота',
         sub: 'Подключённые компьютеры и Tolva Bridge',
         words: ['Tolva Bridge', 'Mac'],
-        to: { panel: 'computers', needs: 'ConnectedMacsSection' },
+        to: { panel: 'computers' },
         Icon: Monitor,
         color: 'blue',
       },
@@ -173,7 +169,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         label: 'Боты в архиве',
         sub: 'История, память и рутины ботов из архива сохраняются.',
         words: ['Archive', 'Вернуть'],
-        to: { panel: 'archive676', needs: 'ArchivedBotsList' },
+        to: { panel: 'archive676' },
         Icon: Archive,
         color: 'stone',
       },
@@ -182,7 +178,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         testId: 'passkeys',
         label: 'Passkeys и 2FA',
         words: ['Passkeys', '2FA'],
-        to: { panel: 'passkeys', needs: 'PasskeysPanel' },
+        to: { panel: 'passkeys' },
         Icon: KeyRound,
         color: 'sage',
       },
@@ -197,7 +193,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         testId: 'notifications',
         label: 'Уведомления',
         words: ['Telegram'],
-        to: { panel: 'notifications', needs: hasNotifications },
+        to: { panel: 'notifications' },
         Icon: Bell,
         color: 'clay',
       },

@@ -1,6 +1,4 @@
-import { hasScreen } from '../../shell/screens/table';
 import { findTab, SETTINGS_TABS, type SettingsTab } from '../pages';
-import { telegramSettingsUrl } from '../tabs/telegramSettingsUrl';
 
 export type SettingsPanelId = 'telegram' | 'permissions' | 'passkeys' | 'legal';
 
@@ -178,24 +176,4 @@ export function deepScreenTitle(id: string): string {
   const page = standaloneTabFor(id) ? findTab(id) : undefined;
   if (!page?.hint) return 'Настройки';
   return page.isForDesktop ? 'Полная версия (Desktop)' : page.label;
-}
-
-const panelScreens = {
-  permissions: 'BotAccessPanel',
-  passkeys: 'PasskeysPanel',
-  legal: 'AboutDialog',
-} as const;
-
-export const hasTelegram = (): boolean =>
-  telegramSettingsUrl() !== null || hasScreen('TelegramBridgePanel');
-
-/** A row is shown only when there is something behind it. */
-export function isOffered(target: SettingsTarget): boolean {
-  if (target.kind === 'tab') return true;
-  if (target.kind === 'panel') {
-    return target.panel === 'telegram' ? hasTelegram() : hasScreen(panelScreens[target.panel]);
-  }
-  return target.event === OPEN_APPS_EVENT
-    ? hasScreen('ConnectAppsSheet')
-    : hasScreen('AutomationsScreen');
 }

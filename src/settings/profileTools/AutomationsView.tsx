@@ -24,11 +24,9 @@ export function AutomationsView() {
           'Полный список и управление доступны в рабочем пространстве. Активность команды ниже взята из данных движка.',
         )}
       </p>
-      {ways.onOpenAutomations && (
-        <Button variant="primary" onClick={() => ways.onOpenAutomations?.()}>
-          {t('Открыть автоматизации')}
-        </Button>
-      )}
+      <Button variant="primary" onClick={() => ways.onOpenAutomations()}>
+        {t('Открыть автоматизации')}
+      </Button>
       {map && (
         <p className="profile-tools__counts">
           <span>

@@ -4,9 +4,7 @@ import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { EngineError } from '../../engine/errors';
 import type { SearchPage, SearchResult } from '../../engine/records/workspaceTypes';
 import { connectedEngine, makeBot, makeMessage } from '../../shell/engineState/testEngine';
-import { screens } from '../../shell/screens/table';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
-import { restoreScreens } from '../../shell/screens/testing/restoreScreens';
 import { emptyEntry } from './entries';
 import { GlobalSearchModal } from './GlobalSearch';
 
@@ -145,18 +143,6 @@ it('opens each kind of row in its own way', async () => {
   // The window has gone before the command is sent.
   expect(heard.mock.calls).toEqual([[1]]);
   expect(onSelect).toHaveBeenCalledTimes(1);
-});
-
-it('offers no setting and no command that leads nowhere', async () => {
-  Object.assign(screens, { HelpMenu: null });
-  await show();
-  await type('o');
-  fireEvent.click(screen.getByRole('button', { name: 'Settings' }));
-  await type('');
-  const offered = options().join();
-  expect(offered).toContain('Vault');
-  expect(offered).not.toContain('Keyboard shortcuts');
-  restoreScreens();
 });
 
 it('leads from a bot in the archive, and from its messages, to where it comes back', async () => {

@@ -151,7 +151,7 @@ function findSettings(
   });
 }
 
-/** What the page itself finds at once. Settings, commands and files count where they are offered. */
+/** What the page itself finds at once. */
 export function localSearchResults(
   {
     bots,
@@ -161,12 +161,10 @@ export function localSearchResults(
   typed: string,
   filter: SearchFilter,
   scope: BotScope | null,
-  isOffered: (entry: SearchEntry) => boolean = () => true,
 ): SearchEntry[] {
-  const index = SETTINGS_SEARCH_INDEX.filter(isOffered);
-  if (filter === 'settings' && !scope && typed === '') return index;
+  if (filter === 'settings' && !scope && typed === '') return SETTINGS_SEARCH_INDEX;
   const query = { typed, variants: searchVariants(typed), filter, isScoped: scope !== null };
-  const files = botFilesIndex(selection?.botId).filter(isOffered);
+  const files = botFilesIndex(selection?.botId);
   const found = bots
     .filter(({ id }) => !scope || id === scope.id)
     .flatMap((bot) => [
@@ -175,7 +173,7 @@ export function localSearchResults(
       ...findMessages(bot, query),
     ]);
   const archived = typed === '' ? [] : archivedBots.flatMap((bot) => findBot(bot, query, true));
-  return [...found, ...archived, ...findSettings(query, [...index, ...files])]
+  return [...found, ...archived, ...findSettings(query, [...SETTINGS_SEARCH_INDEX, ...files])]
     .sort((one, other) => other.rank - one.rank || other.entry.updatedAt - one.entry.updatedAt)
     .map(({ entry }) => entry);
 }

@@ -6,7 +6,7 @@ import type { SearchEntry } from './entries';
 async function showMessage(engine: EngineState, entry: SearchEntry, id: string): Promise<void> {
   const { botId, threadId } = entry;
   if (!threadId) return;
-  const show = () => neighbours.showMessage?.(engine, { botId, threadId, id });
+  const show = () => neighbours.showMessage(engine, { botId, threadId, id });
   await show();
   const { selection, selectedMessages, selectedMessagesAllSeq65 } = engine.get();
   const isHidden =

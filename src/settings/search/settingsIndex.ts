@@ -1,4 +1,3 @@
-import { hasScreen } from '../../shell/screens/table';
 import { SETTINGS_TABS } from '../pages';
 import { emptyEntry, type SearchEntry } from './entries';
 
@@ -43,18 +42,6 @@ export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
     }),
   ),
 ];
-
-/** What has to be there for a command to do something. */
-const needs: Record<string, () => boolean> = {
-  'tolva:open-computer-590': () => hasScreen('ComputerTab'),
-  'tolva:open-memory-590': () => hasScreen('MemoryPanel'),
-  'tolva:open-automations-590': () => hasScreen('AutomationsScreen'),
-  'tolva:open-shortcuts': () => hasScreen('HelpMenu'),
-};
-
-/** Whether a setting, command or file leads somewhere here. */
-export const isOffered = ({ command590 = '' }: SearchEntry): boolean =>
-  needs[command590]?.() ?? true;
 
 export interface BotFile {
   id: string;

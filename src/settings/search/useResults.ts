@@ -5,7 +5,6 @@ import { useStore } from '../../shell/kit/useStore';
 import type { Look } from './askEngine';
 import { joinResults, shownPerPress } from './joinResults';
 import { localSearchResults } from './localResults';
-import { isOffered } from './settingsIndex';
 import { useBotFiles } from './useBotFiles';
 import { useEngineHits } from './useEngineHits';
 
@@ -22,7 +21,7 @@ export function useResults(engine: EngineState, look: Look) {
   const { query, filter, scope } = look;
   // biome-ignore lint/correctness/useExhaustiveDependencies: files and titles in another language are found anew
   const local = useMemo(
-    () => localSearchResults({ bots, selection, archivedBots }, query, filter, scope, isOffered),
+    () => localSearchResults({ bots, selection, archivedBots }, query, filter, scope),
     [bots, archivedBots, selection, query, filter, scope, language, files],
   );
   const hasNext = engineHits.next !== undefined;

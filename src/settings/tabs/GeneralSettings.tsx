@@ -4,7 +4,6 @@ import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { GeneralPrefsCard } from './GeneralPrefsCard';
 import { SettingsTab } from './SettingsTab';
 
@@ -22,11 +21,9 @@ export function GeneralSettings() {
         />
       </SettingsGroup>
       <GeneralPrefsCard />
-      {hasScreen('ArchivedBotsList') && (
-        <section className="settings-card" data-archive676-settings="">
-          <Screen name="ArchivedBotsList" props={{ variant: 'settings' }} />
-        </section>
-      )}
+      <section className="settings-card" data-archive676-settings="">
+        <Screen name="ArchivedBotsList" props={{ variant: 'settings' }} />
+      </section>
     </SettingsTab>
   );
 }

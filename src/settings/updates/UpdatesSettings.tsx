@@ -24,9 +24,7 @@ export function UpdatesSettings() {
         <small>{t('Строка версии для поддержки — без токенов, ID аккаунта и устройства.')}</small>
         {status && <p>{updateStatusText(status)}</p>}
         <div className="settings-card__actions">
-          {ways.onOpenUpdates && (
-            <Button onClick={ways.onOpenUpdates}>{t('Открыть обновления и новости')}</Button>
-          )}
+          <Button onClick={ways.onOpenUpdates}>{t('Открыть обновления и новости')}</Button>
           <Screen name="ReportBugButton" />
         </div>
       </section>

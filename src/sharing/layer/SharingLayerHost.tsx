@@ -10,7 +10,6 @@ import {
 } from '../../shell/device/pendingInvites';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import { hasScreen } from '../../shell/screens/table';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { openWhenThere } from '../openWhenThere';
 import { PendingInviteBanner } from '../PendingInviteBanner';
@@ -51,8 +50,7 @@ export function SharingLayerHost() {
       hear('tolva:r19', (detail) => {
         const wanted = asRecord(detail) as Partial<SharingViewRequest>;
         const { view } = wanted;
-        if (!view || !(view === 'code' || (screens[view] && hasScreen(screens[view])))) return;
-        setRequest({ ...wanted, view });
+        if (view === 'code' || (view && view in screens)) setRequest({ ...wanted, view });
       }),
     [],
   );

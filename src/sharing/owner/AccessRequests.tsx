@@ -5,7 +5,6 @@ import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { Row } from '../../shell/kit/Row';
 import type { Action } from '../../shell/kit/useAction';
-import { hasScreen } from '../../shell/screens/table';
 import { showSharingToast } from '../SharingToastHost';
 import { hasBudget, type Invite, maskEmail, shortDate } from './inviteRows';
 import { readTime } from './subscriptions';
@@ -35,9 +34,7 @@ export function AccessRequests({
           compact
           title={t('Новых заявок нет')}
           description={t(
-            hasScreen('ExploreBots')
-              ? 'Когда кто-то нажмёт «Запросить доступ» на Витрине, заявка появится здесь.'
-              : 'Когда гость попросит продлить доступ, заявка появится здесь.',
+            'Когда кто-то нажмёт «Запросить доступ» на Витрине, заявка появится здесь.',
           )}
         />
       </div>

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
-import { hasScreen } from '../../shell/screens/table';
 import { historyScopeLabels } from '../presets';
 import type { HistoryScope } from '../shareSettings';
 import { ComputerScopesEditor } from './ComputerScopes';
@@ -33,15 +32,13 @@ export function AdvancedStep(part: SheetPartProps) {
           <SettingsGroup>
             {isSealed(form) ? <SealedRows /> : <OpenRows {...part} />}
             <LockedRow label={t('Личные пароли и ключи')} note={t('Скрыты всегда')} />
-            {hasScreen('ComputerSetupWizard') && (
-              <ToggleRow
-                label={t('Получатель может подключить свой Mac')}
-                isOn={form.takesTheirMac}
-                onChange={(takesTheirMac) => change({ takesTheirMac })}
-                testId="r19-recipient-bridge"
-              />
-            )}
-            {isSealed(form) && hasScreen('ExploreBots') && <ListingFields {...part} />}
+            <ToggleRow
+              label={t('Получатель может подключить свой Mac')}
+              isOn={form.takesTheirMac}
+              onChange={(takesTheirMac) => change({ takesTheirMac })}
+              testId="r19-recipient-bridge"
+            />
+            {isSealed(form) && <ListingFields {...part} />}
           </SettingsGroup>
           {form.opensComputer && !isSealed(form) && (
             <ComputerScopesEditor

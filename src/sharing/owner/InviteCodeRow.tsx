@@ -5,7 +5,6 @@ import { Button } from '../../shell/kit/Button';
 import { MoreMenu } from '../../shell/kit/MoreMenu';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
-import { hasScreen } from '../../shell/screens/table';
 import { ShareActions } from '../ShareActions';
 import { showSharingToast } from '../SharingToastHost';
 import { copyLink } from './copyLink';
@@ -128,9 +127,7 @@ function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'on
           },
         ]
       : []),
-    ...(hasScreen('ExploreBots')
-      ? [{ label: t('Код для сайта (embed)'), testId: 'embed', onClick: () => onPanel('embed') }]
-      : []),
+    { label: t('Код для сайта (embed)'), testId: 'embed', onClick: () => onPanel('embed') },
     {
       label: t('Отозвать доступ'),
       testId: 'revoke',

@@ -2,7 +2,6 @@ import { Compass } from 'lucide-react';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Row } from '../../shell/kit/Row';
-import { hasScreen } from '../../shell/screens/table';
 import { HaveCodeButton } from './HaveCodeButton';
 import './ShowcaseEntry.css';
 
@@ -20,15 +19,13 @@ export function ShowcaseEntry({ variant, onBeforeOpen }: ShowcaseEntryProps) {
   };
   return (
     <div className={`r19-entry r19-entry--${variant}`} data-r19-entry={variant}>
-      {hasScreen('ExploreBots') && (
-        <Row
-          className="r18-row"
-          data-r19-open-explore=""
-          press={{ onClick: explore }}
-          mark={<Compass size={variant === 'home' ? 18 : 16} />}
-          title={t('Витрина ботов')}
-        />
-      )}
+      <Row
+        className="r18-row"
+        data-r19-open-explore=""
+        press={{ onClick: explore }}
+        mark={<Compass size={variant === 'home' ? 18 : 16} />}
+        title={t('Витрина ботов')}
+      />
       <HaveCodeButton onBeforeOpen={onBeforeOpen} />
     </div>
   );

@@ -6,7 +6,6 @@ import { asSentText, nonEmptyText, type RawRecord } from '../../engine/records/c
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
-import { hasScreen } from '../../shell/screens/table';
 import { localizeExamples } from '../catalogTexts';
 import { SharedContentsList } from '../guest/SharedContentsList';
 import { computerAccessLabel, inviterName, localizeRightsLine } from '../inviteTexts';
@@ -88,14 +87,12 @@ export function ConnectedInviteCard({ result, preview, onOpen }: ConnectedInvite
             {t('Открыть бота')}
           </Button>
           <div className="redeem__more">
-            {hasScreen('ComputerSetupWizard') && (
-              <Button
-                data-r19-connect-mac=""
-                onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
-              >
-                {t('iux.connect_computer')}
-              </Button>
-            )}
+            <Button
+              data-r19-connect-mac=""
+              onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
+            >
+              {t('iux.connect_computer')}
+            </Button>
             {grantId && (
               <Button
                 data-r19-pause=""

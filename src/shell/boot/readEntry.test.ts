@@ -18,7 +18,7 @@ const app = (change = {}) => ({ root: 'app', app: { ...plain, ...change } });
 
 function open(address: string, tasks = {}) {
   window.history.replaceState(null, '', address);
-  const entry = readEntry(window, { ...neighbours, ...tasks }, () => true);
+  const entry = readEntry(window, { ...neighbours, ...tasks });
   const { pathname, search, hash } = window.location;
   return { entry, address: pathname + search + hash };
 }

@@ -5,7 +5,6 @@ import { replaceAddress } from '../device/replaceAddress';
 import { captureSharingLink } from '../device/sharingLinks';
 import type { AppRootProps } from '../root/AppRoot';
 import { neighbours, type TmaLaunch } from '../screens/neighbours';
-import { hasScreen } from '../screens/table';
 import { isPairPathWithoutCode, pairQrTokenFromUrl, readPairMacPath } from './addressReaders';
 
 /** The one root that this page shows, and a dialog that may join it. */
@@ -20,30 +19,30 @@ export type Entry = { linkCode: string | null } & (
  * Reads the address and leaves it clean. The order matters: each reader sees the address as those
  * before it left it, and the last one wipes it.
  */
-export function readEntry(page: Window, tasks = neighbours, isBuilt = hasScreen): Entry {
+export function readEntry(page: Window, tasks = neighbours): Entry {
   const { location } = page;
-  const launch = tasks.detectTmaLaunch?.(page) ?? null;
+  const launch = tasks.detectTmaLaunch(page);
   if (launch) {
     page.document.documentElement.dataset.tma = '1';
     if (location.hash.includes('tgWebApp')) {
       replaceAddress(page, location.pathname + location.search, page.history.state);
     }
   }
-  const linkCode = launch ? null : (tasks.takeTmaLinkCode?.(page) ?? null);
+  const linkCode = launch ? null : tasks.takeTmaLinkCode(page);
   const route = captureSharingLink(page);
   capturePendingRoomLink(page);
 
   const pairMac = readPairMacPath(location);
-  if (!pairMac) tasks.installBridgeDeepLinks?.(page);
+  if (!pairMac) tasks.installBridgeDeepLinks(page);
   const isWithoutCode = isPairPathWithoutCode(location);
   const pairQrR15 = pairQrTokenFromUrl(location);
   const initialPairingCode = takePairingCodeFromAddress();
   applyDeviceProfile();
 
-  if (pairMac && isBuilt('PairMacPage')) {
+  if (pairMac) {
     return { root: 'pairMac', userCode: pairMac.userCode, linkCode: null };
   }
-  if (route?.kind === 'bots' && isBuilt('PublicShowcasePage')) {
+  if (route?.kind === 'bots') {
     return { root: 'showcase', slug: route.slug, linkCode: null };
   }
   const app = {

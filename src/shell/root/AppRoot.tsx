@@ -4,7 +4,6 @@ import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { getPendingInvite } from '../device/pendingInvites';
-import { useDeviceProfile } from '../device/useDeviceProfile';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
 import { isPublicHost } from '../engineState/session/hosts';
 import { useEngineState } from '../engineState/useEngineState';
@@ -12,7 +11,6 @@ import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import { createNavigation } from '../screens/navigation';
 import { Screen } from '../screens/Screen';
-import { hasScreen } from '../screens/table';
 import {
   type Reports,
   type Workspace as Surroundings,
@@ -54,7 +52,6 @@ function useWorkspaceParts(): WorkspaceParts {
       engine,
       profile: currentDeviceProfile,
       isR18: isR18UiOn,
-      hasScreen,
     }),
   }));
   return parts;
@@ -63,16 +60,14 @@ function useWorkspaceParts(): WorkspaceParts {
 function useSurroundings(): Surroundings {
   const parts = useWorkspaceParts();
   const theme = useThemePreference();
-  const isR18 = useR18Ui();
-  const usesPanes = useDeviceProfile().capabilities.useBottomNav;
   const { preference, setPreference, resolved } = theme;
   return useMemo(
     () => ({
       ...parts,
-      ways: findWays(parts, isR18, usesPanes),
+      ways: findWays(parts),
       theme: { preference, setPreference, resolved },
     }),
-    [parts, isR18, usesPanes, preference, setPreference, resolved],
+    [parts, preference, setPreference, resolved],
   );
 }
 
@@ -106,8 +101,7 @@ export function AppRoot({
   );
   const [hasCodeEntry, setHasCodeEntry] = useState(pairWithoutCodeR12);
 
-  const hasLanding = isForVisitors && hasScreen('LandingPage');
-  const isLanding = hasLanding && !linkCode && !hasCodeEntry;
+  const isLanding = isForVisitors && !linkCode && !hasCodeEntry;
   const [wasHeld, setWasHeld] = useState(false);
   const isHeld = holdsSignIn(phase, wasHeld);
   if (isHeld !== wasHeld) setWasHeld(isHeld);
@@ -144,7 +138,7 @@ export function AppRoot({
           intent={intent}
           startWithCodeEntry={hasCodeEntry}
           isManualCode={hasCodeEntry}
-          onBack={hasLanding ? () => setHasCodeEntry(false) : undefined}
+          onBack={isForVisitors ? () => setHasCodeEntry(false) : undefined}
         />
       )}
       {screen === 'workspace' && (

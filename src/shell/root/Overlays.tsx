@@ -5,7 +5,6 @@ import { useR18Ui } from '../device/useR18Ui';
 import { AppModal } from '../kit/AppModal';
 import { useStore } from '../kit/useStore';
 import { Screen } from '../screens/Screen';
-import { hasScreen } from '../screens/table';
 import { useWorkspace } from '../screens/useWorkspace';
 import { ComputerSetup } from './ComputerSetup';
 import { SettingsWindow } from './SettingsWindow';
@@ -61,17 +60,13 @@ function OpenWindow() {
       return isClassic ? (
         <Screen name="BotProfileDrawer" {...asWindow} props={{ onClose }} />
       ) : (
-        <Screen
-          name="BotSettingsSheet"
-          {...asWindow}
-          props={{ onClose, onClassic: hasScreen('BotProfileDrawer') ? onClassic : undefined }}
-        />
+        <Screen name="BotSettingsSheet" {...asWindow} props={{ onClose, onClassic: onClassic }} />
       );
     }
 
     case 'create': {
       if (isOffline) return null;
-      const canSwitch = hasClassic && hasScreen('CreateAssistantModal');
+      const canSwitch = hasClassic;
       const onClassic = () => navigation.showClassic('create');
       return isClassic ? (
         <Screen name="CreateAssistantModal" {...asWindow} props={{ onClose }} />

@@ -6,7 +6,6 @@ import { SURFACE_CAPABILITIES, type SurfaceMode } from '../device/capabilities';
 import type { EngineState } from '../engineState/types';
 import { createNavigation } from '../screens/navigation';
 import { ownerLabels } from '../screens/owner';
-import type { ScreenName } from '../screens/table';
 import { sidePanel } from '../stores/sidePanel';
 import { chooseRootScreen, holdsSignIn } from './landing';
 import { listenToRootEvents } from './rootEvents';
@@ -15,7 +14,6 @@ import { findShortcut, shortcutKey } from './shortcuts';
 let mode: SurfaceMode;
 let isR18: boolean;
 let authPhase: string;
-let missing: ScreenName[];
 const setNotice = vi.fn();
 
 function start() {
@@ -24,7 +22,6 @@ function start() {
     engine: engine as unknown as EngineState,
     profile: () => ({ capabilities: SURFACE_CAPABILITIES[mode] }),
     isR18: () => isR18,
-    hasScreen: (name) => !missing.includes(name),
   });
   return { engine: engine as unknown as EngineState, navigation };
 }
@@ -35,7 +32,6 @@ beforeEach(() => {
   mode = 'desktop';
   isR18 = true;
   authPhase = 'connected';
-  missing = [];
 });
 
 it('shows one window at a time, and forgets the classic look with its window', () => {
@@ -58,14 +54,6 @@ it.each(['botProfile', null] as const)('leads back from the automations to %s', 
   expect(navigation.get()).toMatchObject({ overlay: null, stageView: 'automations' });
   navigation.leaveAutomations();
   expect(navigation.get()).toMatchObject({ overlay, stageView: 'chat' });
-});
-
-it('opens no window whose screen does not exist', () => {
-  const { navigation } = start();
-  missing = ['GlobalSearch', 'AutomationsScreen'];
-  navigation.open('search');
-  navigation.openAutomations();
-  expect(navigation.get()).toMatchObject({ overlay: null, stageView: 'chat' });
 });
 
 it('shows settings and inbox as panes on a phone, afresh each time', () => {
@@ -178,18 +166,11 @@ it.each([
   expect(shortcutKey({ key, code })).toBe(expected);
 });
 
-it('leaves Command-K to the browser on phones and without a search', () => {
+it('leaves Command-K to the browser on phones', () => {
   const { navigation } = start();
-  const find = (key: string, isShift: boolean, device: SurfaceMode, hasSearch = true) =>
-    findShortcut(
-      key,
-      isShift,
-      navigation,
-      { capabilities: SURFACE_CAPABILITIES[device] },
-      hasSearch,
-    );
+  const find = (key: string, isShift: boolean, device: SurfaceMode) =>
+    findShortcut(key, isShift, navigation, { capabilities: SURFACE_CAPABILITIES[device] });
   expect(find('k', false, 'desktop')).not.toBeNull();
-  expect(find('k', false, 'desktop', false)).toBeNull();
   expect(find('k', false, 'mobile')).toBeNull();
   expect(find('k', true, 'mobile')).not.toBeNull();
   expect(find('x', false, 'desktop')).toBeNull();

@@ -6,7 +6,6 @@ import { currentDeviceProfile } from '../device/currentDevice';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import type { EngineValues } from '../engineState/types';
 import { useStore } from '../kit/useStore';
-import { hasScreen } from '../screens/table';
 import type { WorkspaceParts } from '../screens/useWorkspace';
 import { listenToRootEvents } from './rootEvents';
 import { findShortcut, shortcutKey } from './shortcuts';
@@ -20,7 +19,6 @@ function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
       event.shiftKey,
       navigation,
       currentDeviceProfile(),
-      hasScreen('GlobalSearch'),
     );
     if (!run) return;
     event.preventDefault();

@@ -16,10 +16,8 @@ export async function openLiveScreen(
   navigation: Navigation,
   otherwise?: () => void,
 ): Promise<void> {
-  const { liveScreen } = neighbours;
   const botId = engine.get().selectedBot?.id;
-  const answer = liveScreen ? await liveScreen.openLiveScreenForBot(botId) : 'legacy';
-  if (answer !== 'legacy') return;
+  if ((await neighbours.liveScreen.openLiveScreenForBot(botId)) !== 'legacy') return;
   if (otherwise) {
     const { hasDesktop } = await import('../../engine/endpoints/liveScreen');
     if (!(await hasDesktop())) return otherwise();

@@ -19,11 +19,10 @@ export function findShortcut(
   isShift: boolean,
   navigation: Navigation,
   { capabilities }: Pick<DeviceProfile, 'capabilities'>,
-  hasSearch: boolean,
 ): (() => void) | null {
   if (key === 'f') return () => tell('tolva:find-in-chat-590');
   if (key === 'k' && isShift) return () => tell('tolva:start-fresh');
-  if (key === 'k') return capabilities.useBottomNav || !hasSearch ? null : navigation.toggleSearch;
+  if (key === 'k') return capabilities.useBottomNav ? null : navigation.toggleSearch;
   if (key === '/') return () => tell('tolva:open-shortcuts');
   if (key === ',') return () => navigation.openSettings('account');
   return null;

@@ -33,16 +33,6 @@ function LiveScreen() {
   return <p>live</p>;
 }
 
-it('draws nothing for a screen that does not exist', () => {
-  Object.assign(screens, { BugReportHost: null });
-  const { container } = render(
-    <I18nProvider>
-      <Screen name="BugReportHost" props={{ enabled: true }} />
-    </I18nProvider>,
-  );
-  expect(container.innerHTML).toBe('');
-});
-
 it('says that a screen did not load, and loads it again', async () => {
   let hasNetwork = false;
   const load = async () => {

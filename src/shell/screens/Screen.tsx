@@ -13,7 +13,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { loadAllTexts } from '../../i18n/loadTexts';
 import { lazyNamed } from '../kit/lazyNamed';
 import { Skeleton } from '../kit/Skeleton';
-import { hasScreen, loaderOf, type ScreenName, type ScreenProps } from './table';
+import { loaderOf, type ScreenName, type ScreenProps } from './table';
 import { useEarlyEvent } from './useEarlyEvent';
 import './Screen.css';
 
@@ -21,13 +21,11 @@ const ScreenFailure = lazyNamed(() => import('./ScreenFailure'), 'ScreenFailure'
 
 const loaded = new Map<ScreenName, ComponentType<never>>();
 
-/** Loads a screen ahead of its first render. Resolves to null for a screen that does not exist. */
+/** Loads a screen ahead of its first render. */
 export async function loadScreen<Name extends ScreenName>(
   name: Name,
-): Promise<ComponentType<ScreenProps<Name>> | null> {
-  const load = loaderOf(name);
-  if (!load) return null;
-  const screen = ((await load()) as Record<string, unknown>)[name] as ComponentType<
+): Promise<ComponentType<ScreenProps<Name>>> {
+  const screen = ((await loaderOf(name)()) as Record<string, unknown>)[name] as ComponentType<
     ScreenProps<Name>
   >;
   loaded.set(name, screen as ComponentType<never>);
@@ -68,12 +66,12 @@ interface Place {
 
 const noEvents: readonly PageEventName[] = [];
 
-/** Draws a screen, or nothing while that screen does not exist. */
+/** Draws a screen, which it loads first. */
 export function Screen<Name extends ScreenName>(place: ScreenPlace<Name>) {
-  return hasScreen(place.name) ? <ExistingScreen {...(place as AnyPlace)} /> : null;
+  return <AnyScreen {...(place as AnyPlace)} />;
 }
 
-function ExistingScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: AnyPlace) {
+function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: AnyPlace) {
   const { t } = useI18n();
   const [attempt, setAttempt] = useState(0);
   const [state, setState] = useState<'loading' | 'ready' | 'failed'>('loading');

@@ -3,7 +3,6 @@ import { translate } from '../../i18n/translate';
 import type { DeviceProfile } from '../device/deviceProfile';
 import type { EngineState, Selection } from '../engineState/types';
 import { readShellPreferences, type ShellPreferences, storeShellPreferences } from './preferences';
-import type { ScreenName } from './table';
 
 export type AppOverlay =
   | 'settings'
@@ -49,34 +48,6 @@ interface Surroundings {
   engine: Pick<EngineState, 'get' | 'setNotice'>;
   profile: () => Pick<DeviceProfile, 'capabilities'>;
   isR18: () => boolean;
-  hasScreen: (name: ScreenName) => boolean;
-}
-
-const currentScreens: Record<AppOverlay, ScreenName> = {
-  settings: 'SettingsHome',
-  tools: 'WorkspaceModal',
-  botProfile: 'BotSettingsSheet',
-  create: 'NewBotSheet',
-  search: 'GlobalSearch',
-  apps: 'ConnectAppsSheet',
-  updates: 'UpdatesNewsPanel',
-  inbox: 'InboxModal',
-  profile: 'ProfileToolsModal',
-  pairing: 'PairingScreen',
-  session: 'SessionWindow',
-  live: 'LiveScreenModal',
-  computerSetup: 'ComputerSetupWizard',
-};
-
-const classicScreens: Partial<Record<AppOverlay, ScreenName>> = {
-  settings: 'SettingsShell',
-  botProfile: 'BotProfileDrawer',
-  create: 'CreateAssistantModal',
-  apps: 'AppsMcpModal',
-};
-
-export function overlayScreen(overlay: AppOverlay, isClassic: boolean): ScreenName {
-  return (isClassic && classicScreens[overlay]) || currentScreens[overlay];
 }
 
 export function addRecentSelection(recent: Selection[], next: Selection): Selection[] {
@@ -88,7 +59,7 @@ const offlineNotice =
   'Нет связи с Tolva. Без сети работает только очередь сообщений; изменения на сервере станут доступны после подключения.';
 
 /** Where the user is in the workspace, and the ways from there. */
-export function createNavigation({ engine, profile, isR18, hasScreen }: Surroundings) {
+export function createNavigation({ engine, profile, isR18 }: Surroundings) {
   const store: Store<NavigationState> = createStore<NavigationState>({
     ...readShellPreferences(),
     overlay: null,
@@ -108,10 +79,8 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
 
   const close = () => store.set({ overlay: null, classicFallback: null });
 
-  const open = (overlay: AppOverlay, change: Partial<NavigationState> = {}) => {
-    if (!hasScreen(overlayScreen(overlay, !isR18()))) return;
+  const open = (overlay: AppOverlay, change: Partial<NavigationState> = {}) =>
     store.set({ classicFallback: null, ...change, overlay });
-  };
 
   const openSettings = (tab = 'general') => {
     const asked = { settingsTab: tab, settingsPaneKey: store.get().settingsPaneKey + 1 };
@@ -132,7 +101,6 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
 
     openInbox() {
       if (!hasPanes()) return open('inbox');
-      if (!hasScreen('MobileInbox')) return;
       close();
       store.set({ pane: 'inbox' });
     },
@@ -145,7 +113,6 @@ export function createNavigation({ engine, profile, isR18, hasScreen }: Surround
     openTools: (tab: string) => open('tools', { toolsTab: tab }),
 
     openAutomations() {
-      if (!hasScreen('AutomationsScreen')) return;
       // On a phone another pane may stand in their place.
       store.set(({ overlay }) => ({ stageView: 'automations', pane: 'chat', cameFrom: overlay }));
       close();

@@ -82,11 +82,8 @@ export interface MessagePlace {
 
 const later = () => import('./laterNeighbours');
 
-/**
- * What else areas offer besides their screens: functions and small stores. Each stands here once,
- * and controls that need one which is missing are left out.
- */
-export const neighbours: { [Name in keyof Neighbours]: Neighbours[Name] | null } = {
+/** What else areas offer besides their screens: functions and small stores. Each stands here once. */
+export const neighbours: Neighbours = {
   liveScreen: {
     openLiveScreenForBot: async (...bot) => (await later()).openLiveScreenForBot(...bot),
   },

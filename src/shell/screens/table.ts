@@ -20,15 +20,14 @@ type Loader = () => Promise<object>;
 
 /**
  * The screens by their names. A new one joins by its import in `laterScreens`, and takes what it needs
- * from `useWorkspace()`. One that is null does not exist here.
+ * from `useWorkspace()`.
  */
-export const screens: { [Name in ScreenName]?: Loader | null } = { ...firstScreens };
+export const screens: { [Name in ScreenName]?: Loader } = { ...firstScreens };
 
-/** How a screen is loaded; null while there is none. */
-export const loaderOf = (name: ScreenName): Loader | null =>
-  screens[name] === undefined
-    ? async () => (await import('./laterScreens')).laterScreens[name as keyof typeof laterScreens]()
-    : screens[name];
+/** How a screen is loaded. */
+export const loaderOf = (name: ScreenName): Loader =>
+  screens[name] ??
+  (async () => (await import('./laterScreens')).laterScreens[name as keyof typeof laterScreens]());
 
 type View<Name extends ScreenName> = Screens[Name] extends () => Promise<infer Module>
   ? Module[Name & keyof Module]
@@ -37,6 +36,3 @@ type View<Name extends ScreenName> = Screens[Name] extends () => Promise<infer M
 /** What a screen is told about this one use of it. */
 export type ScreenProps<Name extends ScreenName> =
   View<Name> extends (props: infer Props) => unknown ? Props : object;
-
-/** A control that leads to a screen is shown only when there is one. */
-export const hasScreen = (name: ScreenName): boolean => screens[name] !== null;

@@ -31,7 +31,7 @@ export function useInboxActions(
         }
         if (!read) await workspaceStore.markInbox(id, 'read');
         onOpened();
-        if (messageId) void neighbours.showMessage?.(engine, { botId, threadId, id: messageId });
+        if (messageId) void neighbours.showMessage(engine, { botId, threadId, id: messageId });
       }),
   };
 }

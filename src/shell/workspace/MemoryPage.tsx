@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Screen } from '../screens/Screen';
-import { hasScreen } from '../screens/table';
 import './MemoryPage.css';
 
 export function MemoryPage() {
@@ -10,15 +9,10 @@ export function MemoryPage() {
   return (
     <div className="mem590-pad-r14" data-mem590-pad-r14="">
       <Screen name="MemoryPanel" />
-      {hasScreen('MemoryOverview') && (
-        <details
-          className="mem590-legacy"
-          onToggle={(event) => setIsOpen(event.currentTarget.open)}
-        >
-          <summary>{t('Обзор памяти (прежний вид)')}</summary>
-          {isOpen && <Screen name="MemoryOverview" />}
-        </details>
-      )}
+      <details className="mem590-legacy" onToggle={(event) => setIsOpen(event.currentTarget.open)}>
+        <summary>{t('Обзор памяти (прежний вид)')}</summary>
+        {isOpen && <Screen name="MemoryOverview" />}
+      </details>
     </div>
   );
 }

@@ -7,7 +7,7 @@ import { useWorkspace } from '../screens/useWorkspace';
 import { ConnectionsPage } from './ConnectionsPage';
 import { FilesPage } from './FilesPage';
 import { MemoryPage } from './MemoryPage';
-import { hasWorkspacePage, WORKSPACE_SETTINGS_NAV, type WorkspaceTab } from './pages';
+import { WORKSPACE_SETTINGS_NAV, type WorkspaceTab } from './pages';
 import { SkillsPage } from './SkillsPage';
 import './WorkspaceModal.css';
 
@@ -37,17 +37,15 @@ function CurrentPage({ tab, onClose }: { tab: WorkspaceTab; onClose: () => void 
 export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
   const { t } = useI18n();
   const { ways } = useWorkspace();
-  const pages = WORKSPACE_SETTINGS_NAV.filter(({ id }) => hasWorkspacePage(id));
   const [tab, setTab] = useState(initialTab);
   const nav = useRef<HTMLElement>(null);
-  const current = pages.find(({ id }) => id === tab) ?? pages[0];
+  const current = WORKSPACE_SETTINGS_NAV.find(({ id }) => id === tab) ?? WORKSPACE_SETTINGS_NAV[0];
   // On a phone the pages stand in a row that scrolls.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page moves the row
   useLayoutEffect(() => {
     const chosen = nav.current?.querySelector('.is-active');
     chosen?.scrollIntoView?.({ block: 'nearest', inline: 'center' });
   }, [tab]);
-  if (!current) return null;
   return (
     <AppModal
       className="workspace-modal"
@@ -57,7 +55,7 @@ export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
     >
       <div className="workspace-layout">
         <nav ref={nav} className="workspace-nav" aria-label={t('Инструменты')}>
-          {pages.map(({ id, label, icon: Icon }) => (
+          {WORKSPACE_SETTINGS_NAV.map(({ id, label, icon: Icon }) => (
             <button
               key={id}
               type="button"

@@ -7,7 +7,6 @@ import {
   RefreshCcwDot,
   Sparkles,
 } from 'lucide-react';
-import { hasScreen } from '../screens/table';
 
 export type WorkspaceTab = 'bots' | 'autopilot' | 'connections' | 'memory' | 'files' | 'skills';
 
@@ -17,7 +16,7 @@ interface Page {
   icon: LucideIcon;
 }
 
-export const WORKSPACE_SETTINGS_NAV: readonly Page[] = [
+export const WORKSPACE_SETTINGS_NAV: readonly [Page, ...Page[]] = [
   { id: 'bots', label: 'Боты и диалоги', icon: Bot },
   { id: 'autopilot', label: 'Автопилот', icon: RefreshCcwDot },
   { id: 'connections', label: 'Подключения', icon: PlugZap },
@@ -25,11 +24,3 @@ export const WORKSPACE_SETTINGS_NAV: readonly Page[] = [
   { id: 'files', label: 'Файлы', icon: FolderOpen },
   { id: 'skills', label: 'Навыки', icon: Sparkles },
 ];
-
-/** Whether the window has this page already. */
-export function hasWorkspacePage(tab: string): boolean {
-  if (tab === 'bots') return hasScreen('BotsGrid');
-  if (tab === 'autopilot') return hasScreen('AutopilotPage');
-  if (tab === 'memory') return hasScreen('MemoryPanel');
-  return WORKSPACE_SETTINGS_NAV.some(({ id }) => id === tab);
-}

@@ -98,13 +98,7 @@ afterEach(() => {
   restoreScreens();
 });
 
-it('offers the pages that exist, and opens the one that was asked for', async () => {
-  Object.assign(screens, { AutopilotPage: null, BotsGrid: null, MemoryPanel: null });
-  await open('memory');
-  expect(screen.queryByRole('button', { name: 'Memory' })).toBeNull();
-  expect(screen.getByRole('heading', { level: 1, name: 'Connections' })).toBeTruthy();
-  cleanup();
-
+it('opens the page that was asked for', async () => {
   Object.assign(screens, { MemoryPanel: async () => ({ MemoryPanel }) });
   await open('memory');
   expect(await screen.findByText('What the bot remembers')).toBeTruthy();

@@ -6,7 +6,6 @@ import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Row } from '../../../shell/kit/Row';
 import { Screen } from '../../../shell/screens/Screen';
-import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { BotFace } from '../../avatar/BotFace';
 
@@ -85,7 +84,7 @@ export function BotCard({ bot, onChangeLook, onOpen }: BotCardProps) {
         <Palette size={14} aria-hidden="true" />
         {t('Изменить Tolva')}
       </Button>
-      {bot.name.trim() === 'Tolva Telegram' && hasScreen('TelegramSettingsLink') && (
+      {bot.name.trim() === 'Tolva Telegram' && (
         <div className="bot-card__telegram" data-tolva-telegram-bot="">
           <Screen name="TelegramSettingsLink" as="background" />
         </div>

@@ -14,7 +14,6 @@ export function ComputerSection({ bot }: { bot: Bot }) {
   const computer = useStore(engine, (state) =>
     state.surfaceStatus?.computers.find(({ botId, threadId }) => botId === bot.id && !threadId),
   );
-  if (!ways.onOpenLive) return null;
   const state = computer?.state === 'ready' ? t('Готов') : computer?.name;
   return (
     <ProfileSection title={t('Компьютер')}>

@@ -6,7 +6,6 @@ import { Button } from '../../../shell/kit/Button';
 import { EmptyState } from '../../../shell/kit/EmptyState';
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
-import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ProfileSection } from './ProfileSection';
 import { RoutineRow } from './RoutineRow';
@@ -20,7 +19,6 @@ export function RoutinesSection({ botId }: { botId: string }) {
   const error = useStore(engine, (state) => state.sectionErrors.routines);
   const [edited, setEdited] = useState<{ routine: Routine | null } | null>(null);
   const own = routines.filter((routine) => routine.botId === botId);
-  const hasEditor = hasScreen('RoutineEditorModal');
   const closeEditor = () => setEdited(null);
   useEffect(() => {
     if (isConnected) void engine.loadSection('routines');
@@ -29,12 +27,10 @@ export function RoutinesSection({ botId }: { botId: string }) {
     <ProfileSection
       title={t('mig.cat_routines')}
       action={
-        hasEditor && (
-          <Button size="sm" onClick={() => setEdited({ routine: null })}>
-            <Plus size={14} aria-hidden="true" />
-            {t('Создать рутину')}
-          </Button>
-        )
+        <Button size="sm" onClick={() => setEdited({ routine: null })}>
+          <Plus size={14} aria-hidden="true" />
+          {t('Создать рутину')}
+        </Button>
       }
     >
       {error ? (
@@ -51,11 +47,7 @@ export function RoutinesSection({ botId }: { botId: string }) {
       ) : (
         <div className="rows">
           {own.map((routine) => (
-            <RoutineRow
-              key={routine.id}
-              routine={routine}
-              onEdit={hasEditor ? () => setEdited({ routine }) : undefined}
-            />
+            <RoutineRow key={routine.id} routine={routine} onEdit={() => setEdited({ routine })} />
           ))}
         </div>
       )}

@@ -1,7 +1,6 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Screen } from '../../../shell/screens/Screen';
-import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ProfileSection } from './ProfileSection';
 
@@ -9,7 +8,6 @@ import { ProfileSection } from './ProfileSection';
 export function VoiceSection() {
   const { t } = useI18n();
   const { ways } = useWorkspace();
-  if (!hasScreen('LiveCallControl')) return null;
   return (
     <ProfileSection title={t('Голосовой чат')}>
       <div className="bot-profile-voice">

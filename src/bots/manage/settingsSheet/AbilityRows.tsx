@@ -6,7 +6,6 @@ import { placeOfBot } from '../../../shell/engineState/screen/surfaceRules';
 import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { useStore } from '../../../shell/kit/useStore';
-import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useComputerWay } from '../useComputerWay';
 
@@ -14,7 +13,7 @@ import { useComputerWay } from '../useComputerWay';
 export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const { t } = useI18n();
   const { engine, ways } = useWorkspace();
-  const { onOpenSkills, onOpenApps, onOpenAutomations, onOpenMemory } = ways;
+  const { onOpenSkills, onOpenApps, onOpenMemory } = ways;
   const toComputer = useComputerWay(onClose);
   const place = useStore(engine, (state) => placeOfBot(bot, state.surfaceStatus));
   const routines = useStore(
@@ -44,23 +43,19 @@ export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void })
           />
         </>
       )}
-      {onOpenApps && (
-        <SettingsRow
-          testId="apps"
-          icon={<AppWindow />}
-          label={t('Приложения бота')}
-          onClick={onOpenApps}
-        />
-      )}
-      {onOpenAutomations && (
-        <SettingsRow
-          testId="routines"
-          icon={<CalendarClock />}
-          label={t('mig.cat_routines')}
-          value={routines || undefined}
-          onClick={openRoutines}
-        />
-      )}
+      <SettingsRow
+        testId="apps"
+        icon={<AppWindow />}
+        label={t('Приложения бота')}
+        onClick={onOpenApps}
+      />
+      <SettingsRow
+        testId="routines"
+        icon={<CalendarClock />}
+        label={t('mig.cat_routines')}
+        value={routines || undefined}
+        onClick={openRoutines}
+      />
       {toComputer && (
         <SettingsRow
           testId="computer"
@@ -70,14 +65,12 @@ export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void })
           onClick={toComputer}
         />
       )}
-      {onOpenMemory && hasScreen('MemoryPanel') && (
-        <SettingsRow
-          testId="memory"
-          icon={<Brain />}
-          label={t('mv4.memory_row')}
-          onClick={onOpenMemory}
-        />
-      )}
+      <SettingsRow
+        testId="memory"
+        icon={<Brain />}
+        label={t('mv4.memory_row')}
+        onClick={onOpenMemory}
+      />
     </SettingsGroup>
   );
 }

@@ -33,21 +33,8 @@ async function open() {
   return { ...engine, onClose };
 }
 
-const rows = () =>
-  [...document.querySelectorAll<HTMLElement>('[data-r18-row]')].map((row) => row.dataset.r18Row);
-
-it('offers only what leads somewhere', async () => {
-  const later = { ShareBotSheet: null, AutomationsScreen: null, MemoryPanel: null };
-  Object.assign(screens, { ...later, ArchiveBotControl: null, BotAccessPanel: null });
-  await open();
-  expect(rows()).toEqual([
-    ...['model', 'instructions', 'skills', 'apps', 'computer', 'before-acts', 'notifications'],
-  ]);
-  expect(screen.queryByRole('button', { name: /Before a acts/ })).toBeNull();
-  cleanup();
-
-  const access = async () => ({ BotAccessPanel });
-  Object.assign(screens, { BotAccessPanel: access, ShareBotSheet: async () => ({}) });
+it('shows the rights in place, and closes for the window that shares the bot', async () => {
+  Object.assign(screens, { BotAccessPanel: async () => ({ BotAccessPanel }) });
   const asked = vi.fn();
   window.addEventListener('tolva:r19', ({ detail }: CustomEventInit) => asked(detail), {
     once: true,

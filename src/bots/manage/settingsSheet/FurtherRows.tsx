@@ -6,7 +6,6 @@ import { canShare } from '../../../sharing/shareBot';
 import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { Screen } from '../../../shell/screens/Screen';
-import { hasScreen } from '../../../shell/screens/table';
 
 interface FurtherRowsProps {
   bot: Bot;
@@ -23,30 +22,26 @@ export function FurtherRows({ bot, onClassic, onClose }: FurtherRowsProps) {
   };
   return (
     <>
-      {hasScreen('ShareBotSheet') && (
-        <SettingsGroup title={t('Доступ для других')} testId="share-r19">
-          {canShare(bot) && (
-            <SettingsRow
-              testId="share-bot"
-              icon={<Share2 />}
-              label={t('Поделиться ботом')}
-              sub={t('Семья, команда, клиент или аренда — ссылка в 3 клика')}
-              onClick={openSharing('share', bot.id)}
-            />
-          )}
+      <SettingsGroup title={t('Доступ для других')} testId="share-r19">
+        {canShare(bot) && (
           <SettingsRow
-            testId="access-console"
-            icon={<KeyRound />}
-            label={t('Коды и доступы')}
-            onClick={openSharing('access')}
+            testId="share-bot"
+            icon={<Share2 />}
+            label={t('Поделиться ботом')}
+            sub={t('Семья, команда, клиент или аренда — ссылка в 3 клика')}
+            onClick={openSharing('share', bot.id)}
           />
-        </SettingsGroup>
-      )}
-      {hasScreen('ArchiveBotControl') && (
-        <SettingsGroup testId="archive-676">
-          <Screen name="ArchiveBotControl" props={{ bot, onArchived: onClose }} />
-        </SettingsGroup>
-      )}
+        )}
+        <SettingsRow
+          testId="access-console"
+          icon={<KeyRound />}
+          label={t('Коды и доступы')}
+          onClick={openSharing('access')}
+        />
+      </SettingsGroup>
+      <SettingsGroup testId="archive-676">
+        <Screen name="ArchiveBotControl" props={{ bot, onArchived: onClose }} />
+      </SettingsGroup>
       {onClassic && (
         <SettingsGroup testId="more">
           <SettingsRow

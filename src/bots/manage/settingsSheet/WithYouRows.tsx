@@ -9,7 +9,6 @@ import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { Switch } from '../../../shell/kit/Switch';
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
-import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useNotifySwitch } from './useNotifySwitch';
 
@@ -18,7 +17,6 @@ export function WithYouRows({ bot }: { bot: Bot }) {
   const { t } = useI18n();
   const [isAccessOpen, setAccessOpen] = useState(false);
   const notify = useNotifySwitch(bot.id);
-  const hasAccess = hasScreen('BotAccessPanel');
   // Without the engine nobody knows what the bot may do.
   const isKnown = useStore(useWorkspace().engine, (state) => state.authPhase !== 'offline');
   return (
@@ -29,8 +27,8 @@ export function WithYouRows({ bot }: { bot: Bot }) {
           icon={<ShieldCheck />}
           label={t('Перед тем как {value0} действует', { value0: bot.name })}
           value={approvalModeLabel(effectiveApprovalMode(bot))}
-          isExpanded={hasAccess ? isAccessOpen : undefined}
-          onClick={hasAccess ? () => setAccessOpen(!isAccessOpen) : undefined}
+          isExpanded={isAccessOpen}
+          onClick={() => setAccessOpen(!isAccessOpen)}
         />
       )}
       {isKnown && isAccessOpen && (

@@ -7,7 +7,6 @@ import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Spinner } from '../../../shell/kit/Spinner';
-import { hasScreen } from '../../../shell/screens/table';
 import { CardError } from '../CardFrame';
 import { countFiles, listFiles, readChangedLines } from './turnChanges';
 import type { TurnRollback } from './useTurnRollback';
@@ -65,11 +64,9 @@ export function TurnChangesDialog({ digest, rollback, onClose }: TurnChangesDial
                 ))}
               </ul>
             )}
-            {hasScreen('MemoryPanel') && (
-              <Button className="turn590__memory" onClick={openMemory}>
-                {t('Открыть память')}
-              </Button>
-            )}
+            <Button className="turn590__memory" onClick={openMemory}>
+              {t('Открыть память')}
+            </Button>
           </section>
         )}
         {countFiles(digest) > 0 && <FileSection digest={digest} />}

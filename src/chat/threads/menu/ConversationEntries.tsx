@@ -23,7 +23,6 @@ import { Count } from '../../../shell/kit/Count';
 import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
-import { hasScreen } from '../../../shell/screens/table';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { sidePanel } from '../../../shell/stores/sidePanel';
 import type { FoldedTool } from '../../screen/foldedTools';
@@ -88,7 +87,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         <MenuEntry key={text} icon={<FoldedIcon icon={icon} />} label={text} onClick={press} />
       ))}
       {folded.length > 0 && <MenuLine />}
-      {bot?.shared && hasScreen('SharedLimitMeter') && (
+      {bot?.shared && (
         <Screen name="SharedLimitMeter" as="background" props={{ bot, place: 'menu' }} />
       )}
       {entry(

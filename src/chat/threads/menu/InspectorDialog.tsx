@@ -30,18 +30,16 @@ export function InspectorDialog({ onClose }: { onClose: () => void }) {
         <dt>{t('Загружено сообщений')}</dt>
         <dd>{count}</dd>
       </dl>
-      {onOpenMemory && (
-        <footer className="dialog-actions">
-          <Button
-            onClick={() => {
-              onClose();
-              onOpenMemory();
-            }}
-          >
-            {t('Инструменты и память')}
-          </Button>
-        </footer>
-      )}
+      <footer className="dialog-actions">
+        <Button
+          onClick={() => {
+            onClose();
+            onOpenMemory();
+          }}
+        >
+          {t('Инструменты и память')}
+        </Button>
+      </footer>
     </AppModal>
   );
 }

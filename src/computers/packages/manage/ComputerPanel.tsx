@@ -2,7 +2,6 @@ import { FolderOpen, History } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { hasScreen } from '../../../shell/screens/table';
 import type { ComputerRecord } from '../../core/records';
 import { NetworkExit } from './NetworkExit';
 import { RestartButton } from './RestartButton';
@@ -60,9 +59,7 @@ export function ComputerPanel({
       <div className="t21-actions">
         {liveScreen && <Button onClick={onOpenScreen}>{t('Смотреть экран')}</Button>}
         {!liveScreen && onAudit && <Button onClick={onAudit}>{t('Что делал бот')}</Button>}
-        {managed && hasScreen('PackageView') && (
-          <Button onClick={onOpenPackage}>{t('Готовый набор')}</Button>
-        )}
+        {managed && <Button onClick={onOpenPackage}>{t('Готовый набор')}</Button>}
       </div>
     </div>
   );

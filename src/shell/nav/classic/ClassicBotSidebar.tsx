@@ -24,10 +24,10 @@ export function ClassicBotSidebar() {
     >
       <ClassicTop filter={filter} onFilter={setFilter} />
       <ModeSwitch place="sidebar" />
-      {ways.onOpenInbox && <WaitingEntry onClick={ways.onOpenInbox} />}
-      {ways.onOpenAutomations && <AutomationsEntry onClick={ways.onOpenAutomations} />}
+      <WaitingEntry onClick={ways.onOpenInbox} />
+      <AutomationsEntry onClick={ways.onOpenAutomations} />
       <ClassicBots filter={filter} />
-      {ways.onOpenUpdates && <UpdatesEntry onClick={ways.onOpenUpdates} />}
+      <UpdatesEntry onClick={ways.onOpenUpdates} />
       <ClassicFooter />
     </aside>
   );

@@ -64,7 +64,7 @@ function PinnedBots({ bots, selectedId, size }: PinnedBotsProps) {
 
 function NoBots() {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine } = useWorkspace();
   const hasBots = useStore(engine, (state) => state.bots.length > 0);
   const isLoading = useStore(engine, (state) => state.loading);
   const hasFailed = useStore(engine, (state) => state.coreError !== null);
@@ -77,14 +77,15 @@ function NoBots() {
       </div>
     );
   }
-  const firstStep = ways.onCreate ? t('Создайте первого ассистента кнопкой с плюсом.') : undefined;
   return (
     <EmptyState
       compact
       icon={<Search />}
       title={t('Боты не найдены')}
       description={
-        hasBots ? t('Фильтр ищет только по именам и ролям, не по тексту сообщений.') : firstStep
+        hasBots
+          ? t('Фильтр ищет только по именам и ролям, не по тексту сообщений.')
+          : t('Создайте первого ассистента кнопкой с плюсом.')
       }
     />
   );

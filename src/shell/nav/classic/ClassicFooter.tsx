@@ -3,9 +3,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
-import { hasScreen } from '../../screens/table';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { workspaceTitle } from '../../workspace/title';
 import { ProfileViewsButton } from '../profile/ProfileViewsButton';
 
 function AppsButton({ onClick }: { onClick: () => void }) {
@@ -21,7 +19,7 @@ function AppsButton({ onClick }: { onClick: () => void }) {
       title={t('Приложения и MCP')}
       onClick={() => onClick()}
     >
-      {hasScreen('ConnectionMiniIcon') && connected.length > 0 ? (
+      {connected.length > 0 ? (
         connected.map(({ id }) => (
           <Screen key={id} name="ConnectionMiniIcon" as="background" props={{ id, size: 13 }} />
         ))
@@ -40,16 +38,14 @@ export function ClassicFooter() {
       <Screen name="ProfileMenu" as="background" />
       <ProfileViewsButton className="sidebar-circle" />
       <Screen name="HelpMenu" as="background" />
-      {onOpenApps && <AppsButton onClick={onOpenApps} />}
-      {onOpenMemory && (
-        <ToolButton
-          className="sidebar-circle sidebar-memory-r13b"
-          data-sidebar-memory-r13b=""
-          icon={Brain}
-          label={t(workspaceTitle())}
-          onClick={onOpenMemory}
-        />
-      )}
+      <AppsButton onClick={onOpenApps} />
+      <ToolButton
+        className="sidebar-circle sidebar-memory-r13b"
+        data-sidebar-memory-r13b=""
+        icon={Brain}
+        label={t('Инструменты и память')}
+        onClick={onOpenMemory}
+      />
       <ToolButton
         className="sidebar-circle sidebar-circle--settings sidebar-settings"
         icon={Settings}

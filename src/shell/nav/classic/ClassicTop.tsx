@@ -45,27 +45,23 @@ export function ClassicTop(filter: BotFilterProps) {
         <LionMark />
         Tolva
       </span>
-      {onOpenSearch && (
-        <button
-          type="button"
-          className="bot-search bot-search--global"
-          aria-label={t('Глобальный поиск, Command K')}
-          onClick={() => onOpenSearch()}
-        >
-          <Search size={16} aria-hidden="true" />
-          <span>{searchName}</span>
-          <kbd>{keysHere('⌘K')}</kbd>
-        </button>
-      )}
-      {onOpenInbox && <SidebarInbox className="sidebar-circle" onClick={onOpenInbox} />}
-      {onCreate && (
-        <ToolButton
-          className="sidebar-circle sidebar-circle--add"
-          icon={Plus}
-          label={t('Создать ассистента')}
-          onClick={onCreate}
-        />
-      )}
+      <button
+        type="button"
+        className="bot-search bot-search--global"
+        aria-label={t('Глобальный поиск, Command K')}
+        onClick={() => onOpenSearch()}
+      >
+        <Search size={16} aria-hidden="true" />
+        <span>{searchName}</span>
+        <kbd>{keysHere('⌘K')}</kbd>
+      </button>
+      <SidebarInbox className="sidebar-circle" onClick={onOpenInbox} />
+      <ToolButton
+        className="sidebar-circle sidebar-circle--add"
+        icon={Plus}
+        label={t('Создать ассистента')}
+        onClick={onCreate}
+      />
       <BotFilter {...filter} />
     </div>
   );

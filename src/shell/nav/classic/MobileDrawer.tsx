@@ -8,7 +8,6 @@ import { IconButton } from '../../kit/IconButton';
 import { Layer } from '../../kit/Layer';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { workspaceTitle } from '../../workspace/title';
 import { ProfileViewsButton } from '../profile/ProfileViewsButton';
 import { DrawerLists } from './DrawerLists';
 import { ModeSwitch } from './ModeSwitch';
@@ -35,26 +34,20 @@ function DrawerFoot({ leave }: { leave: (go: () => void) => void }) {
   const { t } = useI18n();
   const { onOpenAutomations, onOpenMemory, onOpenSearch, onOpenSettings } = useWorkspace().ways;
   return (
-    <div className={`drawer566__foot${onOpenMemory ? ' drawer566__foot--r13b' : ''}`}>
-      {onOpenAutomations && (
-        <FootEntry
-          icon={CalendarClock}
-          text={t('Автоматизации')}
-          onClick={() => leave(onOpenAutomations)}
-          {...{ 'data-drawer-auto578': '' }}
-        />
-      )}
-      {onOpenMemory && (
-        <FootEntry
-          icon={Brain}
-          text={t(workspaceTitle())}
-          onClick={() => leave(onOpenMemory)}
-          {...{ 'data-drawer-memory-r13b': '' }}
-        />
-      )}
-      {onOpenSearch && (
-        <FootEntry icon={Search} text={t('mv4.search')} onClick={() => leave(onOpenSearch)} />
-      )}
+    <div className="drawer566__foot drawer566__foot--r13b">
+      <FootEntry
+        icon={CalendarClock}
+        text={t('Автоматизации')}
+        onClick={() => leave(onOpenAutomations)}
+        {...{ 'data-drawer-auto578': '' }}
+      />
+      <FootEntry
+        icon={Brain}
+        text={t('Инструменты и память')}
+        onClick={() => leave(onOpenMemory)}
+        {...{ 'data-drawer-memory-r13b': '' }}
+      />
+      <FootEntry icon={Search} text={t('mv4.search')} onClick={() => leave(onOpenSearch)} />
       <FootEntry
         icon={Settings}
         text={t('Настройки')}

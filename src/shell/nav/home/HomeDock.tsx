@@ -2,7 +2,6 @@ import { Blocks, Brain, CalendarClock, Search } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keysHere } from '../../device/keysHere';
 import { ToolButton } from '../../kit/ToolButton';
-import { workspaceTitle } from '../../workspace/title';
 
 interface HomeDockProps {
   hasSearchField: boolean;
@@ -50,7 +49,7 @@ export function HomeDock({
           className="r18-round"
           data-r18-dock-memory=""
           icon={Brain}
-          label={t(workspaceTitle())}
+          label={t('Инструменты и память')}
           onClick={onOpenMemory}
         />
       )}

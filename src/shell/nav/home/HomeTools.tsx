@@ -1,7 +1,6 @@
 import { Activity, Brain } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
-import { workspaceTitle } from '../../workspace/title';
 import { ProfileViewsButton } from '../profile/ProfileViewsButton';
 
 interface HomeToolsProps {
@@ -23,13 +22,13 @@ export function HomeTools({ onOpenMemory, hasChat, onBeforeOpen }: HomeToolsProp
           className="mv4-hometools__btn"
           data-mv4-home-memory=""
           icon={Brain}
-          label={t(workspaceTitle())}
+          label={t('Инструменты и память')}
           onClick={() => {
             onBeforeOpen();
             onOpenMemory();
           }}
         >
-          {t(workspaceTitle())}
+          {t('Инструменты и память')}
         </ToolButton>
       )}
       {hasActivity && (

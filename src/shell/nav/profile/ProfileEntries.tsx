@@ -8,7 +8,6 @@ import {
 } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { MenuEntry } from '../../kit/MenuPanel';
-import { hasScreen } from '../../screens/table';
 import { useWorkspace } from '../../screens/useWorkspace';
 
 interface ProfileView {
@@ -17,8 +16,8 @@ interface ProfileView {
   Icon: LucideIcon;
 }
 
-const automations = { view: 'automations', label: 'Автоматизации', Icon: CalendarClock };
 const views: ProfileView[] = [
+  { view: 'automations', label: 'Автоматизации', Icon: CalendarClock },
   { view: 'team', label: 'Карта команды', Icon: Network },
   { view: 'create-team', label: 'Создать команду', Icon: UsersRound },
   { view: 'apps', label: 'Опубликованные приложения', Icon: AppWindow },
@@ -29,9 +28,7 @@ const views: ProfileView[] = [
 export function ProfileEntries({ onBeforeOpen }: { onBeforeOpen?: () => void }) {
   const { t } = useI18n();
   const { onOpenProfile } = useWorkspace().ways;
-  if (!onOpenProfile) return null;
-  const offered = hasScreen('AutomationsScreen') ? [automations, ...views] : views;
-  return offered.map(({ view, label, Icon }) => (
+  return views.map(({ view, label, Icon }) => (
     <MenuEntry
       key={view}
       icon={<Icon aria-hidden="true" />}

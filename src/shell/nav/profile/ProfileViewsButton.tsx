@@ -2,7 +2,6 @@ import { Ellipsis } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { MenuPanel } from '../../kit/MenuPanel';
-import { useWorkspace } from '../../screens/useWorkspace';
 import { ProfileEntries } from './ProfileEntries';
 
 interface ProfileViewsButtonProps {
@@ -15,10 +14,8 @@ interface ProfileViewsButtonProps {
 /** Opens the menu of the team's views where no other menu holds them. */
 export function ProfileViewsButton({ className, isNamed, onBeforeOpen }: ProfileViewsButtonProps) {
   const { t } = useI18n();
-  const { onOpenProfile } = useWorkspace().ways;
   const [isOpen, setIsOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
-  if (!onOpenProfile) return null;
   return (
     <>
       <button

@@ -132,13 +132,7 @@ it('opens a bot on its main thread, and its settings on a double click', async (
   expect(automations.outerHTML).toBe(closed);
 });
 
-it('offers only what leads somewhere', async () => {
-  await show([makeBot('a')]);
-  const names = () => screen.getAllByRole('button').map((button) => button.title || button.role);
-  const ownControls = names().filter((name) => name && !name.startsWith('Pin'));
-  expect(ownControls).toEqual(['Profile and settings', 'Apps', 'Automations', 'More']);
-  cleanup();
-
+it('gathers what is used rarely in one menu', async () => {
   const onOpenMemory = vi.fn();
   const updates = { status: { updateAvailable: true } } as UpdateInfo;
   await show([makeBot('a')], { onOpenMemory, onOpenUpdates: vi.fn() }, updates);

@@ -25,26 +25,22 @@ function SidebarTop() {
         <BrandMark small />
         Tolva
       </span>
-      {onOpenSearch && (
-        <ToolButton
-          className="r18-sb__icon"
-          data-r18-sb-search=""
-          icon={Search}
-          label={t('Глобальный поиск, Command K')}
-          title={keysHere(t('Поиск · ⌘K'))}
-          onClick={() => onOpenSearch()}
-        />
-      )}
-      {onCreate && (
-        <ToolButton
-          className="r18-sb__icon"
-          data-r18-sb-new=""
-          icon={Plus}
-          label={t('Создать ассистента')}
-          title={t('Новый бот')}
-          onClick={onCreate}
-        />
-      )}
+      <ToolButton
+        className="r18-sb__icon"
+        data-r18-sb-search=""
+        icon={Search}
+        label={t('Глобальный поиск, Command K')}
+        title={keysHere(t('Поиск · ⌘K'))}
+        onClick={() => onOpenSearch()}
+      />
+      <ToolButton
+        className="r18-sb__icon"
+        data-r18-sb-new=""
+        icon={Plus}
+        label={t('Создать ассистента')}
+        title={t('Новый бот')}
+        onClick={onCreate}
+      />
     </header>
   );
 }

@@ -9,7 +9,6 @@ import { preloadThread } from '../../engineState/threads/preloadThread';
 import { Row, RowTime } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
-import { hasScreen } from '../../screens/table';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { botLastActivity, botPreviewText, withLatestMessages } from './botFacts';
 import { MainBotStar } from './MainBotStar';
@@ -65,7 +64,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
         </>
       }
       note={
-        hasScreen('SharedBotBadge') && hasSharedBot(bot.id) ? (
+        hasSharedBot(bot.id) ? (
           <>
             <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
             <span className="iux-sb-preview">{preview}</span>

@@ -44,7 +44,7 @@ function useTogglePin() {
 
 function NoBots() {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine } = useWorkspace();
   const isLoading = useStore(engine, (state) => state.loading);
   const hasFailed = useStore(engine, (state) => state.coreError !== null);
   // The chat says what went wrong.
@@ -56,11 +56,7 @@ function NoBots() {
       </div>
     );
   }
-  return (
-    <p className="r18-sb__empty">
-      {ways.onCreate ? t('Создайте первого ассистента кнопкой с плюсом.') : t('Ботов пока нет')}
-    </p>
-  );
+  return <p className="r18-sb__empty">{t('Создайте первого ассистента кнопкой с плюсом.')}</p>;
 }
 
 export function SidebarBots() {

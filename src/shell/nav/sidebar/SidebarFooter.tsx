@@ -6,7 +6,6 @@ import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
 import { ownerLabels } from '../../screens/owner';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { workspaceTitle } from '../../workspace/title';
 import { SidebarInbox } from './SidebarInbox';
 import { SidebarMenu } from './SidebarMenu';
 
@@ -43,42 +42,36 @@ export function SidebarFooter() {
   return (
     <div className="r18-sb__foot" data-r18-sb-foot="">
       <OwnerButton />
-      {onOpenApps && (
-        <ToolButton
-          className="r18-sb__icon"
-          data-r18-sb-apps=""
-          icon={Blocks}
-          label={t('Приложения и MCP')}
-          title={t('Приложения')}
-          onClick={onOpenApps}
-        />
-      )}
-      {onOpenInbox && <SidebarInbox className="r18-sb__icon" onClick={onOpenInbox} />}
-      {onOpenMemory && (
-        <ToolButton
-          className="r18-sb__icon"
-          data-r18-sb-memorybtn=""
-          data-sidebar-memory-r13b=""
-          icon={Brain}
-          label={t(workspaceTitle())}
-          onClick={onOpenMemory}
-        />
-      )}
-      {onOpenAutomations && (
-        <ToolButton
-          className={automationsOpen ? 'r18-sb__icon is-active' : 'r18-sb__icon'}
-          data-r18-sb-auto=""
-          data-sidebar-auto578=""
-          icon={CalendarClock}
-          label={t('Автоматизации')}
-          aria-current={automationsOpen ? 'page' : undefined}
-          onClick={onOpenAutomations}
-        >
-          <Suspense fallback={null}>
-            <RunsDot className="r18-sb__dot" />
-          </Suspense>
-        </ToolButton>
-      )}
+      <ToolButton
+        className="r18-sb__icon"
+        data-r18-sb-apps=""
+        icon={Blocks}
+        label={t('Приложения и MCP')}
+        title={t('Приложения')}
+        onClick={onOpenApps}
+      />
+      <SidebarInbox className="r18-sb__icon" onClick={onOpenInbox} />
+      <ToolButton
+        className="r18-sb__icon"
+        data-r18-sb-memorybtn=""
+        data-sidebar-memory-r13b=""
+        icon={Brain}
+        label={t('Инструменты и память')}
+        onClick={onOpenMemory}
+      />
+      <ToolButton
+        className={automationsOpen ? 'r18-sb__icon is-active' : 'r18-sb__icon'}
+        data-r18-sb-auto=""
+        data-sidebar-auto578=""
+        icon={CalendarClock}
+        label={t('Автоматизации')}
+        aria-current={automationsOpen ? 'page' : undefined}
+        onClick={onOpenAutomations}
+      >
+        <Suspense fallback={null}>
+          <RunsDot className="r18-sb__dot" />
+        </Suspense>
+      </ToolButton>
       <SidebarMenu />
     </div>
   );

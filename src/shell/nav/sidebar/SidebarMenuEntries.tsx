@@ -14,7 +14,6 @@ import { keysHere } from '../../device/keysHere';
 import { MenuEntry, MenuLine, MenuPanel } from '../../kit/MenuPanel';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { workspaceTitle } from '../../workspace/title';
 import { ProfileEntries } from '../profile/ProfileEntries';
 
 interface SidebarMenuEntriesProps {
@@ -63,7 +62,7 @@ export function SidebarMenuEntries({
       onClose={onClose}
     >
       {entry('updates', t('Обновления'), Newspaper, onOpenUpdates, { end: updateDot })}
-      {entry('memory', t(workspaceTitle()), Brain, onOpenMemory)}
+      {entry('memory', t('Инструменты и память'), Brain, onOpenMemory)}
       {entry('profile', t('Профиль'), UserRound, () => navigation.openProfile('profile'))}
       <ProfileEntries />
       <MenuLine />

@@ -20,7 +20,6 @@ export function makeWorkspace({ ways, ...wanted }: Wanted = {}): Workspace {
     engine,
     profile: () => ({ capabilities: { useBottomNav: false, showBotSkillBuilders: true } as never }),
     isR18: () => true,
-    hasScreen: () => true,
   });
   const parts = {
     engine,
@@ -31,7 +30,7 @@ export function makeWorkspace({ ways, ...wanted }: Wanted = {}): Workspace {
     theme: { preference: 'dark', setPreference: () => {}, resolved: 'dark' } as const,
     ...wanted,
   };
-  return { ...parts, ways: { ...findWays(parts, true, false), ...ways } };
+  return { ...parts, ways: { ...findWays(parts), ...ways } };
 }
 
 export const inWorkspace = (element: ReactElement, wanted?: Wanted): ReactElement => (

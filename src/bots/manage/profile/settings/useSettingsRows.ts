@@ -20,7 +20,6 @@ import { useDeviceProfile } from '../../../../shell/device/useDeviceProfile';
 import { placeOfBot } from '../../../../shell/engineState/screen/surfaceRules';
 import { approvalModeLabel } from '../../../../shell/engineState/session/approvalRules';
 import { useStore } from '../../../../shell/kit/useStore';
-import { hasScreen } from '../../../../shell/screens/table';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
 import { modelName } from '../../modelName';
 import { useComputerWay } from '../../useComputerWay';
@@ -84,7 +83,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
         {
           Icon: Brain,
           label: t('Что он помнит'),
-          press: hasScreen('MemoryPanel') ? onOpenMemory : undefined,
+          press: onOpenMemory,
         },
         { Icon: Sparkles, label: t('Навыки'), press: onOpenSkills },
         {
