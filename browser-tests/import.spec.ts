@@ -1,3 +1,6 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { writeZip } from '../src/migration/testing/writeZip';
 import { expectAccessible } from './axe';
@@ -67,6 +70,13 @@ const memoryCard = (page: Page, text: string) =>
 const bots = async (engine: TestEngine) =>
   (await engine.read<{ bots: { id: string; name: string }[] }>('/api/bots')).bots;
 
+async function openImportPage(page: Page): Promise<void> {
+  await page.keyboard.press('Control+,');
+  const settings = page.getByRole('dialog', { name: 'Settings' });
+  await settings.locator('[data-r18-settings-back]').click();
+  await settings.locator('[data-r18-row="import"]').click();
+}
+
 async function openHub(page: Page, platform: RegExp): Promise<void> {
   await page.evaluate(() => window.dispatchEvent(new CustomEvent('tolva:migration-hub')));
   await press(page, platform);
@@ -81,11 +91,8 @@ test('an agent comes over from its export with what the user lets it remember', 
 }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  await page.keyboard.press('Control+,');
-  const settings = page.getByRole('dialog', { name: 'Settings' });
-  await settings.locator('[data-r18-settings-back]').click();
-  await settings.locator('[data-r18-row="import"]').click();
-  await settings.getByRole('button', { name: 'Bring over an agent' }).click();
+  await openImportPage(page);
+  await page.getByRole('button', { name: 'Bring over an agent' }).click();
   await press(page, /^Claude/);
 
   const data = await page.evaluateHandle(
@@ -111,6 +118,41 @@ test('an agent comes over from its export with what the user lets it remember', 
   const memory = await engine.read<{ text: string }>(`/api/bots/${bot?.id}/memory`);
   expect(memory.text).toContain('Likes green tea');
   expect(memory.text).not.toContain('Miso');
+
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('number 3');
+  await page.getByRole('dialog').getByText('Whale number 3').click();
+  await expect(page.getByText('This chat came over from Claude')).toBeVisible();
+  await expect(page.getByRole('button', { name: /^Copy message/ }).first()).toBeAttached();
+  await expect(page.getByRole('button', { name: /^(Regenerate|Reply|Edit)/ })).toHaveCount(0);
+});
+
+test('an export that was unpacked on arrival is dropped on the settings as a folder', async ({
+  page,
+  context,
+  engine,
+}) => {
+  const folder = mkdtempSync(join(tmpdir(), 'export-'));
+  mkdirSync(join(folder, 'data'));
+  const chat = {
+    uuid: 'c',
+    chat_messages: [{ uuid: 'm', sender: 'human', text: 'My name is Ada' }],
+  };
+  writeFileSync(join(folder, 'data/conversations.json'), JSON.stringify([chat]));
+  writeFileSync(join(folder, 'data/picture.png'), 'x');
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await openImportPage(page);
+  const place = await page.locator('[data-seq82-entry]').boundingBox();
+  const at = { x: (place?.x ?? 0) + 20, y: (place?.y ?? 0) + 20 };
+  const mouse = await context.newCDPSession(page);
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items: [], files: [folder], dragOperationsMask: 1 };
+    await mouse.send('Input.dispatchDragEvent', { type, ...at, data });
+  }
+  await expect(memoryCard(page, 'My name is Ada')).toBeVisible();
+  await expect(hub(page)).toContainText('Recognised as an archive from Claude / Duet.');
+  rmSync(folder, { recursive: true, force: true });
 });
 
 test('an assistant describes itself, and its answer becomes a bot', async ({
@@ -192,6 +234,55 @@ test('the same export again makes nothing double, and a newer one adds what is n
   );
   expect((await known()).imports).toMatchObject([{ messages_in_archive: 6 }]);
   expect((await bots(engine)).map(({ id }) => id)).toEqual(before.map(({ id }) => id));
+});
+
+test('a bot that was deleted comes back with all that it knew', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  const bring = async () => {
+    await openHub(page, /^Claude/);
+    await give(page, claudeExport(2));
+    await press(page, 'Bring over Claude');
+    await expect(hub(page)).toContainText('Memory notes saved: 2 · switched off: 0');
+    await press(page, 'Done');
+    return (await bots(engine)).find(({ name }) => name === 'Claude')?.id;
+  };
+  const first = await bring();
+  const send = (path: string, method: string, body: object) =>
+    page.request.fetch(`${engine.url}/api/${path}`, {
+      method,
+      headers: { 'x-tolva-delete-confirm': '2-step' },
+      data: body,
+    });
+  await send(`bots/${first}`, 'PATCH', { hidden: true });
+  const confirmed = { confirmName: 'Claude', acknowledgedIrreversible: true };
+  expect((await send(`tolva-bots/${first}/delete-permanently`, 'POST', confirmed)).ok()).toBe(true);
+  expect(await bring()).not.toBe(first);
+});
+
+test('skills and servers of other assistants on this computer come over when they are chosen', async ({
+  page,
+  engine,
+}) => {
+  const home = mkdtempSync(join(tmpdir(), 'tolva-home-'));
+  mkdirSync(join(home, '.claude/skills/tea'), { recursive: true });
+  writeFileSync(join(home, '.claude/skills/tea/SKILL.md'), 'Boil water.');
+  writeFileSync(
+    join(home, '.claude.json'),
+    '{"mcpServers":{"docs":{"url":"https://docs.example"}}}',
+  );
+  await engine.startAnew({ TOLVA_HOME: home });
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await openImportPage(page);
+  const pressIn = (name: string) => page.getByRole('button', { name }).click();
+  await pressIn('Find on this computer');
+  await page.getByRole('checkbox', { name: /^Import discovered skills/ }).uncheck();
+  await pressIn('Import selected');
+  await expect(page.getByText('MCP: 1 added, 0 already present, 0 skipped.')).toBeVisible();
+  await expect(page.getByText('No new MCP tools found.')).toBeVisible();
+  await expect(page.getByRole('listitem').filter({ hasText: 'tea' })).toContainText('Claude Code');
+  rmSync(home, { recursive: true, force: true });
 });
 
 test('a file that cannot be brought over has its sentence, and nothing is created', async ({

@@ -47,6 +47,8 @@ export interface Settings {
   waitlistUrl?: string | undefined;
   /** Where the predecessor app keeps its data. */
   kovaFolder?: string | undefined;
+  /** Where other programs of this computer's owner keep their settings. */
+  homeFolder?: string | undefined;
   /** The desktop of the live screen. */
   desktop?: Desktop | undefined;
   /** Who takes reports of faults. Without an address none are sent. */
@@ -148,6 +150,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     tailnetPort: isTest ? Number(env.TOLVA_TAILNET_PORT || 443) : undefined,
     waitlistUrl: env.TOLVA_WAITLIST || undefined,
     kovaFolder: env.TOLVA_KOVA || (isTest ? undefined : usualKovaFolder(env)),
+    homeFolder: isTest ? env.TOLVA_HOME : homedir(),
     desktop: readDesktop(env),
     reportsUrl: env.TOLVA_REPORTS || undefined,
     pinnedCaps: readPinnedCaps(env),

@@ -4,11 +4,18 @@ import type { ImportedRoutine, MigrationAgent } from '../../src/migration/format
 import { cutText, slugify } from '../../src/migration/formats/text';
 import { usualModel } from '../bot/turn/selection';
 import type { Workspace } from '../context';
-import { type Bot, createBot, listBots, needRoomForBot } from '../homes/bots/bots';
+import {
+  type Bot,
+  changeBot,
+  createBot,
+  findBot,
+  listBots,
+  needRoomForBot,
+} from '../homes/bots/bots';
 import { changeNote } from '../homes/memory/memory';
 import { createRoutine, type Routine } from '../homes/routines/routines';
 import { isTimeZone, timeZoneOf } from '../homes/settings/timeZone';
-import { addSkill } from '../homes/skills/skills';
+import { addSkill, listSkills } from '../homes/skills/skills';
 
 const MAX_SKILLS = 30;
 const textOf = (value: unknown, most: number) =>
@@ -16,7 +23,7 @@ const textOf = (value: unknown, most: number) =>
 
 /** Whatever an agent has learned elsewhere waits for the user's look at it. */
 function bringSkills(w: Workspace, botId: string, { skills }: MigrationAgent, maker: string): void {
-  const names = new Set<string>();
+  const names = new Set(listSkills(w, botId).skills.map(({ name }) => name));
   for (const [at, skill] of skills.slice(0, MAX_SKILLS).entries()) {
     const text = textOf(skill.instructions, 200_000);
     if (!text) continue;
@@ -60,6 +67,15 @@ export function bringRoutines(
   return brought;
 }
 
+/** Gives a bot what it can do as an agent of another assistant. Instructions that it has stay. */
+export function teachBot(w: Workspace, botId: string, agent: MigrationAgent, maker: string): void {
+  const instructions = textOf(agent.soul, 24_000);
+  if (instructions && !findBot(w, botId).settings.instructions)
+    changeBot(w, botId, { instructions });
+  bringSkills(w, botId, agent, maker);
+  bringRoutines(w, botId, agent.routines, maker);
+}
+
 /** Makes the bot that an agent of another assistant becomes. */
 export function bringAgent(w: Workspace, agent: MigrationAgent, maker: string): Bot {
   needRoomForBot(w);
@@ -68,12 +84,10 @@ export function bringAgent(w: Workspace, agent: MigrationAgent, maker: string): 
     name: textOf(agent.name, 100),
     title: textOf(agent.title, 200) || undefined,
     description: textOf(agent.description, 4000) || undefined,
-    instructions: textOf(agent.soul, 24_000) || undefined,
     color: AGENT_COLOURS.find((colour) => !taken.includes(colour)) ?? AGENT_COLOURS[0],
     modelSelection: usualModel(w),
     approvalMode: 'ask',
   });
-  bringSkills(w, bot.id, agent, maker);
-  bringRoutines(w, bot.id, agent.routines, maker);
+  teachBot(w, bot.id, agent, maker);
   return bot;
 }

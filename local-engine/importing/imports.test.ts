@@ -2,6 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { convertExportZip } from '../../src/migration/converters/exportArchive';
+import { packageToMigration } from '../../src/migration/converters/fromPackage';
+import { readAgentExportText } from '../../src/migration/converters/textIntake';
 import type { MigrationDocument } from '../../src/migration/formats/document';
 import { plantedSecrets } from '../../src/migration/testing/plantedSecrets';
 import { writeZip } from '../../src/migration/testing/writeZip';
@@ -160,6 +162,70 @@ it('keeps an old chat as it was, and lets a fork of it go on', async () => {
   );
   expect((await write(fork.body.task.threadId)).status).toBe(200);
   await engine.idle(fork.body.task.threadId);
+});
+
+it('shows an edited first question as another version of it, and what a tool gave as it came', async () => {
+  const beginning = '00000000-0000-4000-8000-000000000000';
+  const said = [
+    { id: 'e1', text: 'Plums?', answers: beginning },
+    { id: 'e2', text: '# A page\nabout plums', by: 'tool', answers: 'e1' },
+    { id: 'e3', text: 'Damsons?', answers: beginning },
+    { id: 'e4', text: 'In September.', by: 'assistant', answers: 'e3' },
+  ];
+  const tree = chat('c9', 'Fruit', said);
+  const chat_messages = tree.chat_messages.map((message, index) => ({
+    ...message,
+    parent_message_uuid: said[index]?.answers,
+  }));
+  await bring(await exportOf([{ ...tree, chat_messages }]));
+  const { body } = await engine.call<{ results: { threadId: string }[] }>(
+    'GET',
+    '/api/tolva-search?scope=messages&q=damsons',
+  );
+  const messages = await engine.messages(body.results[0]?.threadId);
+  const [plums, page, damsons, september] = messages;
+  expect(messages.map(({ parentId }) => parentId)).toEqual([null, plums?.id, null, damsons?.id]);
+  expect(page?.text).toBe('```text\n# A page\nabout plums\n```');
+  expect(september?.text).toBe('In September.');
+});
+
+it('keeps what a file said that was given to the old assistant', async () => {
+  const letter = { file_name: 'letter.txt', extracted_content: 'Dear quince growers' };
+  const [message] = chat('c11', 'Letters', [{ id: 'l1', text: 'Shorter?' }]).chat_messages;
+  const tree = chat('c11', 'Letters', []);
+  await bring(
+    await exportOf([{ ...tree, chat_messages: [{ ...message, attachments: [letter] }] }]),
+  );
+  const { body } = await engine.call<{ results: { threadId: string }[] }>(
+    'GET',
+    '/api/tolva-search?scope=messages&q=growers',
+  );
+  const [found] = await engine.messages(body.results[0]?.threadId);
+  expect(found?.text).toBe('Shorter?\n\n📎 letter.txt\n\n```text\nDear quince growers\n```');
+});
+
+it('lets what an assistant tells of itself join the bot of its archive', async () => {
+  const archive = await exportOf([chat('c10', 'Cherries', garden)]);
+  for (const agent of archive.agents) agent.name = `${agent.name} the first`;
+  archive.source.source_account = 'acct_cherries';
+  const [bot] = (await bring(archive)).body.bots;
+  const told = (name: string) => {
+    const skills = [{ name: 'graft', instructions: 'Cut, join, tie.' }];
+    const one = { name, instructions: 'Be brief.', memories: ['Grows cherries'], skills };
+    const { document } = readAgentExportText(
+      JSON.stringify({ format: 'grok-bot-export', bots: [one] }),
+    );
+    return packageToMigration({ ...document }, 'claude_duet');
+  };
+  const description = told('Claude the first');
+  expect((await bring(description)).body).toMatchObject({ bots: [bot], passport_saved: 1 });
+  expect((await bring(description)).body.bots).toEqual([bot]);
+  const get = async (part: string) =>
+    JSON.stringify((await engine.call('GET', `/api/bots/${bot?.id}/${part}`)).body);
+  expect(await get('memory')).toContain('Grows cherries');
+  expect(await get('instructions')).toContain('Be brief.');
+  expect((await get('skills')).match(/"name":"graft"/g)).toHaveLength(1);
+  expect((await bring(told('Somebody else'))).body.bots).not.toContainEqual(bot);
 });
 
 it('answers a repeated import with the first result and adds only what a newer export brings', async () => {

@@ -12,9 +12,16 @@ import { mergeRedactionReports, type RedactionReport } from '../../src/migration
 import { slugify } from '../../src/migration/formats/text';
 import type { Workspace } from '../context';
 import { findBot, listBots, publishBot } from '../homes/bots/bots';
-import { bringAgent } from './bringAgent';
+import { bringAgent, teachBot } from './bringAgent';
 import { bringChats, type OwnedChat } from './bringChats';
-import { type AgentKey, countStored, findImported, noteImported, wakeBot } from './importedAgents';
+import {
+  type AgentKey,
+  countStored,
+  findImported,
+  findOtherHalf,
+  noteImported,
+  wakeBot,
+} from './importedAgents';
 import { inTurn } from './inTurn';
 import type { Received } from './receiveImport';
 import { writeStartingMemory } from './startingMemory';
@@ -69,16 +76,19 @@ export const bringOver = (w: Workspace, received: Received, disabledCards: Reado
       () =>
         new Map(
           document.agents.map((agent) => {
-            const known = findImported(w, keyOf(document, agent));
-            const botId = known ?? bringAgent(w, agent, maker).id;
-            if (known) wakeBot(w, known);
+            const key = keyOf(document, agent);
+            const known = findImported(w, key);
+            const half = known ? undefined : findOtherHalf(w, key, agent.name);
+            if (half) teachBot(w, half, agent, maker);
+            const botId = known ?? half ?? bringAgent(w, agent, maker).id;
+            wakeBot(w, botId);
             const { cards } = agent.passport;
             const wanted = cards.filter(({ id, enabled }) => enabled && !disabledCards.has(id));
             saved += wanted.length;
             skipped += cards.length - wanted.length;
             const isTold = writeStartingMemory(w, botId, wanted, maker) > 0;
             hasNew ||= !known || isTold;
-            noteImported(w, keyOf(document, agent), botId);
+            noteImported(w, key, botId);
             return [agent, botId];
           }),
         ),

@@ -1,8 +1,11 @@
 import { messageDedupKey } from '../../src/migration/formats/buildDocument';
 import type { ArchiveMessage, ArchiveThread } from '../../src/migration/formats/document';
 import type { ArchiveCounts } from '../../src/migration/formats/ledger';
+import { cutText } from '../../src/migration/formats/text';
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
+import { quoteAsCode } from '../homes/threads/quoteAsCode';
+import { type Placed, placeMessages } from './placeMessages';
 
 export interface ChatOwner {
   botId: string;
@@ -14,19 +17,38 @@ export interface ChatOwner {
 const idOf = (owner: ChatOwner, ...parts: string[]): string =>
   hashOf([owner.botId, ...parts].join('\0')).slice(0, 32);
 
-const textOf = ({ text, attachments = [] }: ArchiveMessage): string =>
-  [text, ...attachments.map(({ name }) => `📎 ${name}`)].filter(Boolean).join('\n\n');
+/** Characters; a book would hold up the chat in which it lies. */
+const LONGEST_FILE = 100_000;
 
-/** The message to which one answers: the one that the source names, else the one before it. */
-function parentOf(
+/** A page that a tool has read is no speech of the assistant, with headings and all. */
+const isOutput = ({ role, text }: ArchiveMessage) =>
+  role === 'system_event' && /\n|^#/.test(text.trim());
+
+function textOf(message: ArchiveMessage): string {
+  const { attachments = [] } = message;
+  const text = isOutput(message) ? quoteAsCode(message.text) : message.text;
+  // A picture may be named twice: by its place in the text, which ends in its id, and as a file.
+  const files = attachments.filter(
+    ({ source_id: place }) =>
+      !attachments.some(({ source_id }) => String(place).endsWith(`/${source_id}`)),
+  );
+  const parts = files.flatMap(({ name, text: content }) => [
+    `📎 ${name}`,
+    typeof content === 'string' && quoteAsCode(cutText(content, LONGEST_FILE)),
+  ]);
+  return [text, ...parts].filter(Boolean).join('\n\n');
+}
+
+/** An edit of the first question begins the chat anew: it has the same parent, which is not there. */
+function answersTo(
   owner: ChatOwner,
-  { dedup, parent_source_id }: ArchiveMessage,
-  known: Set<string>,
-) {
+  { dedup, parent_source_id, branch_id }: ArchiveMessage,
+  first: ArchiveMessage | undefined,
+): string | null | undefined {
+  const isNamed = parent_source_id || branch_id;
+  if (isNamed && parent_source_id === first?.parent_source_id) return null;
   if (!parent_source_id) return undefined;
-  const parent = { ...dedup, source_message_id: parent_source_id };
-  const id = idOf(owner, messageDedupKey(parent));
-  return known.has(id) ? id : undefined;
+  return idOf(owner, messageDedupKey({ ...dedup, source_message_id: parent_source_id }));
 }
 
 function storeThread(w: Workspace, owner: ChatOwner, thread: ArchiveThread): string {
@@ -60,27 +82,41 @@ export function* storeChat(
   const threadId = storeThread(w, owner, thread);
   const stored = new Map(
     w.db
-      .all<{ id: string; text: string }>(
-        "SELECT id, record ->> '$.text' AS text FROM messages WHERE threadId = ?",
+      .all<{ id: string; text: string; parentId: string | null }>(
+        "SELECT id, record ->> '$.text' AS text, parentId FROM messages WHERE threadId = ?",
         threadId,
       )
-      .map(({ id, text }) => [id, text]),
+      .map((row) => [row.id, row]),
   );
   const isKnown = stored.size > 0;
-  const known = new Set(stored.keys());
-  let before: string | null = null;
-  let main: string | null = null;
+  const [first] = thread.messages;
+  const messages: (Placed & { message: ArchiveMessage })[] = [];
   for (const message of thread.messages) {
-    const id = idOf(owner, messageDedupKey(message.dedup));
+    messages.push({
+      message,
+      id: idOf(owner, messageDedupKey(message.dedup)),
+      isQuestion: message.role === 'user',
+      answersTo: answersTo(owner, message, first),
+    });
+    yield;
+  }
+  const parents = placeMessages(messages);
+  const seen = new Set<string>();
+  let main: string | null = null;
+  for (const { message, id, isQuestion } of messages) {
     const text = textOf(message);
     const old = stored.get(id);
-    const parentId: string | null = parentOf(owner, message, known) ?? before;
-    const role = message.role === 'user' ? 'user' : 'bot';
+    const parentId = parents.get(id) ?? null;
+    const role = isQuestion ? 'user' : 'bot';
     const record = JSON.stringify({ kind: 'text', role, text, id, at: message.at, parentId });
-    if (old === text || (old === undefined && known.has(id))) counts.unchanged += 1;
-    else if (old !== undefined) {
-      w.db.run('UPDATE messages SET record = ? WHERE id = ?', record, id);
-      counts.updated += 1;
+    if (seen.has(id)) counts.unchanged += 1;
+    else if (old) {
+      const isSame = old.text === text;
+      if (!isSame || old.parentId !== parentId) {
+        const sql = 'UPDATE messages SET record = ?, parentId = ? WHERE id = ?';
+        w.db.run(sql, record, parentId, id);
+      }
+      counts[isSame ? 'unchanged' : 'updated'] += 1;
     } else {
       w.db.run(
         `INSERT INTO messages (seq, id, accountId, threadId, parentId, at, record)
@@ -89,8 +125,7 @@ export function* storeChat(
       );
       counts.added += 1;
     }
-    known.add(id);
-    before = id;
+    seen.add(id);
     if (!message.branch_id || message.branch_id === 'main') main = id;
     yield;
   }

@@ -54,6 +54,7 @@ import { screenSessions } from './screenSessions';
 import { search } from './search';
 import { servers } from './servers';
 import { devices, session } from './session';
+import { setupImport } from './setupImport';
 import { sharedFolders } from './sharedFolders';
 import { shares } from './shares';
 import { grants, invites } from './sharing';
@@ -190,6 +191,11 @@ const areas: Area[] = [
   ['admin', storage],
   ['admin', upgrades],
   ['computer', predecessor],
+  [
+    'computer',
+    setupImport,
+    { 'GET /setup-import': 'computer', 'GET /setup-import/grok/connector': 'computer' },
+  ],
   ['admin', usage],
   ['admin', starter],
   ['admin', webhooks],

@@ -23,7 +23,7 @@ export interface PageEvents {
   'tolva:desktop-first-run': undefined;
   'tolva:enter-pairing-code': undefined;
   'tolva:mac-bridge:deep-link': unknown;
-  'tolva:migration-hub': { platform?: string } | undefined;
+  'tolva:migration-hub': { platform?: string; file?: File | Promise<File> } | undefined;
   'tolva:open-activity-590': undefined;
   'tolva:open-apps-589': undefined;
   'tolva:open-automations-590': undefined;

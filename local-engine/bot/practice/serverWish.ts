@@ -1,6 +1,7 @@
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { withoutTags } from '../../homes/threads/attachments';
+import { quoteAsCode } from '../../homes/threads/quoteAsCode';
 import { findServerOf, listTrustedServers } from '../../reach/computers/workPlace';
 import { serverTools } from '../tools/serverTools';
 import { phrase } from '../turn/language';
@@ -62,9 +63,7 @@ const LONGEST_QUOTE = 4000;
 export function quoteOutput(w: Workspace, output: string): string {
   const isLong = output.length > LONGEST_QUOTE;
   const shown = isLong ? `…${output.slice(-LONGEST_QUOTE)}` : output;
-  const longest = Math.max(2, ...[...shown.matchAll(/`+/g)].map(([run]) => run.length));
-  const fence = '`'.repeat(longest + 1);
-  return `${phrase(w, 'The server answers:')}\n\n${fence}text\n${shown}\n${fence}`;
+  return `${phrase(w, 'The server answers:')}\n\n${quoteAsCode(shown)}`;
 }
 
 async function workOnServer(turn: Turn, { tool: name, input }: ServerWish) {

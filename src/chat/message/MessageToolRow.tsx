@@ -2,6 +2,7 @@ import { focusComposer } from '../../composer';
 import type { Message } from '../../engine/records/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
+import { useIsImported } from '../screen/useIsImported';
 import { questionOfMessage } from '../split/questionOfMessage';
 import { SecondOpinionButton } from '../split/SecondOpinionButton';
 import { BookmarkButton } from '../tools/bookmarks/BookmarkButton';
@@ -25,10 +26,11 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const isBusy = useStore(engine, (state) => state.busy);
   const isEditing = useStore(view, (state) => state.editingId !== null);
+  const isImported = useIsImported();
   const isAnswer = message.role === 'bot' && message.text.trim() !== '';
-  const canEdit = isRealUserText(message) && message.text.trim() !== '';
+  const canEdit = !isImported && isRealUserText(message) && message.text.trim() !== '';
   const { question, isNewest } = facts;
-  const reply = { message, threadId, author, onPicked: focusComposer };
+  const reply = { message, threadId, author };
 
   return (
     <div
@@ -42,16 +44,17 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
         busy={isBusy || isEditing}
         onEdit={canEdit ? () => view.set({ editingId: message.id }) : undefined}
         onRegenerate={
-          question &&
-          (() => {
-            feed.pin();
-            engine.regenerateSeq65(question);
-          })
+          question && !isImported
+            ? () => {
+                feed.pin();
+                engine.regenerateSeq65(question);
+              }
+            : undefined
         }
       />
-      <ReplyButton {...reply} />
+      {!isImported && <ReplyButton {...reply} onPicked={focusComposer} />}
       {message.role === 'bot' && <MessageReactions message={message} threadId={threadId} />}
-      <MessageMoreMenu {...reply} />
+      <MessageMoreMenu {...reply} onPicked={isImported ? undefined : focusComposer} />
       {isAnswer && !(isNewest && isBusy) && (
         <SecondOpinionButton
           question={questionOfMessage(engine.get().selectedMessages, message.id)}

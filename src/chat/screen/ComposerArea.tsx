@@ -12,6 +12,7 @@ import { JumpButton } from '../feed/JumpButton';
 import { QuotaIndicator } from '../readiness/QuotaIndicator';
 import { useGeneralPref } from '../tools/prefs';
 import { openModelSheet } from './modelDialog';
+import { useIsImported } from './useIsImported';
 import './ComposerArea.css';
 
 const ComposerNotes = lazyNamed(() => import('./ComposerNotes'), 'ComposerNotes');
@@ -72,12 +73,12 @@ function ComposerTools() {
 export function ComposerArea() {
   const { t } = useI18n();
   const chat = useChat();
-  const { engine, readiness, view, attachments, sending, feed } = chat;
+  const { readiness, view, attachments, sending, feed } = chat;
   const { ways } = useWorkspace();
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isStarterBlocked = useStore(readiness, (state) => state.isStarterBlocked);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
-  const isImported = useStore(engine, (state) => state.selectedTask?.importedFrom !== undefined);
+  const isImported = useIsImported();
   const sendsWithModifier = useGeneralPref('sendWithModEnter');
   const { onOpenProfileApps, onOpenApps, onOpenSkills } = ways;
 

@@ -13,6 +13,7 @@ import { AgentZone } from './AgentZone';
 import { ComposerErrors } from './ComposerErrors';
 import { ContextChips } from './ContextChips';
 import { RentedDock } from './RentedDock';
+import { useIsImported } from './useIsImported';
 
 function Suggestions({ botId, threadId }: { botId: string; threadId: string }) {
   const { engine, composer } = useChat();
@@ -81,10 +82,11 @@ export function ComposerNotes() {
   const { engine } = useChat();
   const botId = useStore(engine, (state) => state.selection?.botId);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
+  const isImported = useIsImported();
   return (
     <>
       <AgentZone>
-        {botId && threadId && <Suggestions botId={botId} threadId={threadId} />}
+        {botId && threadId && !isImported && <Suggestions botId={botId} threadId={threadId} />}
       </AgentZone>
       <ComposerErrors />
       <StarterChoice />

@@ -2,8 +2,12 @@ import { type DragEvent, useState } from 'react';
 
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
 
-/** Takes files that are dragged over the screen. Enters and leaves of its children are counted. */
-export function useFileDrop(onFiles: (files: File[]) => void) {
+/** Takes files that are dragged over the screen. Enters and leaves of its children are counted. Only
+ * whoever knows what to do with a folder gets one. */
+export function useFileDrop(
+  onFiles: (files: File[]) => void,
+  onFolder?: (folder: FileSystemDirectoryEntry) => void,
+) {
   const [depth, setDepth] = useState(0);
   const take = (change: (event: DragEvent) => void) => (event: DragEvent) => {
     if (!hasFiles(event)) return;
@@ -20,7 +24,9 @@ export function useFileDrop(onFiles: (files: File[]) => void) {
       onDragLeave: take(() => setDepth((count) => Math.max(0, count - 1))),
       onDrop: take(({ dataTransfer }) => {
         setDepth(0);
-        onFiles([...dataTransfer.files]);
+        const entry = dataTransfer.items[0]?.webkitGetAsEntry?.();
+        if (onFolder && entry?.isDirectory) onFolder(entry as FileSystemDirectoryEntry);
+        else onFiles([...dataTransfer.files]);
       }),
     },
   };

@@ -101,14 +101,17 @@ export class Conversion {
     };
   }
 
-  /** What the source tells of a file; the file itself is never in an export. */
-  attach(file: Omit<ArchiveAttachment, 'status'>, hasText = false): ArchiveAttachment {
+  /** What the source tells of a file, at best its text; the file itself is never in an export. */
+  attach({ text, ...file }: Omit<ArchiveAttachment, 'status'>): ArchiveAttachment {
     const isRefused = isSecretFileName(file.name);
     this.files.seen += 1;
     if (isRefused) this.files.refused += 1;
-    else if (hasText) this.files.imported += 1;
-    const status = isRefused ? 'redacted_refused' : hasText ? 'imported' : 'metadata_only';
-    return { ...file, name: cutText(file.name, 200), status };
+    else if (text) this.files.imported += 1;
+    const name = cutText(file.name, 200);
+    if (isRefused) return { ...file, name, status: 'redacted_refused' };
+    return text
+      ? { ...file, name, status: 'imported', text }
+      : { ...file, name, status: 'metadata_only' };
   }
 
   /** Puts a message into the thread, unless it says nothing. */

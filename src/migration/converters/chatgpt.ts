@@ -8,6 +8,7 @@ import { findEntryByName, findParts } from '../formats/zip';
 import { Conversion, type Listener, sortByTime } from './Conversion';
 import { covered, missingFiles, notExported } from './coverage';
 import { filled, type Json, recordOf, recordsOf, textOf } from './fields';
+import { readChatGptMarks } from './sourceMarks';
 
 const MAX_STEPS = 100_000;
 
@@ -123,7 +124,8 @@ function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, bran
     if (!isRecord(message) || conversion.isFull) return parent;
     const metadata = recordOf(message.metadata);
     const sender = textOf(recordOf(message.author), 'role');
-    const { text, assets } = chatGptMessageParts(recordOf(message.content));
+    const { text: told, assets } = chatGptMessageParts(recordOf(message.content));
+    const text = readChatGptMarks(told, metadata);
     for (const file of recordsOf(metadata.attachments)) {
       assets.push({
         id: textOf(file, 'id') || `${key}:${assets.length}`,

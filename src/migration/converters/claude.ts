@@ -91,15 +91,15 @@ async function addChats(
       const id = textOf(message, 'uuid');
       const files = [...recordsOf(message.attachments), ...recordsOf(message.files)];
       const attachments = files.map((file, index) =>
-        conversion.attach(
-          {
-            source_id: textOf(file, 'uuid', 'file_uuid') || `${id}:${index}`,
-            name: textOf(file, 'file_name', 'name') || 'file',
-            ...filled({ mime: textOf(file, 'file_type') }),
-            ...(typeof file.file_size === 'number' && { size_bytes: file.file_size }),
-          },
-          Boolean(textOf(file, 'extracted_content')),
-        ),
+        conversion.attach({
+          source_id: textOf(file, 'uuid', 'file_uuid') || `${id}:${index}`,
+          name: textOf(file, 'file_name', 'name') || 'file',
+          ...filled({
+            mime: textOf(file, 'file_type'),
+            text: textOf(file, 'extracted_content'),
+          }),
+          ...(typeof file.file_size === 'number' && { size_bytes: file.file_size }),
+        }),
       );
       const roles = { human: 'user', assistant: 'assistant' } as const;
       conversion.add(agent, thread, {

@@ -1,5 +1,6 @@
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
+import { EVENT_ROUTINES_NOTE } from '../formats/agentPackage';
 import {
   categoryCoverage,
   LOCAL_ACCOUNT,
@@ -49,8 +50,20 @@ export function listsOf(value: Json) {
   };
 }
 
+/** Each routine in one line: its trigger alone would say nothing. */
+const inLines = (notes: string): string =>
+  notes
+    .split(/^## /m)
+    .slice(1)
+    .map((one) => one.split('\n').map((line) => line.replace(/^- /, '').trim()))
+    .map((parts) => `- ${parts.filter((part) => part && part !== 'Details: n/a').join('; ')}`)
+    .join('\n');
+
 function memoryOf(agent: Json): string {
-  const seeded = Object.values(recordOf(recordOf(agent.seed).memory));
+  const notes = Object.entries(recordOf(recordOf(agent.seed).memory));
+  const seeded = notes.map(([path, text]) =>
+    path === EVENT_ROUTINES_NOTE ? inLines(trimmed(text)) : text,
+  );
   return [agent.memory, ...seeded]
     .map(trimmed)
     .filter(Boolean)

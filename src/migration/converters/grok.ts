@@ -8,6 +8,7 @@ import { findEntryByName } from '../formats/zip';
 import { Conversion, type Listener, sortByTime } from './Conversion';
 import { covered, missingFiles, notExported } from './coverage';
 import { firstOf, type Json, recordsOf, textOf } from './fields';
+import { dropGrokMarks } from './sourceMarks';
 
 const GROK_FILE = 'prod-grok-backend.json';
 
@@ -73,7 +74,7 @@ function addChat(conversion: Conversion, agent: MigrationAgent, { conv, response
       source_message_id: id,
       role: roles[sender as keyof typeof roles] ?? 'system_event',
       at: parseExportTime(firstOf(reply, 'create_time', 'created_at')),
-      text: textOf(reply, 'message', 'text', 'content'),
+      text: dropGrokMarks(textOf(reply, 'message', 'text', 'content')),
       parent: textOf(reply, 'parent_response_id'),
       attachments: attachmentsOf(conversion, reply, id),
       branch: null,

@@ -3,6 +3,7 @@ import { translate } from '../../i18n/translate';
 import {
   AGENT_COLOURS,
   type AgentPackage,
+  EVENT_ROUTINES_NOTE,
   makePackage,
   type PackageAgent,
   type PackageConnection,
@@ -255,7 +256,7 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
     const events = `# ${bot.name}: routines to recreate\n\nThese event or unreadable schedules were not activated.\n\n${notes.join('\n\n')}`;
     const memory = filled({
       'MEMORY.md': memoryText(bot),
-      'memory/grok-bot-event-routines.md': notes.length > 0 && events.slice(0, MOST.note),
+      [EVENT_ROUTINES_NOTE]: notes.length > 0 && events.slice(0, MOST.note),
     }) as Record<string, string>;
     return {
       key,

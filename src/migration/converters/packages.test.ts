@@ -55,6 +55,12 @@ test('an export of Grok Bot becomes a package whose routines wait', () => {
     '# Notes from Grok Bot\n\n## What I remember\n\n- Likes tea\n- Has a cat\n',
   );
   expect(memory['memory/grok-bot-event-routines.md']).toContain('- Trigger: event');
+  const [ada] = packageToMigration({ ...summary.document }, 'grok_bot').agents;
+  expect(ada?.passport.cards.map(({ body }) => body)).toEqual([
+    'Likes tea',
+    'Has a cat',
+    'On mail; Trigger: event; Answer',
+  ]);
   expect(content.routines).toMatchObject([
     {
       key: 'ada-morning',

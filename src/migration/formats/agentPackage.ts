@@ -5,6 +5,9 @@ import { slugify } from './text';
 export const PACKAGE_FORMAT = 'openkova.package';
 export const BACKUP_FORMAT = 'openkova.backup';
 
+/** Where an agent of Grok Bot has the routines that no schedule starts. */
+export const EVENT_ROUTINES_NOTE = 'memory/grok-bot-event-routines.md';
+
 export const AGENT_COLOURS = [
   'green',
   'blue',

@@ -72,6 +72,8 @@ export interface ArchiveAttachment {
   mime?: string;
   size_bytes?: number;
   status: 'imported' | 'metadata_only' | 'redacted_refused';
+  /** What the file says, where the source has kept that. */
+  text?: string;
 }
 
 export type ArchiveRole = 'user' | 'assistant' | 'system_event';

@@ -45,11 +45,14 @@ export function zipErrorText(error: unknown): string | undefined {
   }
 }
 
+/** What a Mac adds to the files of an archive. */
+const isOfSystem = (name: string) => /^__MACOSX\/|(?:^|\/)\._[^/]*$/.test(name);
+
 export function openZip(bytes: Uint8Array): ZipReader {
   if (!isZipBytes(bytes)) throw new ImportError(translate('mig.err_not_zip'));
   let entries: ZipEntry[];
   try {
-    entries = readZipDirectory(bytes);
+    entries = readZipDirectory(bytes).filter(({ name }) => !isOfSystem(name));
   } catch (error) {
     throw new ImportError(zipErrorText(error) ?? translate('mig.err_broken_zip'));
   }

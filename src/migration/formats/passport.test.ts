@@ -48,6 +48,8 @@ test('a memory text becomes its single statements, and none of it is lost', () =
   const notes =
     '# Notes\n\n- Likes roses\n\n  Red ones\n\n## Where things stand\n\nWe plan a party';
   expect(splitMemoryItems(notes)).toEqual(['Likes roses\n\n  Red ones', 'We plan a party']);
+  const headed = '**Work context**\n\nRuns a studio.\n\n*Recent months*\n\nPlans **a park**';
+  expect(splitMemoryItems(headed)).toEqual(['Runs a studio.', 'Plans **a park**']);
   const words = 'word '.repeat(900).trim();
   const pieces = splitMemoryItems(words);
   expect(pieces).toHaveLength(3);

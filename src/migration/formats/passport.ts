@@ -55,6 +55,9 @@ function cutIntoPieces(text: string): string[] {
   return rest ? [...pieces, rest] : pieces;
 }
 
+/** A line of its own, marked as one or set in bold or italic letters. */
+const heading = /^(?:#{1,6} .*|(\*{1,2})[^*\n]+\1:?)$/;
+
 /** The single things that a memory text says: its list items, else its paragraphs. */
 export function splitMemoryItems(text: string): string[] {
   const plain = normalizeMessageText(text);
@@ -74,7 +77,7 @@ export function splitMemoryItems(text: string): string[] {
     listed.length > 1
       ? listed.flatMap((item) => paragraphs(item, /\n{2,}(?=\S)/))
       : paragraphs(plain, /\n{2,}/);
-  const statements = found.filter((item) => !/^#{1,6} .*$/.test(item));
+  const statements = found.filter((item) => !heading.test(item));
   const items = statements.length > 0 ? statements : found;
   return items
     .flatMap((item) => (item.length > LONG ? cutIntoPieces(item) : [item]))

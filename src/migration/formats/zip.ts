@@ -49,9 +49,9 @@ const viewOf = (bytes: Uint8Array) =>
   new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 const asText = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
 
-const END = { signature: 0x06054b50, bytes: 22, comment: 65535 };
-const DIRECTORY = { signature: 0x02014b50, bytes: 46 };
-const LOCAL = { signature: 0x04034b50, bytes: 30 };
+export const END = { signature: 0x06054b50, bytes: 22, comment: 65535 };
+export const DIRECTORY = { signature: 0x02014b50, bytes: 46 };
+export const LOCAL = { signature: 0x04034b50, bytes: 30 };
 
 function findEnd(view: DataView): number {
   const last = view.byteLength - END.bytes;

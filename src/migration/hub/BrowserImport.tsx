@@ -9,6 +9,8 @@ import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { EXPORT_TEXT_LIMIT, readAgentExportText } from '../converters/textIntake';
+import { decodeText } from '../formats/decodeText';
+import { ImportError } from '../formats/openZip';
 import { ExportPreview, type PreviewedExport } from './ExportPreview';
 import './BrowserImport.css';
 
@@ -50,11 +52,13 @@ export function BrowserImport() {
       return;
     }
     try {
-      const content = await file.text();
+      const content = decodeText(new Uint8Array(await file.arrayBuffer()));
       setText(content);
       show(content, file.name);
-    } catch {
-      setError(t('Не удалось прочитать выбранный файл. Ничего не отправлено.'));
+    } catch (failure) {
+      const isOurs = failure instanceof ImportError;
+      const other = t('Не удалось прочитать выбранный файл. Ничего не отправлено.');
+      setError(isOurs ? failure.message : other);
     }
   };
 

@@ -33,7 +33,7 @@ const file = new File(['zip'], 'export.zip');
 const choose = (label: string) =>
   act(async () => fireEvent.change(screen.getByLabelText(label), { target: { files: [file] } }));
 
-function open(session?: ImportSession) {
+function open(session?: ImportSession, isPlatformKnown = true) {
   const settingsStore = {
     ...createStore({ mcpServers: [] }),
     loadMcpServers: vi.fn(async () => []),
@@ -41,7 +41,12 @@ function open(session?: ImportSession) {
   } as unknown as SettingsStore;
   if (session) vi.mocked(openImport).mockResolvedValue(session);
   const engine = fakeEngine({ bots: [], cloudSession: null });
-  const hub = <MigrationHubModal initialPlatform="claude_duet" onClose={() => {}} />;
+  const hub = (
+    <MigrationHubModal
+      initialPlatform={isPlatformKnown ? 'claude_duet' : undefined}
+      onClose={() => {}}
+    />
+  );
   return render(inWorkspace(hub, { settingsStore, engine: engine.state }));
 }
 
@@ -64,6 +69,15 @@ it('brings over what the user has left on, also after a failure', async () => {
   expect(session.close).not.toHaveBeenCalled();
   unmount();
   expect(session.close).toHaveBeenCalled();
+});
+
+it('takes an export that is dropped before anybody has said where it comes from', async () => {
+  open(fakeSession([agent('Ada', [])]), false);
+  const dataTransfer = { types: ['Files'], items: [], files: [file] };
+  await act(async () => fireEvent.drop(screen.getByText('Muse / Spark'), { dataTransfer }));
+  expect(step()).toBe('review');
+  const source = expect.objectContaining({ file, platform: 'custom_other' });
+  expect(openImport).toHaveBeenCalledWith(source);
 });
 
 it('lets go of an export that is still read when the window closes', async () => {

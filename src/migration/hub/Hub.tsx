@@ -8,6 +8,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { botsForAgents } from '../converters/teamGraph';
 import type { ImportPlatform } from '../formats/document';
 import { CloudTransferModal } from './CloudTransfer';
+import { DropPlace } from './DropPlace';
 import { HubStep } from './HubStep';
 import { MigrationPlatformPicker } from './PlatformPicker';
 import { Report } from './Report';
@@ -19,14 +20,20 @@ import './Hub.css';
 interface MigrationHubModalProps {
   /** Where the agent is, when that is known already. */
   initialPlatform?: ImportPlatform;
+  /** An export that was dropped outside. */
+  initialFile?: File | Promise<File>;
   onClose: () => void;
 }
 
 /** Brings an agent over from another assistant: where it is, its export, what of it comes, and what
  * has come. */
-export function MigrationHubModal({ initialPlatform, onClose }: MigrationHubModalProps) {
+export function MigrationHubModal({
+  initialPlatform,
+  initialFile,
+  onClose,
+}: MigrationHubModalProps) {
   const { t } = useI18n();
-  const hub = useHub(initialPlatform);
+  const hub = useHub(initialPlatform, initialFile);
   const [cloudAgent, setCloudAgent] = useState<string | null>(null);
   const { step, session, result, running, error } = hub;
   const isBusy = running !== null;
@@ -95,7 +102,9 @@ export function MigrationHubModal({ initialPlatform, onClose }: MigrationHubModa
       <div className="seq82-hub" data-seq82-step={step} data-seq82-via={session?.via ?? 'browser'}>
         {step === 'pick' && (
           <HubStep key="pick" number={1}>
-            <MigrationPlatformPicker records={hub.records} onPick={hub.pick} />
+            <DropPlace onExport={hub.openDropped}>
+              <MigrationPlatformPicker records={hub.records} onPick={hub.pick} />
+            </DropPlace>
           </HubStep>
         )}
         {step === 'source' && (

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { hear, type PageEvents } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -9,12 +9,12 @@ import { findPlatform } from './platforms';
  * connection is lost, for it may hold an export that took minutes to read. */
 export function MigrationHubLauncher() {
   const { engine } = useWorkspace();
-  const [opened, setOpened] = useState<{ platform: unknown } | null>(null);
+  const [opened, setOpened] = useState<PageEvents['tolva:migration-hub'] | null>(null);
   useEffect(
     () =>
       hear('tolva:migration-hub', (detail) => {
         if (engine.get().authPhase === 'offline') return;
-        setOpened((before) => before ?? { platform: asRecord(detail).platform });
+        setOpened((before) => before ?? asRecord(detail));
       }),
     [engine],
   );
@@ -26,7 +26,7 @@ export function MigrationHubLauncher() {
       name="MigrationHubModal"
       as="window"
       onClose={onClose}
-      props={{ initialPlatform, onClose }}
+      props={{ initialPlatform, initialFile: opened.file, onClose }}
     />
   );
 }

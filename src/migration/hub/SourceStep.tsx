@@ -1,6 +1,5 @@
 import { FileUp } from 'lucide-react';
 import { useRef } from 'react';
-import { useFileDrop } from '../../chat/screen/useFileDrop';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
@@ -8,7 +7,7 @@ import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { TextArea } from '../../shell/kit/TextArea';
 import { PromptToCopy } from './PromptToCopy';
 import { findPlatform } from './platforms';
-import { useHoldPage } from './useHoldPage';
+import { useExportDrop } from './useExportDrop';
 import type { Hub } from './useHub';
 import './SourceStep.css';
 
@@ -18,11 +17,10 @@ export function SourceStep({ hub }: { hub: Hub }) {
   const picker = useRef<HTMLInputElement>(null);
   const isBusy = hub.running !== null;
   const { text, fileName } = hub.input;
-  const open = ([file]: Iterable<File>) => {
-    if (file && !isBusy) void hub.open({ file });
+  const open = (file: File | Promise<File>) => {
+    if (!isBusy) void hub.open({ file });
   };
-  const drop = useFileDrop(open);
-  useHoldPage();
+  const drop = useExportDrop(open);
   const source = findPlatform(hub.platform);
   if (!source) return null;
   const { title, accept, dropTitle, dropHint, prompt, takesText } = source;
@@ -37,6 +35,9 @@ export function SourceStep({ hub }: { hub: Hub }) {
         <FileUp aria-hidden="true" />
         <h3>{t(dropTitle)}</h3>
         <p>{t(dropHint)}</p>
+        <small className="seq82-drop__folder">
+          {t('Подойдёт и распакованная папка: из неё читается только текст.')}
+        </small>
         <input
           ref={picker}
           type="file"
@@ -44,7 +45,8 @@ export function SourceStep({ hub }: { hub: Hub }) {
           accept={accept}
           aria-label={t('mig.choose_file')}
           onChange={({ target }) => {
-            open([...(target.files ?? [])]);
+            const [file] = target.files ?? [];
+            if (file) open(file);
             target.value = '';
           }}
         />

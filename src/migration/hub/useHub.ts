@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -19,8 +19,13 @@ interface Input {
 }
 const noInput: Input = { text: '', fileName: '' };
 
+interface Source {
+  file?: File | Promise<File>;
+  text?: string;
+}
+
 /** The way of an agent into Tolva, step by step. */
-export function useHub(initialPlatform?: ImportPlatform) {
+export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Promise<File>) {
   const { engine, settingsStore } = useWorkspace();
   const scope = useStore(engine, ({ cloudSession }) =>
     migrationAccountScope(cloudSession?.accountId ?? null),
@@ -34,6 +39,29 @@ export function useHub(initialPlatform?: ImportPlatform) {
   const [on, setOn] = useState<CardSwitches>({});
   const [result, setResult] = useState<ImportCommitResult | null>(null);
   const off = useMemo(() => switchedOff(session?.document.agents ?? [], on), [session, on]);
+
+  const pick = (next: ImportPlatform) => {
+    setPlatform(next);
+    setInput(noInput);
+    setSession(null);
+    setError(null);
+    setStep('source');
+  };
+  const open = (source: Source, from = platform) =>
+    run('read', async () => {
+      // Two long exports at once may be more than the page can hold.
+      setSession(null);
+      const file = await source.file;
+      if (file) setInput((before) => ({ ...before, fileName: file.name }));
+      const opened = await read({ ...source, file, platform: from });
+      setOn(switchesOf(opened.document));
+      setSession(opened);
+      setStep('review');
+    });
+  const openFirst = useEffectEvent(() => {
+    if (initialFile) void open({ file: initialFile });
+  });
+  useEffect(() => openFirst(), []);
 
   return {
     step,
@@ -50,13 +78,7 @@ export function useHub(initialPlatform?: ImportPlatform) {
     running,
     error,
 
-    pick(next: ImportPlatform) {
-      setPlatform(next);
-      setInput(noInput);
-      setSession(null);
-      setError(null);
-      setStep('source');
-    },
+    pick,
 
     write(text: string) {
       setInput({ ...input, text });
@@ -74,16 +96,13 @@ export function useHub(initialPlatform?: ImportPlatform) {
       setStep(step === 'review' ? 'source' : 'pick');
     },
 
-    open: (source: { file?: File; text?: string }) =>
-      run('read', async () => {
-        // Two long exports at once may be more than the page can hold.
-        setSession(null);
-        if (source.file) setInput({ ...input, fileName: source.file.name });
-        const opened = await read({ ...source, platform });
-        setOn(switchesOf(opened.document));
-        setSession(opened);
-        setStep('review');
-      }),
+    open: (source: Source) => open(source),
+
+    /** The archive itself tells whose export it is. */
+    openDropped(file: File | Promise<File>) {
+      pick('custom_other');
+      void open({ file }, 'custom_other');
+    },
 
     bringOver: () =>
       run('import', async () => {

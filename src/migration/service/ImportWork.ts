@@ -5,6 +5,7 @@ import { clearAround } from '../formats/clearDocument';
 import type { MigrationDocument } from '../formats/document';
 import {
   type ArchiveCounts,
+  type ImportLedger,
   type ImportRecord,
   ledgerText,
   markPassportDiffs,
@@ -15,6 +16,7 @@ import { readMigrationDocument } from '../formats/readDocument';
 import { mergeRedactionReports } from '../formats/redaction';
 import { ChatStore } from './chatStore';
 import { estimateCloudBytes, packForCloud } from './cloudEnvelope';
+import { fetchImports } from './fetchImports';
 import { jsonBody } from './jsonBody';
 import { migrationFetch, orMissing } from './migrationFetch';
 import { type ExportSource, finishMigrationDocument, readExport } from './readExport';
@@ -81,7 +83,9 @@ export class ImportWork {
     const reviewed = await this.review(own, source.platform);
     const document = reviewed ?? own;
     finishMigrationDocument(document, catalogue);
-    this.held = markPassportDiffs(document, parseImportLedger(ledger));
+    const known = parseImportLedger(ledger);
+    if (reviewed) await this.forgetDeleted(known);
+    this.held = markPassportDiffs(document, known);
     const via: Via = reviewed ? 'server' : 'browser';
     return { document: this.describe(), via };
   }
@@ -99,6 +103,14 @@ export class ImportWork {
       agent.archive_threads = chats.get(agent.source_agent_id) ?? [];
     }
     return clearAround(reviewed);
+  }
+
+  /** An agent whose bot was deleted since begins anew, with all of its memory. */
+  private async forgetDeleted({ agents }: ImportLedger): Promise<void> {
+    const imports = await fetchImports().catch(() => null);
+    if (!imports) return;
+    const here = new Set(imports.map(({ record_id }) => record_id));
+    for (const id of Object.keys(agents)) if (!here.has(id)) delete agents[id];
   }
 
   private describe(): ReviewDocument {

@@ -1,5 +1,6 @@
 import type { TeamGraph } from '../converters/teamGraph';
 import type { ImportRecord } from '../formats/ledger';
+import { fetchImports } from './fetchImports';
 import { knownRecords } from './ledgerStore';
 import { migrationFetch, orMissing } from './migrationFetch';
 import type { CloudTarget, CreatedBot } from './types';
@@ -7,9 +8,7 @@ import type { CloudTarget, CreatedBot } from './types';
 /** All earlier imports; those that this device knows of when the engine does not say. */
 export async function listImports(scope: string): Promise<ImportRecord[]> {
   try {
-    const answer: unknown = await migrationFetch('/imports');
-    const list = Array.isArray(answer) ? answer : (answer as { imports?: unknown }).imports;
-    return Array.isArray(list) ? list : [];
+    return await fetchImports();
   } catch {
     return knownRecords(scope);
   }

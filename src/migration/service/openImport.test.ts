@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MigrationDocument } from '../formats/document';
+import { packFiles } from '../formats/packFiles';
 import { plantedSecrets } from '../testing/plantedSecrets';
 import { writeZip } from '../testing/writeZip';
 import { knownRecords, readLedger } from './ledgerStore';
@@ -154,6 +155,22 @@ it('knows an export again, and what a newer one adds', async () => {
   expect(await newer.sync()).toMatchObject({ added: 1, unchanged: 3, total_in_archive: 4 });
 });
 
+it('gives a bot its whole memory again when the first one was deleted', async () => {
+  const here = [{ record_id: 'claude_duet:claude-main' }];
+  const answers: Answers = {
+    '/preview': review,
+    '/import': imported,
+    '/imports': { imports: here },
+  };
+  playEngine(answers);
+  await (await open(exportOf())).commit(new Set(), importTeam);
+  const cards = async () =>
+    (await open(exportOf())).document.agents[0]?.passport.cards.map(({ enabled }) => enabled);
+  expect(await cards()).toEqual([false, false]);
+  playEngine({ ...answers, '/imports': { imports: [] } });
+  expect(await cards()).toEqual([true, true]);
+});
+
 it('lets none of a hundred secrets out of the file', async () => {
   playEngine({ '/preview': review, '/import': imported });
   const all = plantedSecrets.map(({ text }) => text);
@@ -185,6 +202,27 @@ it('lets none of a hundred secrets out of the file', async () => {
   expect(plantedSecrets.filter(({ secret }) => out.includes(secret))).toEqual([]);
 });
 
+it('reads a text as Windows saves it, and an export that a Mac has unpacked or packed again', async () => {
+  playEngine({});
+  const answer = '{"format":"grok-bot-export","bots":[{"name":"Мария"}]}';
+  const windows = Buffer.from(`\uFEFF${answer}`, 'utf16le');
+  const unpacked = packFiles('data', [
+    { path: 'data/users.json', file: new File(['[{"uuid":"u"}]'], 'users.json') },
+    { path: 'data/conversations.json', file: new File([JSON.stringify(chats)], 'c.json') },
+  ]);
+  const packedAgain = writeZip([
+    { name: '__MACOSX/muse/chats/._a.json', content: '\0\x05' },
+    { name: 'muse/chats/a.json', content: '{"messages":[{"text":"Hi"}]}' },
+  ]);
+  const names = async (file: File) => (await open(file)).document.agents.map(({ name }) => name);
+  expect(await names(new File([windows], 'a.json'))).toEqual(['Мария']);
+  expect(await names(new File([packedAgain], 'a.zip'))).toEqual(['Muse']);
+  expect((await open(unpacked)).document).toMatchObject({
+    migration_id: (await open(exportOf())).document.migration_id,
+    agents: [{ archive_threads: [{ message_count: 2 }, { message_count: 1 }] }],
+  });
+});
+
 describe('a file that is no export', () => {
   const bytes = (...files: Parameters<typeof writeZip>[0]) => new File([writeZip(files)], 'a.zip');
   const huge = new File([], 'a.zip');
@@ -205,6 +243,12 @@ describe('a file that is no export', () => {
     ],
     ['holds photos', bytes({ name: 'photo.jpg', content: 'x' }), /Claude/],
     ['is a text of something else', new File(['Dear Ada'], 'a.txt'), /Could not parse JSON/],
+    ['is a picture', new File([new Uint8Array([0xff, 0xd8, 0xff, 0xe0])], 'a.jpg'), /neither an/],
+    [
+      'is a part of an export',
+      new File(['[{"uuid":"c1"}]'], 'conversations.json'),
+      /whole archive/,
+    ],
   ])('that %s is named, and nothing is asked of the engine', async (_, file, expected) => {
     playEngine({ '/preview': review });
     await expect(open(file)).rejects.toThrow(expected);

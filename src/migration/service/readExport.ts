@@ -9,6 +9,7 @@ import { convertExportZip } from '../converters/exportArchive';
 import { packageToMigration } from '../converters/fromPackage';
 import { attachPackageTeamGraph } from '../converters/teamGraph';
 import { readAgentExportText } from '../converters/textIntake';
+import { decodeText } from '../formats/decodeText';
 import {
   type ImportPlatform,
   isMigrationDocument,
@@ -38,6 +39,9 @@ export interface ExportSource {
   platform: ImportPlatform;
 }
 
+/** What an unpacked export consists of. Alone none of them tells whose it is. */
+const partOfExport = /^(?:conversations|users?|memories|projects|prod-grok-backend)\b.*\.json$/i;
+
 /** Reads whatever the user hands over. What it gives may still hold secrets. */
 export async function readExport(
   { file, text = '', platform }: ExportSource,
@@ -46,9 +50,17 @@ export async function readExport(
   if (!file) return readExportText(text, platform);
   if (file.size > ZIP_LIMITS.archive) throw new ImportError(translate('mig.err_too_big'));
   const bytes = new Uint8Array(await file.arrayBuffer());
-  return isZipBytes(bytes)
-    ? convertExportZip(bytes, undefined, listener)
-    : readExportText(new TextDecoder().decode(bytes), platform);
+  if (isZipBytes(bytes)) return convertExportZip(bytes, undefined, listener);
+  try {
+    return readExportText(decodeText(bytes), platform);
+  } catch (error) {
+    if (!partOfExport.test(file.name)) throw error;
+    throw new ImportError(
+      translate(
+        'Это лишь один файл из экспорта. Перетащите сюда весь архив или папку, в которой он лежит.',
+      ),
+    );
+  }
 }
 
 /** What can be told only from the whole document. Safe to repeat. */

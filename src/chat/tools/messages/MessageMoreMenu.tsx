@@ -29,7 +29,8 @@ export interface MessageMoreMenuProps {
   message: Message;
   threadId: string;
   author: string;
-  onPicked: () => void;
+  /** Absent where nobody can reply. */
+  onPicked?: (() => void) | undefined;
 }
 
 type Copied = 'text' | 'id' | 'raw';
@@ -89,10 +90,11 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
           trigger={trigger}
           onClose={() => setFolded(null)}
         >
-          {entry('data-menu-reply-r17c', t('Ответить'), Reply, () => {
-            replyToMessage(message, threadId, author);
-            onPicked();
-          })}
+          {onPicked &&
+            entry('data-menu-reply-r17c', t('Ответить'), Reply, () => {
+              replyToMessage(message, threadId, author);
+              onPicked();
+            })}
           {entry(
             'data-menu-copy-r17c',
             t('Скопировать сообщение'),

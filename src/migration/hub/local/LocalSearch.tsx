@@ -16,7 +16,8 @@ import './LocalSearch.css';
 export function LocalSearch() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
-  const { detection, importError, importLoading, webOnly } = useStore(settingsStore, (all) => all);
+  const all = useStore(settingsStore, (values) => values);
+  const { detection, grok, grokError, importError, importLoading, webOnly } = all;
   const action = useLocalAction();
   const search = () => {
     action.clear();
@@ -80,8 +81,12 @@ export function LocalSearch() {
       {detection && (
         <>
           <FoundSetup detection={detection} action={action} />
-          <GrokAgents action={action} />
-          <GrokLink action={action} />
+          {(grok || grokError) && (
+            <>
+              <GrokAgents action={action} />
+              <GrokLink action={action} />
+            </>
+          )}
         </>
       )}
       {action.error && <FormError key={action.error}>{action.error}</FormError>}

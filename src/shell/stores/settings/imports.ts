@@ -28,6 +28,12 @@ const answerOf = <Value>(result: PromiseSettledResult<Value>) =>
 const errorOf = (result: PromiseSettledResult<unknown>) =>
   result.status === 'fulfilled' || isRefused(result.reason) ? null : importErrorText(result.reason);
 
+/** An engine may look for other assistants and know nothing of this one. */
+const isUnknown = (result: PromiseSettledResult<unknown>) =>
+  result.status === 'rejected' &&
+  result.reason instanceof EngineError &&
+  result.reason.status === 404;
+
 /** What the engine finds on its own computer that could be brought over. */
 export function createImportVerbs(
   api: EngineClient,
@@ -49,7 +55,7 @@ export function createImportVerbs(
       detection: answerOf(detection),
       importError: errorOf(detection),
       grok: answerOf(grok),
-      grokError: errorOf(grok.status === 'rejected' ? grok : connector),
+      grokError: isUnknown(grok) ? null : errorOf(grok.status === 'rejected' ? grok : connector),
       connector: webOnly ? null : answerOf(connector),
       importLoading: false,
     });

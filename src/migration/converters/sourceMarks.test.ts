@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { dropGrokMarks, readChatGptMarks } from './sourceMarks';
+
+const mark = (...parts: string[]) => `\uE200${parts.join('\uE202')}\uE201`;
+
+it.each([
+  ['a source that has a link', `Go to Ramiro ${mark('cite', 'turn0')}.`, 'Go to Ramiro ([$&](x)).'],
+  ['a source without one', `It is open ${mark('cite', 'turn9')}.`, 'It is open.'],
+  [
+    'a name',
+    `In ${mark('entity', '["city","Lisbon","Portugal"]')} it rains.`,
+    'In Lisbon it rains.',
+  ],
+  ['no mark', 'Plain.', 'Plain.'],
+])('an answer of ChatGPT with %s can be read', (_, text, expected) => {
+  const content_references = [
+    { matched_text: ' ', alt: 'nothing' },
+    { matched_text: mark('cite', 'turn0'), alt: '([$&](x))' },
+    { matched_text: mark('cite', 'turn9'), alt: null },
+  ];
+  expect(readChatGptMarks(text, { content_references })).toBe(expected);
+});
+
+it('an answer of Grok loses only the elements of its page', () => {
+  const card = '<grok:render type="x"><argument name="id">0</argument></grok:render>';
+  expect(dropGrokMarks(`120 m${card}, <b>tall</b>.${card}`)).toBe('120 m, <b>tall</b>.');
+});

@@ -1,0 +1,18 @@
+import { translate } from '../../i18n/translate';
+import { ImportError } from './openZip';
+
+/** What a file says. Windows saves some texts as UTF-16, and marks them so. */
+export function decodeText(bytes: Uint8Array): string {
+  const [first, second] = bytes;
+  const isMarked = (first === 0xff && second === 0xfe) || (first === 0xfe && second === 0xff);
+  const encoding = isMarked ? (first === 0xff ? 'utf-16le' : 'utf-16be') : 'utf-8';
+  try {
+    return new TextDecoder(encoding, { fatal: true }).decode(bytes);
+  } catch {
+    throw new ImportError(
+      translate(
+        'Это не архив и не текст в UTF-8. Выберите сам файл экспорта или сохраните текст в UTF-8.',
+      ),
+    );
+  }
+}

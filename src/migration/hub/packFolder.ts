@@ -1,0 +1,37 @@
+import { packFiles } from '../formats/packFiles';
+import { ZIP_LIMITS } from '../formats/zip';
+
+const isRead = (path: string) => /\.jsonl?$/i.test(path);
+
+async function* listFiles(
+  folder: FileSystemDirectoryEntry,
+): AsyncGenerator<{ path: string; file: File }> {
+  const reader = folder.createReader();
+  for (;;) {
+    // Each call gives only the next few.
+    const entries = await new Promise<FileSystemEntry[]>((resolve, reject) =>
+      reader.readEntries(resolve, reject),
+    );
+    if (entries.length === 0) return;
+    for (const entry of entries) {
+      const path = entry.fullPath.replace(/^\//, '');
+      if (entry.isDirectory) yield* listFiles(entry as FileSystemDirectoryEntry);
+      else if (isRead(path)) {
+        const file = await new Promise<File>((resolve, reject) =>
+          (entry as FileSystemFileEntry).file(resolve, reject),
+        );
+        yield { path, file };
+      }
+    }
+  }
+}
+
+/** Some browsers unpack an archive as soon as it has arrived, and leave a folder in its place. */
+export async function packFolder(folder: FileSystemDirectoryEntry): Promise<File> {
+  const files: { path: string; file: File }[] = [];
+  for await (const file of listFiles(folder)) {
+    // No export has more; somebody may have dropped all that they own.
+    if (files.push(file) > ZIP_LIMITS.entries) break;
+  }
+  return packFiles(folder.name, files);
+}
