@@ -130,10 +130,16 @@ export class TestEngine {
     return (await this.idle()).findLast(({ kind }) => kind !== 'digest') as MessageRecord;
   }
 
+  /** All that the engine has mailed. */
+  readLetters = (): string => readFileSync(join(this.folder, 'outbox.jsonl'), 'utf8');
+
   /** The code in the letter that was sent last. */
   readMailedCode(): string {
-    const letters = readFileSync(join(this.folder, 'outbox.jsonl'), 'utf8');
-    return letters.match(/\b\d{6}\b/g)?.at(-1) ?? '';
+    return (
+      this.readLetters()
+        .match(/\b\d{6}\b/g)
+        ?.at(-1) ?? ''
+    );
   }
 
   async stream(since?: string, headers: Record<string, string> = {}): Promise<TestStream> {

@@ -13,7 +13,6 @@ export const idOfReply = (turnId: string): string => `turn-${turnId}`;
 
 const states = {
   waiting: 'queued',
-  held: 'queued',
   running: 'working',
   done: 'done',
   stopped: 'stopped',
@@ -150,6 +149,7 @@ export class MessageTeller {
     const ownerId = ownerAsked && bot ? bot.ownerId : this.room.ownerId;
     return {
       approvalId: ownerAsked?.wishId ?? card?.requestId,
+      ...(ownerAsked && { kind: 'tool' }),
       ownerName: this.nameOf(ownerId),
       ...(asked && { operationHash: hashOfCard(asked) }),
     };

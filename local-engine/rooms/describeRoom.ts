@@ -5,9 +5,10 @@ import { isAdmin, listMembers, nameOfPerson, type Place } from './people';
 import { countMissed, countUnread } from './reading';
 import { listRoomBots } from './roomBots';
 import { listLearnings } from './roomMemory';
-import { findActiveTurn } from './turnRows';
+import { findActiveTurn, lookUpTurn, type TurnRow } from './turnRows';
 
-const states = { waiting: 'queued', running: 'working' } as const;
+/** An active turn that neither runs nor stands in the queue waits for somebody's yes. */
+const states: Partial<Record<TurnRow['state'], string>> = { waiting: 'queued', running: 'working' };
 
 function describeBots({ home, room }: Place) {
   const used = usedByBots(home, room);
@@ -38,13 +39,21 @@ function describePeople({ home, room }: Place) {
   }));
 }
 
-function describeActiveTurn({ home, room }: Place) {
-  const turn = findActiveTurn(home, room);
+/** The last turn that goes on only with somebody's yes. */
+function findAsking(place: Place) {
+  const told: { id: string; turnId?: string; turnState?: string }[] = latestMessages(place);
+  const asking = told.findLast(({ turnState }) => turnState === 'awaiting_owner');
+  return asking?.turnId ? lookUpTurn(place.home, place.room, asking.turnId) : undefined;
+}
+
+function describeActiveTurn(place: Place) {
+  const { home, room } = place;
+  const turn = findActiveTurn(home, room) ?? findAsking(place);
   if (!turn) return null;
   const bot = listRoomBots(home).find((one) => one.bot.id === turn.botId);
   return {
     turnId: turn.id,
-    state: states[turn.state as keyof typeof states],
+    state: states[turn.state] ?? 'awaiting_owner',
     ...(turn.askedBy && { byName: nameOfPerson(home, turn.askedBy) }),
     byMe: turn.askedBy === home.person,
     ...(bot && { botHandle: bot.handle }),

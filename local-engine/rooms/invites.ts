@@ -19,6 +19,8 @@ interface RoomInvite {
   expiresAt: number;
   uses: number;
   revokedAt: number | null;
+  /** To whom it was sent, if it is for one person. */
+  email: string | null;
 }
 
 const describe = ({ roomId: _, token, ...invite }: RoomInvite, origin: string) => ({
@@ -26,24 +28,34 @@ const describe = ({ roomId: _, token, ...invite }: RoomInvite, origin: string) =
   url: `${origin}/g/${token}`,
 });
 
-export function createInvite({ home, room }: Place, ttl: Ttl, origin: string) {
+export function createInvite(
+  { home, room }: Place,
+  ttl: Ttl,
+  origin: string,
+  email: string | null = null,
+) {
   const id = newId();
   home.db.run(
-    'INSERT INTO roomInvites (id, roomId, token, ttl, expiresAt) VALUES (?, ?, ?, ?, ?)',
+    'INSERT INTO roomInvites (id, roomId, token, ttl, expiresAt, email) VALUES (?, ?, ?, ?, ?, ?)',
     id,
     room.id,
     randomBytes(18).toString('base64url'),
     ttl,
     home.clock.now() + lifetimes[ttl],
+    email,
   );
   const [invite] = home.db.all<RoomInvite>('SELECT * FROM roomInvites WHERE id = ?', id);
   return describe(invite as RoomInvite, origin);
 }
 
-/** The newest first. */
+/** The newest first. Whoever has come by a letter stands among the people. */
 export const listInvites = ({ db }: Workspace, { id }: Room, origin: string) =>
   db
-    .all<RoomInvite>('SELECT * FROM roomInvites WHERE roomId = ? ORDER BY rowid DESC', id)
+    .all<RoomInvite>(
+      `SELECT * FROM roomInvites WHERE roomId = ? AND (email IS NULL OR uses = 0)
+        ORDER BY rowid DESC`,
+      id,
+    )
     .map((invite) => describe(invite, origin));
 
 export function revokeInvite({ home, room }: Place, id: string): void {
@@ -51,26 +63,52 @@ export function revokeInvite({ home, room }: Place, id: string): void {
   if (home.db.run(sql, home.clock.now(), id, room.id) === 0) throw notFound('invite');
 }
 
-/** The room into which a link leads at this moment. */
-export function openInvite(engine: Pick<Engine, 'db' | 'clock'>, token: string): RoomInvite {
-  const sql = 'SELECT * FROM roomInvites WHERE token = ?';
-  const invite = engine.db.first<RoomInvite>(sql, token);
+function findInvite({ db }: Pick<Engine, 'db'>, token: string): RoomInvite {
+  const invite = db.first<RoomInvite>('SELECT * FROM roomInvites WHERE token = ?', token);
   if (!invite) throw new SharingRefusal('ERR_INVITE_NOT_FOUND');
+  return invite;
+}
+
+/** The link, as long as it lets people in. */
+export function openInvite(engine: Pick<Engine, 'db' | 'clock'>, token: string): RoomInvite {
+  const invite = findInvite(engine, token);
   const { endsAt } = findRoom(engine, invite.roomId);
   const now = engine.clock.now();
   if (invite.revokedAt !== null) throw new SharingRefusal('ERR_INVITE_REVOKED');
   if (Math.min(invite.expiresAt, endsAt ?? Number.POSITIVE_INFINITY) <= now) {
     throw new SharingRefusal('ERR_INVITE_EXPIRED');
   }
+  if (invite.email && invite.uses > 0) throw new SharingRefusal('ERR_INVITE_EXHAUSTED');
   return invite;
 }
+
+/** None of the links that a room has now lets this person in again. */
+export function shutLinksFor({ db }: Pick<Engine, 'db'>, { id }: Room, person: string): void {
+  db.run(
+    `INSERT OR IGNORE INTO roomRemovals (person, lastInvite)
+      SELECT ?, id FROM roomInvites WHERE roomId = ? ORDER BY rowid DESC LIMIT 1`,
+    person,
+    id,
+  );
+}
+
+const isShutFor = ({ db, person }: Workspace, inviteId: string): boolean =>
+  db.first(
+    `SELECT 1 FROM roomRemovals JOIN roomInvites AS last ON last.id = lastInvite
+      JOIN roomInvites AS own ON own.roomId = last.roomId AND own.rowid <= last.rowid
+      WHERE person = ? AND own.id = ?`,
+    person,
+    inviteId,
+  ) !== undefined;
 
 /** Lets a person into the room of a link; whoever is in already stays as they are. */
 export function joinRoom(w: Workspace, token: string): Room {
   return w.db.transaction(() => {
-    const { id, roomId } = openInvite(w, token);
+    const { id, roomId } = findInvite(w, token);
     const room = findRoom(w, roomId);
     if (isIn(w, room, w.person)) return room;
+    openInvite(w, token);
+    if (isShutFor(w, id)) throw new SharingRefusal('ERR_INVITE_REVOKED');
     addMember(w, room, w.person);
     w.db.run('UPDATE roomInvites SET uses = uses + 1 WHERE id = ?', id);
     return room;

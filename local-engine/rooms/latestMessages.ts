@@ -1,8 +1,8 @@
 import { MessageTeller } from './describeMessages';
 import type { Place } from './people';
 
-/** So many messages come with the room. */
-export const PAGE = 1000;
+/** So many messages come with the room: more than a page shows at first. It asks for earlier ones. */
+const PAGE = 100;
 
 const MOST_KNOWN = 10;
 

@@ -1,9 +1,9 @@
 import { notFound, Refusal } from '../base/http/refusal';
 import { workspaceOf } from '../context';
 import { lookUpBot } from '../homes/bots/bots';
-import { accountOfEmail } from '../people/accounts';
 import { borrowBot } from './borrowBot';
 import { listKnown } from './directory';
+import { shutLinksFor } from './invites';
 import { addMember, needRoomAdmin, type Place, removeMember } from './people';
 import { bringBot, listRoomBots, type Payer, sendBotAway } from './roomBots';
 
@@ -13,14 +13,10 @@ interface NewParticipant {
   kind: (typeof participantKinds)[number];
   id: string;
   payer: Payer;
-  /** Of somebody who may not have an account yet. */
-  email?: string | undefined;
 }
 
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
-
 /** Members bring their own bots; whoever else comes is let in by an admin. */
-export function addParticipant(place: Place, { kind, id, payer, email }: NewParticipant): void {
+export function addParticipant(place: Place, { kind, id, payer }: NewParticipant): void {
   const { home, room } = place;
   const asker = workspaceOf(home, home.person);
   if (kind === 'concierge') {
@@ -34,11 +30,7 @@ export function addParticipant(place: Place, { kind, id, payer, email }: NewPart
   }
   needRoomAdmin(place);
   if (kind === 'bot') borrowBot(place, id, payer);
-  else if (email) {
-    if (!EMAIL.test(email))
-      throw new Refusal(400, 'bad_email', 'This is no e-mail address.', 'email');
-    addMember(home, room, accountOfEmail(home, email));
-  } else {
+  else {
     const isKnown = listKnown(asker).some((one) => one.kind === 'person' && one.id === id);
     if (!isKnown) throw notFound('person');
     addMember(home, room, id);
@@ -47,7 +39,7 @@ export function addParticipant(place: Place, { kind, id, payer, email }: NewPart
 
 /** Whoever has come may leave, and take their own bots along. Everybody else is put out by an admin. */
 export function removeParticipant(place: Place, id: string): void {
-  const { home } = place;
+  const { home, room } = place;
   const bot = listRoomBots(home).find((one) => one.id === id);
   if ((bot?.ownerId ?? id) !== home.person) needRoomAdmin(place);
   if (bot) {
@@ -56,6 +48,8 @@ export function removeParticipant(place: Place, id: string): void {
   }
   home.db.transaction(() => {
     removeMember(place, id);
+    // Who leaves by themselves may come back.
+    if (id !== home.person) shutLinksFor(home, room, id);
     // Nobody is left to answer for them.
     for (const left of listRoomBots(home).filter(({ ownerId }) => ownerId === id)) {
       sendBotAway(place, left.id);

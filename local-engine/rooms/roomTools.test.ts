@@ -31,7 +31,7 @@ test('a tool of somebody is used with the yes of that person alone, also for rea
   model.replies.push({ calls: [{ name: 'mcp__notes__read_notes', arguments: '{}' }] });
   await hers.say('What is noted?', [botId]);
   const asked = (await hers.quiet()).messages.at(-1);
-  expect(asked?.turnState).toBe('awaiting_owner');
+  expect(asked).toMatchObject({ turnState: 'awaiting_owner', decision: { kind: 'tool' } });
   expect(JSON.stringify(model.asked)).not.toContain('Water the beans');
   const decision = { approvalId: asked?.decision?.approvalId, decision: 'approved' };
   const path = `/turns/${asked?.turnId}/c9`;

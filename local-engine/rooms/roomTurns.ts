@@ -20,7 +20,7 @@ function findTurn({ home, room }: Place, id: string): TurnRow {
   return turn;
 }
 
-/** Whoever has asked for an answer may stop it and ask again; admins may always. */
+/** Whoever has asked for an answer may stop it; admins may always. */
 function needOwnTurn({ home, room }: Place, { askedBy }: TurnRow): void {
   if (askedBy === home.person || isAdmin(home, room)) return;
   const text = 'Only who has asked for this answer, or an admin, may do that.';
@@ -58,11 +58,10 @@ export function stopTurn(place: Place, id: string): void {
   });
 }
 
-/** Asks the same again; the answer that failed gives way to the new one. */
+/** Asks the same again, as anybody in the room could; the answer that failed gives way to the new one. */
 export function retryTurn(place: Place, id: string): void {
   const { home, room } = place;
   const row = findTurn(place, id);
-  needOwnTurn(place, row);
   const question = row.afterId && findPlaced(home, room, row.afterId);
   const isOver = row.state === 'broken' || row.state === 'stopped';
   if (!isOver || !question) {
@@ -131,9 +130,6 @@ export function pauseRoom(place: Place, isPaused: boolean): void {
   const { home, room } = place;
   home.db.transaction(() => {
     changeRoom(home, room, { isPaused });
-    const [from, to] = isPaused ? ['waiting', 'held'] : ['held', 'waiting'];
-    const sql = 'UPDATE queue SET state = ? WHERE threadId = ? AND state = ?';
-    home.db.run(sql, to, room.threadId, from);
     tellRoom(home, room.id, 'budget');
     home.db.afterCommit(() => startNext(home, room.threadId));
   });

@@ -6,7 +6,7 @@ import { TestModel } from '../reach/models/testModel';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
 import { RoomPage } from './testPage';
-import { bringBots, openRoom, Seat } from './testRoom';
+import { bringBots, openRoom, Seat, type SeenRoom } from './testRoom';
 
 let tolva: TestEngine;
 beforeEach(async () => {
@@ -43,6 +43,35 @@ test('whoever is put out hears nothing from that moment on', async () => {
   }
 });
 
+test('whoever is put out needs a newer link to come back, and whoever leaves does not', async () => {
+  const { owner, guests, code } = await openRoom(tolva, [ADA, 'bob@example.test']);
+  const [ada, bob] = guests as [Seat, Seat];
+  await owner.call('POST', `/participants/${ada.id}/revoke`);
+  await bob.call('POST', `/participants/${bob.id}/revoke`);
+  const come = async ({ person }: Seat, link: string) =>
+    (await person.call('POST', '/api/bots/activate-code', { code: link, claim_id: link })).status;
+  expect(await come(ada, code)).toBe(410);
+  expect(await come(bob, code)).toBe(200);
+  const { body: newer } = await owner.call('POST', '/invites', {});
+  expect(await come(ada, new URL(String(newer.url)).pathname)).toBe(200);
+});
+
+test('a letter lets one person in, who is no member before', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const letter = { kind: 'person', id: 'email:eve@example.test', email: 'Eve@example.test' };
+  expect((await (guests[0] as Seat).call('POST', '/participants', letter)).status).toBe(403);
+  expect((await owner.call('POST', '/participants', letter)).status).toBe(200);
+  const { people, invites } = (await owner.read()) as SeenRoom & { invites: { email: string }[] };
+  expect(people).toHaveLength(2);
+  expect(invites.map(({ email }) => email)).toEqual(['eve@example.test', null]);
+  const [code = ''] = /\/g\/[\w-]+/.exec(tolva.readLetters()) ?? [];
+  const come = (email: string) =>
+    new Guest(tolva, email).call('POST', '/api/bots/activate-code', { code, claim_id: email });
+  expect((await come('eve@example.test')).body.room_id).toBe(owner.roomId);
+  expect((await come('eve@example.test')).status).toBe(200);
+  expect((await come('mallory@example.test')).body.code).toBe('ERR_INVITE_EXHAUSTED');
+});
+
 test('who is named answers; people alone wake nobody, and a paused room is silent', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [owl, fox] = (await bringBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
@@ -74,7 +103,11 @@ test('an admin stops any answer, others only their own; a failed one is asked ag
   await ada.say('fail', [owl]);
   const failed = await last(owner);
   expect(failed?.turnState).toBe('failed');
-  expect((await ada.call('POST', `/turns/${failed?.turnId}/retry`)).status).toBe(200);
+  await owner.call('POST', '/pause', { paused: true });
+  expect((await bob.call('POST', `/turns/${failed?.turnId}/retry`)).status).toBe(200);
+  // Nothing begins in a paused room.
+  expect((await owner.read()).messages.at(-1)?.turnState).toBe('queued');
+  await owner.call('POST', '/pause', { paused: false });
   const { messages } = await owner.quiet();
   expect(messages.filter(({ turnState }) => turnState === 'failed')).toHaveLength(1);
   expect(messages.some(({ turnId: id }) => id === failed?.turnId)).toBe(false);
@@ -88,6 +121,7 @@ test('what a bot wants to do in the room is decided once, by an admin', async ()
   const asked = await last(ada);
   const { approvalId, operationHash }: Record<string, unknown> = asked?.decision ?? {};
   expect(asked).toMatchObject({ turnState: 'awaiting_owner', decision: { ownerName: 'Owner' } });
+  expect((await ada.read()).activeTurn).toMatchObject({ state: 'awaiting_owner', byMe: true });
   const decide = (seat: Seat, change = {}) => {
     const body = { approvalId, operationHash, decision: 'approved', ...change };
     return seat.call('POST', `/turns/${asked?.turnId}/c9`, body);
@@ -133,7 +167,13 @@ test('the owner of the room pays within its limit, with their own model', async 
   expect(budget).toMatchObject({ capUsd: 0.25, exhausted: true });
   expect(bots[0]?.spentUsd).toBe(budget.usedUsd);
 
-  expect((await ada.say('And now?', [String(bot?.id)])).body.turnId).toBeUndefined();
+  expect((await ada.say('And now?')).body.turnId).toBeUndefined();
+  await ada.say('And now?', [String(bot?.id)]);
+  expect(await last(owner)).toMatchObject({
+    turnState: 'failed',
+    text: expect.stringContaining('budget of this room'),
+  });
+  expect(model.asked).toHaveLength(1);
   await ada.call('POST', '/topup-request');
   const told = JSON.stringify((await tolva.call('GET', '/api/bots')).body);
   expect(told).toContain('Problems to look at');
@@ -210,7 +250,7 @@ test('what the room keeps is known to its bots, and what they propose waits for 
   await ada.call('POST', `/memory/${body.id}/revoke`);
   expect((await owner.read()).messages[0]?.savedToMemory).toBeUndefined();
 
-  await ada.say('remember for all: Anna is our accountant', [owl]);
+  await ada.say('@owl remember for all: Anna is our accountant', [owl]);
   const [learning] = (await owner.quiet()).learnings;
   expect(learning?.text).toContain('accountant');
   await owner.call('POST', `/memory/${learning?.id}/review`, { decision: 'approve' });

@@ -23,14 +23,15 @@ export interface Saying {
 /** Who answers: the bots that are named, nobody when only people are, else the one that fits best. */
 function whoAnswers({ home, room }: Place, { text, mentions }: Saying): RoomBot[] {
   const { isPaused, routing } = room.settings;
-  const isEmpty = isUsedUp(home, room);
   if (isPaused) return [];
   const bots = listRoomBots(home);
-  const able = bots.filter(({ payer }) => payer === 'bot_owner' || !isEmpty);
   const named = bots.filter(({ id }) => mentions.includes(id));
-  if (named.length > 0) return named.filter((bot) => able.includes(bot));
+  // Also without a budget: then they say that it is used up.
+  if (named.length > 0) return named;
   const isForPeople = listMembers(home, room).some(({ id }) => mentions.includes(id));
   if (isForPeople || routing === 'mention_only') return [];
+  const isEmpty = isUsedUp(home, room);
+  const able = bots.filter(({ payer }) => payer === 'bot_owner' || !isEmpty);
   const picked = pickBot(home, room, able, text);
   return picked ? [picked] : [];
 }
@@ -58,7 +59,9 @@ export function say(place: Place, saying: Saying) {
 /** Lets a bot answer a message as soon as it is its turn. */
 export function ask({ home, room }: Place, botId: string, { id, text }: MessageRecord): string {
   const { threadId } = room;
-  const turnId = enqueue(home, { botId, threadId, text, replyToId: id });
+  // The practice bot knows its tasks by how they begin. Models read the message itself.
+  const task = text.replace(/^(@\S+\s+)+/, '');
+  const turnId = enqueue(home, { botId, threadId, text: task, replyToId: id });
   // It shows everybody that an answer is coming.
   home.db.afterCommit(() => {
     const message = new MessageTeller(home, room).findReply(turnId);

@@ -21,6 +21,7 @@ export interface SeenRoom extends Json {
   bots: (Json & { id: string; handle: string })[];
   messages: SeenMessage[];
   budget: Json;
+  activeTurn: { turnId: string; state: string } | null;
   learnings: (Json & { id: string })[];
 }
 
@@ -71,8 +72,9 @@ export class Seat {
   async quiet(): Promise<SeenRoom> {
     for (;;) {
       const room = await this.read();
-      const isBusy = ({ turnState = '' }: SeenMessage) => ['queued', 'working'].includes(turnState);
-      if (!room.activeTurn && !room.messages.some(isBusy)) return room;
+      const isBusy = (state = '') => ['queued', 'working'].includes(state);
+      const isQuiet = room.messages.every(({ turnState }) => !isBusy(turnState));
+      if (isQuiet && !isBusy(room.activeTurn?.state)) return room;
       await wait(20);
     }
   }

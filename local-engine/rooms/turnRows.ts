@@ -5,7 +5,7 @@ import type { Room } from './rooms';
 export interface TurnRow {
   id: string;
   botId: string;
-  state: 'waiting' | 'held' | 'running' | 'done' | 'stopped' | 'broken';
+  state: 'waiting' | 'running' | 'done' | 'stopped' | 'broken';
   /** Who has asked; null when nobody has. */
   askedBy: string | null;
   /** The message below which it stands while it has said nothing. */
@@ -21,7 +21,7 @@ const select = `SELECT queue.id, queue.botId, IFNULL(turns.state, queue.state) A
     queue.guestId AS askedBy, IFNULL(replyToId, afterId) AS afterId, stoppedBy, partialText,
     (SELECT at FROM messages WHERE messages.id = IFNULL(replyToId, afterId)) AS askedAt
   FROM queue LEFT JOIN turns ON turns.id = queue.id
-  WHERE queue.threadId = ? AND (turns.id IS NOT NULL OR queue.state IN ('waiting', 'held'))
+  WHERE queue.threadId = ? AND (turns.id IS NOT NULL OR queue.state = 'waiting')
     AND IFNULL(turns.state, '') <> 'retried'`;
 
 /** Turns by their ids, and those that were asked for by one of these messages. */
@@ -51,4 +51,4 @@ export const findActiveTurn = ({ db }: Workspace, { threadId }: Room): TurnRow |
   );
 
 export const listWaiting = ({ db }: Workspace, { threadId }: Room): TurnRow[] =>
-  db.all<TurnRow>(`${select} AND queue.state IN ('waiting', 'held') ORDER BY queue.seq`, threadId);
+  db.all<TurnRow>(`${select} AND queue.state = 'waiting' ORDER BY queue.seq`, threadId);

@@ -1,6 +1,5 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
-import { pageOrigin } from '../base/http/guard';
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
@@ -9,8 +8,8 @@ import { tellMissed } from '../rooms/catchUp';
 import { MessageTeller } from '../rooms/describeMessages';
 import { describeRoom, describeWholeRoom } from '../rooms/describeRoom';
 import { searchDirectory } from '../rooms/directory';
+import { inviteByLetter } from '../rooms/inviteByLetter';
 import { createInvite, revokeInvite, ttls } from '../rooms/invites';
-import { PAGE } from '../rooms/latestMessages';
 import { addParticipant, participantKinds, removeParticipant } from '../rooms/participants';
 import { enter, isIn, listRooms, needRoomAdmin, type Place } from '../rooms/people';
 import { tellPresence } from '../rooms/presence';
@@ -31,6 +30,7 @@ import { say } from '../rooms/say';
 import { shareChat } from '../rooms/shareChat';
 import { speakIn } from '../rooms/speak';
 import { askForBudget } from '../rooms/topUp';
+import { guestOrigin } from './guestOrigin';
 
 const ID = { max: 200 };
 const MOST_USD = 100_000;
@@ -79,7 +79,7 @@ export const rooms = new Hono<ApiEnv>()
     const settings = readSettings(await readInput(c));
     const room = createRoom(w, settings, endOf(settings, w.clock.now()));
     const place = { room, home: homeOf(w, room) };
-    return c.json({ ok: true, room: describeWholeRoom(place, pageOrigin(c)) }, 201);
+    return c.json({ ok: true, room: describeWholeRoom(place, guestOrigin(c)) }, 201);
   })
   .post('/collab/chats/share', async (c) => {
     const w = c.var.workspace;
@@ -95,7 +95,7 @@ export const rooms = new Hono<ApiEnv>()
       endsAt: input.optionalNumber('expiresAt', now) ?? endOf(settings, now),
       settings,
     };
-    return c.json({ ok: true, ...shareChat(w, share, pageOrigin(c)) }, 201);
+    return c.json({ ok: true, ...shareChat(w, share, guestOrigin(c)) }, 201);
   })
   .get('/rooms/directory', (c) => {
     const w = c.var.workspace;
@@ -108,12 +108,12 @@ export const rooms = new Hono<ApiEnv>()
   })
   .get('/rooms/:id', (c) => {
     const place = placeIn(c);
-    return c.json({ ok: true, room: describeWholeRoom(place, pageOrigin(c)) });
+    return c.json({ ok: true, room: describeWholeRoom(place, guestOrigin(c)) });
   })
   .get('/rooms/:id/messages', (c) => {
     const { home, room } = placeIn(c);
     const before = Number(c.req.query('before')) || undefined;
-    const limit = queryNumber(c, 'limit', PAGE, PAGE);
+    const limit = queryNumber(c, 'limit', 200, 1000);
     return c.json({ ok: true, messages: new MessageTeller(home, room).latest(limit, before) });
   })
   .get('/rooms/:id/events', (c) => {
@@ -174,11 +174,16 @@ export const rooms = new Hono<ApiEnv>()
   .post('/rooms/:id/participants', async (c) => {
     const place = placeIn(c);
     const input = await readInput(c);
+    const email = input.optionalText('email', { max: 254 })?.trim().toLowerCase();
+    if (email) {
+      needRoomAdmin(place);
+      const inviteUrl = await inviteByLetter(place, email, guestOrigin(c));
+      return c.json({ ok: true, inviteUrl });
+    }
     addParticipant(place, {
       kind: input.oneOf('kind', participantKinds),
       id: input.text('id', { max: 400 }),
       payer: input.optionalOneOf('payer', ['room', 'bot_owner']) ?? 'room',
-      email: input.optionalText('email', { max: 254 })?.trim().toLowerCase(),
     });
     return c.json({ ok: true });
   })
@@ -189,7 +194,7 @@ export const rooms = new Hono<ApiEnv>()
   .post('/rooms/:id/invites', async (c) => {
     const place = adminPlaceIn(c);
     const ttl = (await readInput(c)).optionalOneOf('ttl', ttls) ?? '7d';
-    return c.json({ ok: true, ...createInvite(place, ttl, pageOrigin(c)) }, 201);
+    return c.json({ ok: true, ...createInvite(place, ttl, guestOrigin(c)) }, 201);
   })
   .post('/rooms/:id/invites/:inviteId/revoke', (c) => {
     revokeInvite(adminPlaceIn(c), c.req.param('inviteId'));

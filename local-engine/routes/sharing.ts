@@ -1,5 +1,4 @@
 import { type Context, Hono } from 'hono';
-import { pageOrigin } from '../base/http/guard';
 import { readInput } from '../base/http/input';
 import { notFound } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
@@ -30,6 +29,7 @@ import { readTerms } from '../sharing/terms';
 import { tryCode } from '../sharing/tryCode';
 import { lookUpListing, slugOfBot } from '../showcase/listings';
 import { answerWish, listWishes, wishFor } from '../showcase/wishes';
+import { guestOrigin } from './guestOrigin';
 
 function actionIn(c: Context<ApiEnv>): AccessAction {
   const action = accessActions.find((one) => one === c.req.param('action'));
@@ -45,12 +45,12 @@ export const invites = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const input = await readInput(c);
     const invite = createInvite(w, input.text('sponsor_bot_id'), readTerms(input));
-    return c.json({ ok: true, ...describeInvite(w, invite, pageOrigin(c)) }, 201);
+    return c.json({ ok: true, ...describeInvite(w, invite, guestOrigin(c)) }, 201);
   })
   .get('/bot-invites/sponsor/dashboard', (c) => {
     const w = c.var.workspace;
     const rows = listInvites(w).map((invite) => ({
-      ...describeInvite(w, invite, pageOrigin(c)),
+      ...describeInvite(w, invite, guestOrigin(c)),
       listing_slug: slugOfBot(w, invite.botId),
     }));
     return c.json({ ok: true, rows });
@@ -151,9 +151,9 @@ export const grants = new Hono<ApiEnv>()
     const message = input.optionalText('message', { max: 2000 }) ?? '';
     const [w, id] = [c.var.workspace, input.text('listing_id')];
     const listing = lookUpListing(w, id);
+    if (listing) return c.json({ ok: true, bot_id: wishFor(w, listing, message) }, 201);
     // Whoever has a bot already asks by the name of its grant.
-    if (listing) wishFor(w, listing, message);
-    else askForAccess(w, id, message);
+    askForAccess(w, id, message);
     return c.json({ ok: true }, 201);
   })
   .get('/access-requests', (c) => {

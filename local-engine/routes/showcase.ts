@@ -6,6 +6,7 @@ import { senderOf } from '../base/http/sender';
 import { newToken } from '../base/ids';
 import type { Language } from '../bot/turn/language';
 import type { ApiEnv } from '../context';
+import { identify } from '../people/identify';
 import { claimDemo } from '../showcase/claim';
 import { openDemo } from '../showcase/demos';
 import { answerDemo } from '../showcase/demoTurn';
@@ -17,6 +18,7 @@ import {
   listListings,
   publish,
   report,
+  withdraw,
 } from '../showcase/listings';
 
 const DAY = 24 * 3600;
@@ -25,6 +27,8 @@ const reasons = ['spam', 'fraud', 'broken', 'other'] as const;
 
 const languageIn = (c: Context): Language =>
   (c.req.query('lang') ?? c.req.header('accept-language') ?? '').startsWith('ru') ? 'ru' : 'en';
+
+const readerIn = (c: Context<ApiEnv>) => identify(c.var.workspace, c)?.accountId;
 
 /** The browser of a visitor, who has no account. */
 function visitorIn(c: Context<ApiEnv>): string {
@@ -61,14 +65,16 @@ export const publicShowcase = new Hono<ApiEnv>()
     const all = listListings(w, c.req.query('q') ?? '');
     const offset = Math.max(0, Number(c.req.query('offset')) || 0);
     const limit = queryNumber(c, 'limit', 24, 100);
+    const reader = readerIn(c);
     const items = all
       .slice(offset, offset + limit)
-      .map((listing) => describeListing(w, listing, languageIn(c)));
+      .map((listing) => describeListing(w, listing, languageIn(c), reader));
     return c.json({ ok: true, items, total: all.length });
   })
   .get('/marketplace/listings/:slug', (c) => {
     const w = c.var.workspace;
-    const listing = describeListing(w, findBySlug(w, c.req.param('slug')), languageIn(c));
+    const found = findBySlug(w, c.req.param('slug'));
+    const listing = describeListing(w, found, languageIn(c), readerIn(c));
     return c.json({ ok: true, listing });
   })
   .post('/demo/sessions', async (c) => {
@@ -91,7 +97,7 @@ export const publicShowcase = new Hono<ApiEnv>()
     const message = {
       demoId: input.text('demo_session_id', ID),
       requestId: input.text('request_id', ID),
-      text: input.text('message', { max: 2000 }).trim(),
+      text: input.text('message', { max: 10_000 }).trim(),
       language: languageIn(c),
     };
     answerDemo(c.var.workspace, message, c.env.outgoing);
@@ -104,6 +110,10 @@ export const showcase = new Hono<ApiEnv>()
     const input = await readInput(c);
     const listing = publish(w, input.text('source_bot_id', ID), readTexts(input));
     return c.json({ ok: true, listing: describeListing(w, listing, languageIn(c)) }, 201);
+  })
+  .delete('/marketplace/listings/:slug', (c) => {
+    withdraw(c.var.workspace, c.req.param('slug'));
+    return c.json({ ok: true });
   })
   .post('/marketplace/listings/:slug/report', async (c) => {
     const w = c.var.workspace;

@@ -54,9 +54,10 @@ function describeContents(terms: Terms, chosen?: string) {
   };
 }
 
-/** A bot that is lent for a time is rented; whoever is near has it as a gift. */
-const kindOf = ({ tier }: Terms) =>
-  tier === 'client_scoped' || tier === 'public_sealed' ? 'rent' : 'gift';
+/** A bot that is lent for a time is rented. Whoever is near has it as a gift, and whoever has only tried
+ * it: there the owner pays for nothing yet. */
+const kindOf = ({ tier, cap }: Terms) =>
+  cap.amount !== 0 && (tier === 'client_scoped' || tier === 'public_sealed') ? 'rent' : 'gift';
 
 const computerLine = ({ computer }: Terms): string =>
   computer ? 'This computer · browser, files' : 'This computer · access off';

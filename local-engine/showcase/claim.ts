@@ -6,8 +6,8 @@ import { copyTalk } from '../homes/threads/copyTalk';
 import { pathTo } from '../homes/threads/messages';
 import { createThread, findThread } from '../homes/threads/threads';
 import { type Demo, dropHome, findDemo, needClaim, placeOf } from './demos';
-import { lendForGood } from './lend';
-import { findListing } from './listings';
+import { giveForGood } from './lend';
+import { readListing } from './listings';
 
 function readTalk(w: Workspace, demo: Demo) {
   const place = placeOf(w, demo);
@@ -29,9 +29,9 @@ export function claimDemo(w: Workspace, id: string, token: string): number {
     }
     const talk = readTalk(w, demo);
     if (talk.length > 0) {
-      const listing = findListing(w, demo.listingId);
+      const listing = readListing(w, demo.listingId);
       const isOwn = listing.ownerId === w.accountId;
-      const botId = isOwn ? listing.botId : lendForGood(w, listing);
+      const botId = isOwn ? listing.botId : giveForGood(w, listing);
       const { threadId, settings } = findBot(w, botId);
       const isNew = findThread(w, threadId).leafId === null;
       const to = isNew ? threadId : createThread(w, { botId, title: settings.name }).id;

@@ -3,7 +3,12 @@ import type { Engine } from '../context';
 import { nameOfPerson } from '../rooms/people';
 import { MOST_TURNS } from './demoLimits';
 import { type Listing, type ListingTexts, SHOWCASE } from './listings';
-import { findOwn } from './ownListings';
+import { findOwn, ownTerms } from './ownListings';
+
+const rightsLines: Record<Language, string[]> = {
+  en: ['With the bot · Chat', 'This computer · access off'],
+  ru: ['С ботом · Чат', 'Этот компьютер · доступ выключен'],
+};
 
 function textsIn(language: Language, { slug, texts }: Listing): ListingTexts {
   const own = findOwn(slug)?.texts[language];
@@ -13,8 +18,13 @@ function textsIn(language: Language, { slug, texts }: Listing): ListingTexts {
   return { title, tagline, useCases: [useCase], examples: [{ prompt, answer }], hasDemo: true };
 }
 
-/** An entry of the showcase as its cards read it. */
-export function describeListing(engine: Engine, listing: Listing, language: Language) {
+/** An entry of the showcase as its cards read it; `reader` is nobody without a session. */
+export function describeListing(
+  engine: Engine,
+  listing: Listing,
+  language: Language,
+  reader?: string,
+) {
   const { id, slug, ownerId, createdAt } = listing;
   const isOwn = ownerId === SHOWCASE;
   const { title, tagline, useCases, examples, price, website, hasDemo } = textsIn(
@@ -33,9 +43,11 @@ export function describeListing(engine: Engine, listing: Listing, language: Lang
     use_cases: useCases,
     featured_example: examples[0] ?? null,
     examples,
-    rights_lines: ['With the bot · Chat', 'This computer · access off'],
+    rights_lines: rightsLines[language],
     ...(price && { price_display_text: price }),
     ...(website && { external_url: website }),
+    ...(isOwn && { payment_disclaimer: ownTerms[language] }),
+    is_mine: ownerId === reader,
     demo_enabled: hasDemo,
     demo_max_turns: MOST_TURNS,
     ref_creator_id: null,

@@ -1,11 +1,21 @@
 import { newId } from '../base/ids';
+import { languageOf } from '../bot/turn/language';
+import { usualModel } from '../bot/turn/selection';
 import { type Workspace, workspaceOf } from '../context';
-import { changeBot, findBot, findMainBot } from '../homes/bots/bots';
+import {
+  changeBot,
+  createBot,
+  findBot,
+  listBots,
+  needRoomForBot,
+  publishBot,
+} from '../homes/bots/bots';
 import type { Grant } from '../sharing/grants';
 import { createInvite } from '../sharing/invites';
 import { redeem } from '../sharing/redeem';
 import type { Cap, Terms } from '../sharing/terms';
 import { type Listing, SHOWCASE } from './listings';
+import { findOwn } from './ownListings';
 
 /** What a demo may use of its owner's model in a day, all visitors of a bot together. */
 const DEMO_TOKENS = 150_000;
@@ -58,10 +68,24 @@ export function lend(w: Workspace, listing: Listing, way: Way, days: number | nu
   return redeem(w, { words: token, claimId: newId() }).grant;
 }
 
-/** Gives it for good. The engine's own bots answer with the model of the person: nobody else pays. */
-export function lendForGood(w: Workspace, listing: Listing): string {
-  const own = findMainBot(w)?.settings.modelSelection;
-  const { botId } = lend(w, listing, 'claim');
-  if (listing.ownerId === SHOWCASE && own) changeBot(w, botId, { modelSelection: own });
-  return botId;
+/** One of the engine's own bots belongs to whoever takes it, and answers on their model. */
+function giveOwn(w: Workspace, { slug, botId }: Listing): string {
+  const { name, description, instructions } = findBot(workspaceOf(w, SHOWCASE), botId).settings;
+  const known = listBots(w).find(({ settings }) => settings.instructions === instructions);
+  if (known) return changeBot(w, known.id, { hidden: false }).id;
+  needRoomForBot(w);
+  const texts = findOwn(slug)?.texts[languageOf(w)];
+  const bot = createBot(w, {
+    name: texts?.title ?? name,
+    description: texts?.tagline ?? description,
+    instructions,
+    modelSelection: usualModel(w),
+    approvalMode: 'ask',
+  });
+  publishBot(w, bot.id);
+  return bot.id;
 }
+
+/** Gives a bot for good. That of somebody else answers on their model only once they agree. */
+export const giveForGood = (w: Workspace, listing: Listing): string =>
+  listing.ownerId === SHOWCASE ? giveOwn(w, listing) : lend(w, listing, 'claim').botId;

@@ -22,6 +22,8 @@ export interface ListingTexts {
   price?: string | undefined;
   website?: string | undefined;
   hasDemo: boolean;
+  /** Its owner has taken it out. The address stays theirs. */
+  isWithdrawn?: true;
 }
 
 export interface Listing {
@@ -76,9 +78,9 @@ function openShowcase(engine: Engine): void {
 }
 
 /** Whether its bot is still there to be tried. */
-function isOpen(engine: Engine, { ownerId, botId }: Listing): boolean {
+function isOpen(engine: Engine, { ownerId, botId, texts }: Listing): boolean {
   const bot = lookUpBot(workspaceOf(engine, ownerId), botId);
-  return bot !== undefined && !bot.settings.hidden;
+  return bot !== undefined && !bot.settings.hidden && !texts?.isWithdrawn;
 }
 
 function lookUpOpen(engine: Engine, column: 'id' | 'slug', value: string): Listing | undefined {
@@ -89,6 +91,13 @@ function lookUpOpen(engine: Engine, column: 'id' | 'slug', value: string): Listi
 
 export const lookUpListing = (engine: Engine, id: string): Listing | undefined =>
   lookUpOpen(engine, 'id', id);
+
+/** Also one that is shown no more. */
+export function readListing(engine: Pick<Engine, 'db'>, id: string): Listing {
+  const listing = lookUp(engine, 'id', id);
+  if (!listing) throw notFound('listing');
+  return listing;
+}
 
 export function findListing(engine: Engine, id: string): Listing {
   const listing = lookUpListing(engine, id);
@@ -102,13 +111,17 @@ export function findBySlug(engine: Engine, slug: string): Listing {
   return listing;
 }
 
+function findOfBot(w: Workspace, botId: string): Listing | undefined {
+  const sql = 'SELECT * FROM listings WHERE ownerId = ? AND botId = ?';
+  const row = w.db.first<Row>(sql, w.accountId, botId);
+  return row && read(row);
+}
+
 /** Where a bot of the person stands in the showcase. */
-export const slugOfBot = (w: Workspace, botId: string): string | undefined =>
-  w.db.first<Pick<Listing, 'slug'>>(
-    'SELECT slug FROM listings WHERE ownerId = ? AND botId = ?',
-    w.accountId,
-    botId,
-  )?.slug;
+export function slugOfBot(w: Workspace, botId: string): string | undefined {
+  const listing = findOfBot(w, botId);
+  return listing && isOpen(w, listing) ? listing.slug : undefined;
+}
 
 const wordsOf = ({ slug, texts }: Listing): string => {
   const own = ownListings.find((one) => one.slug === slug)?.texts;
@@ -139,16 +152,18 @@ const slugOf = (title: string): string =>
     .replace(/^-+|-+$/g, '')
     .slice(0, 60) || 'bot';
 
+const setTexts = ({ db }: Engine, { id }: Listing, texts: ListingTexts) =>
+  db.run('UPDATE listings SET record = ? WHERE id = ?', JSON.stringify(texts), id);
+
 /** Shows a bot of the person to everybody; shown already, it changes its texts. */
 export function publish(w: Workspace, botId: string, texts: ListingTexts): Listing {
   findBot(w, botId);
   // What was lent is not shown as one's own.
   if (findGrantOf(w, botId)) throw new SharingRefusal('ERR_NOT_YOUR_BOT');
   return w.db.transaction(() => {
-    const sql = 'SELECT * FROM listings WHERE ownerId = ? AND botId = ?';
-    const known = w.db.first<Row>(sql, w.accountId, botId);
+    const known = findOfBot(w, botId);
     if (known) {
-      w.db.run('UPDATE listings SET record = ? WHERE id = ?', JSON.stringify(texts), known.id);
+      setTexts(w, known, texts);
       return findListing(w, known.id);
     }
     const [id, word] = [newId(), slugOf(texts.title)];
@@ -157,6 +172,13 @@ export function publish(w: Workspace, botId: string, texts: ListingTexts): Listi
     store(w, { id, slug, ownerId: w.accountId, botId, texts });
     return findListing(w, id);
   });
+}
+
+/** Shows a bot of the person to nobody any more. Whoever has it keeps it. */
+export function withdraw(w: Workspace, slug: string): void {
+  const listing = findBySlug(w, slug);
+  if (listing.ownerId !== w.accountId || !listing.texts) throw notFound('listing');
+  setTexts(w, listing, { ...listing.texts, isWithdrawn: true });
 }
 
 /** Tells the owner of this engine that something is wrong with a bot. */

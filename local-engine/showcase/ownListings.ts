@@ -101,6 +101,12 @@ const texts: Record<string, Pick<OwnListing, 'category' | 'texts'>> = {
   },
 };
 
+/** Stands where others name their price. */
+export const ownTerms: Record<Language, string> = {
+  en: 'Free. It answers on your own model.',
+  ru: 'Бесплатно. Отвечает на вашей модели.',
+};
+
 /** The bots that every showcase has. */
 export const ownListings: OwnListing[] = Object.entries(texts).map(([slug, listing]) => ({
   slug,

@@ -111,6 +111,21 @@ test('a conversation moves into the new account once, and the bot goes on there'
   expect((await bob.call('POST', '/api/demo/claim', claim)).status).toBe(409);
 });
 
+test('one of the engine’s own bots belongs to whoever asks for it, once', async () => {
+  const ada = new Guest(tolva, 'ada@example.test');
+  const [{ listing_id } = { listing_id: '' }] = await list();
+  const before = (await ada.bots()).length;
+  const ask = async () =>
+    (await ada.call('POST', '/api/access-requests', { listing_id })).body.bot_id;
+  const id = await ask();
+  expect(await ask()).toBe(id);
+  const bots = await ada.bots();
+  expect(bots).toHaveLength(before + 1);
+  const bot = bots.find((one) => one.id === id);
+  expect(bot).toMatchObject({ modelSelection: { instanceId: 'practice' } });
+  expect(bot).not.toHaveProperty('shared');
+});
+
 test('an owner shows a bot, and whoever asks for it gets it for a time', async () => {
   const [ada, bob] = [new Guest(tolva, 'ada@example.test'), new Guest(tolva, 'bob@example.test')];
   const [bot] = await ada.bots();
@@ -143,7 +158,26 @@ test('an owner shows a bot, and whoever asks for it gets it for a time', async (
   const path = `/api/access-requests/${body.items[0]?.request_id}/approve`;
   for (const _ of ['first', 'again']) await ada.call('POST', path, { duration_days: 30 });
   expect(await bob.bots()).toHaveLength(before + 1);
+  // Both find it in their inbox: the owner the wish, the other one the bot.
+  const inbox = async (person: Guest) =>
+    (await person.call<{ rows: { text: string }[] }>('GET', '/api/inbox')).body.rows[0]?.text;
+  tolva.engine.clock.advance(60_000);
+  expect(await inbox(ada)).toContain('bob@example.test');
+  expect(await inbox(bob)).toContain('30 days');
   expect(await bob.lease()).toMatchObject({ status: 'active', share_kind: 'rent' });
+
+  // Taken out it can still be asked back, at its old address.
+  const carl = new Guest(tolva, 'carl@example.test');
+  await carl.call('POST', '/api/access-requests', { listing_id: found[0]?.listing_id });
+  const place = `/api/marketplace/listings/${found[0]?.slug}`;
+  expect((await bob.call('DELETE', place)).status).toBe(404);
+  expect((await ada.call('DELETE', place)).status).toBe(200);
+  expect((await list()).map(({ slug }) => slug)).not.toContain(found[0]?.slug);
+  const { body: waiting } = await ada.call<{ items: Json[] }>('GET', requests);
+  const decline = `/api/access-requests/${waiting.items[0]?.request_id}/decline`;
+  expect((await ada.call('POST', decline)).status).toBe(200);
+  await ada.call('POST', '/api/marketplace/listings', shown);
+  expect((await list()).map(({ slug }) => slug)).toContain(found[0]?.slug);
 });
 
 test('a saved bot of somebody else answers once its owner agrees, or on a model of one’s own', async () => {
@@ -165,6 +199,7 @@ test('a saved bot of somebody else answers once its owner agrees, or on a model 
     const sending = { text, threadId: bot?.threadId, sendId: text };
     return (await bob.call('POST', `/api/bots/${bot?.id}/messages`, sending)).body.code;
   };
+  expect(await bob.lease()).toMatchObject({ share_kind: 'gift' });
   expect(await ask('first')).toBe('ERR_CAP_EXCEEDED');
   const modelSelection = { instanceId: 'practice', model: 'practice-1' };
   await bob.call('PATCH', `/api/bots/${bot?.id}`, { modelSelection });

@@ -1,8 +1,13 @@
 import { Refusal } from '../base/http/refusal';
 import { newId } from '../base/ids';
+import { threadForGuests } from '../bot/asking/askOwner';
+import { phrase } from '../bot/turn/language';
 import { type Workspace, workspaceOf } from '../context';
-import { lend, lendForGood } from './lend';
-import { findListing, type Listing, SHOWCASE } from './listings';
+import { findBot, publishBot } from '../homes/bots/bots';
+import { noteAnswer } from '../homes/threads/inboxRows';
+import { addMessage } from '../homes/threads/messages';
+import { giveForGood, lend } from './lend';
+import { type Listing, readListing, SHOWCASE } from './listings';
 
 interface WishRow {
   id: string;
@@ -15,8 +20,24 @@ interface WishRow {
   botId: string;
 }
 
-/** Asks the owner of a bot for it. Of the engine's own nobody has to be asked. */
-export function wishFor(w: Workspace, listing: Listing, message: string): void {
+/** Lets a bot say something that also waits in the inbox. */
+function tell(w: Workspace, botId: string, threadId: string, text: string): void {
+  const { id } = addMessage(w, threadId, { role: 'bot', text });
+  noteAnswer(w, botId, threadId, id);
+  publishBot(w, botId, threadId);
+}
+
+function tellOwner(w: Workspace, { ownerId, botId }: Listing): void {
+  const owner = workspaceOf(w, ownerId);
+  const sql = 'SELECT email FROM accounts WHERE id = ?';
+  const email = w.db.first<{ email: string | null }>(sql, w.accountId)?.email;
+  const text = '**{guest}** asks for me. Your answer: “Codes & access”, “Requests”.';
+  const guest = email ?? phrase(owner, 'A guest');
+  tell(owner, botId, threadForGuests(owner, botId), phrase(owner, text, { guest }));
+}
+
+/** Asks the owner of a bot for it. The engine's own come at once: then it gives the id of the bot. */
+export function wishFor(w: Workspace, listing: Listing, message: string): string | undefined {
   if (listing.ownerId === w.accountId) {
     throw new Refusal(
       409,
@@ -24,21 +45,19 @@ export function wishFor(w: Workspace, listing: Listing, message: string): void {
       'This bot is your own: it stands in your list already.',
     );
   }
-  if (listing.ownerId === SHOWCASE) {
-    lendForGood(w, listing);
-    return;
-  }
+  if (listing.ownerId === SHOWCASE) return giveForGood(w, listing);
   w.db.transaction(() => {
     const sql =
       "DELETE FROM listingRequests WHERE listingId = ? AND accountId = ? AND status = 'pending'";
     // Who asks again means the same.
-    w.db.run(sql, listing.id, w.accountId);
+    if (w.db.run(sql, listing.id, w.accountId) === 0) tellOwner(w, listing);
     w.db.run(
       `INSERT INTO listingRequests (id, listingId, accountId, status, createdAt, message)
         VALUES (?, ?, ?, 'pending', ?, ?)`,
       ...[newId(), listing.id, w.accountId, w.clock.now(), message],
     );
   });
+  return undefined;
 }
 
 export function listWishes(w: Workspace, side: 'creator' | 'requester', status: string) {
@@ -66,10 +85,15 @@ export function answerWish(w: Workspace, id: string, days: number | null): boole
   return w.db.transaction(() => {
     const sql = 'SELECT * FROM listingRequests WHERE id = ?';
     const wish = w.db.first<WishRow>(sql, id);
-    const listing = wish && findListing(w, wish.listingId);
+    const listing = wish && readListing(w, wish.listingId);
     if (listing?.ownerId !== w.accountId) return false;
     if (wish?.status !== 'pending') return true;
-    if (days !== null) lend(workspaceOf(w, wish.accountId), listing, 'request', days);
+    if (days !== null) {
+      const guest = workspaceOf(w, wish.accountId);
+      const { id: botId, threadId } = findBot(guest, lend(guest, listing, 'request', days).botId);
+      const text = 'You asked for me, and here I am for {days} days. What shall we begin with?';
+      tell(guest, botId, threadId, phrase(guest, text, { days }));
+    }
     const status = days === null ? 'declined' : 'approved';
     w.db.run('UPDATE listingRequests SET status = ? WHERE id = ?', status, id);
     return true;

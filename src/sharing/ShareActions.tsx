@@ -1,6 +1,7 @@
 import { Copy, Send, Share2 } from 'lucide-react';
 import { useState } from 'react';
 import { writeClipboardText } from '../content/clipboard';
+import { isLoopbackHost } from '../engine/client/loopback';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
 import {
@@ -60,6 +61,7 @@ export function ShareActions({
       if (!isCancelled(error)) await copy();
     }
   };
+  const opensOnlyHere = isLoopbackHost(new URL(url, window.location.href).hostname);
   return (
     <div
       className="share-actions"
@@ -86,6 +88,13 @@ export function ShareActions({
         <Send size={16} aria-hidden="true" />
         {t('Telegram')}
       </a>
+      {opensOnlyHere && !compact && (
+        <p>
+          {t(
+            'Ссылка откроется только на этом компьютере. Пустить сюда других можно в настройках, раздел «Устройства».',
+          )}
+        </p>
+      )}
     </div>
   );
 }

@@ -749,4 +749,16 @@ export const versions = [
   );
   ALTER TABLE sessions ADD COLUMN telegramId TEXT;
   `,
+  `
+  -- Whom a letter has invited into a room. Its link lets one person in.
+  ALTER TABLE roomInvites ADD COLUMN email TEXT;
+  -- Who was put out of a room, and its last link at that moment: none up to it lets them in again.
+  CREATE TABLE roomRemovals (
+    person TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    lastInvite TEXT NOT NULL REFERENCES roomInvites (id) ON DELETE CASCADE,
+    PRIMARY KEY (person, lastInvite)
+  );
+  -- What waits in a paused room simply waits.
+  UPDATE queue SET state = 'waiting' WHERE state = 'held';
+  `,
 ];

@@ -24,7 +24,7 @@ export interface GuestWish {
 }
 
 /** The one thread in which an owner reads what the guests of a bot want. */
-function threadForGuests(owner: Workspace, botId: string): string {
+export function threadForGuests(owner: Workspace, botId: string): string {
   const open = owner.db.first<{ id: string }>(
     "SELECT id FROM threads WHERE botId = ? AND archivedAt IS NULL AND record ->> '$.forGuests'",
     botId,

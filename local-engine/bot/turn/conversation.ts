@@ -18,6 +18,7 @@ import {
   type Request,
 } from '../../homes/threads/requests';
 import { findThread, touchThread } from '../../homes/threads/threads';
+import { lookUpRoom } from '../../rooms/rooms';
 import { needAnswerable } from '../../sharing/loan';
 import type { MessageRecord } from '../../wire';
 import { asksForHelp } from '../practice/practice';
@@ -146,6 +147,7 @@ function takeFromQueue(w: Workspace, item: Waiting): MessageRecord {
 export function startNext(last: Workspace, threadId: string): void {
   const next = nextWaiting(last, threadId);
   if (!next || last.turns.of(threadId)) return;
+  if (lookUpRoom(last, last.accountId)?.settings.isPaused) return;
   const w = asPerson(last, next.guestId);
   w.db.transaction(() => {
     const turn = w.turns.begin(w, next.botId, threadId, scriptFor(w, next), next.id);

@@ -26,6 +26,7 @@ const keptTables = [
   'lentRequests',
   'rooms',
   'roomInvites',
+  'roomRemovals',
   'listings',
   'listingReports',
   'listingRequests',

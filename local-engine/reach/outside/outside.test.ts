@@ -45,6 +45,9 @@ test('the network at home finds Tolva only when it may, and signs in whatever it
   const origin = `http://${HOME}:${tolva.port}`;
   expect(body).toMatchObject({ routes: { wifi: { on: true, origin } } });
   expect(await askAtHome('/api/auth/session')).toBe(200);
+  // Whoever is sent a link opens it at another computer.
+  const { body: shared } = await tolva.call('POST', '/api/collab/chats/share', {});
+  expect(new URL(String(shared.inviteUrl)).origin).toBe(origin);
   // Nobody becomes the owner by what they write into a request.
   expect(await askAtHome('/api/bots', { host: `127.0.0.1:${tolva.port}` })).toBe(401);
   expect(await askAtHome('/api/bots', { host: 'evil.test' })).toBe(403);

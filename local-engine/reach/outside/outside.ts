@@ -72,13 +72,23 @@ export class Outside {
     return this.on.has('computers') || (await this.tailnet.isPhone(address));
   }
 
-  describe() {
+  private get homeOrigin(): string | null {
     const [host] = this.home.hosts;
+    return host ? `http://${host}` : null;
+  }
+
+  /** By which address other people come: who is at home too, else who shares the tailnet. */
+  get origin(): string | null {
+    const { origin, isReady } = this.tailnet.state;
+    return this.homeOrigin ?? (isReady ? origin : null);
+  }
+
+  describe() {
     const { name, network, origin, isReady, problem } = this.tailnet.state;
     const isServed = this.on.has('tailscale');
     return {
       routes: {
-        wifi: { on: this.on.has('wifi'), origin: host ? `http://${host}` : null },
+        wifi: { on: this.on.has('wifi'), origin: this.homeOrigin },
         tailscale: { on: isServed, computers: this.on.has('computers'), name },
       },
       tailnetName: network,

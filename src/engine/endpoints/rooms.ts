@@ -129,13 +129,14 @@ export const RoomsApi = {
     };
   },
 
-  addParticipant: (roomId: string, { kind, id, email }: DirectoryEntry, payer: RoomPayer) =>
-    postTo(roomId, 'participants', {
-      kind,
-      id,
-      ...(kind === 'bot' && { payer }),
-      ...(email && { email }),
-    }),
+  addParticipant: (roomId: string, { kind, id }: DirectoryEntry, payer: RoomPayer) =>
+    postTo(roomId, 'participants', { kind, id, ...(kind === 'bot' && { payer }) }),
+  /** Sends a letter. Where the engine sends none, it resolves to the link that was to stand in it. */
+  async inviteByEmail(roomId: string, { id, email }: DirectoryEntry): Promise<string | null> {
+    const body = await postTo(roomId, 'participants', { kind: 'person', id, email });
+    const link = nonEmptyText(body.inviteUrl);
+    return link && absoluteUrl(link);
+  },
   revokeParticipant: (roomId: string, id: string) =>
     postTo(roomId, `participants/${part(id)}/revoke`),
 

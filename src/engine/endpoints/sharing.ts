@@ -45,6 +45,8 @@ export const SharingApi = {
   },
   listing: (slug: string) => sharingFetch(`${listings}/${part(slug)}?${langQuery()}`),
   publishListing: (body: RawRecord) => sharingPost(listings, body),
+  withdrawListing: (slug: string) =>
+    sharingFetch(`${listings}/${part(slug)}`, { method: 'DELETE' }),
   report: (slug: string, reason: string, comment?: string) =>
     sharingPost(`${listings}/${part(slug)}/report`, { reason, ...(comment && { comment }) }),
 

@@ -148,6 +148,7 @@ export function normalizeRoomInvite(value: unknown): RoomInvite | null {
     ttl: isTtl(record.ttl) ? record.ttl : '7d',
     expiresAt: numberOf(record.expiresAt),
     revokedAt: numberOf(record.revokedAt),
+    email: filled(record.email),
   };
 }
 

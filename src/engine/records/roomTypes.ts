@@ -49,6 +49,8 @@ export interface RoomInvite {
   expiresAt: number | null;
   /** Set for a link that is switched off. */
   revokedAt: number | null;
+  /** To whom it was sent, if it is for one person. */
+  email: string | null;
 }
 
 /** What a bot proposes to keep in the memory of the project. */

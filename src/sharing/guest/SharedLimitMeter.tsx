@@ -16,7 +16,8 @@ export function SharedLimitMeter({ bot, place = 'header' }: SharedLimitMeterProp
   const { t } = useI18n();
   const share = useShareDetails(bot);
   const text = formatLimit(share?.limit);
-  if (!share?.limit || !text) return null;
+  // Of a bot that was only tried nothing is lent yet.
+  if (!share?.limit || share.limit.cap === 0 || !text) return null;
   const { unit, cap, period, stopPct } = share.limit;
   const fraction = shareFraction(share);
   const percent = fraction === null ? null : Math.round(fraction * 100);

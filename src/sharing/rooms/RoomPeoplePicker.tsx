@@ -13,6 +13,7 @@ import { PayerStep } from './PayerStep';
 import { canTakeOver, findCandidates, handleOf, isInRoom, withNewcomer } from './picking';
 import { needsOwnerConsent, roomBudgetState } from './roomRules';
 import { patchRoom } from './roomsStore';
+import { UnsentLetter } from './UnsentLetter';
 import { useRoomAction } from './useRoomAction';
 import './RoomPeoplePicker.css';
 
@@ -57,6 +58,7 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
   const ownBots = useStore(engine, (state) => state.bots);
   const [query, setQuery] = useState('');
   const [bot, setBot] = useState<DirectoryEntry | null>(null);
+  const [unsentLink, setUnsentLink] = useState<string | null>(null);
   const { isBusy, run } = useRoomAction();
   const found = useDirectory(query);
   const field = useRef<HTMLInputElement>(null);
@@ -79,6 +81,19 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
       onDone?.();
     });
 
+  const invite = (entry: DirectoryEntry) =>
+    run(async () => {
+      const link = await RoomsApi.inviteByEmail(room.id, entry);
+      setQuery('');
+      if (link) return setUnsentLink(link);
+      showToast(t('Приглашение отправлено: {value0}', { value0: entry.name }));
+      onDone?.();
+    });
+
+  if (unsentLink) {
+    const back = () => setUnsentLink(null);
+    return <UnsentLetter link={unsentLink} roomName={room.title} onBack={back} />;
+  }
   if (bot) {
     return (
       <PayerStep
@@ -113,7 +128,11 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
               end={isThere && <Check aria-hidden="true" />}
               press={{
                 disabled: (isThere && !canTakeOver(room, entry)) || isBusy,
-                onClick: () => (entry.kind === 'bot' ? setBot(entry) : add(entry)),
+                onClick: () => {
+                  if (entry.email) void invite(entry);
+                  else if (entry.kind === 'bot') setBot(entry);
+                  else void add(entry);
+                },
               }}
             />
           );

@@ -55,6 +55,17 @@ it('keeps what was said after a refresh had left, and asks one at a time', async
   expect(asked).toHaveLength(0);
 });
 
+it('keeps earlier messages only where none is missing between', async () => {
+  stop = followRoom('r1');
+  await answer(makeRoom({ messages: [said('a', 1), said('b', 2)] }));
+  FakeSource.last.say('room.budget', {});
+  await answer(makeRoom({ messages: [said('b', 2), said('c', 3)] }));
+  expect(ids()).toEqual(['a', 'b', 'c']);
+  FakeSource.last.say('room.budget', {});
+  await answer(makeRoom({ messages: [said('x', 150), said('y', 151)] }));
+  expect(ids()).toEqual(['x', 'y']);
+});
+
 it('opens a stream that broke off again, and asks what it has missed', async () => {
   stop = followRoom('r1');
   await answer(makeRoom());

@@ -102,11 +102,10 @@ export function followRoom(roomId: string): () => void {
       const opened = new window.EventSource(roomEventsPath(roomId), { withCredentials: true });
       source = opened;
       opened.onerror = retryLater;
+      // The first word of a stream asks for what was said before there was one.
       opened.onmessage = () => void refresh();
       opened.onopen = () => {
         failures = 0;
-        // What was said before there was a stream.
-        void refresh();
       };
       for (const name of eventNames) {
         opened.addEventListener(name, (event) => receive(name, event.data));

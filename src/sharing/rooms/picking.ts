@@ -1,4 +1,5 @@
 import type { DirectoryEntry, Room, RoomPayer } from '../../engine/records/roomTypes';
+import type { Bot } from '../../engine/records/types';
 import { roomBudgetState } from './roomRules';
 
 const ROOM_INVITE_EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
@@ -36,11 +37,13 @@ export const isInRoom = ({ people, bots }: Room, id: string): boolean =>
 export function findCandidates(
   query: string,
   found: DirectoryEntry[],
-  ownBots: { id: string; name: string }[],
+  ownBots: Pick<Bot, 'id' | 'name' | 'shared'>[],
   { concierge: conciergeState, isAdmin }: Room,
 ): DirectoryEntry[] {
   const wanted = query.trim().toLowerCase();
-  const own = ownBots.map(({ id, name }) =>
+  // What somebody has lent is not lent on, nor after its end.
+  const lendable = ownBots.filter(({ shared }) => shared === undefined);
+  const own = lendable.map(({ id, name }) =>
     entry({
       kind: 'bot',
       id,

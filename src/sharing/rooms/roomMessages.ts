@@ -47,6 +47,7 @@ export function mergeRefresh(
   atRequest: RoomMessage[],
 ): RoomMessage[] {
   const before = new Set(atRequest);
+  const [oldest] = fresh;
   const byId = new Map(known.map((message) => [message.id, message]));
   const merged = fresh.map((message) => {
     const own = byId.get(message.id);
@@ -55,10 +56,10 @@ export function mergeRefresh(
     const isCurrent = !before.has(own) || JSON.stringify(own) === JSON.stringify(message);
     return isCurrent ? own : message;
   });
-  // The answer holds the newest ones; earlier ones were loaded on their own.
-  const oldest = fresh[0]?.seqNo ?? 0;
+  // The answer holds the newest ones. Those before them stay only where nothing is missing between.
+  const isJoined = oldest !== undefined && atRequest.some(({ id }) => id === oldest.id);
   const arrived = [...byId.values()].filter(
-    (message) => !before.has(message) || message.seqNo < oldest,
+    (message) => !before.has(message) || (isJoined && message.seqNo < oldest.seqNo),
   );
   return inOrder(withoutAnswered([...merged, ...arrived]));
 }

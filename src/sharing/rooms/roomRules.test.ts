@@ -87,7 +87,10 @@ it('offers an address first, each bot once, and to members only their own bots',
     { ...known, kind: 'person', id: 'p', name: 'Pat@work.example' },
     { ...known, kind: 'bot', id: 'own', name: 'Pat bot', ownerIsMe: true },
   ];
-  const own = [{ id: 'own', name: 'Pat bot' }];
+  const own = [
+    { id: 'own', name: 'Pat bot' },
+    { id: 'lent', name: 'Pat helper', shared: { kind: 'gift' } },
+  ];
   const ids = (query: string, isAdmin: boolean) =>
     findCandidates(query, found, own, makeRoom({ isAdmin })).map(({ id }) => id);
   expect(ids('pat', true)).toEqual(['p', 'own']);

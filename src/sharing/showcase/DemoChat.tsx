@@ -116,6 +116,7 @@ function DemoComposer({ demo }: { demo: Demo }) {
         ref={field}
         className="text-input"
         value={draft}
+        maxLength={10_000}
         placeholder={t('Опишите задачу…')}
         aria-label={t('Сообщение боту')}
         autoComplete="off"

@@ -26,6 +26,12 @@ export function ExploreBots({ request, onClose }: ExploreBotsProps) {
   // The list keeps its search behind the page of a bot.
   const [hasList, setHasList] = useState(!slug);
   if (!slug && !hasList) setHasList(true);
+  /** Another one is another list, read anew. */
+  const [listKey, setListKey] = useState(0);
+  const leaveWithdrawn = () => {
+    setListKey(listKey + 1);
+    showList();
+  };
 
   const open = (next: string, listing: RawRecord) => {
     setOpened(listing);
@@ -54,10 +60,17 @@ export function ExploreBots({ request, onClose }: ExploreBotsProps) {
           )
         }
       />
-      {slug && <ListingPage slug={slug} known={opened} onTitle={setBotTitle} />}
+      {slug && (
+        <ListingPage
+          slug={slug}
+          known={opened}
+          onTitle={setBotTitle}
+          onWithdrawn={leaveWithdrawn}
+        />
+      )}
       {hasList && (
         <div hidden={slug !== undefined}>
-          <ShowcaseList onOpenListing={open} onCreateBot={create} />
+          <ShowcaseList key={listKey} onOpenListing={open} onCreateBot={create} />
         </div>
       )}
     </SheetLayer>

@@ -10,6 +10,8 @@ import { type Listing, readListing } from './listing';
 import { ReportListingForm } from './ReportListingForm';
 import { RequestAccessForm } from './RequestAccessForm';
 import { listingRightsChips, type RightsChip } from './rightsChips';
+import { useAccount } from './useAccount';
+import { withdrawListing } from './withdrawListing';
 import './ListingCard.css';
 
 interface ListingCardProps {
@@ -19,6 +21,8 @@ interface ListingCardProps {
   onOpen?: () => void;
   /** It is the page of the listing. */
   expanded?: boolean;
+  /** Its owner has taken it out of the showcase. */
+  onWithdrawn?: () => void;
 }
 
 type Mode = 'actions' | 'demo' | 'request' | 'report';
@@ -30,7 +34,8 @@ const badges = {
 };
 
 /** A bot that its author offers to everybody. */
-export function ListingCard({ listing: raw, onOpen, expanded = false }: ListingCardProps) {
+export function ListingCard(props: ListingCardProps) {
+  const { listing: raw, onOpen, expanded = false, onWithdrawn } = props;
   const { t, language } = useI18n();
   const id = useId();
   // biome-ignore lint/correctness/useExhaustiveDependencies: its texts follow the language
@@ -39,7 +44,14 @@ export function ListingCard({ listing: raw, onOpen, expanded = false }: ListingC
   const { title, trust } = listing;
   const Heading = expanded ? 'h1' : 'h3';
   const back = () => setMode('actions');
-  const report = { label: t('Пожаловаться'), testId: 'report', onClick: () => setMode('report') };
+  // On the public page everybody is a visitor, also its owner.
+  const isMine = useAccount() !== null && listing.isMine;
+  const withdraw = async () => {
+    if (await withdrawListing(listing.slug)) onWithdrawn?.();
+  };
+  const entry = isMine
+    ? { label: t('Убрать с Витрины'), testId: 'withdraw', onClick: () => void withdraw() }
+    : { label: t('Пожаловаться'), testId: 'report', onClick: () => setMode('report') };
   return (
     <article
       className={expanded ? 'r19-v2-card is-expanded' : 'r19-v2-card'}
@@ -51,7 +63,7 @@ export function ListingCard({ listing: raw, onOpen, expanded = false }: ListingC
         <span className="r19-v2-badge" data-r19-badge={trust}>
           {t(badges[trust])}
         </span>
-        <MoreMenu label={t('r20a.more')} items={[report]} testId={listing.slug} />
+        <MoreMenu label={t('r20a.more')} items={[entry]} testId={listing.slug} />
       </div>
       <div className="r19-v2-body">
         <header>
@@ -71,7 +83,9 @@ export function ListingCard({ listing: raw, onOpen, expanded = false }: ListingC
         <ListingExamples listing={listing} expanded={expanded} />
         <RightsChips listing={listing} />
         <ListingPrice listing={listing} />
-        {mode === 'actions' && <ListingActions listing={listing} onChoose={setMode} />}
+        {mode === 'actions' && (
+          <ListingActions listing={listing} canAsk={!isMine} onChoose={setMode} />
+        )}
         {mode === 'demo' && (
           <DemoChat listing={listing} onRequestAccess={() => setMode('request')} onClose={back} />
         )}
@@ -138,10 +152,11 @@ function RightsChips({ listing }: { listing: Listing }) {
 
 interface ListingActionsProps {
   listing: Listing;
+  canAsk: boolean;
   onChoose: (mode: Mode) => void;
 }
 
-function ListingActions({ listing, onChoose }: ListingActionsProps) {
+function ListingActions({ listing, canAsk, onChoose }: ListingActionsProps) {
   const { t } = useI18n();
   const { hasDemo, demoMessages } = listing;
   return (
@@ -152,9 +167,11 @@ function ListingActions({ listing, onChoose }: ListingActionsProps) {
           <small>· {t('{value0} сообщения', { value0: demoMessages })}</small>
         </Button>
       )}
-      <Button variant="ghost" size="sm" data-r19-request="" onClick={() => onChoose('request')}>
-        {t('Запросить доступ')}
-      </Button>
+      {canAsk && (
+        <Button variant="ghost" size="sm" data-r19-request="" onClick={() => onChoose('request')}>
+          {t('Запросить доступ')}
+        </Button>
+      )}
     </div>
   );
 }

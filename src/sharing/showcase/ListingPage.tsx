@@ -12,10 +12,11 @@ interface ListingPageProps {
   /** The entry as the list has it. */
   known: RawRecord | null;
   onTitle: (title: string) => void;
+  onWithdrawn?: () => void;
 }
 
 /** Everything about one bot of the showcase. */
-export function ListingPage({ slug, known, onTitle }: ListingPageProps) {
+export function ListingPage({ slug, known, onTitle, onWithdrawn }: ListingPageProps) {
   const { t } = useI18n();
   const { listing, error } = useListing(slug, known);
   const title = listing && readListing(listing).title;
@@ -24,5 +25,5 @@ export function ListingPage({ slug, known, onTitle }: ListingPageProps) {
   }, [title, onTitle]);
   if (error) return <SharingNotice tone="error">{error}</SharingNotice>;
   if (!listing) return <Skeleton label={t('Загружаем…')} lines={2} />;
-  return <ListingCard key={slug} listing={listing} expanded />;
+  return <ListingCard key={slug} listing={listing} expanded onWithdrawn={onWithdrawn} />;
 }

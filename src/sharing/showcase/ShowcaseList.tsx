@@ -30,6 +30,11 @@ export function ShowcaseList({ onOpenListing, onCreateBot }: ShowcaseListProps) 
     setText(task);
     void load(task);
   };
+  const type = (typed: string) => {
+    setText(typed);
+    // Who empties the field wants to see all bots again.
+    if (!typed && query) void load('');
+  };
   const { relevant, others, isSearch } = ranked;
   const cards = (listings: RawRecord[]) => (
     <div className="r19-grid">
@@ -40,6 +45,7 @@ export function ShowcaseList({ onOpenListing, onCreateBot }: ShowcaseListProps) 
             key={slug || asSentText(listing.listing_id)}
             listing={listing}
             onOpen={slug ? () => onOpenListing(slug, listing) : undefined}
+            onWithdrawn={catalogue.reload}
           />
         );
       })}
@@ -47,7 +53,7 @@ export function ShowcaseList({ onOpenListing, onCreateBot }: ShowcaseListProps) 
   );
   return (
     <div className="r19-explore" data-r19-explore="" data-signed-in={isSignedIn || undefined}>
-      <TaskSearch text={text} onType={setText} onLook={look} />
+      <TaskSearch text={text} onType={type} onLook={look} />
       <TaskChips query={query} onLook={look} />
       {isSignedIn && <PrivateBotsGate variant="explore" />}
       {error && relevant.length + others.length > 0 && (

@@ -7,16 +7,18 @@ export interface ShowcaseIntent {
 
 const words = (text: string) => text.split(' ');
 
+const bookings = { tolvaagent: 12, 'travel-architect': 10, 'tolva-concierge': 7 };
+
 export const showcaseIntents: ShowcaseIntent[] = [
   {
     id: 'hotel',
     stems: words('hotel hotels отель отел гостиниц проживан stay accommodation booking брон'),
-    weights: { tolvaagent: 12, 'travel-architect': 10, 'tolva-concierge': 7 },
+    weights: bookings,
   },
   {
     id: 'flight',
     stems: words('flight flights рейс перелёт перелет авиа билет ticket tickets airline airport'),
-    weights: { tolvaagent: 12, 'travel-architect': 10, 'tolva-concierge': 7 },
+    weights: bookings,
   },
   {
     id: 'travel',

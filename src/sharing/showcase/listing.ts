@@ -39,6 +39,8 @@ export interface Listing {
   hasDemo: boolean;
   demoMessages: number;
   refCreator: string | null;
+  /** The viewer has published it. */
+  isMine: boolean;
 }
 
 const DEMO_MESSAGES = 3;
@@ -75,6 +77,7 @@ export function readListing(raw: RawRecord): Listing {
     hasDemo: shown.demo_enabled === true,
     demoMessages: asNumber(shown.demo_max_turns) || DEMO_MESSAGES,
     refCreator: nonEmptyText(shown.ref_creator_id),
+    isMine: shown.is_mine === true,
   };
 }
 

@@ -84,6 +84,23 @@ it('shows the answer to the latest task, however late an earlier one comes', asy
   await press('Find a hotel and flight');
   expect(screen.getByText('Best matches for your task')).toBeTruthy();
   expect(titles()).toEqual(['tolvaagent', 'scout']);
+  // Who empties the field looks for nothing any more.
+  fireEvent.change(screen.getByLabelText('Search by task'), { target: { value: '' } });
+  await settle();
+  expect(screen.queryByText('Best matches for your task')).toBeNull();
+});
+
+it('lets an owner take a bot out of the showcase', async () => {
+  answers.push([/listings\?/, () => [200, { items: [{ ...scout, is_mine: true }], total: 1 }]]);
+  render(inWorkspace(list));
+  await settle();
+  expect(screen.queryByRole('button', { name: 'Request access' })).toBeNull();
+  answers.push([/listings\/scout$/, () => [200, {}]]);
+  answers.push([/listings\?/, () => [200, { items: [concierge], total: 1 }]]);
+  await press('More');
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Remove from Explore' }));
+  await settle();
+  expect(titles()).toEqual(['tolvaagent']);
 });
 
 it('loads every match of a task, although other bots stand among them', async () => {
@@ -160,6 +177,7 @@ it('keeps what was written to the author until it has arrived', async () => {
 });
 
 it('leads through the public pages without loading them anew', async () => {
+  answers.push([/listings\/nobody\?/, () => [404, { code: 'listing_not_found' }]]);
   window.history.replaceState(null, '', '/bots/nobody');
   render(
     <I18nProvider>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
+import { EngineError } from '../../engine/errors';
 import { asRecord, asSentText, isRecord, type RawRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
@@ -20,10 +21,9 @@ async function findListing(slug: string): Promise<Answer> {
     return { listing: asRecord(listing), error: null };
   } catch (failure) {
     if (slug === CONCIERGE_SLUG) return { listing: builtInConciergeListing(), error: null };
-    const { code, text } = sharingErrorInfo(failure);
-    const isGone = code === 'HTTP_404';
+    const isGone = failure instanceof EngineError && failure.status === 404;
     const gone = 'Этого бота нет на Витрине. Посмотрите других.';
-    return { listing: null, error: isGone ? translate(gone) : text };
+    return { listing: null, error: isGone ? translate(gone) : sharingErrorInfo(failure).text };
   }
 }
 

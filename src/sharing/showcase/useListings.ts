@@ -75,10 +75,14 @@ export function useListings() {
     }
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine sends texts in the language of the page
-  useEffect(() => {
+  function reload(): void {
     base.current = null;
     void load(catalogue.query);
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine sends texts in the language of the page
+  useEffect(() => {
+    reload();
     return () => {
       ask();
     };
@@ -107,5 +111,5 @@ export function useListings() {
   }
 
   const hasMore = catalogue.loaded < catalogue.total;
-  return { ...catalogue, load, hasMore, loadMore, isLoadingMore };
+  return { ...catalogue, load, reload, hasMore, loadMore, isLoadingMore };
 }

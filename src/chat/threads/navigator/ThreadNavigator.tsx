@@ -8,6 +8,7 @@ import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
+import { useShownThreadId } from '../../../shell/screens/useShownThreadId';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ThreadFolders } from '../folders/ThreadFolders';
 import { FoldingGroup, ThreadGroup } from './ThreadGroup';
@@ -41,7 +42,7 @@ function BotThreads({ bot }: { bot: Bot }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const [query, setQuery] = useState('');
-  const selectedId = useStore(engine, (state) => state.selection?.threadId);
+  const selectedId = useShownThreadId();
   const view = useNavigatorThreads(engine, bot, query);
   const { pages, threads, sections, isLoading, error, isSearching, isMainBot } = view;
 

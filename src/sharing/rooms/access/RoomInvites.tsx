@@ -15,6 +15,9 @@ import { useRoomAction } from '../useRoomAction';
 
 const moment = { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' } as const;
 
+/** A link for one person is known by their address. */
+const nameOf = ({ email, url }: RoomInvite): string => email ?? withoutProtocol(url);
+
 /** The links that let people in, and the way to make and to end them. */
 export function RoomInvites({ room }: { room: Room }) {
   const { t } = useI18n();
@@ -54,12 +57,12 @@ export function RoomInvites({ room }: { room: Room }) {
             <Row
               key={invite.id}
               data-r20a-invite={invite.id}
-              title={withoutProtocol(invite.url)}
+              title={nameOf(invite)}
               note={stateOf(invite)}
               actions={
                 !invite.revokedAt && (
                   <MoreMenu
-                    label={`${t('r20a.more')} · ${withoutProtocol(invite.url)}`}
+                    label={`${t('r20a.more')} · ${nameOf(invite)}`}
                     items={[
                       {
                         label: t('r20a.revoke_link'),

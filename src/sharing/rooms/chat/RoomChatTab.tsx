@@ -71,9 +71,10 @@ interface RoomChatTabProps {
 export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
   const { t } = useI18n();
   const { id, messages } = room;
+  const [first] = messages;
   const [shown, setShown] = useState(PAGE);
-  /** Nothing stands before the first message. */
-  const [isWhole, setIsWhole] = useState(false);
+  /** Nothing stands before this message. */
+  const [firstId, setFirstId] = useState<string | null>(null);
   const [usesOwnModel, setUsesOwnModel] = useState(false);
   const { list, keepPlace } = usePlace(room, shown);
   const { isBusy, run } = useRoomAction();
@@ -83,9 +84,13 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
   const retry = useCallback((message: RoomMessage) => void retryTurn(id, message), [id]);
   const showEarlier = () =>
     run(async () => {
-      if (messages.length <= shown + PAGE) setIsWhole(!(await loadEarlier(room)));
+      const count = Math.min(shown, messages.length);
+      // What arrives must not show before the place is kept.
+      setShown(count);
+      const isLast = messages.length <= shown + PAGE && !(await loadEarlier(room));
+      if (isLast) setFirstId(first?.id ?? null);
       keepPlace();
-      setShown(shown + 2 * PAGE);
+      setShown(count + 2 * PAGE);
     });
   const isSpent = roomBudgetState(room.budget) === 'exhausted' && !usesOwnModel;
   const goOnAlone = () => {
@@ -101,7 +106,7 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
       <div ref={list} className="r20a-chat__list" role="log">
         <div>
           {messages.length === 0 && <p className="r20a-chat__empty">{t('r20a.empty_room')}</p>}
-          {(messages.length > shown || (!isWhole && (messages[0]?.seqNo ?? 1) > 1)) && (
+          {(messages.length > shown || (first && first.id !== firstId && first.seqNo > 1)) && (
             <Button size="sm" variant="ghost" disabled={isBusy} onClick={showEarlier}>
               {t('Показать ранние сообщения')}
             </Button>

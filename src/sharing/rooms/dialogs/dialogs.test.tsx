@@ -94,3 +94,20 @@ it('lets the owner of a bot agree before paying for it in the room', async () =>
   });
   expect(findRoom('r1')?.bots[1]).toMatchObject({ handle: '@fox', payer: 'room' });
 });
+
+it('invites by e-mail, and hands out the link where the engine sends no letters', async () => {
+  const sent = stubFetch({ body: { items: [], inviteUrl: 'https://tolva.test/g/abc' } });
+  const room = makeRoom();
+  upsertRoom(room);
+  render(inWorkspace(<RoomPeoplePicker room={room} />));
+  const field = screen.getByLabelText('Find a person or bot, or paste an email');
+  fireEvent.change(field, { target: { value: 'eve@example.test' } });
+  fireEvent.click(screen.getByRole('button', { name: /Invite eve@example.test/ }));
+  await screen.findByText('tolva.test/g/abc');
+  expect(sent.find(({ init }) => init.method === 'POST')).toMatchObject({
+    path: '/api/rooms/r1/participants',
+    body: { kind: 'person', email: 'eve@example.test' },
+  });
+  // Nobody is in before they have come.
+  expect(findRoom('r1')?.people).toEqual(room.people);
+});

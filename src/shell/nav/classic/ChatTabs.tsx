@@ -3,6 +3,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import type { Selection } from '../../engineState/types';
 import { radioGroupArrowKeys } from '../../kit/radioKeys';
 import { useStore } from '../../kit/useStore';
+import { useShownThreadId } from '../../screens/useShownThreadId';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { listTabs } from './listTabs';
 import './ChatTabs.css';
@@ -12,7 +13,7 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
-  const selectedId = useStore(engine, (state) => state.selection?.threadId);
+  const selectedId = useShownThreadId();
   const tabs = listTabs(bots, threads);
   if (tabs.length === 0) return null;
   return (

@@ -1,12 +1,15 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { saveBotAppearance } from '../../../engine/saveBotLook';
+import { createStore } from '../../../engine/store';
 import { setSurfaceOverride } from '../../device/currentDevice';
 import { makeBot, makeMessage, makeThread } from '../../engineState/testEngine';
 import type { EngineState } from '../../engineState/types';
 import { inWorkspace } from '../../screens/testing/inWorkspace';
+import type { Reports } from '../../screens/useWorkspace';
 import type { Ways } from '../../screens/ways';
 import { fakeEngine } from '../../stores/testing/fakes';
+import { ChatTabs } from './ChatTabs';
 import { ClassicBotSidebar } from './ClassicBotSidebar';
 import { MobileDrawer } from './MobileDrawer';
 
@@ -65,6 +68,15 @@ it('pins the first three bots until somebody chooses, and four at most', () => {
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Pin d' }).disabled).toBe(true);
   fireEvent.click(screen.getByRole('button', { name: 'Unpin a' }));
   expect(pinned()).toEqual(['b', 'c', 'e']);
+});
+
+it('lights the tab of the open thread, and none while a room is open', () => {
+  const reports = createStore<Reports>({ updates: null, hasRooms: true, openRoomId: null });
+  const threads = [{ botId: 'a', threadId: 'a-main' }];
+  render(inWorkspace(<ChatTabs threads={threads} />, { engine: makeState().engine, reports }));
+  expect(screen.getByRole('tab', { selected: true })).toBeTruthy();
+  act(() => reports.set({ openRoomId: 'r' }));
+  expect(screen.queryByRole('tab', { selected: true })).toBeNull();
 });
 
 it('gives the place of a deleted bot free, but keeps that of a hidden one', () => {

@@ -1,0 +1,39 @@
+import { Refusal } from '../base/http/refusal';
+import { phrase } from '../bot/turn/language';
+import { createInvite, revokeInvite } from './invites';
+import { nameOfPerson, type Place } from './people';
+import { tellRoom } from './rooms';
+
+const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
+
+/** Sends somebody a link of their own; they are in once they have opened it. Gives the link when this
+ * engine sends no mail: then the asker hands it on. */
+export async function inviteByLetter(
+  place: Place,
+  email: string,
+  origin: string,
+): Promise<string | undefined> {
+  const { home, room } = place;
+  if (!ADDRESS.test(email)) {
+    throw new Refusal(400, 'bad_email', 'This is no e-mail address.', 'email');
+  }
+  home.tries.letterFrom(home.person);
+  const { id, url } = createInvite(place, '7d', origin, email);
+  const values = { person: nameOfPerson(home, home.person), room: room.settings.title, url };
+  try {
+    await home.postbox.send({
+      to: email,
+      subject: phrase(home, '{person} invites you to the room “{room}”', values),
+      text: phrase(
+        home,
+        '{person} invites you to the room “{room}” in Tolva, where people and bots talk together.\n\n{url}\n\nSign in there with your e-mail address. The link is for you alone and works for seven days.',
+        values,
+      ),
+    });
+  } catch (error) {
+    revokeInvite(place, id);
+    throw error;
+  }
+  tellRoom(home, room.id, 'participant');
+  return home.postbox.sendsMail ? undefined : url;
+}

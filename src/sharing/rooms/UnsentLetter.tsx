@@ -1,0 +1,29 @@
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { ShareActions } from '../ShareActions';
+import { withoutProtocol } from './dialogs/RoomShareResult';
+import './dialogs/dialogs.css';
+
+interface UnsentLetterProps {
+  /** Lets one person in. */
+  link: string;
+  roomName: string;
+  onBack: () => void;
+}
+
+/** Somebody was invited by e-mail from an engine that sends none. */
+export function UnsentLetter({ link, roomName, onBack }: UnsentLetterProps) {
+  const { t } = useI18n();
+  return (
+    <div className="r20a-payer" data-r20a-unsent="">
+      <p role="status">{t('Этот Tolva не отправляет писем. Передайте личную ссылку сами:')}</p>
+      <p className="r20a-link">{withoutProtocol(link)}</p>
+      <ShareActions url={link} roomName={roomName} testId="letter" />
+      <div className="r20a-payer__foot">
+        <Button variant="ghost" onClick={onBack}>
+          {t('r20a.back')}
+        </Button>
+      </div>
+    </div>
+  );
+}
