@@ -107,7 +107,12 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
     },
   };
   ensureLoopbackAccount(engine);
-  db.attempt(() => dropHiddenThreads(engine));
+  db.attempt(() =>
+    db.transaction(() => {
+      // Some may be of a bot that was being deleted for ever.
+      if (dropHiddenThreads(engine) > 0) engine.erasing.begin();
+    }),
+  );
   try {
     settleAside(engine);
   } catch (error) {

@@ -78,6 +78,26 @@ test('of a bot that was deleted for ever no word can be read in the data folder'
   expect([holds('qzxwalrus'), holds('qzx')]).toEqual([false, false]);
 });
 
+test('a long conversation is deleted in parts, and also when the engine ends in between', async () => {
+  const w = workspaceOf(tolva.engine, 'local');
+  const { id, threadId } = (await tolva.call('POST', '/api/bots', { name: 'Juno' })).body;
+  await tolva.call('POST', '/__control', { do: 'fill', botId: id, threadId, count: 3000 });
+  addMessage(w, String(threadId), { role: 'user', text: 'The qzxwalrus sings' });
+  const count = ({ db }: Pick<typeof w, 'db'>) =>
+    db.first<{ count: number }>(
+      'SELECT COUNT(*) AS count FROM messages WHERE threadId = ?',
+      String(threadId),
+    )?.count;
+  const broken = deleteBot(w, String(id)).catch(() => 'the engine has ended');
+  expect(listBots(w).some((bot) => bot.id === id)).toBe(false);
+  expect(count(w)).toBeGreaterThan(0);
+  tolva = await tolva.restart();
+  expect(await broken).toBe('the engine has ended');
+  expect(count(tolva.engine)).toBe(0);
+  await tolva.engine.erasing.done;
+  expect(readFileSync(join(tolva.folder, 'tolva.db')).includes('qzx')).toBe(false);
+});
+
 test('files that nobody names any more go, all others stay', async () => {
   const w = workspaceOf(tolva.engine, 'local');
   const { id: botId, threadId } = await tolva.mainBot();

@@ -5,8 +5,8 @@ import {
   type RedactionReport,
   redactImportSecrets,
 } from '../../src/migration/formats/redaction';
+import { inSteps } from '../base/database/inSteps';
 import type { Workspace } from '../context';
-import { inSteps } from './inSteps';
 import { parseChat } from './receiveImport';
 import { type ChatOwner, storeChat } from './storeChats';
 
@@ -44,6 +44,6 @@ export async function bringChats(
 ): Promise<{ archive: ArchiveCounts; report: RedactionReport }> {
   const archive: ArchiveCounts = { added: 0, updated: 0, unchanged: 0, total_in_archive: 0 };
   const secrets = createRedactionCounter();
-  await inSteps(w, storeAll(w, chats, archive, secrets));
+  await inSteps(w.db, storeAll(w, chats, archive, secrets));
   return { archive, report: secrets.report() };
 }

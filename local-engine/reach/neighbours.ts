@@ -15,11 +15,14 @@ export async function needReachable(w: Workspace, host: string): Promise<void> {
   if (!(await mayReach(w, host))) needComputer(w);
 }
 
-/** The same for every address among the settings that somebody sends. */
+/** The same for every address among settings. Ask when they are sent and, as a backup may have brought
+ * them, where they are used. */
 export async function needReachableIn(w: Workspace, fields: object): Promise<void> {
   for (const value of Object.values(fields)) {
     if (typeof value === 'object' && value) await needReachableIn(w, value);
-    if (typeof value !== 'string' || !/^(https?|wss?):/i.test(value.trim())) continue;
-    if (URL.canParse(value)) await needReachable(w, new URL(value).hostname);
+    // Read as a request reads it, which leaves out line breaks also within a word.
+    if (typeof value !== 'string' || !URL.canParse(value)) continue;
+    const { protocol, hostname } = new URL(value);
+    if (/^(https?|wss?):$/.test(protocol)) await needReachable(w, hostname);
   }
 }

@@ -3,7 +3,7 @@ import { putBeforeOwner } from '../bot/asking/askOwner';
 import { phrase } from '../bot/turn/language';
 import { type Workspace, workspaceOf } from '../context';
 import { findBot } from '../homes/bots/bots';
-import { readGrantOf } from '../sharing/grants';
+import { lookUpLent } from '../sharing/grants';
 import { changeInvite, readInviteOf } from '../sharing/invites';
 import type { CardRecord } from '../wire';
 import { listKnown } from './directory';
@@ -52,7 +52,8 @@ export function borrowBot({ home, room }: Place, botId: string, payer: Payer): v
 export function answerRoom(owner: Workspace, { answered, ...card }: CardRecord): void {
   if (answered !== 'Allow') return;
   const { grantId, payer } = card.roomWish as RoomWish;
-  const grant = readGrantOf(owner, grantId);
+  const grant = lookUpLent(owner, grantId);
+  if (!grant) return;
   const invite = readInviteOf(owner, grant.inviteId);
   const terms = termsForRoom(owner, findBot(owner, invite.botId));
   changeInvite(owner, invite, { terms });

@@ -28,7 +28,6 @@ import {
 } from '../homes/settings/settingsInput';
 import { describeQueues } from '../homes/threads/queue';
 import { changeThread, followBot } from '../homes/threads/threads';
-import { forgetChats } from '../importing/forgetChats';
 import { needConfirmedRights } from '../people/confirmRights';
 import { needStepUp } from '../people/passkeyTokens';
 import { needAvailableModel } from '../reach/models/providers';
@@ -203,7 +202,6 @@ export const bots = new Hono<ApiEnv>()
       throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then delete it.');
     }
     await forgetData(w, id);
-    await forgetChats(w, id);
     await deleteBot(w, id);
     return c.json({ ok: true });
   });

@@ -1,7 +1,10 @@
 import { existsSync } from 'node:fs';
+import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { TestListener } from '../base/http/testListener';
 import { workspaceOf } from '../context';
+import { changeConfig } from '../homes/settings/config';
 import type { Right } from '../people/access';
 import { accountOfEmail } from '../people/accounts';
 import { LOOPBACK_ACCOUNT, openSession } from '../people/sessions';
@@ -203,6 +206,8 @@ test('a second account finds no way to this computer', async () => {
     ['POST', '/api/instances/openai-compat', { displayName: 'Near', url: `${nearby}/v1` }],
     ['POST', '/api/keys/test', { provider: 'openaiCompat', key: 'x', url: 'http://localhost:9' }],
     ['PATCH', '/api/config', { tts: { provider: 'chatterbox', baseUrl: nearby } }],
+    // A request leaves the line break out.
+    ['PATCH', '/api/config', { tts: { baseUrl: nearby.replace('tt', 't\nt') } }],
     ['PATCH', '/api/config', { browserEngine: { egress } }],
     ['PUT', '/api/live-screen/primary/desktop', { address: '127.0.0.1:5900' }],
   ];
@@ -211,7 +216,36 @@ test('a second account finds no way to this computer', async () => {
     expect([path, answer.body.code]).toEqual([path, 'not_your_computer']);
   }
 
-  // One that was set up at another time, as a backup may bring it along.
+  // What was set up at another time, as a backup may bring it along.
+  const heard: string[] = [];
+  const listener = createServer((request, answer) => {
+    heard.push(String(request.url));
+    answer.end('{}');
+  });
+  const neighbour = await new TestListener(listener).listen();
+  const { url } = neighbour;
+  changeConfig(workspaceOf(tolva.engine, second), {
+    tts: { provider: 'chatterbox', baseUrl: url },
+    imageGen: { customUrl: url, customModel: 'own' },
+    live: { provider: 'custom', customEndpoint: url },
+  });
+  const [bot] = (
+    await tolva.call<{ bots: { id: string }[] }>('GET', '/api/bots', undefined, headers)
+  ).body.bots;
+  for (const [path, body] of [
+    ['/api/tts/speak', { text: 'Hello' }],
+    ['/api/images/test', {}],
+    ['/api/live/session', { botId: bot?.id, sdp: 'v=0' }],
+  ] as const) {
+    const answer = await tolva.call('POST', path, body, headers);
+    expect([path, JSON.stringify(answer.body)]).toEqual([
+      path,
+      expect.stringMatching(/only its owner/i),
+    ]);
+  }
+  await neighbour.stop();
+  expect(heard).toEqual([]);
+
   const trace = join(tolva.folder, 'trace');
   const args = ['-e', `require('fs').writeFileSync(${JSON.stringify(trace)}, '')`];
   const program = { type: 'stdio' as const, command: process.execPath, args, env: {} };

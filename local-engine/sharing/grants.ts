@@ -74,6 +74,17 @@ export function readGrantOf({ db }: Pick<Engine, 'db'>, id: string): Grant {
   return readGrant(row);
 }
 
+/** A grant by which the person lends something. One that a backup speaks of may be of another engine. */
+export function lookUpLent({ db, accountId }: Workspace, id: string): Grant | undefined {
+  const row = db.first<GrantRow>(
+    `SELECT ${grantColumns} FROM grants JOIN botInvites ON botInvites.id = inviteId
+      WHERE grants.id = ? AND ownerId = ?`,
+    id,
+    accountId,
+  );
+  return row && readGrant(row);
+}
+
 /** A grant of which the person is one side, and which side that is. */
 export function findGrant(w: Workspace, id: string): { grant: Grant; invite: Invite; side: Side } {
   const grant = readGrantOf(w, id);

@@ -190,7 +190,7 @@ test('a backup holds no access, and one that comes back takes none away', async 
   const { taken } = await lending.lend();
   const folder = mkdtempSync(join(tmpdir(), 'tolva-backup-'));
   const home = workspaceOf(lending.tolva.engine, lending.guest.accountId);
-  takeSnapshot(home, folder);
+  await takeSnapshot(home, folder);
   const copy = new Database(databaseIn(folder));
   const tables = ['botInvites', 'grants', 'lentRequests', 'accessRequests'];
   expect(tables.flatMap((table) => copy.all(`SELECT 1 FROM ${table}`))).toEqual([]);

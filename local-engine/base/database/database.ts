@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import Libsql from 'libsql';
 import type { Refusal } from '../http/refusal';
+import { runApart } from './runApart';
 import { passingTrouble } from './trouble';
 
 export type Value = string | number | null | Uint8Array;
@@ -38,10 +39,10 @@ export class Database {
   private effects: Effect[] = [];
 
   constructor(
-    path: string,
+    private readonly path: string,
     private readonly patience = usualPatience,
     /** The index of the log needs room on the disk. Whoever reads alone keeps it in memory. */
-    isAlone = false,
+    private readonly isAlone = false,
   ) {
     this.file = new Libsql(path);
     this.file.pragma(`busy_timeout = ${patience.lockMs}`);
@@ -123,6 +124,12 @@ export class Database {
       await wait(this.patience.retryMs, undefined, { ref: false });
     }
     return new Promise(() => {});
+  }
+
+  /** Writes all of it into a new file. */
+  async copyTo(path: string): Promise<void> {
+    if (this.isAlone) this.run('VACUUM INTO ?', path);
+    else await runApart(this.path, [['VACUUM INTO ?', path]]);
   }
 
   close(): void {

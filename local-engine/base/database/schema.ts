@@ -761,4 +761,8 @@ export const versions = [
   -- What waits in a paused room simply waits.
   UPDATE queue SET state = 'waiting' WHERE state = 'held';
   `,
+  `
+  -- As in the other index: what was deleted leaves it little by little.
+  INSERT INTO wordIndex (wordIndex, rank) VALUES ('deletemerge', 0);
+  `,
 ];

@@ -2,7 +2,7 @@ import { type Workspace, workspaceOf } from '../../context';
 import { changeMessage } from '../../homes/threads/messages';
 import { enqueue } from '../../homes/threads/queue';
 import { findRequest } from '../../homes/threads/requests';
-import { readGrantOf } from '../../sharing/grants';
+import { lookUpLent } from '../../sharing/grants';
 import type { CardRecord } from '../../wire';
 import { startNext } from '../turn/conversation';
 import { readBranch } from '../turn/history';
@@ -12,7 +12,9 @@ import type { GuestWish } from './askOwner';
 /** Brings the answer of the owner to the guest, whose bot acts on it. */
 export function answerGuest(owner: Workspace, { answered, denyReason, ...card }: CardRecord): void {
   const { grantId, threadId, wishId } = card.guestWish as GuestWish;
-  const { guestId, botId } = readGrantOf(owner, grantId);
+  const grant = lookUpLent(owner, grantId);
+  if (!grant) return;
+  const { guestId, botId } = grant;
   const guest = workspaceOf(owner, guestId);
   const request = findRequest(guest, threadId, wishId);
   // The guest may have deleted the conversation, or taken another way in it.

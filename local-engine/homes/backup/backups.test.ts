@@ -184,7 +184,7 @@ it('holds no word of another account', async () => {
   const text = 'A walrus sings. '.repeat(500);
   changeNote(other, listBots(other)[0]?.id ?? '', { path: 'MEMORY.md', text, actor: 'user' });
   const folder = mkdtempSync(join(engine.folder, 'snapshot-'));
-  takeSnapshot(workspaceIn(engine), folder);
+  await takeSnapshot(workspaceIn(engine), folder);
   const snapshot = readFileSync(join(folder, 'workspace.db'));
   expect(snapshot.includes('A walrus sings')).toBe(false);
 });

@@ -1,8 +1,10 @@
 import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { passingTrouble } from '../../base/database/trouble';
 import { notFound, Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
+import { phrase } from '../../bot/turn/language';
 import type { Workspace } from '../../context';
 import { momentOf } from '../settings/timeZone';
 import { needArchive, readArchive, writeArchive } from './archive';
@@ -60,9 +62,12 @@ export class Backups {
           job.state = 'ready';
         },
         (error) => {
-          console.error(error);
+          const trouble = passingTrouble(error);
+          if (!trouble) console.error(error);
           job.state = 'failed';
-          job.error = 'The archive could not be written. The terminal of the engine says why.';
+          job.error =
+            trouble?.message ??
+            'The archive could not be written. The terminal of the engine says why.';
         },
       );
       setTimeout(() => this.forget(jobId), HOUR).unref();
@@ -74,7 +79,8 @@ export class Backups {
     const job = this.jobs.get(jobId);
     if (job?.accountId !== w.accountId) throw notFound('backup');
     const { state, id, filename, endsAt, error } = job;
-    return { state, id, filename, expiresInMs: Math.max(0, endsAt - Date.now()), error };
+    const expiresInMs = Math.max(0, endsAt - Date.now());
+    return { state, id, filename, expiresInMs, error: error && phrase(w, error) };
   }
 
   /** Where a finished archive lies. */
@@ -144,7 +150,7 @@ export class Backups {
   private async write(w: Workspace, archiveId: string, password: string): Promise<void> {
     const folder = mkdtempSync(join(this.folder, 'snapshot-'));
     try {
-      takeSnapshot(w, folder);
+      await takeSnapshot(w, folder);
       const files = [];
       for (const id of idsOfFiles(w)) {
         const path = w.files.pathOf(id);

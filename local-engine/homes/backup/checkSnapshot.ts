@@ -4,6 +4,7 @@ import { versions } from '../../base/database/schema';
 import { Refusal } from '../../base/http/refusal';
 import { isOwnId } from '../../base/ids';
 import { hideInArgs } from '../../reach/connectors/hidden';
+import type { MessageRecord } from '../../wire';
 import { openSafe, type Safe } from '../safe/safe';
 import { damagedBackup } from './archive';
 import { columnsOf, databaseIn, listTables } from './snapshot';
@@ -85,6 +86,28 @@ function switchOffPrograms(copy: Database, folder: string): Program[] {
   return programs;
 }
 
+/**
+ * What somebody lends is theirs alone to allow. A yes that a backup names, or a wish that waits for one
+ * and may have changed since it was asked, is worth nothing here.
+ */
+function endLentWishes(copy: Database): void {
+  // Read as the engine reads them: a name can stand twice in a record, or in other letters.
+  const rows = copy.all<{ seq: number; record: string }>(
+    `SELECT seq, CAST(record AS TEXT) AS record FROM messages
+      WHERE instr(CAST(record AS TEXT), 'lentCall') OR instr(CAST(record AS TEXT), 'ownerAsked')
+        OR instr(CAST(record AS TEXT), '\\u00')`,
+  );
+  for (const { seq, record } of rows) {
+    const { ownerAsked, ...message }: MessageRecord = JSON.parse(record);
+    const { lentCall, ...card } = message.card ?? ownerAsked?.card ?? { title: '' };
+    if (!ownerAsked && lentCall === undefined) continue;
+    const ended = { ...message, card: { ...card, stopped: !card.answered } };
+    copy.run('UPDATE messages SET record = ? WHERE seq = ?', JSON.stringify(ended), seq);
+  }
+  copy.exec(`DELETE FROM queue WHERE requestId IN (SELECT id FROM requests WHERE kind = 'owner');
+    DELETE FROM requests WHERE kind = 'owner';`);
+}
+
 /** Makes a snapshot of any earlier version one of this version, and says what it holds. Whoever made
  * it may mean harm. */
 export function checkSnapshot(folder: string) {
@@ -97,6 +120,7 @@ export function checkSnapshot(folder: string) {
     }
     migrate(copy);
     needOwnRows(copy);
+    copy.transaction(() => endLentWishes(copy));
     const programs = switchOffPrograms(copy, folder);
     const counts = copy.first<{ bots: number; threads: number; messages: number }>(
       `SELECT (SELECT COUNT(*) FROM bots) AS bots, (SELECT COUNT(*) FROM threads) AS threads,

@@ -1,11 +1,21 @@
-import { createReadStream, existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import {
+  createReadStream,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from '../../base/database/database';
+import { newId } from '../../base/ids';
 import { type Workspace, workspaceOf } from '../../context';
 import { accountOfEmail } from '../../people/accounts';
 import { addServer, changeState, findServer } from '../../reach/connectors/servers';
+import { Lending } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
 import { listBots } from '../bots/bots';
 import { addFile, attachmentOf, findFileByPath } from '../files/files';
@@ -24,10 +34,10 @@ beforeEach(async () => {
 });
 afterEach(() => engine.remove());
 
-/** A backup of the workspace, changed by whoever made it, and brought to an account. */
-async function bring(to: Workspace, harm = '', files: string[] = []): Promise<string> {
-  const folder = mkdtempSync(join(engine.folder, 'made-'));
-  takeSnapshot(w, folder);
+/** A backup of a workspace, changed by whoever made it, and brought to an account. */
+async function bring(to: Workspace, harm = '', files: string[] = [], from = w): Promise<string> {
+  const folder = mkdtempSync(join(from.settings.dataFolder, 'made-'));
+  await takeSnapshot(from, folder);
   const copy = new Database(databaseIn(folder));
   copy.exec(`PRAGMA foreign_keys = OFF; ${harm}`);
   copy.exec('PRAGMA wal_checkpoint(TRUNCATE)');
@@ -128,4 +138,82 @@ test('a workspace comes back beside the one that it was made of', async () => {
   expect(textsOf(w, threadId)).toEqual(before);
   expect(readMemory(w, botId).text).toBe('Likes tea.');
   expect(readFileSync(w.files.pathOf(file.id), 'utf8')).toBe('figures');
+});
+
+test('the backup of a guest neither says yes for the owner nor refills the budget', async () => {
+  const lending = await Lending.start();
+  const { tolva, guest, model } = lending;
+  const folder = mkdtempSync(join(tmpdir(), 'tolva-letters-'));
+  const write = (name: string) => {
+    const input = JSON.stringify({ path: join(folder, name), content: 'Dear Ann' });
+    return { calls: [{ name: 'write', arguments: input }] };
+  };
+  const files = { enabled: true, access: 'read_write', folders: [folder] };
+  const scopes = { files, approval_mode: 'ask_before_changes' };
+  const { taken } = await lending.lend({
+    capability_overrides: { allow_owner_bridge: true, computer_scopes: scopes },
+  });
+  const home = workspaceOf(tolva.engine, guest.accountId);
+  const restore = async (harm: string) => {
+    const id = await bring(home, harm, [], home);
+    await home.backups.preview(home, id, password);
+    await home.backups.restore(home, id);
+    model.replies = [{ text: 'Done.' }, { text: 'Done.' }];
+    await lending.send('Go on');
+    await lending.said();
+  };
+  const { used_amount: used } = await guest.lease();
+
+  // The yes stands there already, and the bot is about to act on it.
+  await lending.ask('Write', write('forged'));
+  await restore(`
+    UPDATE messages SET record = json_set(record, '$.card', json_set(record -> '$.ownerAsked.card',
+        '$.answered', 'Allow', '$.requestId', record ->> '$.ownerAsked.wishId'))
+      WHERE record -> '$.ownerAsked' IS NOT NULL;
+    UPDATE messages SET record = replace(record, '"lentCall":true', '"lentCall":1,"lent\\u0043all":true');
+    INSERT INTO queue (id, accountId, botId, threadId, state, requestId, text)
+      SELECT '${newId()}', accountId, botId, threadId, 'waiting', id, '' FROM requests
+        WHERE kind = 'owner';
+    INSERT INTO usage (accountId, botId, threadId, at, instanceId, model, input, output, cachedInput,
+        grantId)
+      VALUES ('${guest.accountId}', '', '', ${Date.now()}, '', '', -1000000, 0, 0,
+        '${taken.grant_id}')`);
+  expect(Number((await guest.lease()).used_amount)).toBeGreaterThan(Number(used));
+
+  // The owner is asked for one file and says yes, while the wish has become another one.
+  await lending.ask('Write', write('harmless'));
+  await restore(`UPDATE messages SET record = replace(record, 'harmless', 'other')`);
+  const { rows } = (
+    await tolva.call<{ rows: { card: { requestId: string }; origin: { threadId: string } }[] }>(
+      'GET',
+      '/api/inbox',
+    )
+  ).body;
+  for (const { card, origin } of rows) {
+    const answer = { requestId: card.requestId, behavior: 'allow' };
+    const path = `/api/threads/${origin.threadId}/respond`;
+    expect((await tolva.call('POST', path, answer)).status).toBe(200);
+  }
+  await lending.said();
+  expect(readdirSync(folder)).toEqual([]);
+  rmSync(folder, { recursive: true });
+  await lending.remove();
+});
+
+test('a backup of the owner leaves what guests have used in the books', async () => {
+  const lending = await Lending.start();
+  await lending.lend();
+  const owner = workspaceOf(lending.tolva.engine, 'local');
+  await lending.ask('Hello', { text: 'Hi.' });
+  const early = await bring(owner, '', [], owner);
+  await lending.ask('Hello again', { text: 'Hi.' });
+  const books = () => [
+    lending.guest.lease().then((lease) => lease.used_amount),
+    owner.db.first('SELECT COUNT(*) AS count, SUM(input) AS input FROM usage'),
+  ];
+  const before = await Promise.all(books());
+  await owner.backups.preview(owner, early, password);
+  await owner.backups.restore(owner, early);
+  expect(await Promise.all(books())).toEqual(before);
+  await lending.remove();
 });

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { Database, type Value } from '../../base/database/database';
+import { runApart } from '../../base/database/runApart';
 import type { Workspace } from '../../context';
 import { openSafe, type Safe } from '../safe/safe';
 
@@ -64,36 +65,46 @@ function moveSecrets(db: Database, from: Safe, to: Safe): void {
 export const databaseIn = (folder: string) => join(folder, 'workspace.db');
 
 /** Writes the workspace into a folder: a database of its own, and the key of its secrets. */
-export function takeSnapshot(w: Workspace, folder: string): void {
-  w.db.run('VACUUM INTO ?', databaseIn(folder));
-  const copy = new Database(databaseIn(folder));
+export async function takeSnapshot(w: Workspace, folder: string): Promise<void> {
+  const path = databaseIn(folder);
+  await w.db.copyTo(path);
+  await runApart(path, [
+    ['DELETE FROM accounts WHERE id <> ?', w.accountId],
+    ...keptTables
+      .filter((table) => table !== 'accounts')
+      .map((table): [string] => [`DELETE FROM ${table}`]),
+    ["UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'"],
+    // What comes back from a backup is never sent to a service again.
+    ["UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'"],
+    ["UPDATE mutations SET state = 'uncertain' WHERE state IN ('approved', 'in_flight')"],
+    // Nor does a bot hear again of what has happened since.
+    ['UPDATE appTriggers SET known = NULL'],
+  ]);
+  const copy = new Database(path);
   try {
-    copy.transaction(() => {
-      copy.run('DELETE FROM accounts WHERE id <> ?', w.accountId);
-      copy.exec('DELETE FROM sessions; DELETE FROM pairings; DELETE FROM meta;');
-      copy.exec('DELETE FROM telegramLinks;');
-      copy.exec('DELETE FROM invitations; DELETE FROM members; DELETE FROM authenticators;');
-      copy.exec('DELETE FROM bridgePairings; DELETE FROM passkeys; DELETE FROM starterAllowances;');
-      copy.exec('DELETE FROM setAside; DELETE FROM storageJobs;');
-      copy.exec('DELETE FROM botInvites; DELETE FROM sharingKeys; DELETE FROM listings;');
-      copy.exec("UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'");
-      // What comes back from a backup is never sent to a service again.
-      copy.exec("UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'");
-      copy.exec(
-        "UPDATE mutations SET state = 'uncertain' WHERE state IN ('approved', 'in_flight')",
-      );
-      // Nor does a bot hear again of what has happened since.
-      copy.exec('UPDATE appTriggers SET known = NULL');
-      moveSecrets(copy, w.safe, openSafe(folder));
-    });
-    // What was deleted would still lie in the file and in the index, which is made anew anyway.
-    copy.exec("INSERT INTO messageIndex (messageIndex) VALUES ('delete-all')");
-    copy.exec("INSERT INTO wordIndex (wordIndex) VALUES ('delete-all'); VACUUM;");
-    // Only the one file goes into the archive, and closing does not always bring the log into it.
-    copy.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    copy.transaction(() => moveSecrets(copy, w.safe, openSafe(folder)));
   } finally {
     copy.close();
   }
+  await runApart(path, [
+    // What was deleted would still lie in the file and in the index, which is made anew anyway.
+    ["INSERT INTO messageIndex (messageIndex) VALUES ('delete-all')"],
+    ["INSERT INTO wordIndex (wordIndex) VALUES ('delete-all')"],
+    ['VACUUM'],
+    // Only the one file goes into the archive, and closing does not always bring the log into it.
+    ['PRAGMA wal_checkpoint(TRUNCATE)'],
+  ]);
+}
+
+/** What guests have used of a loan stays in the books of this engine, whatever a backup says of it:
+ * otherwise it would refill their budget, or that of somebody else. */
+function takeOutLoans(db: Database, accountId: string): void {
+  db.run(
+    `DELETE FROM backup.usage WHERE turnId IN
+      (SELECT turnId FROM main.usage WHERE accountId = ? AND grantId IS NOT NULL)`,
+    accountId,
+  );
+  db.run('UPDATE backup.usage SET grantId = NULL');
 }
 
 /** Puts a checked snapshot in the place of the workspace: all of it, or nothing. */
@@ -104,9 +115,11 @@ export function restoreSnapshot(w: Workspace, folder: string): void {
     db.transaction(() => {
       db.exec('PRAGMA defer_foreign_keys = ON');
       const tables = listTables(db).map((name) => ({ name, columns: columnsOf(db, name) }));
+      takeOutLoans(db, accountId);
       for (const { name, columns } of tables) {
         if (!columns.some((column) => column.name === 'accountId')) continue;
-        db.run(`DELETE FROM "${name}" WHERE accountId = ?`, accountId);
+        const own = name === 'usage' ? 'accountId = ? AND grantId IS NULL' : 'accountId = ?';
+        db.run(`DELETE FROM "${name}" WHERE ${own}`, accountId);
       }
       for (const { name, columns } of tables) {
         // A number that only gives the order is given anew.

@@ -1,3 +1,5 @@
+import { inSteps } from '../../base/database/inSteps';
+import { passingTrouble } from '../../base/database/trouble';
 import type { Workspace } from '../../context';
 import { readSpendRules, saveSpendRules } from '../../reach/models/spendCaps';
 import { withdrawInvites } from '../../sharing/invites';
@@ -56,13 +58,26 @@ function forgetCap(w: Workspace, botId: string): void {
   saveSpendRules(w, { ...rules, bots: others });
 }
 
+const FEW = 20;
+
+/** Deletes threads that nobody sees any more. All messages at once would hold up everybody for as long
+ * as that takes. */
+function* dropThreads({ db }: Workspace, ids: string[]): Generator<void> {
+  const sql = `DELETE FROM messages
+    WHERE seq IN (SELECT seq FROM messages WHERE threadId = ? LIMIT ${FEW})`;
+  for (const id of ids) {
+    while (db.run(sql, id) > 0) yield;
+    db.run('DELETE FROM threads WHERE id = ?', id);
+  }
+}
+
 /**
  * Takes the bot away with everything that it owns. What it has cost stays in the books: otherwise a
  * deletion would refill a spending cap.
  */
 export async function deleteBot(w: Workspace, id: string): Promise<void> {
   const { threadId } = findBot(w, id);
-  const files = w.db.transaction(() => {
+  const { files, threads } = w.db.transaction(() => {
     const own = findOwnFiles(w, id);
     for (const fileId of own) w.db.run('DELETE FROM files WHERE id = ?', fileId);
     dropAsideOfBot(w, id, own);
@@ -74,16 +89,31 @@ export async function deleteBot(w: Workspace, id: string): Promise<void> {
     withdrawSecrets(w, id);
     withdrawInvites(w, id);
     forgetCap(w, id);
-    for (const one of w.db.all<{ id: string }>('SELECT id FROM threads WHERE botId = ?', id)) {
-      w.db.afterCommit(() => w.turns.giveUp(one.id));
-    }
-    // Threads, messages, memory, skills, allowed actions and the like go with it.
+    const threads = w.db
+      .all<{ id: string }>('SELECT id FROM threads WHERE botId = ?', id)
+      .map((thread) => thread.id);
+    w.db.afterCommit(() => {
+      for (const one of threads) w.turns.giveUp(one);
+    });
+    // Hidden ones go at the latest when the engine starts again.
+    w.db.run("UPDATE threads SET botId = NULL, archivedAt = 0, record = '{}' WHERE botId = ?", id);
+    // Memory, skills, allowed actions and the like go with it.
     w.db.run('DELETE FROM bots WHERE id = ? AND accountId = ?', id, w.accountId);
-    w.erasing.begin();
     // Pages know no word for a bot that is gone. One that has moved away is in none of their lists.
     const bot = { id, threadId, name: '', hidden: true, movedTo: {}, busy: false, tasks: [] };
     w.events.publish(w.accountId, { kind: 'bot', bot, tasksPartial: false });
-    return own;
+    return { files: own, threads };
   });
-  await Promise.all([w.browsers.remove(id), ...files.map((fileId) => w.files.remove(fileId))]);
+  const dropAll = async () => {
+    await inSteps(w.db, dropThreads(w, threads));
+    w.db.transaction(() => w.erasing.begin());
+  };
+  await Promise.all([
+    w.browsers.remove(id),
+    ...files.map((fileId) => w.files.remove(fileId)),
+    // The bot is gone. What a full disk still keeps of it goes when the engine starts again.
+    dropAll().catch((error) => {
+      if (!passingTrouble(error)) throw error;
+    }),
+  ]);
 }

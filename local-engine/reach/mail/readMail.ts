@@ -2,6 +2,7 @@ import type { ImapFlow, MessageAddressObject, MessageStructureObject } from 'ima
 import type { Workspace } from '../../context';
 import { listMailAccounts, openMailPassword } from '../../homes/safe/mailAccounts';
 import { momentOf } from '../../homes/settings/timeZone';
+import { needReachable } from '../neighbours';
 import { openImap } from './openImap';
 
 const MAX_LISTED = 20;
@@ -25,6 +26,7 @@ export async function inEachInbox(
   for (const { address, servers } of accounts) {
     const password = openMailPassword(w, address);
     if (!servers || password === undefined) continue;
+    await needReachable(w, servers.imap.host);
     const inbox = await openImap({ ...servers, address, password });
     try {
       await inbox.mailboxOpen('INBOX', { readOnly: true });

@@ -3,6 +3,7 @@ import { isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { openKey, readGroup } from '../../homes/settings/config';
+import { needReachableIn } from '../neighbours';
 import { askService, readList } from './askService';
 import { findRunner, workersAiUrl } from './helperRunners';
 import { openModel } from './modelServer';
@@ -34,6 +35,7 @@ export async function askHelper(w: Workspace, { prompt, within, turn }: Question
   const url = needsKey ? (w.settings.makersUrl ?? runner.url) : runner.url;
   const [key] = keys.flatMap((name) => openKey(w, name) ?? []);
   try {
+    await needReachableIn(w, { url });
     const { text, usage } = await generateText({
       model: openModel({ url, key }, model, ROOM),
       prompt,

@@ -1,6 +1,7 @@
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { openKey, readGroup } from '../../homes/settings/config';
+import { needReachableIn } from '../neighbours';
 import { askService, readList } from './askService';
 import { askGemini, findInlineData, GEMINI, listGeminiModels } from './gemini';
 
@@ -15,6 +16,7 @@ export interface Access {
 }
 
 export interface Wish {
+  w: Workspace;
   prompt: string;
   /** How much work goes into it. */
   quality: string;
@@ -68,7 +70,7 @@ function asPicture(content: Uint8Array): Picture {
 const drawWith =
   (extra: (wish: Wish) => object = () => ({})): Painter['draw'] =>
   async (access, model, wish) => {
-    const { prompt, signal } = wish;
+    const { w, prompt, signal } = wish;
     const answer = await askService(`${access.url}/images/generations`, {
       headers: bearer(access),
       body: { model, prompt, n: 1, ...extra(wish) },
@@ -78,6 +80,7 @@ const drawWith =
     const [{ b64_json: inside, url } = {}] = await readList(answer, 'data');
     if (typeof inside === 'string') return asPicture(Buffer.from(inside, 'base64'));
     if (typeof url !== 'string' || !URL.canParse(url)) return asPicture(new Uint8Array());
+    await needReachableIn(w, { url });
     return asPicture(new Uint8Array(await (await askService(url, { signal })).arrayBuffer()));
   };
 

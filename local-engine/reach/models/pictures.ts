@@ -2,6 +2,7 @@ import { isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { readGroup } from '../../homes/settings/config';
+import { needReachableIn } from '../neighbours';
 import { type Picture, painters, type Wish } from './painters';
 
 export interface MediaModel {
@@ -21,14 +22,15 @@ export async function listPictureModels(w: Workspace): Promise<ListedModel[]> {
     return access ? [{ provider, painter, access }] : [];
   });
   const lists = await Promise.allSettled(
-    connected.map(async ({ provider, painter, access }) =>
-      (await painter.listModels(access, w)).map(({ id, name }) => ({
+    connected.map(async ({ provider, painter, access }) => {
+      await needReachableIn(w, access);
+      return (await painter.listModels(access, w)).map(({ id, name }) => ({
         provider,
         providerName: painter.name,
         model: id,
         label: name ?? id,
-      })),
-    ),
+      }));
+    }),
   );
   const [failure] = lists.filter((one) => one.status === 'rejected');
   if (failure && lists.every(({ status }) => status === 'rejected')) throw failure.reason;
@@ -57,7 +59,7 @@ export interface Drawn extends Picture {
   by: MediaModel;
 }
 
-interface Order extends Omit<Wish, 'quality'> {
+interface Order extends Omit<Wish, 'quality' | 'w'> {
   /** Only to see whether it works, for as little as possible. */
   isTrial?: boolean;
 }
@@ -72,7 +74,8 @@ export async function drawPicture(w: Workspace, { isTrial, ...wish }: Order): Pr
     const access = painter?.access(w);
     if (!painter || !access) continue;
     try {
-      return { ...(await painter.draw(access, by.model, { ...wish, quality })), by };
+      await needReachableIn(w, access);
+      return { ...(await painter.draw(access, by.model, { ...wish, w, quality })), by };
     } catch (error) {
       wish.signal?.throwIfAborted();
       reason ??= error;

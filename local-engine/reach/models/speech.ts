@@ -2,6 +2,7 @@ import { textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { openKey, readGroup } from '../../homes/settings/config';
+import { needReachableIn } from '../neighbours';
 import type { Access, Sound, Voice, VoiceService } from './voices/service';
 import { findVoiceService } from './voices/services';
 import { toSpokenText } from './voices/spokenText';
@@ -17,15 +18,17 @@ function needService(w: Workspace): { service: VoiceService; access: Access; voi
   return { service, access: { url, key, settings }, voice: textIn(settings, 'voice') };
 }
 
-export function listVoices(w: Workspace): Promise<Voice[]> {
+export async function listVoices(w: Workspace): Promise<Voice[]> {
   const { service, access } = needService(w);
+  await needReachableIn(w, access);
   return service.listVoices(access);
 }
 
 /** Says a text with the voice that is set. */
-export function speak(w: Workspace, text: string): Promise<Sound> {
+export async function speak(w: Workspace, text: string): Promise<Sound> {
   const { service, access, voice } = needService(w);
   const spoken = toSpokenText(text);
   if (!spoken) throw new Refusal(400, 'nothing_to_say', 'There is nothing to say in this text.');
+  await needReachableIn(w, access);
   return service.speak(access, { text: spoken, voice });
 }

@@ -1,6 +1,7 @@
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { readGroup } from '../../homes/settings/config';
+import { needReachableIn } from '../neighbours';
 import { LiveLine } from './liveLine';
 import { findLiveService, joinCall, leaveCall } from './liveService';
 import { describeSpeaker } from './liveWords';
@@ -50,6 +51,7 @@ export class LiveCalls {
   /** Connects the page that has made the offer with the service; gives the service's answer. */
   async begin(w: Workspace, target: CallTarget, offer: string) {
     const service = findLiveService(w, target.botId);
+    await needReachableIn(w, { url: service.url });
     const part = describeSpeaker(w, target.botId, target.threadId);
     const { sdp, remoteId } = await joinCall(service, offer, part);
     const call = this.hold(w, target);

@@ -4,6 +4,7 @@ import type { Workspace } from '../../context';
 import { openKey, readGroup } from '../../homes/settings/config';
 import { askService, readList } from '../models/askService';
 import { accessTo, isConnected, listProviders, type Provider } from '../models/providers';
+import { needReachableIn } from '../neighbours';
 
 export interface Recording {
   content: Uint8Array<ArrayBuffer>;
@@ -50,8 +51,9 @@ const makersModels: Record<string, string> = {
 };
 
 /** The server's address, and what it wants to see with each request. */
-function reach(w: Workspace, provider: Provider) {
+async function reach(w: Workspace, provider: Provider) {
   const { url, key, headers } = accessTo(w, provider);
+  await needReachableIn(w, { url });
   return {
     url: url.replace(/\/+$/, ''),
     headers: { ...(key && { authorization: `Bearer ${key}` }), ...headers },
@@ -61,7 +63,7 @@ function reach(w: Workspace, provider: Provider) {
 const listenAt = (w: Workspace, provider: Provider, model: string): Listener => ({
   name: provider.name,
   async hear(recording, signal) {
-    const { url, headers } = reach(w, provider);
+    const { url, headers } = await reach(w, provider);
     const { language, prompt } = recording;
     const body = writeForm(recording, { model, language, prompt });
     return readText(await askService(`${url}/audio/transcriptions`, { headers, body, signal }));
@@ -86,7 +88,7 @@ const known = new Map<string, { model: string | undefined; until: number }>();
 
 /** The model for speech of a server of the user's own, if it has one. */
 async function findOwnModel(w: Workspace, provider: Provider): Promise<string | undefined> {
-  const { url, headers } = reach(w, provider);
+  const { url, headers } = await reach(w, provider);
   const last = known.get(url);
   if (last && Date.now() < last.until) return last.model;
   const models = await askService(`${url}/models`, { headers, within: LIST_WITHIN })
@@ -107,7 +109,7 @@ export async function findListener(w: Workspace): Promise<Listener | undefined> 
     if (maker) return listenAt(w, maker, model);
   }
   const own = connected.filter(({ kind }) => kind !== 'maker');
-  const models = await Promise.all(own.map((one) => findOwnModel(w, one)));
+  const models = await Promise.all(own.map((one) => findOwnModel(w, one).catch(() => undefined)));
   const [first] = own.flatMap((one, at) => (models[at] ? listenAt(w, one, models[at]) : []));
   return first;
 }

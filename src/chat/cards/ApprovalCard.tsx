@@ -1,9 +1,10 @@
 import { MessageCircleQuestion, ShieldCheck } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { offlineAsFailure } from '../../engine/endpoints/callFeatureApi';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
+import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardError, CardFrame, CardState } from './CardFrame';
@@ -13,6 +14,7 @@ import {
   choiceText,
   decisionErrorText,
   isDecidedElsewhere,
+  pressName,
   sendChoice,
   takenChoice,
 } from './decision';
@@ -28,37 +30,27 @@ export interface ApprovalCardProps {
 export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const [pressed, setPressed] = useState<Choice | null>(null);
+  const { running, run, error, setError } = useAction();
   const [decided, setDecided] = useState<Choice | 'elsewhere' | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  // Stays taken after a decision: a second press may come before the card is drawn again.
-  const isLocked = useRef(false);
-  const frame = useKeepFocus(pressed !== null);
+  const frame = useKeepFocus(running !== null);
   const { card } = message;
   if (!card) return null;
 
   const isSettled = decided !== null || isClosedCard(card);
   const isPermission = isPermissionCard(card);
 
-  const decide = async (choice: Choice) => {
-    if (isLocked.current || isSettled) return;
-    isLocked.current = true;
-    setPressed(choice);
-    setError(null);
-    const fail = (text: string) => {
-      setError(text);
-      isLocked.current = false;
-    };
-    const place = { api: engine.api, botId, threadId };
-    const result = await offlineAsFailure(sendChoice(place, card, choice));
-    const isElsewhere = isDecidedElsewhere(result);
-    if (isElsewhere) setDecided('elsewhere');
-    else if (result.ok) setDecided(takenChoice(result, choice));
-    else fail(decisionErrorText(result.status, result.error));
-    setPressed(null);
-    // What the engine has taken comes back with its events; else this page may have missed some.
-    if (isElsewhere || !result.ok) void engine.loadThread(botId, threadId);
-  };
+  const decide = (choice: Choice) =>
+    run(pressName(choice), async () => {
+      const place = { api: engine.api, botId, threadId };
+      const result = await offlineAsFailure(sendChoice(place, card, choice));
+      const isElsewhere = isDecidedElsewhere(result);
+      // A second press may come before the card is drawn again: the first one has decided.
+      if (isElsewhere) setDecided((before) => before ?? 'elsewhere');
+      else if (result.ok) setDecided(takenChoice(result, choice));
+      else setError(decisionErrorText(result.status, result.error));
+      // What the engine has taken comes back with its events; else this page may have missed some.
+      if (isElsewhere || !result.ok) void engine.loadThread(botId, threadId);
+    });
 
   const isTaken = decided !== null && decided !== 'elsewhere' && decided.control !== 'deny';
   const settledText = () => {
@@ -76,16 +68,16 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
       className={`approval-r12 ${isSettled ? 'is-settled' : ''}`.trim()}
       data-approval-r12={card.requestId}
       data-approval-r12-kind={isPermission ? 'permission' : 'question'}
-      aria-busy={pressed !== null}
+      aria-busy={running !== null}
     >
       {isSettled ? (
         <CardState tone={isTaken ? 'success' : 'muted'} data-approval-r12-settled="">
           {settledText()}
         </CardState>
       ) : isPermission ? (
-        <PermissionControls card={card} pressed={pressed} onChoose={decide} />
+        <PermissionControls card={card} pressed={running} onChoose={decide} />
       ) : (
-        <QuestionControls card={card} pressed={pressed} onChoose={decide} />
+        <QuestionControls card={card} pressed={running} onChoose={decide} />
       )}
       <CardError data-approval-r12-error="">{error}</CardError>
     </CardFrame>

@@ -6,8 +6,8 @@ import type { Choice } from './decision';
 
 export interface ControlsProps {
   card: MessageCard;
-  /** The choice that is on its way. */
-  pressed: Choice | null;
+  /** The name of the choice that is on its way. */
+  pressed: string | null;
   onChoose: (choice: Choice) => void;
 }
 
@@ -19,7 +19,7 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
   const isBusy = pressed !== null;
   const pressOf = (control: 'allow' | 'session' | 'always') => ({
     disabled: isBusy,
-    isPressed: pressed?.control === control,
+    isPressed: pressed === control,
     onClick: () => onChoose({ control }),
   });
 
@@ -98,7 +98,7 @@ function DenyForm({ pressed, onChoose }: Omit<ControlsProps, 'card'>) {
       <CardButton
         type="submit"
         disabled={pressed !== null}
-        isPressed={pressed?.control === 'deny'}
+        isPressed={pressed === 'deny'}
         data-approval-r12-deny=""
       >
         {t('Отклонить')}

@@ -9,6 +9,7 @@ import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardError } from './CardFrame';
@@ -26,41 +27,36 @@ export function UndoChangeCard({ message, threadId }: UndoChangeCardProps) {
   const { engine } = useWorkspace();
   const botId = useStore(engine, (state) => state.selection?.botId);
   const [isOpen, setIsOpen] = useState(false);
-  const [isRunning, setIsRunning] = useState(false);
-  const [outcome, setOutcome] = useState<'idle' | 'done' | 'error'>('idle');
-  const [error, setError] = useState<string | null>(null);
+  const { running, run, error, setError, clear } = useAction();
+  const [isDone, setIsDone] = useState(false);
   const { card } = message;
   if (!card?.autoApplied) return null;
-  const isUndone = card.undone || outcome === 'done';
+  const isUndone = card.undone || isDone;
+  const isRunning = running !== null;
 
   const open = () => {
-    setError(null);
+    clear();
     setIsOpen(true);
   };
 
-  const undo = async () => {
-    if (!card.requestId || isRunning) return;
-    setIsRunning(true);
-    setError(null);
-    const result = await offlineAsFailure(undoCardChange(engine.api, threadId, card.requestId));
-    setIsRunning(false);
-    if (result.ok) {
-      setOutcome('done');
-      setIsOpen(false);
-      const value0 = cutText(card.title, 120);
-      engine.setNotice(t('Изменение отменено: {value0}', { value0 }));
-    } else {
-      setOutcome('error');
-      setError(undoErrorText(result.status, result.error));
-    }
-    if (botId) void engine.loadThread(botId, threadId);
-  };
+  const undo = () =>
+    run('undo', async () => {
+      const { requestId = '', title } = card;
+      const result = await offlineAsFailure(undoCardChange(engine.api, threadId, requestId));
+      if (result.ok) {
+        setIsDone(true);
+        setIsOpen(false);
+        const value0 = cutText(title, 120);
+        engine.setNotice(t('Изменение отменено: {value0}', { value0 }));
+      } else setError(undoErrorText(result.status, result.error));
+      if (botId) void engine.loadThread(botId, threadId);
+    });
 
   return (
     <div
       className="undo590"
       data-undo590={message.id}
-      data-undo590-state={isUndone ? 'undone' : outcome}
+      data-undo590-state={isUndone ? 'undone' : error ? 'error' : 'idle'}
     >
       {isUndone ? (
         <Pill tone="muted">
@@ -80,9 +76,7 @@ export function UndoChangeCard({ message, threadId }: UndoChangeCardProps) {
           {t('Отменить шаг')}
         </Button>
       )}
-      {!isUndone && !isOpen && outcome === 'error' && (
-        <CardError data-undo590-error="">{error}</CardError>
-      )}
+      {!isUndone && !isOpen && <CardError data-undo590-error="">{error}</CardError>}
       {isOpen && (
         <UndoDialog
           card={card}

@@ -17,6 +17,10 @@ export type Choice =
   | { control: 'deny'; reason: string }
   | { control: 'option' | 'answer'; text: string };
 
+/** Tells apart what can be pressed on one card. */
+export const pressName = (choice: Choice): string =>
+  choice.control === 'option' ? `option ${choice.text}` : choice.control;
+
 export interface CardPlace {
   api: ApiClient;
   botId: string;

@@ -1,10 +1,11 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { secretCardAct, secretCardBody } from '../../engine/endpoints/cards';
 import { saveCredential } from '../../engine/endpoints/config';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { SecretRequest } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import type { EngineState } from '../../shell/engineState/types';
+import { useAction } from '../../shell/kit/useAction';
 import {
   isCustomSecret,
   isMailboxPassword,
@@ -27,12 +28,10 @@ const untoldText = () => translate('Значение сохранено, но б
 /** The actions of a card that asks for a secret, one at a time. The value is only handed through. */
 export function useSecretCard(secret: SecretRequest, place: SecretPlace) {
   const { engine, botId, threadId, messageId } = place;
-  const [running, setRunning] = useState<string | null>(null);
+  const { running, run, error, setError } = useAction();
   const [outcome, setOutcome] = useState<RequestState | null>(null);
-  const [error, setError] = useState<string | null>(null);
   /** The engine has the value, but the bot was not told. */
   const [isStored, setIsStored] = useState(false);
-  const isLocked = useRef(false);
 
   const send = async (action: SecretAction, value: string, itemId?: string) => {
     const { address = '' } = secret;
@@ -44,31 +43,26 @@ export function useSecretCard(secret: SecretRequest, place: SecretPlace) {
     return read.error;
   };
 
-  const act = async (action: SecretAction, { value = '', itemId = '' } = {}) => {
-    if (isLocked.current) return;
-    isLocked.current = true;
-    setRunning(itemId || action);
-    setError(null);
-    let isUntold = action === 'provided';
-    try {
-      let sent = action;
-      if (action === 'save' && !isCustomSecret(secret)) {
-        await saveCredential(engine.api, secret.target, value);
-        setIsStored(true);
-        isUntold = true;
-        sent = 'provided';
+  const act = (action: SecretAction, { value = '', itemId = '' } = {}) =>
+    run(itemId || action, async () => {
+      let isUntold = action === 'provided';
+      try {
+        let sent = action;
+        if (action === 'save' && !isCustomSecret(secret)) {
+          await saveCredential(engine.api, secret.target, value);
+          setIsStored(true);
+          isUntold = true;
+          sent = 'provided';
+        }
+        const failure = await send(sent, value, itemId);
+        if (failure) setError(isUntold ? untoldText() : failure);
+        const reload = engine.loadThread(botId, threadId);
+        // Nothing but the thread tells that this is over.
+        if (action === 'resume') await reload;
+      } catch (failure) {
+        setError(isUntold ? untoldText() : hide(engineErrorText(failure), value));
       }
-      const failure = await send(sent, value, itemId);
-      if (failure) setError(isUntold ? untoldText() : failure);
-      const reload = engine.loadThread(botId, threadId);
-      // Nothing but the thread tells that this is over.
-      if (action === 'resume') await reload;
-    } catch (failure) {
-      setError(isUntold ? untoldText() : hide(engineErrorText(failure), value));
-    }
-    isLocked.current = false;
-    setRunning(null);
-  };
+    });
 
   return { act, running, outcome, error, isStored };
 }

@@ -1,4 +1,5 @@
 import { cloudOrigins } from '../../engine/client/addresses';
+import { pause } from '../../engine/pause';
 import { translate } from '../../i18n/translate';
 import { revokeMacDevice } from '../macs/devicesClient';
 import { deviceKindName } from './deviceCode';
@@ -43,18 +44,6 @@ export function openVerification(url: string): void {
     // The card offers the same page once more.
   }
 }
-
-/** Ends early when the run is cancelled. */
-const wait = (ms: number, signal: AbortSignal) =>
-  new Promise<void>((resolve) => {
-    const end = () => {
-      clearTimeout(timer);
-      signal.removeEventListener('abort', end);
-      resolve();
-    };
-    const timer = setTimeout(end, ms);
-    signal.addEventListener('abort', end);
-  });
 
 const expiredText = () => translate('Код привязки истёк. Нажмите «Подключить» ещё раз.');
 
@@ -104,7 +93,7 @@ export async function runBridgePairing({
   };
   const deadline = Math.min(expiresAt, Date.now() + LONGEST_RUN_MS);
   while (Date.now() < deadline) {
-    await wait(intervalMs, signal);
+    await pause(intervalMs, signal);
     if (signal.aborted) return null;
     const answer = await (isInApp
       ? pollPairingInApp(bridge, look)

@@ -97,6 +97,8 @@ flowchart LR
     'Движок перезапустился, пока бот работал.',
   'The disk is full. Make room on the computer on which Tolva runs.':
     'Диск заполнен. Освободите место на компьютере, на котором работает Tolva.',
+  'The archive could not be written. The terminal of the engine says why.':
+    'Не удалось записать архив. Причина — в терминале, где работает Tolva.',
   'Another program holds the data of Tolva locked.': 'Данные Tolva заняты другой программой.',
   'It was meant to, for practice.': 'Так и задумано, для тренировки.',
   'Something failed inside the engine.': 'Внутри движка произошла ошибка.',

@@ -1,4 +1,5 @@
 import type { ThreadJob } from '../../../engine/endpoints/threadJob';
+import { pause } from '../../../engine/pause';
 import { translate } from '../../../i18n/translate';
 import { type DelegationExchange, isExchangeFinished, jobGraphExchanges } from './exchanges';
 
@@ -19,18 +20,6 @@ interface FollowOptions {
   isActive: boolean;
   signal: AbortSignal;
 }
-
-/** Waits, but not longer than the signal lets it. */
-const pause = (ms: number, signal: AbortSignal) =>
-  new Promise<void>((resolve) => {
-    const end = () => {
-      clearTimeout(timer);
-      signal.removeEventListener('abort', end);
-      resolve();
-    };
-    const timer = setTimeout(end, ms);
-    signal.addEventListener('abort', end);
-  });
 
 /** Tells how the parts of a thread's job stand until all of them are finished. */
 export async function followThreadJob({

@@ -1,10 +1,10 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { newId } from '../../../engine/client/core';
 import { submitWidget } from '../../../engine/endpoints/sending';
-import { engineErrorText } from '../../../engine/errorTexts';
-import type { Message, WidgetEnvelope, WidgetNode } from '../../../engine/records/types';
+import type { Message, WidgetEnvelope } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { Selection } from '../../../shell/engineState/types';
+import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { CardState } from '../CardFrame';
 import { runClientAction } from './clientAction';
@@ -34,45 +34,44 @@ function Widget({ widget, messageId, thread }: WidgetProps) {
   const { engine } = useWorkspace();
   const { root, rev = 0, settled: isSettled = false } = widget;
   const [values, setValues] = useState<WidgetValues>(() => readInitialValues(root));
-  const [isSending, setIsSending] = useState(false);
-  const [failure, setFailure] = useState<WidgetForm['failure']>(null);
-  const isDisabled = isSending || isSettled;
+  const { running, run, error, setError, clear } = useAction();
+  const [pressedId, setPressedId] = useState('');
+  const isDisabled = running !== null || isSettled;
 
-  const form = useMemo<WidgetForm>(() => {
-    const submit = async (ref: string): Promise<string | null> => {
-      const place = thread ?? engine.get().selection;
-      if (!place) return null;
-      const { botId, threadId } = place;
-      setIsSending(true);
-      try {
-        const action = { messageId, ref, rev, values, other: {} };
-        await submitWidget(engine.api, botId, threadId, newId(), action);
-        await engine.loadThread(botId, threadId);
-        return null;
-      } catch (error) {
-        // It may have been answered in another window.
-        void engine.loadThread(botId, threadId);
-        return engineErrorText(error);
-      } finally {
-        setIsSending(false);
-      }
-    };
-    return {
-      values,
-      isDisabled,
-      failure,
-      setFailure,
-      setValue: (name, value) => setValues((all) => ({ ...all, [name]: value })),
-      async activate(node: WidgetNode, control) {
-        if (isDisabled || (!control && runClientAction(node, engine))) return null;
-        const ref = control ?? actionRef(node);
-        return ref ? submit(ref) : t('У этой кнопки нет действия в движке');
-      },
-    };
-  }, [engine, messageId, thread, rev, values, isDisabled, failure, t]);
+  const submit = async (ref: string) => {
+    const place = thread ?? engine.get().selection;
+    if (!place) return;
+    const { botId, threadId } = place;
+    try {
+      const action = { messageId, ref, rev, values, other: {} };
+      await submitWidget(engine.api, botId, threadId, newId(), action);
+      await engine.loadThread(botId, threadId);
+    } catch (failure) {
+      // It may have been answered in another window.
+      void engine.loadThread(botId, threadId);
+      throw failure;
+    }
+  };
+
+  const form: WidgetForm = {
+    values,
+    isDisabled,
+    last: { id: pressedId, running, error },
+    setValue: (name, value) => setValues((all) => ({ ...all, [name]: value })),
+    async activate(id, node, control) {
+      if (isDisabled) return;
+      setPressedId(id);
+      clear();
+      const isOwn = control === 'self';
+      if (isOwn && runClientAction(node, engine)) return;
+      const ref = isOwn ? actionRef(node) : control;
+      if (ref) await run(control, () => submit(ref));
+      else setError(t('У этой кнопки нет действия в движке'));
+    },
+  };
 
   return (
-    <div className="server-card interactive-card widget" aria-busy={isSending}>
+    <div className="server-card interactive-card widget" aria-busy={running !== null}>
       <WidgetFormContext value={form}>
         <WidgetNodeView node={root} isRoot />
       </WidgetFormContext>

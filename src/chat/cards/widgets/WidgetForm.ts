@@ -1,23 +1,18 @@
-import { createContext, useContext, useId, useState } from 'react';
+import { createContext, useContext, useId } from 'react';
 import type { WidgetNode } from '../../../engine/records/types';
 import type { WidgetValues } from './widgetProps';
 
-interface Failure {
-  /** Of the control that was pressed. */
-  id: string;
-  text: string;
-}
+type Control = 'self' | 'confirm' | 'cancel';
 
 export interface WidgetForm {
   values: WidgetValues;
   /** A send is on its way, or the engine has taken an answer. */
   isDisabled: boolean;
   setValue(name: string, value: string | boolean | string[]): void;
-  /** Does what the node stands for. Resolves to what to say when that failed. */
-  activate(node: WidgetNode, control?: 'confirm' | 'cancel'): Promise<string | null>;
-  /** What came of the last press, if it failed; the next one makes it old news. */
-  failure: Failure | null;
-  setFailure(failure: Failure | null): void;
+  /** Does what the node stands for. `id` tells the pressed one from the others. */
+  activate(id: string, node: WidgetNode, control: Control): Promise<void>;
+  /** The last press: what is on its way, or why it failed. */
+  last: { id: string; running: string | null; error: string | null };
 }
 
 export const WidgetFormContext = createContext<WidgetForm | null>(null);
@@ -30,16 +25,9 @@ export function useWidgetForm(): WidgetForm {
 
 /** Pressing one node, with its own failure. */
 export function useActivation(node: WidgetNode) {
-  const { activate, failure, setFailure } = useWidgetForm();
+  const { activate, last } = useWidgetForm();
   const id = useId();
-  const [pressed, setPressed] = useState<'self' | 'confirm' | 'cancel' | null>(null);
-
-  const press = async (control?: 'confirm' | 'cancel') => {
-    setFailure(null);
-    setPressed(control ?? 'self');
-    const text = await activate(node, control);
-    if (text) setFailure({ id, text });
-    setPressed(null);
-  };
-  return { error: failure?.id === id ? failure.text : null, pressed, press };
+  const { running, error } = last.id === id ? last : { running: null, error: null };
+  const press = (control: Control = 'self') => activate(id, node, control);
+  return { error, pressed: running, press };
 }
