@@ -1,6 +1,7 @@
 import type { Workspace } from '../../context';
 import { mayBrowse } from '../../reach/browser/access';
 import type { OpenBrowser } from '../../reach/browser/openBrowser';
+import type { Sequel } from '../../reach/browser/sending';
 import type { Tab } from '../../reach/browser/tab';
 import { whoAllows } from '../asking/permission';
 import type { Turn } from '../turn/turn';
@@ -29,8 +30,8 @@ interface Action extends Omit<OwnTool, 'ask' | 'work' | 'isReady' | 'after'> {
   endsDialog?: boolean;
   /** It shows another page instead of using this one. */
   isMoving?: boolean;
-  /** Whether it says in the page that it only fetches more to read. */
-  onlyReads?: (tab: Tab, input: Fields) => Promise<boolean>;
+  /** What may follow, by what the page says. */
+  sequel?: (tab: Tab, input: Fields) => Promise<Sequel>;
   /** What the user must agree to, if anything. */
   wish?: ReadWish;
   act: (browser: OpenBrowser, input: Fields, context: Context) => Promise<unknown>;
@@ -42,7 +43,7 @@ export const makeAction = ({
   act,
   endsDialog,
   isMoving,
-  onlyReads,
+  sequel,
   ...tool
 }: Action): OwnTool => ({
   ...inBrowser,
@@ -58,7 +59,7 @@ export const makeAction = ({
         if (wish) await needSameWish(turn, wish, { tab: active, input, agreed });
         if (agreed || whoAllows(turn, allowKeyOf(active))) holding.free();
         else if (isMoving) holding.leave();
-        else await holding.hold(turn.threadId, await onlyReads?.(active, input));
+        else await holding.hold(turn.threadId, await sequel?.(active, input));
         await act(browser, input, { turn, options: { signal, timeout: REACTS_WITHIN } });
         if (isMoving) holding.read();
       },

@@ -15,6 +15,8 @@ const deeds: Record<string, [named: string, nameless: string]> = {
   agent_browser_press: ['Pressed the key {name} on {site}', 'Pressed a key on {site}'],
   agent_browser_upload: ['Gave the file “{name}” to {site}', 'Gave a file to {site}'],
   agent_browser_dialog: ['Answered a question of {site}', 'Answered a question of {site}'],
+  agent_browser_send: ['Sent to {site}', 'Sent to {site}'],
+  fill_login: ['Filled in the login on {site}', 'Filled in the login on {site}'],
 };
 const moved: [string, string] = ['Moved on from {site}', 'Moved on from {site}'];
 

@@ -123,13 +123,14 @@ export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult>
   }
 }
 
-export const openInBrowser = (turn: Turn, url: string): Promise<StepResult> =>
+export const openInBrowser = (turn: Turn, url: string, isAgreed = false): Promise<StepResult> =>
   workInBrowser(turn, {
     endsDialog: true,
     deed: () => tellDeed(turn, 'agent_browser_open', url),
     async work(browser, signal) {
       await browser.active.dialog?.dismiss();
-      browser.holding.leave();
+      if (isAgreed) browser.holding.free();
+      else browser.holding.leave();
       await openPage(browser, browser.active, { url, signal, within: OPENS_WITHIN });
       browser.holding.read();
     },

@@ -149,6 +149,18 @@ test('nothing is sent when the page has changed since the user was asked', async
   expect(posts()).toEqual([]);
 });
 
+test('a yes holds that comes from a device in another language', async () => {
+  const read = (language: string) =>
+    tolva.call('GET', '/api/bots', undefined, { 'accept-language': language });
+  model.replies = [open('/write'), use('click', { ref: 'Send' })];
+  const card = await tolva.ask('Send it');
+  await read('ru');
+  model.replies = [{ text: 'Sent.' }];
+  await respond(card, 'allow');
+  await read('en');
+  expect(posts()).toHaveLength(1);
+});
+
 test('a question of the page and a file go past the user first', async () => {
   model.replies = [open('/write'), use('click', { ref: 'More' }), use('dialog', { accept: true })];
   const card = await tolva.ask('Press more');
@@ -237,6 +249,8 @@ test('a saved login is filled in unseen, once the user lends it', async () => {
   model.replies = [{ text: 'In.' }];
   expect(await respond(wish, 'allow')).toBe('In.');
   expect(posts()).toEqual(['user=anna&password=open+sesame']);
+  const deeds = (await tolva.messages()).map(({ tool }) => tool?.label);
+  expect(deeds).toContain(`Filled in the login on ${new URL(site.at('/')).host}`);
   expect(JSON.stringify(model.asked)).not.toContain('sesame');
 
   // Some sites ask for the one-time code on a page of its own.

@@ -1,12 +1,13 @@
 import { createReadStream } from 'node:fs';
 import type { JSONSchema7 } from 'ai';
 import { readAddress } from '../../reach/browser/openPage';
-import { choosesView, onlyReads, readPress } from '../../reach/browser/sending';
+import { choosesView, readPress, sequelOf } from '../../reach/browser/sending';
 import type { Tab } from '../../reach/browser/tab';
+import { whoAllows } from '../asking/permission';
 import { inBrowser, makeAction, mayUseBrowser, OPEN } from './browserAction';
 import { tellDeed } from './browserDeeds';
 import { browserOf, openInBrowser, showPicture, workInBrowser } from './browserSteps';
-import { askForWish, dialogWish, fileWish, openWish, pressWish } from './browserWishes';
+import { allowKeyOf, askToOpen, dialogWish, fileWish, pressWish } from './browserWishes';
 import { findGivenFile } from './givenFile';
 import { sendHeldTool } from './heldRequests';
 import type { OwnTool } from './tools';
@@ -24,8 +25,8 @@ const keys = [
   ...['ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight'],
 ];
 
-const saysItReads = (isTyped: boolean) => async (tab: Tab, input: Record<string, unknown>) =>
-  onlyReads(await readPress(await tab.findTarget(input.ref), isTyped));
+const sequelOfPress = (isTyped: boolean) => async (tab: Tab, input: Record<string, unknown>) =>
+  sequelOf(await readPress(await tab.findTarget(input.ref), isTyped));
 
 export const browserTools: OwnTool[] = [
   {
@@ -36,10 +37,11 @@ export const browserTools: OwnTool[] = [
     fields: { address: text },
     needed: ['address'],
     detail: ({ address }) => String(address ?? ''),
-    ask: (turn, _, call) => askForWish(turn, openWish, call),
-    work(turn, { address }) {
+    ask: (turn, { address }, call) => askToOpen(turn, String(address ?? ''), call),
+    work(turn, { address }, agreed) {
       const url = readAddress(String(address ?? ''));
-      return openInBrowser(turn, url);
+      const isAgreed = Boolean(agreed ?? whoAllows(turn, allowKeyOf({ url })));
+      return openInBrowser(turn, url, isAgreed);
     },
   },
   {
@@ -62,7 +64,7 @@ export const browserTools: OwnTool[] = [
     needed: ['ref', 'what'],
     detail: ({ what }) => String(what ?? ''),
     wish: pressWish(false),
-    onlyReads: saysItReads(false),
+    sequel: sequelOfPress(false),
     act: async ({ active }, { ref }, { options }) => (await active.findTarget(ref)).click(options),
   }),
   makeAction({
@@ -73,7 +75,7 @@ export const browserTools: OwnTool[] = [
     needed: ['ref', 'text'],
     detail: (input) => String(input.text ?? ''),
     wish: pressWish(true),
-    onlyReads: saysItReads(true),
+    sequel: sequelOfPress(true),
     async act({ active }, input, { options }) {
       const field = await active.findTarget(input.ref);
       await field.fill(String(input.text ?? ''), options);
@@ -86,7 +88,8 @@ export const browserTools: OwnTool[] = [
     fields: { ref, option: text },
     needed: ['ref', 'option'],
     detail: ({ option }) => String(option ?? ''),
-    onlyReads: async (tab, { ref }) => choosesView(await tab.findTarget(ref)),
+    sequel: async (tab, { ref }) =>
+      (await choosesView(await tab.findTarget(ref))) ? 'more' : 'anything',
     async act({ active }, { ref, option }, { options }) {
       const field = await active.findTarget(ref);
       await field.selectOption({ label: String(option) }, options);
@@ -99,7 +102,7 @@ export const browserTools: OwnTool[] = [
     needed: ['key'],
     detail: ({ key }) => String(key ?? ''),
     // These keys scroll, and pages fetch what comes next.
-    onlyReads: async () => true,
+    sequel: async () => 'more',
     async act({ active }, { key }) {
       if (!keys.includes(String(key))) throw new Error(`Only these keys: ${keys.join(', ')}.`);
       await active.page.keyboard.press(String(key));
@@ -123,7 +126,7 @@ export const browserTools: OwnTool[] = [
     fields: { tab: { type: 'string', description: 'Such as t2' }, close: flag },
     needed: ['tab'],
     detail: ({ tab }) => String(tab ?? ''),
-    onlyReads: async () => true,
+    sequel: async () => 'more',
     async act(browser, { tab: id, close }) {
       const tab = browser.find(String(id));
       if (!tab) throw new Error(`There is no tab ${id}.`);

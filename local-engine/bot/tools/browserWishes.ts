@@ -1,10 +1,12 @@
+import { hashOf } from '../../base/ids';
 import { readAddress } from '../../reach/browser/openPage';
-import { readPress, sendsAway } from '../../reach/browser/sending';
+import { type Press, readPress, sendsAway, sequelOf } from '../../reach/browser/sending';
+import { ordersByName, placesOrder } from '../../reach/browser/sentRequest';
 import type { Tab } from '../../reach/browser/tab';
 import { browserRight } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { askForCall, whoAllows } from '../asking/permission';
-import { phrase } from '../turn/language';
+import { phrase, type TextValues } from '../turn/language';
 import type { Answer, Turn } from '../turn/turn';
 import { siteOf } from './browserDeeds';
 import { browserOf } from './browserSteps';
@@ -15,16 +17,26 @@ type Fields = Record<string, unknown>;
 export interface Wish {
   title: string;
   subtitle: string;
+  /** The same in no language: a yes may come from another device, which reads in its own. */
+  wish: string;
+}
+
+function makeWish({ w }: Turn, text: string, values: TextValues, subtitle = ''): Wish {
+  const wish = hashOf(JSON.stringify([text, values, subtitle]));
+  return { title: phrase(w, text, values), subtitle, wish };
 }
 
 /** Gives nothing when the action only reads. */
 export type ReadWish = (turn: Turn, tab: Tab, input: Fields) => Promise<Wish | null>;
 
-function askToPress({ w }: Turn, tab: Tab, label: string): string {
-  const site = siteOf(tab);
-  if (!label) return phrase(w, 'Send this to {site}?', { site });
-  return phrase(w, 'Press “{label}” on {site}?', { label, site });
+function wishToPress(turn: Turn, tab: Tab, label: string, subtitle: string): Wish {
+  const text = label ? 'Press “{label}” on {site}?' : 'Send this to {site}?';
+  return makeWish(turn, text, { label, site: siteOf(tab) }, subtitle);
 }
+
+/** Where people order, a page with a line of its own may send an order that nobody could hold back. */
+const mayOrderUnseen = (tab: Tab, press: Press): boolean =>
+  tab.hasLine && ordersByName(tab) && sequelOf(press) === 'anything';
 
 /** A press, or Enter after typed text. What a bot itself calls sending is sending. */
 export const pressWish =
@@ -32,17 +44,17 @@ export const pressWish =
   async (turn, tab, input) => {
     if (isTyped && input.enter !== true) return null;
     const press = await readPress(await tab.findTarget(input.ref), isTyped);
-    if (input.sends !== true && !sendsAway(press)) return null;
+    if (input.sends !== true && !sendsAway(press) && !mayOrderUnseen(tab, press)) return null;
     const fields = press.form?.fields ?? [];
     const typed = isTyped ? [['', String(input.text ?? '')]] : [];
     const lines = [...fields, ...typed].map(([label, value]) =>
       label ? `${label}: ${value}` : value,
     );
-    return { title: askToPress(turn, tab, press.label), subtitle: lines.join('\n') };
+    return wishToPress(turn, tab, press.label, lines.join('\n'));
   };
 
 /** An address that the page offers under words that order or pay. */
-export const openWish: ReadWish = async (turn, tab, { address }) => {
+const openWish: ReadWish = async (turn, tab, { address }) => {
   const links = tab.page.locator('a[href]');
   const url = readAddress(String(address ?? ''));
   const place = await links.evaluateAll(
@@ -52,21 +64,16 @@ export const openWish: ReadWish = async (turn, tab, { address }) => {
   if (place < 0) return null;
   const press = await readPress(links.nth(place), false);
   if (!sendsAway(press)) return null;
-  return { title: askToPress(turn, tab, press.label), subtitle: url };
+  return wishToPress(turn, tab, press.label, url);
 };
 
-export const fileWish: ReadWish = async (turn, tab, { file }) => ({
-  title: phrase(turn.w, 'Give the file “{file}” to {site}?', {
-    file: String(file),
-    site: siteOf(tab),
-  }),
-  subtitle: '',
-});
+export const fileWish: ReadWish = async (turn, tab, { file }) =>
+  makeWish(turn, 'Give the file “{file}” to {site}?', { file: String(file), site: siteOf(tab) });
 
 export const dialogWish: ReadWish = async (turn, tab, { accept, text }) => {
   if (!tab.dialog || accept !== true) return null;
-  const title = phrase(turn.w, 'Say yes to a question of {site}?', { site: siteOf(tab) });
-  return { title, subtitle: [tab.dialog.message(), text].filter(Boolean).join('\n') };
+  const subtitle = [tab.dialog.message(), text].filter(Boolean).join('\n');
+  return makeWish(turn, 'Say yes to a question of {site}?', { site: siteOf(tab) }, subtitle);
 };
 
 export const allowKeyOf = (tab: { url: string }): string => `browser:${siteOf(tab)}`;
@@ -84,9 +91,20 @@ export async function askForWish(
   const tab = browserOf(turn).findSeen(turn.threadId);
   // What is gone cannot be asked about; the step itself says so.
   const wish = tab && (await readWish(turn, tab, call.input).catch(() => null));
-  if (!wish) return null;
+  return wish ? askAbout(turn, wish, tab, call) : null;
+}
+
+function askAbout(turn: Turn, wish: Wish, page: { url: string }, call: ToolCall): Answer | null {
   if (browserRight(turn.w, turn.botId) !== 'act') throw new Error(LOOKS_ONLY);
-  return askForCall(turn, { ...wish, tool: call.name, allowKey: allowKeyOf(tab) }, call);
+  return askForCall(turn, { ...wish, tool: call.name, allowKey: allowKeyOf(page) }, call);
+}
+
+/** Asks before an address is opened that buys something, or that the page offers under such words. */
+export async function askToOpen(turn: Turn, address: string, call: ToolCall) {
+  const url = readAddress(address);
+  if (!placesOrder(url)) return askForWish(turn, openWish, call);
+  const wish = makeWish(turn, 'Send this to {site}?', { site: siteOf({ url }) }, url);
+  return askAbout(turn, wish, { url }, call);
 }
 
 /** Pages change while people decide: only what they have seen is done. */
@@ -97,6 +115,6 @@ export async function needSameWish(
 ): Promise<void> {
   const wish = await readWish(turn, tab, input);
   if (!wish || whoAllows(turn, allowKeyOf(tab))) return;
-  if (wish.title === agreed?.title && wish.subtitle === agreed.subtitle) return;
+  if (wish.wish === agreed?.wish) return;
   throw new Error('The page has changed since the user was asked. Look at it and try again.');
 }

@@ -90,6 +90,20 @@ test('a model finds the chat that is meant and puts it away; the main chat takes
   expect(await titles()).toEqual(['Garden', 'Letters', 'Main']);
 });
 
+test('a model reads what it finds as it was written', async () => {
+  await chooseModel();
+  const words = 'if (tea < 2 && milk) <b>stir</b>';
+  model.replies = [
+    { text: 'Noted.' },
+    call('session_search', { words: 'milk' }),
+    { text: 'Here.' },
+  ];
+  await tolva.ask(words);
+  await tolva.ask('Find it');
+  const result = model.asked.at(-1)?.messages.findLast(({ role }) => role === 'tool');
+  expect(result?.content).toContain(words);
+});
+
 test('the practice bot names a chat and archives it, and writing there brings it back', async () => {
   const chat = await openChat('New thread');
   expect(await say(chat, 'Call this chat “Taxes”.')).toMatch(/now called \*\*Taxes\*\*/);

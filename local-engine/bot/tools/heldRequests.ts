@@ -8,6 +8,7 @@ import { askFor, whoAllows } from '../asking/permission';
 import { phrase } from '../turn/language';
 import type { Answer, Turn } from '../turn/turn';
 import { inBrowser } from './browserAction';
+import { tellDeed } from './browserDeeds';
 import { workInBrowser } from './browserSteps';
 import { allowKeyOf } from './browserWishes';
 import { argumentsInWords } from './inWords';
@@ -19,8 +20,9 @@ const GIVEN_UP =
   'The page has not waited for the user, who agrees. Read the page anew and do what you did before: the same is then sent at once.';
 
 function tellRequest({ w }: Turn, request: KnownRequest): string {
-  const { host, pathname } = new URL(request.url);
-  const content = hideVaultValues(w, argumentsInWords(contentOf(request.body)));
+  const { host, pathname, search } = new URL(request.url);
+  const sent = contentOf(request.body || search.slice(1));
+  const content = hideVaultValues(w, argumentsInWords(sent));
   return [`${host}${pathname}`, content].filter(Boolean).join('\n');
 }
 
@@ -61,6 +63,7 @@ export const sendHeldTool: OwnTool = {
   work: (turn, _, agreed) =>
     workInBrowser(turn, {
       keepsHeld: true,
+      deed: ({ url }) => tellDeed(turn, name, url),
       async work({ holding }) {
         const keys = keysIn(agreed);
         if (keys.length === 0) throw new Error('Nothing waits to be sent.');

@@ -1,4 +1,5 @@
 import { textIn } from '../../base/http/input';
+import { shorten } from '../turn/shorten';
 import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
 
@@ -48,7 +49,7 @@ function readAround({ w }: Turn, mark: string): string {
     if (size > MAX_CHARACTERS && row.seq > seq) {
       return [...lines, `[It goes on: read_chat with ${chatMark(row.id)}]`].join('\n\n');
     }
-    lines.push(line.slice(0, MAX_CHARACTERS));
+    lines.push(shorten(line, MAX_CHARACTERS));
   }
   return lines.join('\n\n');
 }

@@ -10,7 +10,7 @@ import type { OwnTool } from './tools';
 export const readFileTool: OwnTool = {
   name: 'read_file',
   description:
-    'Reads a file of this conversation or of your folder once more, by its name: texts, tables, PDFs, pictures, long results. With "from" it reads on at that character.',
+    'Reads a file of this conversation or of your folder once more, by its name: texts, tables, PDFs, files of Word and Excel, pictures, long results. With "from" it reads on at that character.',
   fields: { name: { type: 'string' }, from: { type: 'integer' } },
   needed: ['name'],
   detail: (input) => textIn(input, 'name'),

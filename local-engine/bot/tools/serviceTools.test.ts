@@ -243,8 +243,11 @@ test('a service whose key the bot may not use is closed to it, until the user al
   const headers = { Authorization: `Bearer vault:${id}` };
   const server = { type: 'http', url: service.url, headers, enabled: true };
   await tolva.call('PUT', '/api/mcp/servers/notes', server);
-  model.replies = [{ text: 'I cannot.' }];
+  const look = { calls: [{ name: 'session_search', arguments: '{"words":"notes"}' }] };
+  model.replies = [look, { text: 'I cannot.' }];
   await tolva.ask('What is noted?');
+  // Behind the result of a tool it would seem to be the next question.
+  expect(model.asked.at(-1)?.messages.at(-1)?.role).toBe('tool');
   expect(offered().filter((name) => name.startsWith('mcp__'))).toEqual([]);
   expect(told()).toContain('notes: the user has not allowed you its key');
   expect(service.asked).toEqual([]);

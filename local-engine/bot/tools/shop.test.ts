@@ -1,4 +1,7 @@
+import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { WebSocketServer } from 'ws';
 import { TestSite } from '../../reach/browser/testSite';
 import { type Reply, TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
@@ -9,6 +12,9 @@ let model: TestModel;
 let site: TestSite;
 let botId: string;
 let threadId: string;
+
+/** What the till sends there is no request. */
+const line = new WebSocketServer({ port: 0, host: '127.0.0.1' });
 
 /** A busy machine must not decide a test. */
 const patient = { timeout: 50_000 };
@@ -26,6 +32,8 @@ const shop = `<title>Shop</title><h1>Tea</h1>
   </script>
   <button onclick="fetch('/teas', { method: 'POST', body: 'page=2' })">Show more</button>
   <select aria-label="Sort by" onchange="fetch('/teas', { method: 'POST' })"><option>Name<option>Price</select>
+  <a href="/green" onclick="history.pushState(0, '', '/green'); fetch('/v1/next', { method: 'POST', body: '7' }); return false">Green tea</a>
+  <a href="/cart" onclick="fetch('/cart/add', { method: 'POST', body: '7' }); return false">Two tins</a>
   <a href="/order?link">Buy now</a>
   <div style="cursor:pointer" onclick="fetch('/order?box')">Pay now</div>
   <a href="/order?icon"><img alt="Zur Kasse" width="20" height="20"></a>
@@ -37,13 +45,23 @@ const shop = `<title>Shop</title><h1>Tea</h1>
   <select aria-label="Cups" onchange="send('choice')"><option>One<option>Two</select>
   <input aria-label="Code" oninput="send('typing')">
   <iframe srcdoc="<button onclick=&quot;parent.send('frame')&quot;>Inside</button>"></iframe>
-  <button onclick="document.forms[0].submit()">Fine</button>`;
+  <button onclick="document.forms[0].submit()">Fine</button>
+  <button onclick="location = '/order/place?address=1'">Onward</button>`;
 
 beforeAll(async () => {
   [model, tolva, site] = await Promise.all([
     TestModel.start(),
     TestEngine.start(),
-    TestSite.open({ '/': shop, '/order': '<title>Thank you</title>Ordered.' }),
+    TestSite.open({
+      '/': shop,
+      '/order': '<title>Thank you</title>Ordered.',
+      '/checkout': (_, answer) => {
+        answer.setHeader('content-type', 'text/html');
+        answer.end(`<title>Till</title><button onclick="line.send('tea')">Fine</button><script>
+          const line = new WebSocket('ws://127.0.0.1:${(line.address() as AddressInfo).port}');
+          </script>`);
+      },
+    }),
   ]);
   await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
   ({ id: botId, threadId } = await tolva.mainBot());
@@ -61,6 +79,7 @@ afterAll(async () => {
   await tolva.remove();
   await model.stop();
   site.close();
+  line.close();
 });
 
 /** A call whose `ref` names what it wants to use, and is looked up in the page as a model does. */
@@ -103,11 +122,19 @@ const slowly = (reply: Reply): Reply => ({
 test('reading a shop, with all that it counts, never asks', async () => {
   const sort = use('select', { ref: 'Sort by', option: 'Price' });
   const scroll = use('press', { key: 'PageDown' });
-  model.replies = [open, use('snapshot', {}), scroll, press('Show more'), sort, { text: 'Tea.' }];
+  const read = [use('snapshot', {}), scroll, press('Show more'), sort, press('Green tea')];
+  model.replies = [open, ...read, { text: 'Tea.' }];
   expect((await tolva.ask('What do they have?')).text).toBe('Tea.');
   const countHits = () => site.asked.filter(({ path }) => path === '/hits').length;
-  await expect.poll(countHits, patient).toBe(2);
+  await expect.poll(countHits, patient).toBe(3);
   expect(site.asked).toContainEqual({ method: 'POST', path: '/teas', body: 'page=2' });
+  expect(site.asked).toContainEqual({ method: 'POST', path: '/v1/next', body: '7' });
+});
+
+test('a link that does more than to show a page waits for the yes', async () => {
+  model.replies = [open, press('Two tins'), slowly({ text: 'Done.' })];
+  expect((await tolva.ask('Take two')).card?.subtitle).toMatch(/\/cart\/add/);
+  expect(site.asked.filter(({ path }) => path === '/cart/add')).toEqual([]);
 });
 
 test.each([
@@ -124,6 +151,8 @@ test.each([
   ['typing', use('type', { ref: 'Code', text: '7' })],
   ['frame', press('Inside')],
   ['form', press('Fine')],
+  ['address', press('Onward')],
+  ['address', visit('/order/place?address=1')],
 ])('an order by %s waits for the yes, and is then sent once', async (way, order) => {
   model.replies = [open, order, slowly({ text: 'Done.' })];
   const asked = await tolva.ask('Order tea');
@@ -131,7 +160,30 @@ test.each([
   expect(orders()).toEqual([]);
   model.replies = [{ text: 'Ordered.' }];
   expect((await respond(asked, 'allow')).text).toBe('Ordered.');
-  expect(orders()).toEqual([expect.stringContaining(`/order?${way === 'keys' ? 'gift' : way}`)]);
+  expect(orders()).toEqual([expect.stringContaining(`?${way === 'keys' ? 'gift' : way}`)]);
+});
+
+test('where people order, a page with a line of its own asks before any unclear press', async () => {
+  const heard: string[] = [];
+  const connected = once(line, 'connection').then(([socket]) =>
+    socket.on('message', (data: Buffer) => heard.push(String(data))),
+  );
+  model.replies = [visit('/checkout'), press('Fine')];
+  const asked = await tolva.ask('Order tea');
+  await connected;
+  expect([asked.card?.title, heard]).toEqual([expect.stringMatching(/^Press “Fine”/), []]);
+  model.replies = [{ text: 'Ordered.' }];
+  await respond(asked, 'allow');
+  await expect.poll(() => heard, patient).toEqual(['tea']);
+});
+
+test('an address that orders is asked about once, also right after a press', async () => {
+  model.replies = [open, press('Green tea'), visit('/order/place?soon=1')];
+  const asked = await tolva.ask('Order tea');
+  expect(orders()).toEqual([]);
+  model.replies = [{ text: 'Ordered.' }];
+  expect((await respond(asked, 'allow')).text).toBe('Ordered.');
+  expect(orders()).toEqual(['/order/place?soon=1']);
 });
 
 test('what a page sends late is asked about before the bot goes on', async () => {
@@ -141,6 +193,8 @@ test('what a page sends late is asked about before the bot goes on', async () =>
   model.replies = [{ text: 'Ordered.' }];
   await respond(asked, 'allow');
   expect(orders()).toEqual(['/order?late']);
+  const step = (await tolva.messages()).findLast(({ tool }) => tool);
+  expect(step?.tool?.label).toBe(`Sent to ${new URL(site.at('/')).host}`);
 });
 
 test('a no, and whatever comes after it, sends nothing', async () => {

@@ -1,4 +1,5 @@
 import { type JSONSchema7, jsonSchema, type ToolSet, tool } from 'ai';
+import { readReferences } from '../../../src/i18n/characterReferences';
 import { type Fields, textIn } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { addFile, attachmentOf } from '../../homes/files/files';
@@ -85,7 +86,9 @@ const tools: OwnTool[] = [
           hit as unknown as Fields;
         const [day] = momentOf(w, Number(updatedAt));
         const mark = messageId ? ` [${chatMark(String(messageId))}]` : '';
-        return `- ${day}, ${botName}, ${threadTitle ?? title}${mark}: ${withoutTags(String(snippet ?? title))}`;
+        // People see the words marked in a page, so it is written as one.
+        const words = snippet && readReferences(String(snippet).replace(/<\/?mark>/g, ''));
+        return `- ${day}, ${botName}, ${threadTitle ?? title}${mark}: ${withoutTags(String(words ?? title))}`;
       });
       return lines.join('\n') || 'Nothing was found.';
     },

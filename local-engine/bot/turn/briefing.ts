@@ -1,6 +1,6 @@
 import type { ModelMessage, SystemModelMessage, TextPart, ToolSet } from 'ai';
+import type { Workspace } from '../../context';
 import { filesOfThread } from '../../homes/threads/attachments';
-import type { Protocol } from '../../reach/models/protocols';
 import { heardBy } from '../../rooms/hearing';
 import type { ModelSelection } from '../../wire';
 import { sumUpOldest } from './compact';
@@ -8,8 +8,18 @@ import { countMessages } from './countMessage';
 import { readContext } from './history';
 import { instructionsFor } from './instructions';
 import { asParts, joinTurns, note } from './joinTurns';
-import { learnScale, type Measured, measuredOf, readLimits } from './measured';
+import {
+  keepMeasured,
+  learnScale,
+  type Measured,
+  measuredOf,
+  noteRefusal,
+  readLimits,
+  readWish,
+  type TakesThoughts,
+} from './measured';
 import { recall } from './recall';
+import type { Eyes } from './showFile';
 import { type Reader, type Shown, showBranch } from './showHistory';
 import { thinkerOf } from './thoughts';
 import { countTokens } from './tokens';
@@ -18,10 +28,12 @@ import { keepResultsWithin } from './withinRoom';
 
 /** What is in the request beside the conversation. */
 export interface Beside {
-  tools: ToolSet | undefined;
+  tools: ToolSet;
+  /** What the bot should know of services that are silent. */
+  silent: string;
   /** What holds only for this moment. */
   notes: string[];
-  seesPictures: boolean;
+  eyes: Eyes;
 }
 
 interface Brief {
@@ -30,9 +42,10 @@ interface Brief {
 }
 
 interface Asked {
+  /** Whose server it is. */
+  home: Workspace;
   choice: ModelSelection;
   contextWindow: number;
-  protocol: Protocol;
   /** Asks the model for a summary. */
   ask: (prompt: string) => Promise<string>;
 }
@@ -67,32 +80,39 @@ export class Briefing {
   /** How much smaller the conversation must be than its room, because its server has refused it. */
   private shrunk = 1;
   private size = 0;
-  private toldThoughts = false;
   private failedAt: number | null = null;
+  private thoughts: TakesThoughts;
+  private readonly triedThoughts: Set<TakesThoughts>;
 
   constructor(
     private readonly turn: Turn,
     private readonly asked: Asked,
   ) {
     this.model = thinkerOf(asked.choice);
-    this.measured = measuredOf(turn.w, this.model);
-    this.window = Math.min(asked.contextWindow, this.measured.window ?? asked.contextWindow);
+    this.measured = measuredOf(asked.home, asked.choice);
+    this.thoughts = this.measured.thoughts ?? 'some';
+    this.triedThoughts = new Set([this.thoughts]);
+    const { contextWindow } = asked;
+    this.window = Math.min(contextWindow, this.measured.window ?? contextWindow);
   }
 
-  async write({ tools, notes, seesPictures }: Beside): Promise<Brief> {
+  async write({ tools, silent, notes, eyes }: Beside): Promise<Brief> {
     const { turn, window } = this;
     const { memory, news } = recall(turn, window);
-    const system = instructionsFor(turn, memory);
-    const tail = [news, ...notes].filter(Boolean).map(note);
-    const fixed = countTokens(system) + countTokens(JSON.stringify(tools ?? {}));
+    const system = [instructionsFor(turn, memory), silent].filter(Boolean).join('\n\n');
+    const tail = notes.filter(Boolean).map(note);
+    const fixed = countTokens(system) + countTokens(JSON.stringify(tools));
     const reads = (window * SHARE * this.shrunk) / this.measured.scale;
     const room = Math.max(reads - fixed, LEAST);
-    const eyes = { seesPictures, protocol: this.asked.protocol };
-    const wantsThoughts = !this.measured.refusesThoughts;
-    this.toldThoughts = wantsThoughts;
-    const { botId } = turn;
-    const reader = { botId, eyes, window: window * this.shrunk, model: this.model, wantsThoughts };
-    const all = await this.tell(reader, { room, reads });
+    const reader = {
+      botId: turn.botId,
+      eyes,
+      window: window * this.shrunk,
+      model: this.model,
+      // A server that knows no tools knows no calls either.
+      thoughts: Object.keys(tools).length > 0 ? this.thoughts : 'words',
+    } as const;
+    const all = await this.tell(reader, { room, reads }, news);
     const told = countMessages(all) > room * TIGHT ? keepResultsWithin(all, room) : all;
     this.size = fixed + countMessages([...told, ...tail]);
     return {
@@ -104,6 +124,7 @@ export class Briefing {
   /** Learns from what the server has counted. */
   hear(inputTokens: number | undefined): void {
     if (inputTokens) learnScale(this.measured, this.size, inputTokens);
+    keepMeasured(this.asked.home, this.asked.choice, this.measured);
   }
 
   /** After a refusal because of its length: whether the next request is smaller. */
@@ -111,32 +132,45 @@ export class Briefing {
     const before = this.size;
     const { most, sent } = readLimits(reason);
     if (sent) learnScale(this.measured, before, sent);
-    if (most) this.measured.window = most;
+    if (most) noteRefusal(this.measured, { window: most }, this.turn.w.clock.now());
     this.window = Math.min(this.window, most ?? this.window);
     this.shrunk /= 2;
     await this.write(beside);
     return this.size < before * 0.95;
   }
 
-  /** Some servers refuse the thoughts of their own models: whether they were in the request. */
-  leaveThoughtsOut(): boolean {
-    this.measured.refusesThoughts = true;
-    return this.toldThoughts;
+  /** Some servers refuse the thoughts of their own models, others every call without one, as those are
+   * that another model has made. Gives whether the next request is another one. */
+  heedThoughts(reason: string): boolean {
+    if (this.thoughts === 'words') return false;
+    const wish = readWish(reason);
+    this.thoughts = this.triedThoughts.has(wish) ? 'words' : wish;
+    this.triedThoughts.add(wish);
+    // What is wrong with one conversation says nothing about others.
+    if (this.thoughts !== 'words') {
+      noteRefusal(this.measured, { thoughts: wish }, this.turn.w.clock.now());
+    }
+    return true;
   }
 
   private async tell(
     reader: Reader,
     size: { room: number; reads: number },
+    news: Map<string, string>,
   ): Promise<ModelMessage[]> {
     const { w, threadId } = this.turn;
     const [head, shown] = await this.read(reader);
+    for (const { message, said } of shown) {
+      const fresh = news.get(message.id);
+      if (fresh) said.unshift(note(`New in your notes:\n${fresh}`));
+    }
     const said = shown.flatMap((one) => one.said);
     const room = Math.max(size.room - countMessages(head), size.room / 3);
     const isTired = this.failedAt !== null && shown.length < this.failedAt + TRY_AGAIN;
     if (countMessages(said) > room && !isTired) {
       const ask = (prompt: string) => this.ask(prompt, shown.length);
       const isShorter = await sumUpOldest(w, threadId, shown, { ...size, room, ask });
-      if (isShorter) return this.tell(reader, size);
+      if (isShorter) return this.tell(reader, size, news);
     }
     return [...head, ...said];
   }

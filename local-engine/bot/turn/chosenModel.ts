@@ -3,7 +3,7 @@ import { ModelFailure } from '../../reach/models/failures';
 import { readWishes } from '../../reach/models/levels';
 import { openModel, readWindow } from '../../reach/models/modelServer';
 import { patienceWith } from '../../reach/models/patience';
-import { protocolOf } from '../../reach/models/protocols';
+import { protocolOf, takesPdfs } from '../../reach/models/protocols';
 import { accessTo, findModel } from '../../reach/models/providers';
 import { needReachable } from '../../reach/neighbours';
 import type { ModelSelection } from '../../wire';
@@ -25,5 +25,6 @@ export async function openChosen(w: Workspace, choice: ModelSelection) {
     option,
     contextWindow,
     protocol: protocolOf(access),
+    takesPdfs: takesPdfs(access),
   };
 }

@@ -5,10 +5,12 @@ import type { ToolCall } from '../../wire';
 /** So many steps that bring nothing new are told to the model, and so many end its turn. */
 const TOLD_AFTER = 2;
 const ENDS_AFTER = 5;
+/** What lies further back may have left the conversation, and is rightly read again. */
+const REMEMBERS = 20;
 
 /** Notices a bot that does the same again and again, and gets the same each time. */
 export class Circles {
-  private readonly seen = new Set<string>();
+  private readonly last: string[] = [];
   private inVain = 0;
   private isTold = false;
 
@@ -16,8 +18,9 @@ export class Circles {
     const step = createHash('sha1')
       .update(JSON.stringify([name, input, result]))
       .digest('hex');
-    const isNew = !this.seen.has(step);
-    this.seen.add(step);
+    const isNew = !this.last.includes(step);
+    this.last.push(step);
+    if (this.last.length > REMEMBERS) this.last.shift();
     this.inVain = isNew ? 0 : this.inVain + 1;
     if (isNew) this.isTold = false;
   }

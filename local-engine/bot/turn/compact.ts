@@ -135,8 +135,8 @@ export async function compactThread(w: Workspace, threadId: string): Promise<voi
       if (!text.trim()) throw new ModelFailure('The model stopped in the middle of its answer.');
       return text;
     };
-    const eyes = { seesPictures: false, protocol } as const;
-    const reader = { eyes, window: contextWindow, model: '', wantsThoughts: false };
+    const eyes = { seesPictures: false, opensPdfs: false, protocol };
+    const reader = { eyes, window: contextWindow, model: '', thoughts: 'never' } as const;
     const shown = await showBranch(w, threadId, [...open, ...branch], reader);
     const room = contextWindow * 0.7;
     const all = { old: shown, last: branch.at(-1) };

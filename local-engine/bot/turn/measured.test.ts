@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readLimits } from './measured';
+import { readLimits, readWish } from './measured';
 import { countTokens, cutToTokens } from './tokens';
 
 test.each([
@@ -22,6 +22,17 @@ test.each([
   ['input length exceeds the context length', undefined, undefined],
 ])('in "%s" a server says how much it takes', (reason, most, sent) => {
   expect(readLimits(reason)).toEqual({ most, sent });
+});
+
+test.each([
+  ['The reasoning_content in the thinking mode must be passed back to the API.', 'always'],
+  ['Function call is missing a thought_signature in functionCall parts.', 'always'],
+  ['messages.1.content.0.type: Expected `thinking`, but found `tool_use`', 'always'],
+  ['Extra inputs are not permitted: messages.1.reasoning_content', 'never'],
+  ["got an unexpected keyword argument 'reasoning_content'", 'never'],
+  ['messages.1.content.0: Invalid `signature` in `thinking` block', 'never'],
+])('“%s” wants a thought with a call: %s', (reason, wish) => {
+  expect(readWish(reason)).toBe(wish);
 });
 
 // As a common tokenizer counts them.

@@ -1,4 +1,7 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Workspace } from '../../context';
+import { readStored, store } from '../../reach/models/providers';
+import type { ModelSelection } from '../../wire';
 
 /** What the server of a model has told by its answers and refusals. */
 export interface Measured {
@@ -6,20 +9,46 @@ export interface Measured {
   scale: number;
   /** How much it takes, where it has refused more. */
   window?: number;
-  /** It does not take back what its model has thought. */
-  refusesThoughts?: true;
+  thoughts?: TakesThoughts;
+  /** Until when its refusals count: it may be started anew, and take more. */
+  until?: number;
 }
 
-/** By the engine's database, so that two engines in one process learn apart. */
-const known = new WeakMap<Workspace['db'], Map<string, Measured>>();
+/** How a server takes back what its model has thought: not at all, where there is something, or with
+ * every call. One that is content with none of them is told its calls in words. */
+export type TakesThoughts = 'never' | 'some' | 'always' | 'words';
 
-export function measuredOf({ db, accountId }: Workspace, model: string): Measured {
-  const models = known.get(db) ?? new Map<string, Measured>();
-  known.set(db, models);
-  const name = `${accountId}/${model}`;
-  const measured = models.get(name) ?? { scale: 1 };
-  models.set(name, measured);
-  return measured;
+const REFUSAL_COUNTS = 24 * 3600_000;
+/** Scales that are nearer to each other than this plan the same. */
+const NEAR = 0.1;
+
+const readMeasured = (w: Workspace, id: string): Record<string, Measured> =>
+  readStored(w).get(id)?.measured ?? {};
+
+export function measuredOf(w: Workspace, { instanceId, model }: ModelSelection): Measured {
+  const { scale, until = 0, ...refused } = readMeasured(w, instanceId)[model] ?? { scale: 1 };
+  return until > w.clock.now() ? { scale, until, ...refused } : { scale };
+}
+
+/** Keeps it with the server, so that the next conversation knows it, also after a restart. */
+export function keepMeasured(
+  w: Workspace,
+  { instanceId, model }: ModelSelection,
+  measured: Measured,
+): void {
+  const known = readMeasured(w, instanceId);
+  const { scale, ...before } = known[model] ?? { scale: 1 };
+  const { scale: now, ...rest } = measured;
+  if (Math.abs(now / scale - 1) < NEAR && isDeepStrictEqual(rest, before)) return;
+  w.db.attempt(() => store(w, instanceId, { measured: { ...known, [model]: { ...measured } } }));
+}
+
+export function noteRefusal(
+  measured: Measured,
+  refused: Pick<Measured, 'window' | 'thoughts'>,
+  now: number,
+): void {
+  Object.assign(measured, refused, { until: now + REFUSAL_COUNTS });
 }
 
 /** Learns from what a server has counted. Some count nonsense, or only what they had not seen. */
@@ -27,6 +56,12 @@ export function learnScale(measured: Measured, counted: number, reported: number
   const scale = reported / counted;
   if (scale > 0.5 && scale < 4) measured.scale = scale;
 }
+
+/** Whether a refusal that speaks of thoughts misses one, or wants none. */
+export const readWish = (reason: string): TakesThoughts =>
+  /must be (passed|provided|included|sent)|\bmissing\b|\brequired?s?\b|\bexpected\b/i.test(reason)
+    ? 'always'
+    : 'never';
 
 /** What a server says of a conversation that is too long: how much it takes, and how much it was sent.
  * Some count what else it consists of as well, always less than the whole. */

@@ -1,5 +1,6 @@
 import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
 import { asFields } from '../../base/http/input';
+import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
 import { whenToAskAgain } from '../../reach/models/askAgain';
 import { isKeyRefused, isTooLong, ModelFailure } from '../../reach/models/failures';
@@ -58,13 +59,13 @@ export async function modelAnswer(turn: Turn, occasion: Occasion = {}): Promise<
     const lent = loan && new LentPurse(turn, loan);
     const purse = isHosted ? new HostPurse(turn, { w, botId }, lent) : (lent ?? own);
     try {
-      const { model, option, contextWindow, protocol } = await openChosen(w, choice);
+      const { model, option, ...server } = await openChosen(w, choice);
       if (reason) {
         turn.endMessage();
         turn.remark(sayHandover(turn.w, reason, option.label));
       }
-      const tools = await Toolbox.open(turn, contextWindow);
-      const known = { ...option, contextWindow, protocol };
+      const tools = await Toolbox.open(turn, server.contextWindow);
+      const known = { ...option, ...server, home: w };
       const patience = wanted === choices.at(-1) ? PATIENCE.alone : PATIENCE.withBackup;
       const talk = new Conversation(turn, model, choice, known, tools, purse, patience);
       const answer = await talk.answer();
@@ -84,8 +85,18 @@ export async function modelAnswer(turn: Turn, occasion: Occasion = {}): Promise<
   throw new BrokeOff(reason);
 }
 
+const aboutThoughts = /reasoning_content|thought.?signature|`thinking`/i;
+
 /** Some models forget that the user has not seen what came of their last step. */
 const SILENT = 'You have written nothing since your last step. Answer the user now.';
+
+interface Known extends ModelOption {
+  /** Whose server it is. */
+  home: Workspace;
+  contextWindow: number;
+  protocol: Protocol;
+  takesPdfs: boolean;
+}
 
 class Conversation {
   private readonly refused = new Refused();
@@ -96,7 +107,7 @@ class Conversation {
     private readonly turn: Turn,
     private readonly model: LanguageModel,
     private readonly choice: ModelSelection,
-    private readonly option: ModelOption & { contextWindow: number; protocol: Protocol },
+    private readonly option: Known,
     private readonly tools: Toolbox,
     private readonly purse: Purse,
     /** For how many more seconds it may wait for a busy server. */
@@ -169,8 +180,13 @@ class Conversation {
     const { effort } = readWishes(option, choice);
     return {
       tools: refused.withoutTools(tools.describe()),
-      notes: [tools.note, ...notes],
-      seesPictures: refused.takesFiles,
+      silent: tools.note,
+      notes,
+      eyes: {
+        seesPictures: refused.takesPictures,
+        opensPdfs: refused.takesPdfs && option.takesPdfs,
+        protocol: option.protocol,
+      },
       effort: refused.takesEffort ? effort : undefined,
     };
   }
@@ -203,9 +219,10 @@ class Conversation {
 
   /** A server may count more than we do, or refuse the thoughts of its own model. */
   private async canTellLess(error: unknown, beside: Beside): Promise<boolean> {
-    const reason = APICallError.isInstance(error) ? error.responseBody : asFields(error).message;
-    if (isTooLong(error)) return this.briefing.makeSmaller(String(reason), beside);
-    return /reasoning_content/.test(String(reason)) && this.briefing.leaveThoughtsOut();
+    const said = APICallError.isInstance(error) ? error.responseBody : asFields(error).message;
+    const reason = String(said);
+    if (isTooLong(error)) return this.briefing.makeSmaller(reason, beside);
+    return aboutThoughts.test(reason) && this.briefing.heedThoughts(reason);
   }
 
   private async sumUp(prompt: string): Promise<string> {

@@ -28,6 +28,10 @@ function pictureIn(part: object): Picture | null {
   return { id: createHash('sha1').update(content).digest('hex'), size: content.length };
 }
 
+const holdsPdf = ({ content }: ModelMessage): boolean =>
+  typeof content !== 'string' &&
+  content.some((part) => part.type === 'file' && part.mediaType === 'application/pdf');
+
 const picturesIn = ({ content }: ModelMessage): Picture[] =>
   typeof content === 'string' ? [] : content.flatMap((part) => pictureIn(part) ?? []);
 
@@ -35,6 +39,7 @@ const picturesIn = ({ content }: ModelMessage): Picture[] =>
 const aboutHistory = /tool.?(result|call.?id|use.?id)|tool_calls|role\W{1,4}tool/i;
 const aboutTools = /\btools?\b|\bfunctions?\b|function.?declaration/i;
 const aboutPictures = /image|picture|vision|multimodal|content.?part/i;
+const aboutPdfs = /\b(pdfs?|documents?|files?)\b/i;
 /** About one of them, by its size or its content; other words are about all that are sent. */
 const aboutPicture =
   /too (large|big)|exceed|dimension|process (the |this )?image|(invalid|unsupported|corrupt\w*) image|valid image|decod|bytes/i;
@@ -56,7 +61,8 @@ export function toolsNamedIn(reason: string, tools: string[]): string[] {
 export class Refused {
   takesEffort = true;
   takesTools = true;
-  takesFiles = true;
+  takesPictures = true;
+  takesPdfs = true;
   private readonly tools = new Set<string>();
   private readonly pictures = new Set<string>();
 
@@ -73,6 +79,10 @@ export class Refused {
     }
     if (tools.length > 0 && aboutTools.test(reason) && !aboutHistory.test(reason)) {
       return this.leaveTools(toolsNamedIn(reason, tools));
+    }
+    if (aboutPdfs.test(reason) && messages.some(holdsPdf)) {
+      this.takesPdfs = false;
+      return { text: 'The provider cannot open a PDF here, so I go by the text of these files.' };
     }
     const latest = messages.map(picturesIn).findLast((pictures) => pictures.length > 0);
     return latest && aboutPictures.test(reason) ? this.leavePictures(reason, latest) : null;
@@ -116,7 +126,7 @@ export class Refused {
       this.pictures.add(largest.id);
       return { text: 'The provider does not take one of the pictures, so I answer without it.' };
     }
-    this.takesFiles = false;
+    this.takesPictures = false;
     return { text: 'This model cannot see pictures, so it answers without them.' };
   }
 }

@@ -12,6 +12,7 @@ export type Part = Exclude<UserContent, string>[number];
 /** What the model and its server can take. */
 export interface Eyes {
   seesPictures: boolean;
+  opensPdfs: boolean;
   protocol: Protocol;
 }
 
@@ -45,7 +46,7 @@ const countPages = (text: string | null, { bytes }: StoredFile): number =>
 async function showWhole(
   w: Workspace,
   file: StoredFile,
-  { eyes: { seesPictures, protocol }, room }: Wish,
+  { eyes: { seesPictures, opensPdfs, protocol }, room }: Wish,
 ): Promise<Part | null> {
   if (!seesPictures || file.bytes > largest[protocol]) return null;
   const read = () => readFile(w.files.pathOf(file.id)).catch(() => null);
@@ -53,8 +54,7 @@ async function showWhole(
     const image = await read();
     return image && { type: 'image', image, mediaType: file.mime };
   }
-  // At other servers few models take one.
-  if (!isPdf(file) || protocol === 'openai') return null;
+  if (!isPdf(file) || !opensPdfs) return null;
   const tokens = Math.ceil(countPages(await readFileText(w, file), file) * PAGE_TOKENS);
   const data = tokens <= room && (await read());
   if (!data) return null;

@@ -6,9 +6,10 @@ import { lookUpMessage } from '../../homes/threads/messages';
 import { findThread } from '../../homes/threads/threads';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { tellCalledSkill } from '../tools/skills';
-import { PICTURE_TOKENS } from './countMessage';
 import { findAllowed, inOrderOfTalk } from './history';
 import { note } from './joinTurns';
+import { findLeftOut, picturesOf } from './leftOut';
+import type { TakesThoughts } from './measured';
 import { outcomeOf } from './outcome';
 import { shorten } from './shorten';
 import { type Eyes, type Part, showFile } from './showFile';
@@ -24,7 +25,7 @@ export interface Reader {
   botId?: string;
   /** Under which name its own thoughts are kept. */
   model: string;
-  wantsThoughts: boolean;
+  thoughts: TakesThoughts;
 }
 
 /** A message as its reader is shown it. */
@@ -37,21 +38,7 @@ const MAX_QUOTE = 500;
 const MAX_PRACTICE = 300;
 const MINUTE = 60_000;
 /** How much of the window one thing may take. */
-const SHARE = { message: 1 / 2, files: 1 / 3, result: 1 / 8, pictures: 1 / 4 };
-const MOST_PICTURES = 10;
-
-/** The oldest of many pictures leave several at a time: each change costs the whole request anew. */
-function leaveOutOldest(pictures: AttachmentRecord[], most: number): Set<AttachmentRecord> {
-  const piece = Math.ceil(most / 2);
-  const gone = Math.ceil(Math.max(0, pictures.length - most) / piece) * piece;
-  return new Set(pictures.slice(0, gone));
-}
-
-const isPicture = ({ kind }: AttachmentRecord) => kind === 'image';
-
-/** Those that a tool has brought. */
-const picturesOf = ({ attachments = [], tool }: MessageRecord): AttachmentRecord[] =>
-  [...attachments, ...(tool?.pictures ?? [])].filter(isPicture);
+const SHARE = { message: 1 / 2, files: 1 / 3, result: 1 / 8 };
 
 interface PartialTurn {
   id: string;
@@ -96,9 +83,7 @@ class Teller {
           return [last?.id ?? afterId, partialText];
         }),
     );
-    const most = (reader.window * SHARE.pictures) / PICTURE_TOKENS;
-    const shown = branch.filter(({ role }) => role === 'bot').flatMap(picturesOf);
-    this.leftOut = leaveOutOldest(shown, Math.min(MOST_PICTURES, Math.max(1, Math.floor(most))));
+    this.leftOut = findLeftOut(w, branch, reader.window);
     for (const message of branch) {
       const { call } = message;
       if (!call || this.done.has(message)) continue;
@@ -140,7 +125,8 @@ class Teller {
     const cut = left > 0 ? `\n[… ${left} more characters do not fit: tell the user]` : '';
     const skill = tellCalledSkill({ w, botId: this.botId, threadId: this.threadId }, words);
     const text = `${this.timeOf(message, MINUTE)}${shown}${cut}${skill && `\n\n[${skill}]`}`.trim();
-    const files = await this.files(attachmentsIn(w, message.text));
+    // It names also those that are gone; in a room only the text does.
+    const files = await this.files(message.attachments ?? attachmentsIn(w, message.text));
     const content: UserContent =
       files.length === 0 ? text : [...(text ? [{ type: 'text' as const, text }] : []), ...files];
     return [...this.answered(message), { role: 'user', content }];
@@ -149,7 +135,11 @@ class Teller {
   private async files(attachments: AttachmentRecord[]): Promise<Part[]> {
     const { w, reader } = this;
     const room = (reader.window * SHARE.files) / Math.max(1, attachments.length);
-    return Promise.all(attachments.map((one) => showFile(w, one, { eyes: reader.eyes, room })));
+    const show = async (one: AttachmentRecord): Promise<Part> =>
+      this.leftOut.has(one)
+        ? { type: 'text', text: `[The picture ${one.name}: read_file shows it again]` }
+        : showFile(w, one, { eyes: reader.eyes, room });
+    return Promise.all(attachments.map(show));
   }
 
   /** What the user answers, where that is not the message right above. */
@@ -214,12 +204,9 @@ class Teller {
   private async pictures(message: MessageRecord): Promise<ModelMessage[]> {
     const pictures = picturesOf(message);
     const parts = pictures.map(async (picture): Promise<Part[]> => {
-      const { name } = picture;
-      if (this.leftOut.has(picture)) {
-        return [{ type: 'text', text: `[The picture ${name}: read_file shows it again]` }];
-      }
-      const label: Part = { type: 'text', text: `[The picture ${name} that came from the tool]` };
-      return [label, ...(await this.files([picture]))];
+      const text = `[The picture ${picture.name} that came from the tool]`;
+      const shown = await this.files([picture]);
+      return this.leftOut.has(picture) ? shown : [{ type: 'text', text }, ...shown];
     });
     const content = (await Promise.all(parts)).flat();
     return content.length > 0 ? [{ role: 'user', content }] : [];

@@ -1,6 +1,8 @@
 import type { AssistantModelMessage, ModelMessage, ToolModelMessage } from 'ai';
 import { hashOf } from '../../base/ids';
 import type { MessageRecord, ToolCall } from '../../wire';
+import { note } from './joinTurns';
+import type { TakesThoughts } from './measured';
 import { showPart } from './showFile';
 import { cutToTokens } from './tokens';
 
@@ -25,15 +27,21 @@ export function resultOf({ tool }: MessageRecord, room: number): string {
 const nameFor = (step: Step, model: string): string =>
   step.call.thought?.model === model ? step.call.id : hashOf(step.id).slice(0, 9);
 
+/** What a model cannot be told as calls of its own. */
+const inWords = ({ call: { name, input }, result }: Step): ModelMessage =>
+  note(`You have called ${name} with ${JSON.stringify(input)}, which gave:\n${result}`);
+
 /** The calls of one answer with what became of them: every call in a conversation needs its result. A
  * model that thinks also wants to read what it thought before. */
 export function showSteps(
   steps: Step[],
-  { model, wantsThoughts }: { model: string; wantsThoughts: boolean },
+  { model, thoughts }: { model: string; thoughts: TakesThoughts },
 ): ModelMessage[] {
   const thoughtOf = ({ call: { thought } }: Step) =>
-    wantsThoughts && thought?.model === model ? thought : undefined;
+    thoughts !== 'never' && thought?.model === model ? thought : undefined;
   const reasoning = steps.flatMap((step) => thoughtOf(step)?.reasoning ?? []);
+  const isBare = reasoning.length === 0 && !steps.some((step) => thoughtOf(step)?.options);
+  if (thoughts === 'words' || (thoughts === 'always' && isBare)) return steps.map(inWords);
   const called: AssistantModelMessage = {
     role: 'assistant',
     content: [

@@ -85,6 +85,16 @@ test('a picture can be looked at again, and the user does not get it once more',
   expect((await tolva.messages()).filter(({ attachments }) => attachments)).toHaveLength(1);
 });
 
+test('many large pictures do not end a conversation: the newest are shown, the others named', async () => {
+  model.think = (asked) =>
+    told(asked).length > 500_000 ? { status: 413, error: 'Too large' } : { text: 'I see.' };
+  const names = Array.from({ length: 10 }, (_, index) => `${index}.png`);
+  const tags = names.map((name) => attach(name, 'image/png', Buffer.alloc(100_000, name)));
+  expect((await tolva.ask((await Promise.all(tags)).join(' '))).text).toBe('I see.');
+  expect(told()).toMatch(/The picture 7\.png: read_file shows it again.*data:image\/png/);
+  expect((await tolva.ask('Thanks')).text).toBe('I see.');
+});
+
 test('a PDF is told as text, and one without text is said to the user', async () => {
   const letter = await attach('letter.pdf', 'application/pdf', makePdf('Dear Anna', 'Yours, Ben'));
   const scan = await attach('scan.pdf', 'application/pdf', makePdf(''));
@@ -107,6 +117,31 @@ test('a conversation that its server calls too long is summed up and asked again
   }
   expect((await tolva.ask('Thanks')).text).toBe('Noted.');
   expect(told()).toContain('They sent tables.');
+});
+
+test('a conversation goes on without a file that was deleted since', async () => {
+  const tag = await attach('letter.txt', 'text/plain', 'Dear Anna');
+  await tolva.ask(tag);
+  tolva.engine.db.run("DELETE FROM files WHERE name = 'letter.txt'");
+  model.replies = [{ text: 'It is gone.' }];
+  expect((await tolva.ask('What does it say?')).text).toBe('It is gone.');
+  expect(told()).toContain('letter.txt is not there any more');
+});
+
+test('how a server counts is known after a restart', async () => {
+  const refused: number[] = [];
+  // Twice as many tokens as most servers count.
+  model.think = ({ messages, tools, stream }) => {
+    const read = JSON.stringify([messages, tools]).length / 2;
+    if (read < 32_000) return { text: stream ? 'Noted.' : 'They drink tea.', read };
+    refused.push(read);
+    return { status: 400, error: 'The prompt is too long' };
+  };
+  await tolva.ask('Hello');
+  tolva = await tolva.restart();
+  const long = 'They drink tea in Russia. '.repeat(900);
+  for (const part of 'abc') expect((await tolva.ask(`${part} ${long}`)).text).toBe('Noted.');
+  expect(refused).toEqual([]);
 });
 
 test('an empty summary leaves everything as it was', async () => {

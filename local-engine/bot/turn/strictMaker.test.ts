@@ -186,3 +186,46 @@ test.each<[string, Talk]>([
   // A maker refuses only what nobody can know before.
   expect(model.faults.filter((fault) => !fault.startsWith('image exceeds'))).toEqual([]);
 });
+
+const choose = (name: string) =>
+  tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection: { instanceId, model: name } });
+
+test('a maker that wants a thought with each call also goes on after another model', async () => {
+  await choose('small');
+  model.replies = [search('tea'), fine];
+  await tolva.ask('Did we speak of tea?');
+  await choose('large');
+  model.rules = { keepsThoughts: true };
+  model.replies = [{ ...search('milk'), thought: 'Milk.' }, fine, fine];
+  expect((await tolva.ask('And of milk?')).text).toBe('All is well.');
+  expect((await tolva.ask('Thanks')).text).toBe('All is well.');
+  expect(model.faults).toHaveLength(1);
+});
+
+test('a maker that refuses a thought and then its absence is told the call in words', async () => {
+  await choose('large');
+  model.rules = {};
+  model.replies = [
+    { ...search('tea'), thought: 'Tea.' },
+    refusal('Invalid `signature` in `thinking` block'),
+    refusal('Expected `thinking`, but found `tool_use`'),
+    refusal('Invalid `signature` in `thinking` block'),
+    fine,
+  ];
+  expect((await tolva.ask('Did we speak of tea?')).text).toBe('All is well.');
+  const { messages = [] } = model.asked.at(-1) ?? {};
+  expect(messages.some(({ role }) => role === 'tool')).toBe(false);
+  expect(JSON.stringify(messages)).toContain('You have called session_search');
+});
+
+test('a model without tools is told in words what another one has called', async () => {
+  await choose('small');
+  model.rules = {};
+  model.replies = [search('tea'), fine];
+  await tolva.ask('Did we speak of tea?');
+  await choose('large');
+  model.replies = [refusal('large does not support tools'), fine];
+  expect((await tolva.ask('Thanks')).text).toMatch(/cannot use tools.*All is well\.$/s);
+  const { messages, tools } = model.asked.at(-1) ?? {};
+  expect([tools, messages?.some(({ role }) => role === 'tool')]).toEqual([undefined, false]);
+});

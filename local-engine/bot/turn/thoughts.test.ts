@@ -41,7 +41,7 @@ const said = (text: string) => ({
   deltas: [{ type: 'text_delta', text }],
 });
 
-async function start(answer: () => string): Promise<TestEngine> {
+async function start(answer: () => string | object): Promise<TestEngine> {
   const list = { data: [{ id: 'claude-x', display_name: 'X' }] };
   maker = await TestServer.start(({ path }) => (path.includes('/models?') ? list : answer()));
   const engine = await TestEngine.start({ makersUrl: maker.url });
@@ -51,6 +51,16 @@ async function start(answer: () => string): Promise<TestEngine> {
   await engine.call('PATCH', `/api/bots/${id}`, { modelSelection });
   tolva = engine;
   return engine;
+}
+
+async function attachPdf(engine: TestEngine, text: string): Promise<string> {
+  const answer = await fetch(`${engine.url}/api/files?name=letter.pdf`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/pdf' },
+    body: makePdf(text) as BodyInit,
+  });
+  const { path } = (await answer.json()) as { path: string };
+  return `<attached-file path="${path}" name="letter.pdf" />`;
 }
 
 test('Claude reads its signed thoughts again, and a PDF as it is', async () => {
@@ -68,13 +78,7 @@ test('Claude reads its signed thoughts again, and a PDF as it is', async () => {
   const calls = [uses('a', tool, input), uses('b', 'memory_update', { fact: 'Anna gets letters' })];
   const answers = [claude(thought, said('One moment.'), ...calls), claude(said('No.'))];
   const engine = await start(() => answers.shift() ?? claude(said('Yes.')));
-  const upload = await fetch(`${engine.url}/api/files?name=letter.pdf`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/pdf' },
-    body: makePdf('Dear Anna') as BodyInit,
-  });
-  const { path } = (await upload.json()) as { path: string };
-  const letter = `<attached-file path="${path}" name="letter.pdf" />`;
+  const letter = await attachPdf(engine, 'Dear Anna');
   expect((await engine.ask(`Did we speak of this? ${letter}`)).text).toBe('No.');
   const [before, body] = maker.asked.slice(-2).map((asked) => asked.body);
   const { messages, system } = body as { messages: object[]; system: object[] };
@@ -96,14 +100,35 @@ test('Claude reads its signed thoughts again, and a PDF as it is', async () => {
       role: 'user',
       content: [
         { type: 'tool_result' },
+        // A text behind the results would seem to be the next question.
         { type: 'tool_result', cache_control: { type: 'ephemeral' } },
-        // What has just changed stands behind the mark, so that all before it is known again.
-        { type: 'text', text: expect.stringMatching(/^\[New in your notes:.*Anna gets letters/s) },
       ],
     },
   ]);
   expect(system.at(-1)).toMatchObject({ cache_control: { type: 'ephemeral' } });
   expect(system).toEqual(before?.system);
+
+  // What it has noted comes with the next question, and stays there.
+  const placeOfNews = () => {
+    const body = maker.asked.at(-1)?.body as { messages: object[] } | undefined;
+    return body?.messages.findIndex((one) => /New in.*Anna gets/.test(JSON.stringify(one)));
+  };
+  await engine.ask('Who gets letters?');
+  expect(placeOfNews()).toBe(messages.length + 1);
+  await engine.ask('And who else?');
+  expect(placeOfNews()).toBe(messages.length + 1);
+});
+
+test('a PDF that Claude cannot open is told as text, and the conversation goes on', async () => {
+  const error = { type: 'invalid_request_error', message: 'The PDF specified was not valid.' };
+  const isSent = () => /"type":"document"/.test(maker.asked.at(-1)?.text ?? '');
+  const engine = await start(() =>
+    isSent() ? Response.json({ type: 'error', error }, { status: 400 }) : claude(said('Yes.')),
+  );
+  const letter = await attachPdf(engine, 'Dear Anna');
+  expect((await engine.ask(`Read this ${letter}`)).text).toMatch(/cannot open a PDF.*Yes\.$/s);
+  expect(maker.asked.at(-1)?.text).toContain('Dear Anna');
+  expect((await engine.ask('Thanks')).text).toBe('Yes.');
 });
 
 test('Gemini reads the signature of its calls again', async () => {
@@ -128,6 +153,6 @@ test('Gemini reads the signature of its calls again', async () => {
   const choice = { instanceId: 'mine', model: 'gemini-3-pro' };
   const question: ModelMessage = { role: 'user', content: 'Did we speak of tea?' };
   const steps = (await ask([question])).map((one) => ({ id: 'm', call: one, result: 'No.' }));
-  await ask([question, ...showSteps(steps, { model: thinkerOf(choice), wantsThoughts: true })]);
+  await ask([question, ...showSteps(steps, { model: thinkerOf(choice), thoughts: 'some' })]);
   expect(JSON.stringify(maker.asked.at(-1)?.body)).toContain('"thoughtSignature":"signed"');
 });

@@ -1,7 +1,9 @@
 import { isUtf8 } from 'node:buffer';
 import { readFile } from 'node:fs/promises';
+import { isZipBytes } from '../../../src/migration/formats/zip';
 import type { Workspace } from '../../context';
 import type { StoredFile } from './files';
+import { readOffice } from './office/readOffice';
 import { readPdf } from './pdfText';
 
 const MB = 1024 * 1024;
@@ -31,6 +33,7 @@ async function read(w: Workspace, file: StoredFile): Promise<string | null> {
   const content = await readFile(w.files.pathOf(file.id)).catch(() => null);
   if (!content) return null;
   if (isPdf(file)) return readPdf(content);
+  if (isZipBytes(content)) return readOffice(content);
   const isText = file.mime.startsWith('text/') || (isUtf8(content) && !content.includes(0));
   return isText ? content.toString('utf8') : null;
 }

@@ -1,6 +1,7 @@
 import type { BrowserContext, Request, Route } from 'playwright-core';
 import { type KnownRequest, OwnRequests, readRequest } from './ownRequests';
-import { changesSomething, ordersByName } from './sentRequest';
+import type { Sequel } from './sending';
+import { effectOf, ordersByName } from './sentRequest';
 
 interface Held {
   threadId: string;
@@ -20,7 +21,7 @@ const ALL = '**/*';
  * until its user agrees. */
 export class Holding {
   private isOn = false;
-  private isReading = false;
+  private sequel: Sequel = 'anything';
   private threadId = '';
   private held: Held[] = [];
   private isRouted = false;
@@ -38,11 +39,10 @@ export class Holding {
     context.on('requestfailed', () => {});
   }
 
-  /** A bot is about to press something without a yes. What says that it only reads may send anything
-   * but an order. */
-  async hold(threadId: string, isReading = false): Promise<void> {
+  /** A bot is about to press something without a yes. */
+  async hold(threadId: string, sequel: Sequel = 'anything'): Promise<void> {
     this.threadId = threadId;
-    this.isReading = isReading;
+    this.sequel = sequel;
     this.isOn = true;
     this.own.begin();
     this.refused.clear();
@@ -54,7 +54,7 @@ export class Holding {
 
   /** A bot leaves the page, which may say farewell to its counters. */
   leave(): void {
-    this.isReading = true;
+    this.sequel = 'more';
   }
 
   /** A bot has opened a page, which may send what it likes. */
@@ -144,7 +144,10 @@ export class Holding {
   };
 
   private mayPass(request: Request, sent: KnownRequest): boolean {
-    if (!changesSomething(sent) || (this.isReading && !ordersByName(sent))) return true;
+    const effect = effectOf(sent);
+    if (effect === 'none' || (this.sequel === 'more' && !ordersByName(sent))) return true;
+    // Many pages fetch the next one by a request that has no name for it.
+    if (this.sequel === 'page' && effect === 'unclear') return true;
     return this.own.has(request, sent) || this.isAgreed(sent);
   }
 

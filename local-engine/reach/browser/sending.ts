@@ -99,9 +99,15 @@ export function sendsAway({ words, isLink, form }: Press): boolean {
   return words.some((label) => saysItBinds(label, kind));
 }
 
-/** Whether a press only asks for more to read, so that its page may fetch that by any way. */
-export const onlyReads = (press: Press): boolean =>
-  !sendsAway(press) && (press.form !== null || press.words.some(saysItReads));
+/** What may follow a press, by what it says of itself: more to read in the same page, another page, or
+ * anything. */
+export type Sequel = 'more' | 'page' | 'anything';
+
+export function sequelOf(press: Press): Sequel {
+  if (sendsAway(press)) return 'anything';
+  if (press.form !== null || press.words.some(saysItReads)) return 'more';
+  return press.isLink ? 'page' : 'anything';
+}
 
 /** Whether a field only chooses how something is shown, such as the order of a list. */
 export const choosesView = (field: Locator): Promise<boolean> =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changesSomething, type SentRequest } from './sentRequest';
+import { effectOf, type SentRequest } from './sentRequest';
 
 const sent = (path: string, more: Partial<SentRequest> = {}): SentRequest => ({
   method: 'POST',
@@ -14,6 +14,8 @@ const graph = (query: string) => ({ body: JSON.stringify({ query }) });
 
 test.each([
   ['an order', sent('/api/order')],
+  ['an order by an address alone', sent('/checkout/placeOrder?id=7', { method: 'GET' })],
+  ['an order at an old shop', sent('/order/confirm.php', { method: 'GET' })],
   ['an order without a word about it', sent('/api/next')],
   ['an order to be collected', sent('/click-and-collect')],
   ['an order by a beacon', sent('/a', beacon)],
@@ -24,10 +26,13 @@ test.each([
   ['a deletion', sent('/stats', { method: 'DELETE' })],
   ['a change by GraphQL', sent('/search', graph('mutation Go { go }'))],
   ['a change by name', sent('/rpc', { body: '{"jsonrpc":"2.0","method":"createOrder"}' })],
-])('%s changes something', (_, request) => expect(changesSomething(request)).toBe(true));
+])('%s changes something', (_, request) => expect(effectOf(request)).not.toBe('none'));
 
 test.each([
   ['a page', sent('/order', { method: 'GET' })],
+  ['an order that was placed', sent('/checkout/confirmation', { method: 'GET' })],
+  ['the form of a new order', sent('/orders/create', { method: 'GET' })],
+  ['the script of a shop', sent('/js/place-order.js', { method: 'GET' })],
   ['a search', sent('/orders/search')],
   ['a list', sent('/api/getOrders')],
   ['more of a list', sent('/load-more')],
@@ -38,4 +43,4 @@ test.each([
   ['a counter elsewhere', sent('https://www.google-analytics.com/g/x')],
   ['a beacon to another site', sent('https://eyes.example.org/e', beacon)],
   ['a followed link', sent('/l', { ...beacon, body: 'PING' })],
-])('%s changes nothing', (_, request) => expect(changesSomething(request)).toBe(false));
+])('%s changes nothing', (_, request) => expect(effectOf(request)).toBe('none'));

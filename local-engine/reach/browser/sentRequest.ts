@@ -48,8 +48,21 @@ const changing = new RegExp(
   'i',
 );
 
+/** Only such words tell an order by an address alone from a page to read. */
+const placing = new RegExp(
+  `[/._-](?:${listed(`
+    (?:place|submit|confirm|complete|finish|finali[sz]e)[/._-]?(?:order|purchase|payment|booking)
+    (?:orders?|purchases?|payments?|bookings?|checkout)[/._-](?:place|submit|confirm|complete|finish|finali[sz]e)
+    one-?click-?(?:buy|order|pay)`)})(?:\\.(?:php|aspx?|jsp|do|cgi))?/?$`,
+  'i',
+);
+
+/** Whether a shop, as some old ones do, takes an order as soon as this address is opened. */
+export const placesOrder = (url: string): boolean => placing.test(new URL(url).pathname);
+
 /** Whether a request says by its address that it orders or pays, which no page does by itself. */
-export const ordersByName = ({ url }: SentRequest): boolean => ordering.test(new URL(url).pathname);
+export const ordersByName = ({ url }: Pick<SentRequest, 'url'>): boolean =>
+  ordering.test(new URL(url).pathname);
 
 /** Some services take reading and changing at one address, and only the body tells them apart. */
 function readsByName(body: string): boolean | null {
@@ -68,19 +81,21 @@ function readsByName(body: string): boolean | null {
 const siteOf = (url: string): string =>
   URL.canParse(url) ? new URL(url).hostname.split('.').slice(-2).join('.') : '';
 
-/** Whether a request changes something where it arrives, as far as it shows: it does not only read,
- * nor count visitors and clicks. */
-export function changesSomething({ method, url, body, isPing, from }: SentRequest): boolean {
-  if (/^(GET|HEAD|OPTIONS)$/.test(method)) return false;
-  if (method !== 'POST') return true;
+/** What a request does where it arrives, as far as it shows. One that only reads, or counts visitors
+ * and clicks, changes nothing. */
+export function effectOf(sent: SentRequest): 'none' | 'unclear' | 'change' {
+  const { method, url, body, isPing, from } = sent;
   const { hostname, pathname } = new URL(url);
-  if (counters.test(hostname)) return false;
+  if (method === 'GET') return placesOrder(url) ? 'change' : 'none';
+  if (/^(HEAD|OPTIONS)$/.test(method)) return 'none';
+  if (method !== 'POST') return 'change';
+  if (counters.test(hostname)) return 'none';
   const reads = readsByName(body);
-  if (reads !== null) return !reads;
-  if (lookingUp.test(pathname) || reading.test(pathname)) return false;
-  if (changing.test(pathname)) return true;
+  if (reads !== null) return reads ? 'none' : 'change';
+  if (lookingUp.test(pathname) || reading.test(pathname)) return 'none';
+  if (changing.test(pathname)) return 'change';
   const isCounter = isPing && (!body || body === 'PING' || siteOf(url) !== siteOf(from));
-  return !isCounter && !counting.test(pathname);
+  return isCounter || counting.test(pathname) ? 'none' : 'unclear';
 }
 
 /** Under which a repeated call of a page is known, although it carries another hour or number. */

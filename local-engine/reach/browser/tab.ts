@@ -5,6 +5,7 @@ import type {
   FileChooser,
   Locator,
   Page,
+  WebSocket,
 } from 'playwright-core';
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
@@ -35,6 +36,8 @@ export class Tab {
   url = '';
   dialog: Dialog | null = null;
   private fileRequest: FileRequest | null = null;
+  /** Lines over which the page sends what nobody can hold back. */
+  private readonly lines = new Set<WebSocket>();
   private readonly lists: SelectLists;
   private readonly input: InputLine;
 
@@ -61,6 +64,10 @@ export class Tab {
     const tab = new Tab(id, page, session, watcher);
     page.on('dialog', (dialog) => tab.hear(dialog));
     session.on('Page.javascriptDialogClosed', () => tab.hear(null));
+    page.on('websocket', (line) => {
+      tab.lines.add(line);
+      line.on('close', () => tab.lines.delete(line));
+    });
     page.on('filechooser', (chooser) => void tab.askForFile(chooser));
     page.on('framenavigated', (frame) => {
       if (frame !== page.mainFrame()) return void tab.lists.watch(context, frame).catch(() => {});
@@ -74,6 +81,11 @@ export class Tab {
     await session.send('Page.enable');
     await tab.readName();
     return tab;
+  }
+
+  /** Whether something might leave the page unseen. */
+  get hasLine(): boolean {
+    return this.lines.size > 0;
   }
 
   /** What the page asks for at this moment, for somebody who begins to watch. */

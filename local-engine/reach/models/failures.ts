@@ -14,8 +14,19 @@ export class ModelFailure extends Error {
 /** One that stays until the user does something about it. */
 export class LastingFailure extends ModelFailure {}
 
-const tooLong =
-  /context.{0,20}(length|size|window)|too many tokens|maximum.{0,20}tokens|prompt is too long/i;
+/** Each maker has words of its own for it. One that allows few tokens a minute never takes more at once. */
+const tooLong = new RegExp(
+  [
+    'context.{0,20}(length|size|window|limit)',
+    'too many tokens',
+    'maximum.{0,20}tokens',
+    '(prompt|input) is too long',
+    'maximum (prompt|input) length',
+    'model token limit',
+    'request too large',
+  ].join('|'),
+  'i',
+);
 const wrongKey =
   /(incorrect|invalid|not valid).{0,20}api.?key|api.?key.{0,20}(incorrect|invalid|not valid)/i;
 

@@ -206,3 +206,12 @@ test('a redirect carries no key to another server', async () => {
   expect(other.asked).toEqual([]);
   await other.stop();
 });
+
+test('half of a character, left by a cut, is not sent', async () => {
+  server = await TestServer.start(() =>
+    events({ choices: [{ delta: {}, finish_reason: 'stop' }] }),
+  );
+  const prompt = 'Whole 🍵, half 🍵'.slice(0, -1);
+  await streamText({ model: openModel({ url: server.url }, 'm', 9000), prompt }).consumeStream();
+  expect(server.asked.at(-1)?.body.messages).toMatchObject([{ content: 'Whole 🍵, half \ufffd' }]);
+});

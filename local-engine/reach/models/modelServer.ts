@@ -9,6 +9,7 @@ import { type Patience, withPatience } from './patience';
 import { type Price, readPrice } from './prices';
 import { type Protocol, protocolOf, protocols } from './protocols';
 import { unmarkedThought } from './unmarkedThought';
+import { wholeCharacters } from './wholeCharacters';
 
 export interface ModelOption extends KnownModel {
   /** What its server says that it costs. */
@@ -149,6 +150,7 @@ export function openModel(
     model,
     middleware: [
       ...(middleware ? [middleware] : []),
+      wholeCharacters,
       unmarkedThought,
       extractReasoningMiddleware({ tagName: 'think' }),
     ],

@@ -88,3 +88,7 @@ export function protocolOf({ url, protocol }: Pick<Access, 'url' | 'protocol'>):
   if (hostname === 'api.anthropic.com') return 'anthropic';
   return hostname === 'generativelanguage.googleapis.com' ? 'google' : 'openai';
 }
+
+/** Whether models are given a PDF as it is. In the common protocol hardly any server takes one. */
+export const takesPdfs = (access: Pick<Access, 'url' | 'protocol'>): boolean =>
+  protocolOf(access) !== 'openai' || new URL(access.url).hostname === 'api.openai.com';

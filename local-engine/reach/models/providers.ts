@@ -1,5 +1,6 @@
 import { notFound, Refusal } from '../../base/http/refusal';
 import { phrase } from '../../bot/turn/language';
+import type { Measured } from '../../bot/turn/measured';
 import type { Workspace } from '../../context';
 import { listSecrets, openSecret, type SecretKind } from '../../homes/safe/secrets';
 import { ownsComputer } from '../../people/access';
@@ -41,6 +42,8 @@ interface Stored {
   isHidden?: true;
   /** Bots have been able to choose it before. */
   wasReady?: true;
+  /** What it has told of its models by its answers. */
+  measured?: Record<string, Measured>;
 }
 
 export interface Provider extends Stored {
@@ -65,7 +68,7 @@ export const keyPlace = (id: string) => {
 };
 export const headerName = (id: string, header: string) => `${id}.header.${header.toLowerCase()}`;
 
-function readStored(w: Workspace): Map<string, Stored> {
+export function readStored(w: Workspace): Map<string, Stored> {
   const rows = w.db.all<{ id: string; record: string }>(
     'SELECT id, record FROM providers WHERE accountId = ? ORDER BY rowid',
     w.accountId,

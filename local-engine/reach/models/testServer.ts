@@ -12,7 +12,8 @@ export interface Asked {
   closed: Promise<void>;
 }
 
-/** Text and bytes are sent as they are, an object as JSON, a number as a status. An address leads elsewhere. */
+/** Text and bytes are sent as they are, an object as JSON, a number as a status, both as a response. An
+ * address leads elsewhere. */
 type Reply = string | object | number | URL | undefined;
 
 /** A server of which a test decides each answer. What gets none is not there. */
@@ -35,6 +36,10 @@ export class TestServer extends TestListener {
       test.asked.push(asked);
       const reply = (await answer(asked)) ?? 404;
       if (reply instanceof URL) return response.writeHead(307, { location: reply.href }).end();
+      if (reply instanceof Response) {
+        response.writeHead(reply.status, { 'content-type': 'application/json' });
+        return response.end(await reply.text());
+      }
       response.statusCode = typeof reply === 'number' ? reply : 200;
       if (typeof reply === 'string' || reply instanceof Uint8Array) return response.end(reply);
       response.setHeader('content-type', 'application/json');

@@ -31,9 +31,8 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
   const hasFailed = items.some(({ activity }) => activity?.failed);
   const done = items.filter(({ activity }) => !activity?.failed);
   const summary =
-    done.length > 0
-      ? summarizeSteps(done.map(toolOf), language)
-      : humanizeStepTitle(items.map(nameOf).at(-1), language);
+    summarizeSteps(done.map(toolOf), language) ||
+    humanizeStepTitle(items.map(nameOf).at(-1), language);
   const listId = `activity-run831-${items[0]?.id ?? 'x'}`;
   return (
     <div

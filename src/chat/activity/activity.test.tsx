@@ -34,6 +34,14 @@ it('the line of steps opens and says which one failed', async () => {
   ]);
 });
 
+it('a step that has no common word tells itself what it did', async () => {
+  const activity = { name: 'Sent to shop.example', failed: false };
+  const tool = { name: 'agent_browser_send', label: activity.name, ok: true };
+  const items = [makeMessage('a', 1, { kind: 'activity', activity, tool })];
+  renderInChat(<ToolActivityLine items={items} />, chatPartsFor(await engineWith([])));
+  expect(screen.getByRole('button', { name: /Sent to shop\.example.*1 step/ })).toBeTruthy();
+});
+
 it('the stepper folds once nothing has run for a moment, not between two steps', () => {
   vi.useFakeTimers();
   const [first, second] = steps('a', 'b');

@@ -19,6 +19,8 @@ export const russianBrowser: Record<string, string> = {
   'Gave the file “{name}” to {site}': 'Файл «{name}» передан на {site}',
   'Gave a file to {site}': 'Файл передан на {site}',
   'Answered a question of {site}': 'Дан ответ на вопрос {site}',
+  'Sent to {site}': 'Отправлено на {site}',
+  'Filled in the login on {site}': 'Вход на {site} заполнен',
   'Moved on from {site}': 'Переход с {site}',
   'Used “{tool}” in {service}': 'Использовано «{tool}» в {service}',
   'Press “{label}” on {site}?': 'Нажать «{label}» на {site}?',

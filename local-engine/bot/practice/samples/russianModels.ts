@@ -16,6 +16,8 @@ export const russianModels: Record<string, string> = {
     'Провайдер не принимает эти инструменты, поэтому работаю без них: {tools}.',
   'The provider does not take one of the pictures, so I answer without it.':
     'Провайдер не принимает одну из картинок, поэтому отвечаю без неё.',
+  'The provider cannot open a PDF here, so I go by the text of these files.':
+    'Провайдер не может открыть один из PDF, поэтому я опираюсь на текст этих файлов.',
   'This model cannot see pictures, so it answers without them.':
     'Эта модель не видит картинок, поэтому отвечает без них.',
   'All of Tolva has used up its {limit} for today, so I stop here. I can go on from {time}, or as soon as you raise the cap.':
