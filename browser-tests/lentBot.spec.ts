@@ -150,6 +150,7 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
 
   // The owner has answered, and the bot comes back.
   await asOwner(engine, 'POST', `/api/bot-invites/${invite_id}/top-up`, { delta_cap_amount: 5000 });
+  await expect(page.getByText(/\/ 5\.2K tokens/).first()).toBeVisible();
   await page.getByRole('button', { name: 'Tolva settings' }).click();
   await page.getByRole('button', { name: /^Back to the sponsor/ }).click();
   await expect(page.getByText('Maker · from Anna').first()).toBeVisible();
@@ -185,6 +186,7 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await act(lent.invite_id, 'revoke');
   await expect(page.getByText('Access expired · history preserved')).toBeVisible();
   await expect(page.locator('#tolva-composer')).toBeHidden();
+  await expect(page.getByText('Connect AI to get a response')).toBeHidden();
   await expect(said(page, 'A short answer.')).toBeVisible();
 
   const other = await openAsGuest(browser, engine, 'carl@example.org');

@@ -105,7 +105,7 @@ test('an owner publishes a bot, and gives it to somebody who asks for it', async
   await page.getByRole('menuitem', { name: 'Website code (embed)' }).click();
   await expect(page.locator('[data-r19-embed-code]')).toContainText('/bots/tolva"');
 
-  await guest.getByRole('button', { name: /^Tolva You asked for me/ }).click();
+  await guest.getByRole('button', { name: /^Tolva .*(Open main thread|You asked for me)/ }).click();
   model.replies.push({ text: 'The second offer is cheaper.' });
   await guest.locator('#tolva-composer').fill('Compare these');
   await guest.locator('#tolva-composer').press('Enter');

@@ -2,7 +2,12 @@ import { type Context, Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import { notFound } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { answerRequest, askForAccess, listRequests } from '../sharing/accessRequests';
+import {
+  answerRequest,
+  askForAccess,
+  listRequests,
+  settleRequests,
+} from '../sharing/accessRequests';
 import { activate, listCatalog } from '../sharing/catalog';
 import {
   describeInvite,
@@ -64,11 +69,14 @@ export const invites = new Hono<ApiEnv>()
     return c.json({ ok: true, ...(await testSubscription(c.var.workspace, instanceId, model)) });
   })
   .post('/bot-invites/:id/top-up', async (c) => {
-    const w = c.var.workspace;
+    const [w, id] = [c.var.workspace, c.req.param('id')];
     const input = await readInput(c);
     const delta = input.number('delta_cap_amount', 0.01);
     const key = input.optionalText('idempotency_key', KEY);
-    onceFor(w, key, () => topUp(w, c.req.param('id'), delta));
+    onceFor(w, key, () => {
+      topUp(w, id, delta);
+      settleRequests(w, id);
+    });
     return c.json({ ok: true });
   })
   .post('/bot-invites/:id/swap-model', async (c) => {

@@ -1,6 +1,7 @@
 import { newId } from '../base/ids';
-import type { Workspace } from '../context';
-import { findGrant } from './grants';
+import { tellOwner } from '../bot/asking/askOwner';
+import { type Workspace, workspaceOf } from '../context';
+import { findGrant, isTakenBack } from './grants';
 import { extend, renewBudget } from './manage';
 import { SharingRefusal } from './refusals';
 
@@ -16,11 +17,18 @@ interface RequestRow {
 
 /** A guest asks the owner for more time or a larger budget. */
 export function askForAccess(w: Workspace, grantId: string, message: string): void {
-  const { grant, side } = findGrant(w, grantId);
+  const { grant, invite, side } = findGrant(w, grantId);
   if (side !== 'guest') throw new SharingRefusal('ERR_GRANT_NOT_FOUND');
+  if (isTakenBack(grant, invite)) throw new SharingRefusal('ERR_GRANT_REVOKED');
   w.db.transaction(() => {
     // Who asks again means the same.
-    w.db.run("DELETE FROM accessRequests WHERE grantId = ? AND status = 'pending'", grant.id);
+    const sql = "DELETE FROM accessRequests WHERE grantId = ? AND status = 'pending'";
+    if (w.db.run(sql, grant.id) === 0) {
+      // What the guest has written stands in the console alone: here the owner's bot would read it.
+      const text =
+        '**{guest}** asks for more time or a larger limit. You can answer under “Codes & access”, “Requests”.';
+      tellOwner({ owner: workspaceOf(w, invite.ownerId), invite, grant }, text);
+    }
     w.db.run(
       "INSERT INTO accessRequests (id, grantId, status, createdAt, message) VALUES (?, ?, 'pending', ?, ?)",
       newId(),
@@ -37,7 +45,9 @@ export function listRequests(w: Workspace, side: 'creator' | 'requester', status
     `SELECT accessRequests.*, email, botInvites.record ->> '$.name' AS name FROM accessRequests
       JOIN grants ON grants.id = grantId JOIN botInvites ON botInvites.id = inviteId
       JOIN accounts ON accounts.id = guestId
-      WHERE ${mine} = ? AND accessRequests.status = ? ORDER BY accessRequests.createdAt DESC`,
+      WHERE ${mine} = ? AND accessRequests.status = ?
+        AND grants.status != 'revoked' AND botInvites.status != 'revoked'
+      ORDER BY accessRequests.createdAt DESC`,
     w.accountId,
     status,
   );
@@ -67,4 +77,14 @@ export function answerRequest(w: Workspace, id: string, days: number | null): vo
     const status = days === null ? 'declined' : 'approved';
     w.db.run('UPDATE accessRequests SET status = ? WHERE id = ?', status, id);
   });
+}
+
+/** A larger budget is an answer too, for everybody whose time is not over. */
+export function settleRequests(w: Workspace, inviteId: string): void {
+  w.db.run(
+    `UPDATE accessRequests SET status = 'approved' WHERE status = 'pending' AND grantId IN (
+      SELECT id FROM grants WHERE inviteId = ? AND (endsAt IS NULL OR endsAt > ?))`,
+    inviteId,
+    w.clock.now(),
+  );
 }

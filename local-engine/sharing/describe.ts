@@ -1,7 +1,7 @@
 import type { Workspace } from '../context';
 import { firstUseOf, usedByGrant, usedOf } from './budget';
 import { describeComputerTerms } from './computerTerms';
-import { type Grant, grantsOfInvite, stateOf } from './grants';
+import { type Grant, grantsOfInvite, isTakenBack, stateOf } from './grants';
 import type { Invite } from './invites';
 import { lentInstanceOf, lentModelOf } from './lentModel';
 import { findLoan } from './loan';
@@ -141,7 +141,7 @@ export function describeLease(w: Workspace, grant: Grant, invite: Invite) {
     grant_id: grant.id,
     invite_id: invite.id,
     // Under this name the guest asks the owner for more.
-    listing_id: grant.id,
+    ...(!isTakenBack(grant, invite) && { listing_id: grant.id }),
     bot_id: grant.botId,
     status: leaseStates[stateOf(grant, invite, w.clock.now())],
     // Whoever has paused it goes on with a press.

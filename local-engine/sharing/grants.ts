@@ -116,6 +116,12 @@ export function changeGrant(
   );
 }
 
+/** Whether one side has ended it; no more time brings it back. */
+export const isTakenBack = (
+  { status }: Pick<Grant, 'status'>,
+  invite: Pick<Invite, 'status'>,
+): boolean => status === 'revoked' || invite.status === 'revoked';
+
 /** How the access stands at this moment, whatever its rows say one by one. */
 export function stateOf(
   { status, endsAt }: Pick<Grant, 'status' | 'endsAt'>,
@@ -123,7 +129,7 @@ export function stateOf(
   now: number,
 ): 'pending' | 'active' | 'paused' | 'ended' {
   const isOver = endsAt !== null && endsAt <= now;
-  if (invite.status === 'revoked' || status === 'revoked' || isOver) return 'ended';
+  if (isTakenBack({ status }, invite) || isOver) return 'ended';
   if (status === 'pending_confirm') return 'pending';
   return invite.status === 'paused' || status === 'paused' ? 'paused' : 'active';
 }

@@ -1,6 +1,7 @@
 import { newId } from '../base/ids';
 import type { Workspace } from '../context';
 import { type Bot, findBot } from '../homes/bots/bots';
+import { findFileByPath, giveFile } from '../homes/files/files';
 import { hideVaultValues } from '../homes/safe/secrets';
 import { withoutTags } from '../homes/threads/attachments';
 import { pathTo, storeMessage } from '../homes/threads/messages';
@@ -19,19 +20,40 @@ const RECENT = 50;
 /** A guest who joins waits for the copies. */
 const MOST = 5000;
 
+type Told = Pick<Terms, 'hasLogs' | 'hasFiles'>;
+
 /** What a guest may read of a message: what was said and made, with the logs also what was done.
- * Files, questions to the owner and their answers stay where they are. */
-function asHistory(message: MessageRecord, hasLogs: boolean): MessageRecord | null {
+ * Questions to the owner and their answers stay where they are. */
+function asHistory(message: MessageRecord, { hasLogs, hasFiles }: Told): MessageRecord | null {
   const { id, role, kind, at, parentId, html, tool } = message;
-  const text = withoutTags(message.text);
+  const attachments = hasFiles ? message.attachments : undefined;
+  const text = attachments ? message.text : withoutTags(message.text);
   const said = { id, role, kind, at, parentId, text };
   if (kind === 'activity') {
     if (!hasLogs || !tool) return null;
     const { name, label, ok, output } = tool;
     return { ...said, tool: { name, label, ok, output } };
   }
-  if (kind !== 'text' || (!text && !html)) return null;
-  return { ...said, ...(html && { html }) };
+  if (kind !== 'text' || (!text && !html && !attachments)) return null;
+  return { ...said, ...(html && { html }), ...(attachments && { attachments }) };
+}
+
+/** Gives the guest the files of a message. A text names them by their ids too. */
+function giveFiles(owner: Workspace, guest: Workspace, message: MessageRecord): MessageRecord {
+  const { attachments: named, ...said } = message;
+  if (!named) return message;
+  let { text } = message;
+  const attachments = named.flatMap((one) => {
+    const file = findFileByPath(owner, one.path);
+    const copy = file && giveFile(file, guest);
+    if (!copy) return [];
+    text = text.replaceAll(file.id, copy.id);
+    return { ...one, path: copy.path };
+  });
+  if (attachments.length === named.length) return { ...message, text, attachments };
+  // Of what the guest has no room for, the name is left.
+  const names = named.map(({ name }) => name).join(', ');
+  return { ...said, text: withoutTags(text) || names, attachments };
 }
 
 /** Conversations that the owner has held, and nothing that bots or other guests did. */
@@ -58,24 +80,24 @@ function withoutVaultValues(owner: Workspace, messages: MessageRecord[]): Messag
   });
 }
 
-interface Copying {
+interface Copying extends Told {
   owner: Workspace;
   guest: Workspace;
-  hasLogs: boolean;
   most: number;
 }
 
 /** Copies the end of a conversation, and gives the number of its messages. */
-function copyThread({ owner, guest, hasLogs, most }: Copying, from: Thread, to: string): number {
+function copyThread(copying: Copying, from: Thread, to: string): number {
+  const { owner, guest, most } = copying;
   const branch = from.leafId ? pathTo(owner, from.id, from.leafId) : [];
-  const told = branch.flatMap((message) => asHistory(message, hasLogs) ?? []).slice(-most);
+  const told = branch.flatMap((message) => asHistory(message, copying) ?? []).slice(-most);
   const { contextFrom, contextSummary = '' } = from.settings;
   let parentId: string | null = null;
   for (const message of withoutVaultValues(owner, told)) {
     const id = newId();
     // It was somebody else who wrote this.
     const author = message.role === 'user' ? { authorId: owner.accountId } : {};
-    storeMessage(guest, to, { ...message, ...author, id, parentId });
+    storeMessage(guest, to, { ...giveFiles(owner, guest, message), ...author, id, parentId });
     parentId = id;
     if (message.id !== contextFrom) continue;
     const summary = hideVaultValues(owner, contextSummary);
@@ -91,12 +113,12 @@ export function copyHistory(
   botId: string,
   guest: Workspace,
   bot: Bot,
-  { history, hasLogs }: Pick<Terms, 'history' | 'hasLogs'>,
+  { history, hasLogs, hasFiles }: Told & Pick<Terms, 'history'>,
 ): number {
   if (history !== 'full_history' && history !== 'recent_50') return 0;
   const main = findThread(owner, findBot(owner, botId).threadId);
   const isWhole = history === 'full_history';
-  const copying = { owner, guest, hasLogs, most: isWhole ? MOST : RECENT };
+  const copying = { owner, guest, hasLogs, hasFiles, most: isWhole ? MOST : RECENT };
   let count = copyThread(copying, main, bot.threadId);
   if (!isWhole) return count;
   const others = listThreads(owner, botId, { state: 'open' }).filter(

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from '../base/database/database';
 import { workspaceOf } from '../context';
 import { databaseIn, restoreSnapshot, takeSnapshot } from '../homes/backup/snapshot';
+import { SHOWN_WITHIN } from '../homes/threads/inboxRows';
 import { mayAct } from './manage';
 import { Lending } from './testSharing';
 
@@ -136,6 +137,50 @@ test('a guest who has used up the budget goes on with the yes of the owner', asy
   await tolva.call('POST', `/api/access-requests/${request?.request_id}/approve`, {});
   expect(await guest.lease()).toMatchObject({ cap_amount: 100, used_amount: 0 });
   expect((await lending.ask('More', { text: 'With pleasure.' }))?.text).toBe('With pleasure.');
+});
+
+const readWishes = async () => {
+  const path = '/api/access-requests?role=creator&status=pending';
+  return (await lending.tolva.call<{ items: Json[] }>('GET', path)).body.items;
+};
+
+test('a wish is news for the owner, and a larger budget answers it', async () => {
+  const { guest, tolva } = lending;
+  const { invite } = await lending.lend({ cap_amount: 100 });
+  await lending.ask('Hello', { text: 'Good day.' });
+  const { listing_id } = await guest.lease();
+  const ask = () =>
+    guest.call('POST', '/api/access-requests', { listing_id, message: 'My secret' });
+  await ask();
+  await ask();
+  tolva.engine.clock.advance(SHOWN_WITHIN);
+  const { rows } = (await tolva.call<{ rows: Json[] }>('GET', '/api/inbox')).body;
+  const news = rows.filter(({ text }) => String(text).includes('ada@example.test'));
+  expect(news).toHaveLength(1);
+  expect(JSON.stringify(rows)).not.toContain('My secret');
+  expect(await readWishes()).toHaveLength(1);
+  const more = { delta_cap_amount: 5000 };
+  await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/top-up`, more);
+  expect(await readWishes()).toEqual([]);
+  expect((await lending.ask('More', { text: 'With pleasure.' }))?.text).toBe('With pleasure.');
+});
+
+test('nobody gives more time to an access that was taken back', async () => {
+  const { guest, tolva } = lending;
+  const { invite, taken } = await lending.lend({ duration_days: 7 });
+  const { listing_id } = await guest.lease();
+  const ask = () => guest.call('POST', '/api/access-requests', { listing_id });
+  await ask();
+  const [wish] = await readWishes();
+  await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
+  expect(await readWishes()).toEqual([]);
+  expect(await guest.lease()).not.toHaveProperty('listing_id');
+  const late = [
+    await ask(),
+    await tolva.call('POST', `/api/access-requests/${wish?.request_id}/approve`, {}),
+    await tolva.call('POST', `/api/leases/${taken.grant_id}/extend`, { add_days: 30 }),
+  ];
+  expect(late.map(({ body }) => body.code)).toEqual(Array(3).fill('ERR_GRANT_REVOKED'));
 });
 
 test('an access that has ended comes back with more time', async () => {

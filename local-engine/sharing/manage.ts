@@ -7,6 +7,7 @@ import {
   findGrant,
   type Grant,
   grantsOfInvite,
+  isTakenBack,
   readGrantOf,
   type Side,
   stateOf,
@@ -113,9 +114,9 @@ const DAY = 24 * 3600_000;
 
 /** Gives a guest more time, from now on where the old time is over. */
 export function extend(w: Workspace, grantId: string, days: number): void {
-  const { grant, side } = findGrant(w, grantId);
+  const { grant, invite, side } = findGrant(w, grantId);
   if (side !== 'owner') throw new SharingRefusal('ERR_GRANT_NOT_FOUND');
-  if (grant.status === 'revoked') throw new SharingRefusal('ERR_GRANT_REVOKED');
+  if (isTakenBack(grant, invite)) throw new SharingRefusal('ERR_GRANT_REVOKED');
   if (grant.endsAt === null) return;
   const endsAt = Math.max(grant.endsAt, w.clock.now()) + days * DAY;
   changeGrant(w, grantId, { endsAt });

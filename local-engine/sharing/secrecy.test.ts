@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { MAIN_NOTE } from '../../src/engine/memoryPaths';
+import { addUserMessage } from '../bot/turn/conversation';
 import { meansOf } from '../bot/turn/means';
 import { workspaceOf } from '../context';
 import { changeBot, findBot } from '../homes/bots/bots';
-import { addFile } from '../homes/files/files';
+import { addFile, removeFile } from '../homes/files/files';
 import { addSkill } from '../homes/skills/skills';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { SshHost } from '../reach/computers/testing/sshHost';
@@ -138,6 +139,32 @@ test.each([
   expect(taken.history_transferred_count).toBe(said.length);
   expect(said.some(({ kind }) => kind === 'activity')).toBe(count > 0 && include_action_logs);
   expect(said.some(({ text }) => text.includes('4711'))).toBe(false);
+});
+
+test.each([true, false])('the files of a shared conversation come along: %s', async (isShared) => {
+  const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
+  const content = new TextEncoder().encode('Assam 4.50');
+  const file = await addFile(owner, { name: 'a & b.txt', mime: 'text/plain', content });
+  const tag = `<attached-file path="${file.path.replace('&', '&amp;')}" name="a &amp; b.txt" />`;
+  addUserMessage(owner, (await lending.tolva.mainBot()).threadId, { text: tag });
+  await lending.lend({
+    history_scope: 'full_history',
+    capability_overrides: { allow_shared_files: isShared },
+  });
+  await removeFile(owner, file);
+
+  const { guest, model } = lending;
+  const said = (await lending.said()) as unknown as MessageRecord[];
+  const given = said.find(({ attachments }) => attachments);
+  expect(given?.attachments?.map(({ name }) => name)).toEqual(isShared ? ['a & b.txt'] : undefined);
+  expect(JSON.stringify(said)).not.toContain(file.id);
+  if (!given) return;
+  const [bot] = (await guest.bots()).filter(({ shared }) => shared);
+  const address = `/api/threads/${bot?.threadId}/messages/${given.id}/file`;
+  const answer = await fetch(lending.tolva.url + address, { headers: guest.headers });
+  expect(await answer.text()).toBe('Assam 4.50');
+  await lending.ask('What did it cost?', { text: 'It was 4.50.' });
+  expect(JSON.stringify(model.asked.at(-1))).toContain('Assam 4.50');
 });
 
 const openFolders = (files: object, approval = 'ask_before_changes') => ({

@@ -24,6 +24,7 @@ export interface PageEvents {
   'tolva:enter-pairing-code': undefined;
   'tolva:mac-bridge:deep-link': unknown;
   'tolva:migration-hub': { platform?: string; file?: File | Promise<File> } | undefined;
+  'tolva:open-access': undefined;
   'tolva:open-activity-590': undefined;
   'tolva:open-apps-589': undefined;
   'tolva:open-automations-590': undefined;

@@ -2,6 +2,7 @@ import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { logDecision } from '../../homes/threads/decisions';
+import { noteAnswer } from '../../homes/threads/inboxRows';
 import { addMessage } from '../../homes/threads/messages';
 import { createThread } from '../../homes/threads/threads';
 import { lookUpRoom } from '../../rooms/rooms';
@@ -34,11 +35,21 @@ export function threadForGuests(owner: Workspace, botId: string): string {
   return createThread(owner, { botId, title, settings: { forGuests: true } }).id;
 }
 
-const nameOf = ({ owner, grant }: Loan): string | null =>
+const nameOf = ({ owner, grant }: Loan): string =>
   lookUpRoom(owner, grant.guestId)?.settings.title ??
   owner.db.first<{ email: string | null }>('SELECT email FROM accounts WHERE id = ?', grant.guestId)
     ?.email ??
-  null;
+  phrase(owner, 'A guest');
+
+/** Lets the owner of a bot know what a guest wishes, without a question to answer here. */
+export function tellOwner(loan: Loan, text: string): void {
+  const { owner, invite } = loan;
+  const threadId = threadForGuests(owner, invite.botId);
+  const said = phrase(owner, text, { guest: nameOf(loan) });
+  const { id } = addMessage(owner, threadId, { role: 'bot', text: said });
+  noteAnswer(owner, invite.botId, threadId, id);
+  publishBot(owner, invite.botId, threadId);
+}
 
 /** Puts a card before the owner of a bot, in the thread for its guests. */
 export function putBeforeOwner(
@@ -77,7 +88,7 @@ export function askOwner(
   const titleIn = (home: Workspace) => phrase(home, title, values);
   const atEnd = () => {
     const wishId = newId();
-    const guest = nameOf(loan) ?? phrase(owner, 'A guest');
+    const guest = nameOf(loan);
     const guestWish: GuestWish = { grantId: grant.id, threadId, wishId };
     const text = phrase(owner, '**{guest}** works with me and needs your yes:', { guest });
     putBeforeOwner(owner, invite.botId, text, { ...wish, title: titleIn(owner), guestWish });

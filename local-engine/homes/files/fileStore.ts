@@ -1,4 +1,4 @@
-import { createReadStream, createWriteStream, existsSync, mkdirSync } from 'node:fs';
+import { createReadStream, createWriteStream, existsSync, linkSync, mkdirSync } from 'node:fs';
 import { open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
@@ -43,6 +43,11 @@ export class FileStore {
   async adopt(id: string, path: string): Promise<void> {
     if (!existsSync(this.pathOf(id)))
       await this.write(id, createReadStream(path), Number.MAX_VALUE);
+  }
+
+  /** Gives a content a second id, which outlives the first. Nobody writes into a content that is there. */
+  share(id: string, newId: string): void {
+    linkSync(this.pathOf(id), this.pathOf(newId));
   }
 
   async remove(id: string): Promise<void> {

@@ -67,7 +67,7 @@ const findUpload = (w: Workspace, uploadId: string): StoredFile | undefined =>
   );
 
 /** A picture's path ends in a name that has an address of its own; any other file keeps its name. */
-function pathOf(id: string, { name, mime }: NewFile): string {
+function pathOf(id: string, { name, mime }: Pick<NewFile, 'name' | 'mime'>): string {
   const end = IMAGE_ENDS[mime];
   if (end) return `attachments/${id}.${end}`;
   return `files/${id}/${name.replace(/[\\/\p{Cc}]/gu, '_')}`;
@@ -99,6 +99,14 @@ export async function addFile(w: Workspace, file: NewFile): Promise<StoredFile> 
     await w.files.remove(id);
     return twin;
   }
+  return noteFile(w, id, { ...file, bytes });
+}
+
+function noteFile(
+  w: Workspace,
+  id: string,
+  file: Omit<NewFile, 'content'> & Pick<StoredFile, 'bytes'>,
+): StoredFile {
   const path = pathOf(id, file);
   w.db.run(
     `INSERT INTO files (id, accountId, path, name, mime, bytes, uploadId, botId, createdAt)
@@ -108,12 +116,25 @@ export async function addFile(w: Workspace, file: NewFile): Promise<StoredFile> 
     path,
     file.name,
     file.mime,
-    bytes,
+    file.bytes,
     file.uploadId ?? null,
     file.botId ?? null,
     w.clock.now(),
   );
   return findFileByPath(w, path) as StoredFile;
+}
+
+/** Gives a file to another home, where it outlives the first; nothing when there is no room for it. */
+export function giveFile({ id, name, mime, bytes }: StoredFile, to: Workspace) {
+  if (usedBytes(to) + bytes > storageSize(to)) return undefined;
+  const ownId = newId();
+  try {
+    to.files.share(id, ownId);
+  } catch {
+    // It is gone from the disk, or the disk keeps no file under two names.
+    return undefined;
+  }
+  return noteFile(to, ownId, { name, mime, bytes });
 }
 
 export async function removeFile(w: Workspace, { id }: StoredFile): Promise<void> {

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { readManifest } from './manifest';
 import { createRunnerServer } from './runnerServer';
 
-const limits = { timeoutMs: 300, maxBytes: 2048 };
+const limits = { timeoutMs: 20_000, maxBytes: 2048 };
 const deals = {
   id: 'list_deals',
   method: 'GET',
@@ -153,8 +153,6 @@ it.each<[string, typeof reply, RegExp]>([
     /does not follow/,
   ],
   ['a long answer', (r) => r.end('x'.repeat(2049)), /larger than 2 KB/],
-  ['no answer', () => {}, /did not answer within 0\.3 seconds/],
-  ['half an answer', (r) => r.write('{'), /did not answer within/],
   ['a cut line', (r) => r.destroy(), /cannot be reached/],
 ])('tells of %s in a sentence', async (_, behave, message) => {
   reply = behave;
@@ -162,6 +160,17 @@ it.each<[string, typeof reply, RegExp]>([
   expect(text).toMatch(message);
   expect(isError).toBe(true);
   expect(seen).toHaveLength(1);
+});
+
+it.each<[string, typeof reply]>([
+  ['no answer', () => {}],
+  ['half an answer', (r) => r.write('{')],
+])('gives up on %s in time', async (_, behave) => {
+  reply = behave;
+  const impatient = { ...deals, responseLimits: { ...limits, timeoutMs: 300 } };
+  const { text, isError } = await call('list_deals', {}, connect({ endpoints: [impatient] }));
+  expect(text).toMatch(/did not answer within 0\.3 seconds/);
+  expect(isError).toBe(true);
 });
 
 it('hides the key where the service repeats it', async () => {

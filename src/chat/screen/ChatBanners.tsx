@@ -111,8 +111,9 @@ function CoreError() {
 
 function ModelBanners() {
   const { t } = useI18n();
-  const { engine, readiness } = useChat();
+  const { engine, readiness, view } = useChat();
   const { ways } = useWorkspace();
+  const isReadOnly = useStore(view, (state) => state.isReadOnly);
   const [isDismissed, setIsDismissed] = useState(false);
   const isUnchecked = useStore(readiness, (state) => state.check === 'unknown');
   const hasFailed = useStore(
@@ -123,6 +124,8 @@ function ModelBanners() {
   const needsProvider = useStore(readiness, (state) => state.needsProvider);
   const isEmpty = useStore(engine, (state) => state.selectedMessages.length === 0);
   const missing = useStore(readiness, (state) => state.missing);
+  // No model helps where nobody can write any more.
+  if (isReadOnly) return null;
   return (
     <>
       {missing && (

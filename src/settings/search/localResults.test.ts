@@ -90,7 +90,7 @@ it.each<
 
 it('lists settings and commands in their order, and the files of the selected bot', () => {
   const all = find('', 'settings');
-  expect(all).toHaveLength(28);
+  expect(all).toHaveLength(29);
   expect([all[0], all[19], all[20]]).toEqual([
     'setting:general',
     'setting:updates',

@@ -66,7 +66,9 @@ export function RentedBotDock(props: RentedBotDockProps) {
   const applies =
     shared !== undefined || getRentedBots().includes(botId) || isSharingError(errorRaw);
   const reason = `${errorRaw} ${ends} ${terms}`;
-  const lease = useLease(applies ? botId : null, reason);
+  const told = useLease(applies ? botId : null, reason);
+  // The record of the bot says it at once.
+  const lease = shared === null ? { ...told, status: 'expired_readonly' } : told;
   const state = readDock(errorRaw, lease, limitKept(botId, lease), isOnOwnModel);
   const { hasAsked, ask } = useAskAuthor(lease, `${botId} ${state.kind} ${errorRaw}`);
 

@@ -6,7 +6,7 @@ import { EmptyState } from '../../shell/kit/EmptyState';
 import { Row } from '../../shell/kit/Row';
 import type { Action } from '../../shell/kit/useAction';
 import { showSharingToast } from '../SharingToastHost';
-import { hasBudget, type Invite, maskEmail, shortDate } from './inviteRows';
+import { budgetUnit, type Invite, maskEmail, shortDate } from './inviteRows';
 import { readTime } from './subscriptions';
 
 interface AccessRequestsProps {
@@ -78,7 +78,7 @@ export function AccessRequests({
                 {t('Выдать доступ на 30д')}
               </Button>
             )}
-            {invite && hasBudget(invite) && (
+            {invite && budgetUnit(invite) && (
               <Button size="sm" onClick={() => onTopUp(invite.id)}>
                 {t('+ Пополнить')}
               </Button>

@@ -9,7 +9,7 @@ import { ShareActions } from '../ShareActions';
 import { showSharingToast } from '../SharingToastHost';
 import { copyLink } from './copyLink';
 import { type Act, InvitePanel, type PanelKind } from './InvitePanel';
-import { describeUse, hasBudget, type Invite } from './inviteRows';
+import { budgetUnit, describeUse, type Invite } from './inviteRows';
 
 interface InviteCodeRowProps {
   invite: Invite;
@@ -74,7 +74,7 @@ function InviteActions({ invite, isBusy, panel, onPanel, act }: InviteCodeRowPro
     act(() => Promise.all(leaseIds.map(SharingApi.extendLease)), t('Доступ продлён на 30 дней'));
   return (
     <>
-      {hasBudget(invite) && (
+      {budgetUnit(invite) === 'usd' && (
         <Button
           size="sm"
           aria-expanded={panel === 'topup'}
@@ -112,6 +112,9 @@ function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'on
   const { t } = useI18n();
   const { id, link, preset } = invite;
   const items = [
+    ...(budgetUnit(invite) === 'tokens'
+      ? [{ label: t('Увеличить лимит'), testId: 'raise', onClick: () => onPanel('topup') }]
+      : []),
     ...(link ? [{ label: t('Копировать ссылку'), onClick: () => void copyLink(link) }] : []),
     ...(preset?.id === 'public_sealed'
       ? [

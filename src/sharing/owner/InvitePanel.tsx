@@ -6,10 +6,12 @@ import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { sponsorTokenPresets } from '../limitSettings';
+import { formatTokens } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
 import { shareableInstances, withoutFreePool } from '../shareModel';
 import { embedSnippet } from './embedSnippet';
-import type { Invite } from './inviteRows';
+import { budgetUnit, type Invite } from './inviteRows';
 
 export type PanelKind = 'topup' | 'model' | 'embed' | 'revoke';
 
@@ -35,25 +37,44 @@ export function InvitePanel({ kind, ...props }: PanelProps & { kind: PanelKind }
   );
 }
 
+/** What can be added at once, and how that is told. */
+const additions = {
+  usd: {
+    amounts: [5, 10, 25],
+    format: String,
+    sign: '$',
+    title: 'Добавить к бюджету',
+    // biome-ignore lint/suspicious/noTemplateCurlyInString: the sign of the dollar belongs to the text
+    done: 'Бюджет пополнен на ${value0}',
+    mark: { 'data-r19-topup-panel': '' },
+  },
+  tokens: {
+    amounts: Object.values(sponsorTokenPresets),
+    format: formatTokens,
+    sign: '',
+    title: 'Добавить токенов',
+    done: 'Лимит увеличен на {value0} токенов',
+    mark: {},
+  },
+};
+
 function TopUp({ invite, isBusy, act }: PanelProps) {
   const { t } = useI18n();
+  const { amounts, format, sign, title, done, mark } = additions[budgetUnit(invite) ?? 'usd'];
   return (
-    <fieldset data-r19-topup-panel="">
-      <legend>{t('Добавить к бюджету')}</legend>
-      {[5, 10, 25].map((value0) => (
+    <fieldset {...mark}>
+      <legend>{t(title)}</legend>
+      {amounts.map((amount) => (
         <Button
-          key={value0}
+          key={amount}
           size="sm"
           disabled={isBusy}
           onClick={() =>
-            act(
-              () => SharingApi.topUp(invite.id, value0),
-              // biome-ignore lint/suspicious/noTemplateCurlyInString: the sign of the dollar belongs to the text
-              t('Бюджет пополнен на ${value0}', { value0 }),
-            )
+            act(() => SharingApi.topUp(invite.id, amount), t(done, { value0: format(amount) }))
           }
         >
-          +${value0}
+          +{sign}
+          {format(amount)}
         </Button>
       ))}
     </fieldset>

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { isLoopbackHost } from '../../engine/client/loopback';
 import { type SharingViewRequest, tell } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -130,9 +129,6 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   );
 }
 
-const isOfThisComputer = (link: string): boolean =>
-  URL.canParse(link) && isLoopbackHost(new URL(link).hostname);
-
 /** It stands below a long form. */
 const reveal = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: 'nearest' });
 
@@ -145,11 +141,6 @@ function CreatedLink({ invite, botName }: { invite: CreatedInvite; botName: stri
       <code>{link}</code>
       <code>{code}</code>
       {limit && <p data-seq85-created-limit="">{t('seq85.card_limit', { value0: limit })}</p>}
-      {isOfThisComputer(link) && (
-        <SharingNotice>
-          {t('Ссылка откроется только на этом компьютере: Tolva работает здесь, а не в интернете.')}
-        </SharingNotice>
-      )}
       <ShareActions url={link} code={code} botName={botName} testId="created" />
       <Button
         variant="ghost"

@@ -28,6 +28,7 @@ export interface Invite {
   endsAt: number | null;
   /** In dollars; null where the limit counts tokens. */
   spent: number | null;
+  /** In what the limit counts; null is no limit. */
   budget: number | null;
   limit: LimitRecord | undefined;
   grantIds: string[];
@@ -115,8 +116,11 @@ export const formatDollars = (amount: number): string =>
 export const shortDate = (at: number): string =>
   formatTime(at, { day: '2-digit', month: '2-digit' });
 
-/** Whether there is a budget in dollars that can be made larger. */
-export const hasBudget = ({ spent, budget }: Invite): boolean => spent !== null && budget !== null;
+/** In what the budget counts that can be made larger; null where there is no limit. */
+export function budgetUnit({ spent, budget }: Invite): 'usd' | 'tokens' | null {
+  if (budget === null) return null;
+  return spent === null ? 'tokens' : 'usd';
+}
 
 /** What has been spent, of how much, and until when. */
 export function describeUse({ spent, budget, limit, endsAt }: Invite): string {

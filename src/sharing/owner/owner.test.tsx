@@ -127,3 +127,18 @@ it('lists what is lent once the engine answers, and leads from a wish to the bud
   expect(screen.getByText('Budget topped up by $5')).toBeTruthy();
   expect(screen.queryByText('Add to budget')).toBeNull();
 });
+
+it('raises a limit in tokens from its menu', async () => {
+  const tokens = { ...rental, cap_unit: 'tokens', cap_amount: 5_000_000, used_amount: 5_000_000 };
+  vi.spyOn(SharingApi, 'dashboard').mockResolvedValue({ rows: [tokens] });
+  vi.spyOn(SharingApi, 'leases').mockResolvedValue({});
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue({ items: [] });
+  const topUp = vi.spyOn(SharingApi, 'topUp').mockResolvedValue({});
+  await show(<AccessConsole request={{ view: 'access' }} onClose={vi.fn()} />);
+  expect(screen.queryByRole('button', { name: '+ Top up' })).toBeNull();
+  await press('More');
+  await press('Raise the limit', 'menuitem');
+  await press('+1M');
+  expect(topUp).toHaveBeenCalledWith('i', 1_000_000);
+  expect(screen.getByText('Limit raised by 1M tokens')).toBeTruthy();
+});

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { act, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import {
   capturePendingRoomLink,
@@ -7,6 +8,7 @@ import {
   pendingInviteCode,
   pendingInviteLabel,
   rememberInviteToken,
+  usePendingInvite,
 } from './pendingInvites';
 import { normalizeInviteInput } from './sharingLinks';
 
@@ -50,6 +52,17 @@ it('goes on in the next tab when this one is closed, until it is forgotten', () 
   expect(getPendingInvite()).toMatchObject({ kind: 'bot', token: 'bot-token' });
   clearPendingInvite();
   expect(getPendingInvite()).toBeNull();
+});
+
+it('is gone here when another tab has taken it', () => {
+  rememberInviteToken('bot-token');
+  sessionStorage.clear();
+  const { result, unmount } = renderHook(usePendingInvite);
+  expect(result.current).toMatchObject({ token: 'bot-token' });
+  localStorage.clear();
+  act(() => void window.dispatchEvent(new Event('storage')));
+  expect(result.current).toBeNull();
+  unmount();
 });
 
 it('remembers a room without storage, and forgets each kind alone', () => {

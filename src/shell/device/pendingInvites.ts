@@ -89,7 +89,13 @@ export function usePendingInvite(): PendingInvite | null {
   useSyncExternalStore(
     (notify) => {
       subscribers.add(notify);
-      return () => subscribers.delete(notify);
+      // Another tab may have taken it.
+      const look = () => notifyPendingInvite();
+      window.addEventListener('storage', look);
+      return () => {
+        subscribers.delete(notify);
+        window.removeEventListener('storage', look);
+      };
     },
     () => version,
   );

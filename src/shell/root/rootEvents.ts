@@ -1,5 +1,5 @@
 import { setPendingCreateIntent } from '../../bots/manage/create/pendingIntent';
-import { hearAll } from '../../engine/pageEvents';
+import { hearAll, tell } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { isR18UiOn } from '../device/useR18Ui';
 import type { EngineState } from '../engineState/types';
@@ -41,6 +41,7 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
     'tolva:open-automations-590': navigation.openAutomations,
     'tolva:open-computer-590': () => sidePanel.openSidePanelComputer(),
     'tolva:open-activity-590': sidePanel.openSidePanelActivity,
+    'tolva:open-access': () => tell('tolva:r19', { view: 'access' }),
     'tolva:open-live-screen': showLiveScreen,
     'tolva:open-live-screen-full-577': (detail) => {
       const { otherwise } = asRecord(detail);

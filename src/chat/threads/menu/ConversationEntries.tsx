@@ -8,6 +8,7 @@ import {
   Download,
   Inbox,
   Info,
+  KeyRound,
   type LucideIcon,
   Search,
   Settings,
@@ -130,6 +131,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         arrow,
         'data-r19-menu-share',
       )}
+      {entry(KeyRound, t('Коды и доступы'), () => tell('tolva:r19', { view: 'access' }), arrow)}
       {entry(AppWindow, t('Опубликовать'), ways.onOpenProfileApps, arrow)}
       {entry(Copy, t('Скопировать диалог'), () => onView('export'))}
       {entry(Download, t('Скачать диалог'), () => onView('export'))}

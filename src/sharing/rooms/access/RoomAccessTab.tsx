@@ -37,9 +37,13 @@ function RoomCap({ room }: { room: Room }) {
       {room.isAdmin && (
         <>
           <CapSlider value={capUsd} onChange={setCapUsd} />
-          <Button size="sm" disabled={isBusy} data-r20a-save-cap="" onClick={save}>
-            {t('ОК')}
-          </Button>
+          <div className="r20a-access__save">
+            <Button size="sm" disabled={isBusy} data-r20a-save-cap="" onClick={save}>
+              {t('ОК')}
+            </Button>
+            {/* The slider stands at the usual limit also where none holds. */}
+            {capUsd !== budget.capUsd && <small>{t('не сохранено')}</small>}
+          </div>
         </>
       )}
       <div className="r20a-access__pause">

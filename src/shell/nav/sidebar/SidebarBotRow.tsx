@@ -64,7 +64,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
         </>
       }
       note={
-        hasSharedBot(bot.id) ? (
+        bot.shared || hasSharedBot(bot.id) ? (
           <>
             <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
             <span className="iux-sb-preview">{preview}</span>
