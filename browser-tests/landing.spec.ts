@@ -1,11 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import type { Page } from '@playwright/test';
 import { findChromium, quietBrowser } from '../scripts/browser.mjs';
+import { addAuthenticator } from './authenticator';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
+import { openSecureDoor } from './secureDoor';
 
 const host = 'home.tolva.test';
 test.use({
+  ignoreHTTPSErrors: true,
   engineEnv: { TOLVA_HOSTS: host, TOLVA_OPEN_SIGN_UP: '', TOLVA_PACE: 'fast' },
   launchOptions: {
     executablePath: findChromium() ?? undefined,
@@ -62,6 +65,58 @@ test('a second person comes in by e-mail over the public page, by keyboard alone
   await expect(composer(page)).toBeEnabled();
 });
 
+const openMore = (page: Page) => page.getByRole('button', { name: 'More', exact: true }).first();
+
+test('over https a passkey is all that somebody needs to come back', async ({ page, engine }) => {
+  invite(engine, 'ada@example.org');
+  await addAuthenticator(page);
+  const door = await openSecureDoor(engine, host);
+  await page.goto(door.url);
+  await typeCode(page, engine, 'ada@example.org');
+  await page.keyboard.press('Enter');
+  const offer = page.locator('[data-passkey-offer574]');
+  await offer.getByRole('button', { name: 'Enable' }).click();
+  await expect(offer).toContainText('Done');
+
+  await openMore(page).click();
+  await page.getByRole('menuitem', { name: 'Sign-in and devices' }).click();
+  await page.getByRole('button', { name: 'Log out' }).click();
+  await page.getByRole('button', { name: 'Sign in with Passkey' }).click();
+  await expect(composer(page)).toBeEnabled();
+  await expect(page.getByText('ada@example.org')).toBeVisible();
+  // The window from which she left has gone with her.
+  await expect(page.getByRole('dialog', { name: 'Sign-in and devices' })).toHaveCount(0);
+  door.close();
+});
+
+test('all tabs of a browser follow when one of them changes the account', async ({
+  page,
+  engine,
+}) => {
+  for (const name of ['ada', 'bob']) invite(engine, `${name}@example.org`);
+  await page.goto(publicPage(engine));
+  await typeCode(page, engine, 'ada@example.org');
+  await page.keyboard.press('Enter');
+  await expect(composer(page)).toBeEnabled();
+  const other = await page.context().newPage();
+  await other.goto(publicPage(engine));
+  await expect(other.getByText('ada@example.org')).toBeVisible();
+  await composer(other).fill('Only for Ada');
+
+  await page.bringToFront();
+  await openMore(page).click();
+  await page.getByRole('menuitem', { name: 'Profile' }).click();
+  await page.getByRole('button', { name: 'Sign out or switch accounts' }).click();
+  const accounts = page.getByRole('dialog', { name: 'Tolva accounts' });
+  await sendAddress(page, 'bob@example.org');
+  await expect(accounts.getByLabel('Code from email')).toBeFocused();
+  await page.keyboard.type(await engine.readMailedCode());
+  await page.keyboard.press('Enter');
+  await expect(accounts).toBeHidden();
+  await expect(other.getByText('bob@example.org')).toBeVisible();
+  await expect(composer(other)).toHaveValue('');
+});
+
 test('an invite to a bot waits for the sign-in, also in another tab', async ({ page, engine }) => {
   invite(engine, 'ada@example.org');
   await page.goto(`${publicPage(engine)}/i/SomeToken1`);
@@ -104,6 +159,36 @@ test('a workspace that is being prepared opens by itself, also after a failed lo
   await expect(cabinet).toBeVisible();
   await engine.control({ do: 'reset' });
   await expect(composer(page)).toBeEnabled();
+});
+
+test('a phone that came in before types a new code at the same address', async ({
+  page,
+  request,
+  engine,
+}) => {
+  const door = await openSecureDoor(engine, host);
+  await page.goto(door.url);
+  const offer = await request.post(`${engine.url}/api/auth/pairing`, { data: {} });
+  const { code } = await offer.json();
+  await page.getByRole('button', { name: 'Already have Tolva installed?' }).click();
+  await page.getByLabel('One-time code').fill(code);
+  await page.getByLabel('One-time code').press('Enter');
+  await page.getByRole('button', { name: 'Yes, go' }).click();
+  await page.getByLabel('Pairing code').fill(code);
+  await page.getByLabel('Pairing code').press('Enter');
+  await expect(composer(page)).toBeEnabled();
+  door.close();
+});
+
+test('a small phone shows the whole page, in Russian as well', async ({ page, engine }) => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
+  await page.goto(publicPage(engine));
+  await expect(page.getByRole('heading', { name: 'Добро пожаловать в Tolva' })).toBeVisible();
+  const edges = await page
+    .locator('.landing574__main *')
+    .evaluateAll((parts) => parts.map((part) => part.getBoundingClientRect().right));
+  expect(Math.max(...edges)).toBeLessThanOrEqual(360);
 });
 
 test('a phone finds the way to the pairing page of an own computer', async ({ page, engine }) => {

@@ -75,6 +75,21 @@ test('an authenticator app guards the next sign-in, and a backup code replaces i
   await expect(page.locator('[data-account-email-r17d]')).toHaveText(email);
 });
 
+test('the owner comes back to the own computer when the session of a guest has ended there', async ({
+  page,
+  engine,
+}) => {
+  await open(page, engine);
+  await expect(await switchAccount(page, engine)).toBeHidden();
+  await expect(page.getByText(email).first()).toBeVisible();
+  await engine.control({ do: 'advance', ms: 91 * 24 * 3600_000 });
+  await page.reload();
+  await expect(page.getByLabel('Pairing code')).toBeVisible();
+  await page.getByRole('button', { name: 'Continue as the owner' }).click();
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await expect(page.getByText(email)).toHaveCount(0);
+});
+
 test('a window without passkeys leads to the place in the browser that has them', async ({
   page,
   engine,

@@ -33,5 +33,5 @@ export function signInByCode(
 /** Lets in who has shown to read the letters of an address. */
 export function signInReader(engine: Engine, email: string, agent: string) {
   const accountId = accountOfEmail(engine, email);
-  return openAfterSecondFactor(engine, { accountId, label: email, scopes: ALL_SCOPES, agent });
+  return openAfterSecondFactor(engine, { accountId, scopes: ALL_SCOPES, agent });
 }

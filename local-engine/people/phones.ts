@@ -1,5 +1,5 @@
 import type { Workspace } from '../context';
-import { listSessions } from './sessions';
+import { listSessions, systemOf } from './sessions';
 
 const wayNames = { wifi: 'Wi‑Fi', tailscale: 'Tailscale' };
 
@@ -7,11 +7,13 @@ const wayNames = { wifi: 'Wi‑Fi', tailscale: 'Tailscale' };
 export const listPhones = (w: Workspace) =>
   listSessions(w)
     .filter(({ agent }) => /Android|iPhone|iPad|Mobile/.test(agent))
-    .map(({ id, label, lastSeenAt }) => {
+    .map(({ id, label, agent, lastSeenAt }) => {
       const call = w.openCalls.find(id);
+      const system = systemOf(agent) ?? '';
       return {
         id,
-        name: label,
+        // Codes for phones all give the same label.
+        name: label.includes(system) ? label : `${label} · ${system}`,
         lastSeenAt,
         isHere: call !== null,
         route: call?.way ? wayNames[call.way] : undefined,

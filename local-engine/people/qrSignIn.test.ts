@@ -50,10 +50,11 @@ test('a computer comes in when its owner approves the code that it shows', async
   const kept = cookieOf(await collect(id));
   expect((await readSession(lost)).status).toBe(401);
   expect((await readSession(kept)).body).toMatchObject({
-    label: 'Tolva · Chrome · Windows',
     scopes: ['admin', 'client'],
     trustedAt: expect.any(Number),
   });
+  const { body } = await tolva.call('GET', '/api/tolva-devices');
+  expect(body).toMatchObject({ devices: [{ label: 'Tolva · Chrome · Windows' }] });
   await tolva.call('POST', '/__control', { do: 'advance', ms: 31_000 });
   expect((await collect(id)).status).toBe(410);
 });

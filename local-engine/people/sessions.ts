@@ -21,6 +21,7 @@ interface SessionRow {
   id: string;
   accountId: string;
   label: string;
+  personName: string | null;
   scopes: string;
   agent: string;
   createdAt: number;
@@ -89,10 +90,14 @@ export const isSignedIn = ({ db, clock }: Engine, { sessionId }: Caller): boolea
   db.first('SELECT 1 FROM sessions WHERE id = ? AND expiresAt > ?', sessionId, clock.now()) !==
     undefined;
 
+// The order counts: Edge also calls itself Chrome and Safari, Android also Linux.
+const browsers = ['Firefox', 'Edg', 'Chrome', 'Safari'];
+const systems = ['Android', 'iPhone', 'iPad', 'Mac OS X', 'Windows', 'Linux'];
+
 const browserOf = (agent: string) =>
-  /Firefox|Edg|Chrome|Safari/.exec(agent)?.[0].replace('Edg', 'Edge');
-const systemOf = (agent: string) =>
-  /Android|iPhone|iPad|Mac OS X|Windows|Linux/.exec(agent)?.[0].replace('Mac OS X', 'macOS');
+  browsers.find((name) => agent.includes(name))?.replace('Edg', 'Edge');
+export const systemOf = (agent: string) =>
+  systems.find((name) => agent.includes(name))?.replace('Mac OS X', 'macOS');
 
 const nameDevice = (agent: string): string =>
   ['Tolva', browserOf(agent), systemOf(agent)].filter(Boolean).join(' · ');
@@ -109,7 +114,9 @@ export function openSession(engine: Engine, session: NewSession): OpenedSession 
   const isTrusted = session.isTrusted || !hasTrusted(engine, session.accountId);
   engine.db.run(
     `INSERT INTO sessions (id, accountId, tokenHash, label, scopes, agent, createdAt, lastSeenAt,
-      expiresAt, trustedAt, confirmationCode) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      expiresAt, trustedAt, confirmationCode, personName)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?,
+        (SELECT ifnull(email, 'Tolva') FROM accounts WHERE id = ?))`,
     id,
     session.accountId,
     hashOf(token),
@@ -121,6 +128,7 @@ export function openSession(engine: Engine, session: NewSession): OpenedSession 
     expiresAt,
     isTrusted ? now : null,
     session.confirmationCode ?? null,
+    session.accountId,
   );
   engine.events.publish(session.accountId, { kind: 'devices' });
   return { id, token, label, expiresAt };
@@ -135,6 +143,11 @@ export function endSession(w: Workspace, id: string, asking?: ServerResponse): v
     w.accountId,
     id,
   );
+  closeSession(w, id, asking);
+}
+
+/** For one whose person stays: a linked Telegram goes on coming in by itself. */
+export function closeSession(w: Workspace, id: string, asking?: ServerResponse): void {
   const ended = w.db.run('DELETE FROM sessions WHERE id = ? AND accountId = ?', id, w.accountId);
   if (ended === 0) throw notFound('session');
   w.openCalls.end(id, asking);

@@ -56,7 +56,9 @@ it('lets a Telegram in once the owner of an account has linked it', async () => 
   const cookie = cookieOf(await enter());
   expect(cookie).toMatch(/HttpOnly; SameSite=None; Secure; Partitioned/);
   const { body } = await readSession(cookie);
-  expect(body).toMatchObject({ authenticated: true, label: 'Telegram · @anna', trustedAt: null });
+  expect(body).toMatchObject({ authenticated: true, trustedAt: null });
+  const devices = await tolva.call('GET', '/api/tolva-devices');
+  expect(devices.body).toMatchObject({ devices: [{ label: 'Telegram · @anna' }] });
   expect((await enter(launchData({ id: 43 }))).body.status).toBe('link_required');
 
   // Who takes the device away also ends the link.

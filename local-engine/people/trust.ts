@@ -1,6 +1,13 @@
+import type { ServerResponse } from 'node:http';
 import { notFound, Refusal } from '../base/http/refusal';
-import type { Engine, Workspace } from '../context';
-import { type Caller, describeSession, LOOPBACK_ACCOUNT, listSessions } from './sessions';
+import { type Engine, type Workspace, workspaceOf } from '../context';
+import {
+  type Caller,
+  closeSession,
+  describeSession,
+  LOOPBACK_ACCOUNT,
+  listSessions,
+} from './sessions';
 
 /** Whether a device may speak for the owner: it was itself found to be theirs, and has full rights. */
 export const isTrusted = ({ db }: Engine, { sessionId, scopes }: Caller): boolean =>
@@ -39,4 +46,24 @@ export function trustDevice(w: Workspace, caller: Caller, id: string): void {
   const sql = 'UPDATE sessions SET trustedAt = ? WHERE id = ? AND accountId = ?';
   if (w.db.run(sql, w.clock.now(), id, w.accountId) === 0) throw notFound('session');
   w.events.publish(w.accountId, { kind: 'devices' });
+}
+
+/** A browser holds one session. Who signs in there anew leaves the one before, which nobody could
+ * use any more; the same person's browser is no new device. */
+export function replaceSession(
+  engine: Engine,
+  before: Caller,
+  id: string,
+  asking: ServerResponse,
+): void {
+  if (before.sessionId === null) return;
+  if (isTrusted(engine, before)) {
+    engine.db.run(
+      'UPDATE sessions SET trustedAt = ? WHERE id = ? AND accountId = ? AND trustedAt IS NULL',
+      engine.clock.now(),
+      id,
+      before.accountId,
+    );
+  }
+  closeSession(workspaceOf(engine, before.accountId), before.sessionId, asking);
 }

@@ -12,6 +12,7 @@ export const events = new Hono<ApiEnv>().get('/events', (c) => {
   w.events.open(c.env.outgoing, {
     homes,
     person: w.person,
+    session: caller.sessionId,
     isWelcome: () => isSignedIn(w, caller),
     since: c.req.query('since') ?? c.req.header('last-event-id'),
     tellRunning: () => homes.flatMap((home) => w.turns.tellAgain(home)),

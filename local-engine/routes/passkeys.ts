@@ -20,7 +20,7 @@ import {
 import { askWhoSignsIn, signInByPasskey } from '../people/passkeySignIn';
 import { listPasskeys, type Passkey, revokePasskey } from '../people/passkeys';
 import { giveStepUp } from '../people/passkeyTokens';
-import { sessionCookie } from '../people/sessions';
+import { keepInBrowser } from './session';
 
 const placeOfCaller = (c: Context) => placeOf(c.req.header('host') ?? '');
 
@@ -66,8 +66,7 @@ export const passkeyAnswers = new Hono<ApiEnv>()
       response: input.record('response').fields,
     };
     if (nobody) {
-      const { token } = await signInByPasskey(nobody, place, { ...answer, agent: agentOf(c) });
-      c.header('set-cookie', sessionCookie(nobody, token));
+      keepInBrowser(c, await signInByPasskey(nobody, place, { ...answer, agent: agentOf(c) }));
       return c.json({ ok: true });
     }
     await checkPasskey(w, place, { ...answer, purpose });

@@ -4,7 +4,7 @@ import { Refusal } from '../base/http/refusal';
 import { agentOf } from '../base/http/sender';
 import type { ApiEnv } from '../context';
 import { approveQrSignIn, collectQrSignIn, startQrSignIn } from '../people/qrSignIn';
-import { sessionCookie } from '../people/sessions';
+import { keepInBrowser } from './session';
 
 /** The side of the computer that nobody is signed in on. */
 export const qrSignIn = new Hono<ApiEnv>()
@@ -16,7 +16,7 @@ export const qrSignIn = new Hono<ApiEnv>()
     }
     const w = c.var.workspace;
     const opened = collectQrSignIn(w, c.req.query('id') ?? '');
-    if (opened) c.header('set-cookie', sessionCookie(w, opened.token));
+    if (opened) keepInBrowser(c, opened);
     return c.json({ status: opened ? 'approved' : 'pending' });
   });
 

@@ -30,7 +30,7 @@ import { say } from '../rooms/say';
 import { shareChat } from '../rooms/shareChat';
 import { speakIn } from '../rooms/speak';
 import { askForBudget } from '../rooms/topUp';
-import { guestOrigin } from './guestOrigin';
+import { guestOrigin } from './originElsewhere';
 
 const ID = { max: 200 };
 const MOST_USD = 100_000;

@@ -1,6 +1,6 @@
 import { hostname } from 'node:os';
 import { type Context, Hono } from 'hono';
-import { needMarker, pageOrigin } from '../base/http/guard';
+import { needMarker } from '../base/http/guard';
 import { type Input, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import { agentOf, senderOf } from '../base/http/sender';
@@ -15,13 +15,16 @@ import {
   describeSession,
   endOtherSessions,
   endSession,
+  findCaller,
   listSessions,
   type OpenedSession,
+  readSessionCookie,
   sessionCookie,
 } from '../people/sessions';
 import { giveStreamTicket } from '../people/streamTickets';
-import { listDevices, trustDevice } from '../people/trust';
+import { listDevices, replaceSession, trustDevice } from '../people/trust';
 import { comesInvited } from '../sharing/visitor';
+import { deviceOrigin } from './originElsewhere';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
@@ -39,13 +42,25 @@ function signOut(c: Context<ApiEnv>): void {
   c.header('set-cookie', sessionCookie(w, null));
 }
 
+/** Puts the new session into the browser that asks, in place of the one that it had. */
+export function keepInBrowser(c: Context<ApiEnv>, { id, token }: OpenedSession): void {
+  const w = c.var.workspace;
+  const before = findCaller(w, readSessionCookie(w, c.req.header('cookie')) ?? '');
+  if (before) replaceSession(w, before, id, c.env.outgoing);
+  // A page with https must never show its session on an address without.
+  const page = c.req.header('origin') ?? c.req.header('referer');
+  const isSecure = page?.startsWith('https:');
+  c.header('set-cookie', sessionCookie(w, token) + (isSecure ? '; Secure' : ''));
+}
+
 /** Lets the new session in: a browser keeps it in a cookie, an app takes the token itself. */
 export function letIn(
   c: Context<ApiEnv>,
-  { token, ...opened }: OpenedSession,
+  session: OpenedSession,
   isApp = c.req.header('x-tolva-app') === '1',
 ) {
-  if (!isApp) c.header('set-cookie', sessionCookie(c.var.workspace, token));
+  const { token, ...opened } = session;
+  if (!isApp) keepInBrowser(c, session);
   return c.json({
     ok: true,
     id: opened.id,
@@ -62,7 +77,10 @@ export const session = new Hono<ApiEnv>()
     if (caller?.sessionId) {
       const mine = listSessions(workspaceOf(w, caller.accountId));
       const row = mine.find((one) => one.id === caller.sessionId);
-      if (row) return c.json({ kind: 'session', authenticated: true, ...describeSession(row) });
+      if (row) {
+        const label = row.personName ?? row.label;
+        return c.json({ kind: 'session', authenticated: true, ...describeSession(row), label });
+      }
     }
     if (caller) return c.json({ kind: 'loopback', scopes: caller.scopes });
     if (readToken(w, c) !== null) {
@@ -166,7 +184,7 @@ export const devices = new Hono<ApiEnv>()
       label: input.optionalText('label', { max: 200 }),
       ttlMs: input.optionalNumber('ttlMs', 1000, 180_000) ?? 180_000,
     });
-    const url = `${pageOrigin(c)}/pair#code=${encodeURIComponent(offer.code)}`;
+    const url = `${deviceOrigin(c)}/pair#code=${encodeURIComponent(offer.code)}`;
     return c.json({ ...offer, url });
   })
   .delete('/auth/pairing/:id', (c) => {

@@ -34,7 +34,7 @@ import { readTerms } from '../sharing/terms';
 import { tryCode } from '../sharing/tryCode';
 import { lookUpListing, slugOfBot } from '../showcase/listings';
 import { answerWish, listWishes, wishFor } from '../showcase/wishes';
-import { guestOrigin } from './guestOrigin';
+import { guestOrigin } from './originElsewhere';
 
 function actionIn(c: Context<ApiEnv>): AccessAction {
   const action = accessActions.find((one) => one === c.req.param('action'));

@@ -40,13 +40,16 @@ export const deviceStorage = open(() => window.localStorage);
 /** Lives as long as the tab. */
 export const tabStorage = open(() => window.sessionStorage);
 
-export function tabStorageKeys(): string[] {
+function keysOf(area: () => Storage): string[] {
   try {
-    return Object.keys(window.sessionStorage);
+    return Object.keys(area());
   } catch {
     return [];
   }
 }
+
+export const deviceStorageKeys = () => keysOf(() => window.localStorage);
+export const tabStorageKeys = () => keysOf(() => window.sessionStorage);
 
 /** A stored JSON value, or null when there is none that can be read. */
 export function readJson(storage: DeviceStorage, key: string): unknown {

@@ -765,4 +765,9 @@ export const versions = [
   -- As in the other index: what was deleted leaves it little by little.
   INSERT INTO wordIndex (wordIndex, rank) VALUES ('deletemerge', 0);
   `,
+  `
+  -- The same at each sign-in, whatever the device is called: by it a page knows again whose unsent
+  -- texts it keeps. A session from before goes by its label.
+  ALTER TABLE sessions ADD COLUMN personName TEXT;
+  `,
 ];

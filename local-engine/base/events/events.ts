@@ -23,6 +23,8 @@ interface Stream extends Reader {
 }
 
 interface Opening extends Reader {
+  /** By which the page sees whether somebody else has signed in here, in another tab. */
+  session?: string | null;
   /** The cursor up to which this client knows everything. */
   since: string | undefined;
   /** What a client must hear that starts anew: the turns that are running. */
@@ -93,14 +95,14 @@ export class Events {
   }
 
   /** Answers with the stream itself: the greeting, what was missed, then whatever happens. */
-  open(response: ServerResponse, { since, tellRunning, ...reader }: Opening): void {
+  open(response: ServerResponse, { since, session, tellRunning, ...reader }: Opening): void {
     const missed = since === undefined ? null : this.log.since(since, reader.homes);
     response.writeHead(200, {
       'content-type': 'text/event-stream; charset=utf-8',
       'cache-control': 'no-store',
       'x-accel-buffering': 'no',
     });
-    const hello = { kind: 'hello', cursor: this.log.cursor, resumed: missed !== null };
+    const hello = { kind: 'hello', cursor: this.log.cursor, resumed: missed !== null, session };
     const stream = { ...reader, response };
     write(stream, JSON.stringify(hello));
     for (const { id, data } of missed ?? []) write(stream, data, id);

@@ -44,6 +44,8 @@ test('the network at home finds Tolva only when it may, and signs in whatever it
   const { body } = await turn('wifi', true);
   const origin = `http://${HOME}:${tolva.port}`;
   expect(body).toMatchObject({ routes: { wifi: { on: true, origin } } });
+  const offer = await tolva.call('POST', '/api/auth/pairing', {});
+  expect(offer.body.url).toBe(`${origin}/pair#code=${offer.body.code}`);
   expect(await askAtHome('/api/auth/session')).toBe(200);
   // Whoever is sent a link opens it at another computer.
   const { body: shared } = await tolva.call('POST', '/api/collab/chats/share', {});

@@ -72,15 +72,11 @@ export class Outside {
     return this.on.has('computers') || (await this.tailnet.isPhone(address));
   }
 
-  private get homeOrigin(): string | null {
+  /** By which addresses others find this engine; null for a way that is shut. */
+  get origins() {
     const [host] = this.home.hosts;
-    return host ? `http://${host}` : null;
-  }
-
-  /** By which address other people come: who is at home too, else who shares the tailnet. */
-  get origin(): string | null {
     const { origin, isReady } = this.tailnet.state;
-    return this.homeOrigin ?? (isReady ? origin : null);
+    return { home: host ? `http://${host}` : null, tailnet: isReady ? origin : null };
   }
 
   describe() {
@@ -88,7 +84,7 @@ export class Outside {
     const isServed = this.on.has('tailscale');
     return {
       routes: {
-        wifi: { on: this.on.has('wifi'), origin: this.homeOrigin },
+        wifi: { on: this.on.has('wifi'), origin: this.origins.home },
         tailscale: { on: isServed, computers: this.on.has('computers'), name },
       },
       tailnetName: network,

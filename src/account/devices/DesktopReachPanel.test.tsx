@@ -76,6 +76,15 @@ it('takes the state of a switch that failed, and says why instead of a success',
   expect(notify).not.toHaveBeenCalled();
 });
 
+it('shows a phone that comes while it is open', async () => {
+  const state = vi.fn(() => ready);
+  await show({ state });
+  expect(screen.queryByText('Online')).toBeNull();
+  state.mockReturnValue({ ...ready, connectedDeviceIds: ['phone'] });
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect(screen.queryByText('Online')).not.toBeNull();
+});
+
 it('keeps a phone to the home networks, and asks before it puts one out', async () => {
   const routes = vi.fn(() => ready);
   const { companion, press } = await show({ routes });

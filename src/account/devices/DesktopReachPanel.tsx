@@ -32,6 +32,8 @@ export function DesktopReachPanel({ bridge = companionBridge(), ...rest }: Deskt
   return bridge && <ReachPanel bridge={bridge} {...rest} />;
 }
 
+const LOOK_EVERY_MS = 5000;
+
 type Operation = () => CompanionState | Promise<CompanionState> | undefined;
 
 function ReachPanel({
@@ -59,9 +61,9 @@ function ReachPanel({
     });
   const load = () => act('load', () => bridge.state());
 
-  // Phones come and go while the panel is open.
   const devices = useStore(useWorkspace().engine, (engine) => engine.devices);
   const look = useEffectEvent(async () => {
+    if (running || document.hidden) return;
     if (!loaded) return load();
     const next = await bridge.state();
     if (isOpen.current) setState(next);
@@ -70,8 +72,11 @@ function ReachPanel({
   useEffect(() => void look().catch(() => {}), [devices]);
   useEffect(() => {
     isOpen.current = true;
+    // Phones come and go while the panel is open.
+    const timer = setInterval(() => look().catch(() => {}), LOOK_EVERY_MS);
     return () => {
       isOpen.current = false;
+      clearInterval(timer);
     };
   }, []);
 

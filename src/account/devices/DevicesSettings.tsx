@@ -1,6 +1,5 @@
 import { useEffect, useMemo } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
-import { isLoopbackHost } from '../../engine/client/loopback';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
@@ -11,13 +10,13 @@ import { PasskeyStepUpModal } from '../passkeys/PasskeyStepUpModal';
 import { DesktopReachPanel } from './DesktopReachPanel';
 import { DevicesTabs } from './DevicesTabs';
 import { defaultDevicesTab } from './deviceRules';
-import { engineCompanion } from './engineCompanion';
 import { NewDeviceCardSlot } from './NewDeviceCard';
 import { OwnServerCard } from './OwnServerCard';
 import { PairingCodeCard } from './PairingCodeCard';
 import { PhoneDevicesScreen } from './PhoneDevicesScreen';
 import { DevicesFooter, SessionList } from './SessionList';
 import { useDeviceActions } from './useDeviceActions';
+import { useEngineCompanion } from './useEngineCompanion';
 import './devices.css';
 
 const PHONE_WIDTH = 760;
@@ -30,7 +29,6 @@ export function DevicesSettings() {
   const actions = useDeviceActions();
   const status = useStore(engine, (state) => state.surfaceStatus);
   const count = useStore(engine, (state) => state.devices.length);
-  const newDevice = useStore(engine, ({ devices }) => devices.find(({ isNew }) => isNew));
 
   const hasStatus = status !== null;
   useEffect(() => {
@@ -45,11 +43,7 @@ export function DevicesSettings() {
   const target = isCloud ? 'cloud' : 'mac';
   const defaultTab = defaultDevicesTab({ phone, cloud: isCloud, desktopApp: isDesktopApp });
 
-  // Only at its own computer the engine opens the ways to it.
-  const companion = useMemo(
-    () => (isLoopbackHost() && !isDesktopApp ? engineCompanion(engine.api) : undefined),
-    [engine, isDesktopApp],
-  );
+  const companion = useEngineCompanion(isDesktopApp);
   const pairingApi = useMemo(
     () => ({
       create: () => createPairing(engine.api, { label: t('Tolva · Телефон'), ttlMs: 180_000 }),
@@ -72,7 +66,7 @@ export function DevicesSettings() {
       aria-label={t('Устройства')}
       data-devices-r17={phone ? undefined : ''}
     >
-      {newDevice && <NewDeviceCardSlot device={newDevice} slot="settings" priority={2} />}
+      <NewDeviceCardSlot slot="settings" priority={2} />
       {phone ? (
         <PhoneDevicesScreen
           deviceBusy={actions.busy}

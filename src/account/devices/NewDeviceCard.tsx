@@ -85,21 +85,29 @@ export function NewDeviceCard({ device, onDismiss }: NewDeviceCardProps) {
 }
 
 interface NewDeviceCardSlotProps {
-  device: Device;
   slot: string;
   priority: number;
 }
 
-/** A place for the card. Of all places for one device only the most important one shows it. */
-export function NewDeviceCardSlot({ device, slot, priority }: NewDeviceCardSlotProps) {
+/** A place for the card: it asks about one new device after the other. */
+export function NewDeviceCardSlot(place: NewDeviceCardSlotProps) {
   const { engine } = useWorkspace();
   const mayAnswer = useStore(engine, ({ devices }) => mayAnswerForOthers(devices));
+  const dismissed = useStore(newDeviceSlots, (slots) => slots.dismissed);
+  const device = useStore(engine, ({ devices }) =>
+    devices.find(({ id, isNew }) => isNew && !dismissed.includes(id)),
+  );
+  return mayAnswer && device ? <DeviceSlot key={device.id} device={device} {...place} /> : null;
+}
+
+/** Of all places for one device only the most important one shows it. */
+function DeviceSlot({ device, slot, priority }: NewDeviceCardSlotProps & { device: Device }) {
   const isActive = useStore(
     newDeviceSlots,
     (slots) => activeNewDeviceSlot(device.id, slots) === slot,
   );
   useEffect(() => offerSlot(device.id, { name: slot, priority }), [device.id, slot, priority]);
-  if (!isActive || !mayAnswer) return null;
+  if (!isActive) return null;
   return (
     <div data-new-device-slot566={slot}>
       <NewDeviceCard device={device} onDismiss={() => dismissNewDevice(device.id)} />

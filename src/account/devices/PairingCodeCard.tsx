@@ -3,10 +3,12 @@ import { onCloudHost } from '../../engine/client/addresses';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
+import { hasFullAccess } from '../../settings/tabs/accountFacts';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { CompanionState } from './companion';
 import { type Offer, OpenOffer } from './OpenOffer';
@@ -35,6 +37,8 @@ export function PairingCodeCard({ checkAddresses }: PairingCodeCardProps) {
   const [offer, setOffer] = useState<Offer | null>(null);
   const [isAdmin, setAdmin] = useState(false);
   const [mode, setMode] = useState<PairingMode | null>(null);
+  // A device gives away no more than it has.
+  const mayGiveAll = useStore(engine, hasFullAccess);
   const isCloud = onCloudHost();
 
   const issue = (): Promise<PairingCode> =>
@@ -104,21 +108,23 @@ export function PairingCodeCard({ checkAddresses }: PairingCodeCardProps) {
       ) : (
         <>
           {!isCloud && <ModeChoice mode={mode ?? 'tailscale'} onChoose={setMode} />}
-          <label className="devices__admin">
-            <input
-              type="checkbox"
-              checked={isAdmin}
-              onChange={({ target }) => setAdmin(target.checked)}
-            />
-            <span>
-              {t('Разрешить управлять подписками и настройками (admin)')}
-              <small>
-                {isAdmin
-                  ? t('Устройство сможет подключать подписки, менять ботов и настройки.')
-                  : t('По умолчанию — только чат и подтверждения.')}
-              </small>
-            </span>
-          </label>
+          {mayGiveAll && (
+            <label className="devices__admin">
+              <input
+                type="checkbox"
+                checked={isAdmin}
+                onChange={({ target }) => setAdmin(target.checked)}
+              />
+              <span>
+                {t('Разрешить управлять подписками и настройками (admin)')}
+                <small>
+                  {isAdmin
+                    ? t('Устройство сможет подключать подписки, менять ботов и настройки.')
+                    : t('По умолчанию — только чат и подтверждения.')}
+                </small>
+              </span>
+            </label>
+          )}
           <p>{t('Код одноразовый и живёт до 5 минут (сейчас 3). Отозвать — 1 клик.')}</p>
           <div>
             <Button

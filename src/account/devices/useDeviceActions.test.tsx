@@ -4,6 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import type { RequestCore } from '../../engine/client/core';
 import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { EngineError } from '../../engine/errors';
+import type { Session } from '../../engine/records/types';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
@@ -16,8 +17,8 @@ afterEach(cleanup);
 const device = (id: string, current = false) => ({ id, current }) as Device;
 const all = [device('me', true), device('b'), device('a')];
 
-function start(devices: Device[]) {
-  const { state: engine } = fakeEngine({ devices });
+function start(devices: Device[], kind: 'session' | 'loopback' = 'session') {
+  const { state: engine } = fakeEngine({ devices, session: { kind } as Session });
   const api = {} as RequestCore;
   const verbs = { logout: vi.fn(async () => true), loadSection: vi.fn(), setNotice: vi.fn() };
   Object.assign(engine, verbs, { api });
@@ -59,6 +60,16 @@ it('ends every sign-in only after the passkey, for exactly the listed devices', 
   await act(async () => (result.current.stepUp || undefined)?.onVerified('token'));
   expect(revokeOtherDevices).toHaveBeenCalledWith({ token: 'token', digest: 'digest' });
   expect(logout).toHaveBeenCalledOnce();
+});
+
+it('leaves the owner at the own computer, who has not signed in, as they are', async () => {
+  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  vi.mocked(findStepUpDigest).mockResolvedValue(null);
+  const { result, revokeOtherDevices, logout, setNotice } = start([device('a')], 'loopback');
+  await act(async () => result.current.disconnectAll());
+  expect(revokeOtherDevices).toHaveBeenCalledOnce();
+  expect(logout).not.toHaveBeenCalled();
+  expect(setNotice).toHaveBeenCalledWith(expect.stringContaining('All devices disconnected'));
 });
 
 it('ends nothing when nobody can say whether a passkey is needed', async () => {

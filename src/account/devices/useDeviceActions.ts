@@ -40,9 +40,9 @@ export function useDeviceActions() {
   const endAll = async (token?: string) => {
     const grant = token && digest ? { token, digest } : null;
     await revokeOtherDevices(engine.api, grant);
-    if (await engine.logout()) {
-      engine.setNotice(t('Все устройства отключены. История и файлы сохранены.'));
-    }
+    // The owner at the engine's computer has not signed in, and keeps what is still unsent.
+    const isOut = engine.get().session?.kind === 'loopback' || (await engine.logout());
+    if (isOut) engine.setNotice(t('Все устройства отключены. История и файлы сохранены.'));
   };
   const disconnectAll = () => {
     const deviceIds = engine.get().devices.map(({ id }) => id);

@@ -73,7 +73,9 @@ export function ConnectComputerCard() {
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    const read = parseComputerLink(address, code);
+    // A code alone is for the computer at whose address this page stands.
+    const link = address.trim() || (code.trim() && window.location.origin);
+    const read = parseComputerLink(link, code);
     if (read.ok) setPlace(read.value);
     else setProblem(read.reason);
   };

@@ -12,6 +12,7 @@ import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { CloudQrSignIn } from '../qr/CloudQrSignIn';
 import { ManualCodeNote } from './ManualCodeNote';
 import { OpenInApp } from './OpenInApp';
+import { OwnerWayIn } from './OwnerWayIn';
 import { PairingHelp } from './PairingHelp';
 import { buildPairDeepLink } from './pairingLinks';
 import { usePairing } from './usePairing';
@@ -114,6 +115,7 @@ export function CodeEntry({
         </>
       ) : (
         <>
+          <OwnerWayIn onConnected={onConnected} />
           <form onSubmit={send}>
             <TextField
               id="pairing-code"
@@ -131,7 +133,11 @@ export function CodeEntry({
                 'Код не хранится в этом браузере и убирается из адресной строки, как только ссылка открылась.',
               )}
             />
-            <Button variant="primary" type="submit" disabled={isBusy || !code.trim()}>
+            <Button
+              variant={appLink ? 'secondary' : 'primary'}
+              type="submit"
+              disabled={isBusy || !code.trim()}
+            >
               {isBusy && <Spinner />}
               {t(isBusy ? 'Подключаем…' : 'Подключить Tolva')}
             </Button>

@@ -87,6 +87,8 @@ it.each([
   [`/\\evil.example/pair#qr=${token}`, home, 'host'],
   [`//evil.example/pair#qr=${token}`, home, 'code'],
   [`${home}/pair#qr=${token}`, home, { type: 'approve-qr', token }],
+  [`${home}/pair#qr=${token}`, 'https://mac.net-1.ts.net', { type: 'approve-qr', token }],
+  [`http://8.8.8.8:18899/pair#qr=${token}`, home, 'scheme'],
   [`${home}/pair#code=abcd`, home, 'pair-code'],
   [
     `https://mac.net-1.ts.net/pair#qr=${token}`,

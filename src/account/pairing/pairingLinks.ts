@@ -135,6 +135,9 @@ function readPairLink(input: string): PairLink {
   if (url?.protocol === 'http:') {
     const origin = lanOrigin(url);
     if (!isPairPath(url)) refuse('path');
+    // A computer at home and a phone on the tailnet know the same engine under two addresses.
+    const token = qrTokenOrNull(fromFragment(url, 'qr'));
+    if (token) return { kind: 'qr', token, origin: null };
     const code = fitting(PAIR_CODE, fromFragment(url, 'code')) ?? refuse('code');
     return { kind: 'code', code, origin };
   }

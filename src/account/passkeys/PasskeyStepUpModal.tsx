@@ -27,13 +27,15 @@ const headings = {
 
 const cancelled = 'Подтверждение отменено. Действие не выполнено.';
 const elsewhere = 'По этому адресу ваш Passkey не действует. Откройте Tolva там, где добавили его.';
+const otherwise = 'Passkey не подтверждён. Действие не выполнено; попробуйте ещё раз.';
 const textsByCode: Record<string, string> = {
   passkey_cancelled: cancelled,
   passkey_origin_unsupported: elsewhere,
   no_passkeys: elsewhere,
 };
 
-const codeOf = (error: unknown) => (error instanceof PasskeyError496 ? error.code : '');
+const codeOf = (error: unknown) =>
+  error instanceof PasskeyError496 ? error.code : 'passkey_failed';
 
 /** The same page under a name: no browser has passkeys for a bare IP address. */
 function findNamedAddress({ protocol, hostname, port }: Location): string | null {
@@ -50,11 +52,7 @@ export function PasskeyStepUpModal({
 }: PasskeyStepUpModalProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { running, run, error } = useAction(
-    (failure) =>
-      textsByCode[codeOf(failure)] ??
-      'Passkey не подтверждён. Действие не выполнено; попробуйте ещё раз.',
-  );
+  const { running, run, error: code } = useAction(codeOf);
   const isBusy = running !== null;
   const namedAddress = findNamedAddress(window.location);
 
@@ -84,10 +82,12 @@ export function PasskeyStepUpModal({
             'Используйте Face ID, Touch ID или Windows Hello. Подтверждение связано с этим запросом, и действие выполнится только после него.',
           )}
         </p>
-        {error && (
+        {code && (
           <p role="alert">
-            {t(error)}{' '}
-            {error === elsewhere && namedAddress && <a href={namedAddress}>{namedAddress}</a>}
+            {t(textsByCode[code] ?? otherwise)}{' '}
+            {code === 'passkey_origin_unsupported' && namedAddress && (
+              <a href={namedAddress}>{namedAddress}</a>
+            )}
           </p>
         )}
       </div>

@@ -35,6 +35,8 @@ export function passkeyBrowserUrl(
   const origin = `${scheme}//localhost${port && `:${port}`}`;
   const host = bareHost(hostname);
   if (isLoopbackHost(host) && host !== 'localhost') return `${origin}/#s=security`;
-  if (bareHost(rpId) === 'localhost') return origin + pathname + search + hash;
+  // At a bare address elsewhere, `localhost` would be the phone that shows this page.
+  const isNamed = !isIpLiteralHost(host);
+  if (isNamed && bareHost(rpId) === 'localhost') return origin + pathname + search + hash;
   return cloudOrigins()[0] ?? null;
 }

@@ -139,6 +139,13 @@ it.each([
   ['https://[::1]/', '', ['ip_host'], 'https://localhost/#s=security'],
   ['http://my-mac:8080/x?a#b', 'localhost', ['rp_mismatch'], 'http://localhost:8080/x?a#b'],
   ['https://192.168.1.5/', '', ['ip_host'], 'https://cloud.example'],
+  [
+    'http://192.168.1.5:8080/',
+    'localhost',
+    ['ip_host', 'rp_mismatch'],
+    // A phone has no engine of its own.
+    'https://cloud.example',
+  ],
   ['https://my.cloud.example/', 'cloud.example', [], 'https://cloud.example'],
 ])('at %s, for passkeys of "%s": %o, and elsewhere %s', (address, rpId, reasons, url) => {
   vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');

@@ -1,6 +1,5 @@
 import { Fingerprint } from 'lucide-react';
 import { useEffect, useId, useRef, useState } from 'react';
-import { pairingDeviceLabel } from '../../engine/signIn';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -9,7 +8,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { listPasskeys } from '../passkeys/listPasskeys';
 import { passkeySupportHere } from '../passkeys/passkeySupport';
 import { registerPasskey } from '../passkeys/registerPasskey';
-import { passkeyOfferMemory, shouldOfferPasskey } from './passkeyOffer';
+import { passkeyDeviceLabel, passkeyOfferMemory, shouldOfferPasskey } from './passkeyOffer';
 import { codeOf } from './securityErrors';
 import { useAboveComposer } from './useAboveComposer';
 import './PasskeyOffer.css';
@@ -24,9 +23,12 @@ const isMac = () => /mac/i.test(navigator.platform);
 export function PasskeyOffer({ enabled }: { enabled: boolean }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  // At the engine's own computer nobody signs in.
-  const isSignedIn = useStore(engine, ({ session }) => session && session.kind !== 'loopback');
-  const isWanted = enabled && Boolean(isSignedIn);
+  // At the engine's own computer nobody signs in, and a device that only chats may add none.
+  const mayAdd = useStore(
+    engine,
+    ({ session }) => session?.kind === 'session' && session.scopes.includes('admin'),
+  );
+  const isWanted = enabled && mayAdd;
   const [phase, setPhase] = useState<Phase>('hidden');
   const [rpId, setRpId] = useState('');
   const card = useRef<HTMLDivElement>(null);
@@ -64,7 +66,7 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
   const enable = async () => {
     setPhase('busy');
     try {
-      await registerPasskey(engine.api, pairingDeviceLabel(), { rpId });
+      await registerPasskey(engine.api, passkeyDeviceLabel(), { rpId });
       passkeyOfferMemory.set('enabled');
       setPhase('done');
     } catch (failure) {

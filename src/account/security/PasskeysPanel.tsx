@@ -6,6 +6,8 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
+import type { PasskeyStatus } from '../passkeys/listPasskeys';
+import { passkeyBrowserUrl } from '../passkeys/passkeySupport';
 import { AddPasskeyForm } from './AddPasskeyForm';
 import { Elsewhere } from './Elsewhere';
 import { PasskeyList } from './PasskeyList';
@@ -21,10 +23,19 @@ interface PasskeysPanelProps {
   signedIn?: boolean;
 }
 
+function wayToPasskeys({ rpId, recovery2fa }: PasskeyStatus): string {
+  if (!passkeyBrowserUrl(rpId)) {
+    return 'Браузеры создают Passkey только по адресу с именем и HTTPS, например в Tailscale.';
+  }
+  return recovery2fa.totpAvailable
+    ? 'Passkey (Touch ID / Face ID) нельзя создать на локальном IP. Откройте Tolva в Safari/Chrome на localhost — или включите 2FA (Authenticator) прямо здесь.'
+    : 'Passkey (Touch ID / Face ID) нельзя создать на локальном IP. Откройте Tolva в Safari/Chrome на localhost.';
+}
+
 /** Why this window can make no passkey, and where one can be made. */
-function NoPasskeysHere({ security }: { security: Security }) {
+function NoPasskeysHere({ security, status }: { security: Security; status: PasskeyStatus }) {
   const { t } = useI18n();
-  const { support, status } = security;
+  const { support } = security;
   return (
     <div
       className="passkeys496__note"
@@ -34,15 +45,7 @@ function NoPasskeysHere({ security }: { security: Security }) {
       data-passkey-env-reasons={support.reasons.join(' ')}
     >
       <h3>{t('В этом окне Passkey недоступны')}</h3>
-      <p>
-        {status?.recovery2fa.totpAvailable
-          ? t(
-              'Passkey (Touch ID / Face ID) нельзя создать на локальном IP. Откройте Tolva в Safari/Chrome на localhost — или включите 2FA (Authenticator) прямо здесь.',
-            )
-          : t(
-              'Passkey (Touch ID / Face ID) нельзя создать на локальном IP. Откройте Tolva в Safari/Chrome на localhost.',
-            )}
-      </p>
+      <p>{t(wayToPasskeys(status))}</p>
       <Elsewhere security={security} place="local573" />
     </div>
   );
@@ -74,7 +77,7 @@ function Passkeys({ security, signedIn }: { security: Security; signedIn: boolea
           )}
         </p>
       )}
-      {!support.supported && <NoPasskeysHere security={security} />}
+      {!support.supported && <NoPasskeysHere security={security} status={status} />}
       <div className="passkeys496__bar">
         <div>
           <strong>{t('Ваши Passkey')}</strong>

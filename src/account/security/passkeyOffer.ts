@@ -8,6 +8,22 @@ export const passkeyOfferMemory = storedValue<string | null>({
   write: (state) => state,
 });
 
+/** What the list of passkeys calls the one of this device. */
+export function passkeyDeviceLabel({
+  userAgent,
+  maxTouchPoints,
+}: Pick<Navigator, 'userAgent' | 'maxTouchPoints'> = navigator): string {
+  const isApple = /macintosh|mac os/i.test(userAgent);
+  if (/iphone/i.test(userAgent)) return 'iPhone · Face ID';
+  // An iPad calls itself a Mac.
+  if (/ipad/i.test(userAgent) || (isApple && maxTouchPoints > 1)) {
+    return 'iPad · Face ID / Touch ID';
+  }
+  if (/android/i.test(userAgent)) return 'Android · Passkey';
+  if (/windows/i.test(userAgent)) return 'Windows · Windows Hello';
+  return isApple ? 'Mac · Touch ID' : 'Tolva · Passkey';
+}
+
 interface OfferFacts {
   /** Passkeys that still open the account. */
   activeCount: number;

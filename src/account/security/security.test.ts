@@ -7,7 +7,7 @@ import {
   stripPasskeyHash,
   takePasskeyFocus,
 } from './passkeyLink';
-import { shouldOfferPasskey } from './passkeyOffer';
+import { passkeyDeviceLabel, shouldOfferPasskey } from './passkeyOffer';
 import { setupTotp } from './securityCalls';
 
 it.each([
@@ -44,6 +44,17 @@ it('offers a passkey only where one is missing, possible, and not refused', () =
     false,
     false,
   ]);
+});
+
+it.each([
+  ['Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)', 5, 'iPhone · Face ID'],
+  ['Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)', 5, 'iPad · Face ID / Touch ID'],
+  ['Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)', 0, 'Mac · Touch ID'],
+  ['Mozilla/5.0 (Linux; Android 16)', 5, 'Android · Passkey'],
+  ['Mozilla/5.0 (Windows NT 10.0; Win64; x64)', 10, 'Windows · Windows Hello'],
+  ['Mozilla/5.0 (X11; Linux x86_64)', 0, 'Tolva · Passkey'],
+])('calls the passkey of %s with %i fingers: %s', (userAgent, maxTouchPoints, label) => {
+  expect(passkeyDeviceLabel({ userAgent, maxTouchPoints })).toBe(label);
 });
 
 it('shows nothing to scan that is no link for an authenticator app', async () => {

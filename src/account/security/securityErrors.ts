@@ -16,6 +16,8 @@ const texts: Record<string, string> = {
     'Этот Passkey уже добавлен. Выберите другое устройство или способ подтверждения.',
   passkey_unsupported:
     'Этот браузер не поддерживает Passkey. Откройте Tolva в свежей версии Safari, Chrome или Edge.',
+  not_allowed:
+    'С этого устройства можно писать и одобрять. Остальное меняют на устройстве с полными правами.',
   invalid_totp_code: wrongCode,
   totp_code_mismatch: wrongCode,
   totp_invalid: wrongCode,

@@ -175,16 +175,12 @@ function ModelBanners() {
 
 function LaterBanners() {
   const { engine } = useChat();
-  const device = useStore(engine, (state) => state.devices.find((one) => one.isNew));
+  const hasNewDevice = useStore(engine, (state) => state.devices.some((one) => one.isNew));
   const show = useStore(engine, (state) => state.authPhase === 'offline');
   return (
     <>
-      {device && (
-        <Screen
-          name="NewDeviceCardSlot"
-          as="background"
-          props={{ device, slot: 'chat', priority: 1 }}
-        />
+      {hasNewDevice && (
+        <Screen name="NewDeviceCardSlot" as="background" props={{ slot: 'chat', priority: 1 }} />
       )}
       <Screen name="OfflineUpgradeBanner" as="background" props={{ show }} />
     </>

@@ -1,5 +1,7 @@
 import { type ComposerState, returnToDraft, setDraft } from '../../composer';
-import { deviceStorage } from '../../engine/deviceStorage';
+import { deviceStorage, deviceStorageKeys } from '../../engine/deviceStorage';
+import { hear } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
 import { botOfThread } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import { draftKey, readDraft, writeDraft } from './drafts';
@@ -19,6 +21,16 @@ function accountOf(engine: EngineState): string {
   if (deviceStorage.read(lastAccountKey) !== account) deviceStorage.write(lastAccountKey, account);
   return account;
 }
+
+hear('tolva:signed-out', (detail) => {
+  // After another session has taken over, they may still be the same person's.
+  if (asRecord(detail).reason !== 'signed-out') return;
+  const mine = draftKey(deviceStorage.read(lastAccountKey) ?? 'anon-', '');
+  for (const key of deviceStorageKeys()) {
+    // Addresses have dots as well.
+    if (key.slice(0, key.lastIndexOf('.') + 1) === mine) deviceStorage.remove(key);
+  }
+});
 
 /** Where this person's draft of a thread stands; nothing while the bot of the thread is unknown. */
 export function placeOfDraft(engine: EngineState, threadId: string): string | undefined {

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
+import { tell } from '../../engine/pageEvents';
 import type { Attachment } from '../../engine/records/types';
 import { getReplyTo, setReplyTo } from '../../engine/replyTarget';
 import { createStore } from '../../engine/store';
@@ -85,6 +86,18 @@ describe('drafts', () => {
     vi.advanceTimersByTime(300);
     expect(stored().sort()).toEqual(['and one for here', 'came back from the queue']);
     stop();
+  });
+
+  it('go with whoever signs out, and with nobody else', async () => {
+    const { engine, composer, stop } = await openChat();
+    window.localStorage.setItem(draftKey('session-Laptop.Ada', 'a/a-main'), '{"v":"of Ada"}');
+    setDraft(composer, 'b-main', 'of somebody who leaves');
+    vi.advanceTimersByTime(300);
+    tell('tolva:signed-out', { reason: 'other-session' });
+    expect(stored()).toHaveLength(2);
+    await engine.logout();
+    stop();
+    expect(stored()).toEqual(['of Ada']);
   });
 
   it('do not come back once they were sent', async () => {

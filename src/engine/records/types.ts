@@ -340,7 +340,13 @@ export interface RuntimeEvent {
 }
 
 export type StreamFrame =
-  | { type: 'hello'; cursor: string; resumed: boolean }
+  | {
+      type: 'hello';
+      cursor: string;
+      resumed: boolean;
+      /** To which the engine tells all this; null for the owner at its own computer. */
+      session?: string | null;
+    }
   | { type: 'ping' }
   | {
       type: 'message';

@@ -6,6 +6,8 @@ export interface EventStreamHandlers {
   onPhase(phase: StreamPhase): void;
   /** The number of the scheduled attempt; 0 once the stream is open again. */
   onRetry?(attempt: number): void;
+  /** Which session the engine speaks to, each time that it begins; null for none. */
+  onSession?(id: string | null): void;
   onFrame(frame: StreamFrame): void;
   /** Reloads everything the frames build on; false when that failed. */
   onSnapshotRequired(): Promise<boolean>;
@@ -128,6 +130,7 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
       attempt = 0;
       if (!buffer) cursor = event.lastEventId || cursor;
     } else if (frame.type === 'hello') {
+      if (frame.session !== undefined) handlers.onSession?.(frame.session);
       if (!frame.resumed) void reloadSnapshot(frame.cursor);
     } else if (buffer) {
       buffer.newestId = event.lastEventId || buffer.newestId;

@@ -36,8 +36,9 @@ export function parseStreamFrame(
   switch (kind) {
     case 'hello': {
       const { cursor, resumed } = raw;
+      const session = raw.session === null ? null : (nonEmptyText(raw.session) ?? undefined);
       const isWhole = typeof cursor === 'string' && typeof resumed === 'boolean';
-      return isWhole ? { type: 'hello', cursor, resumed } : other;
+      return isWhole ? { type: 'hello', cursor, resumed, session } : other;
     }
     case 'ping':
       return { type: 'ping' };

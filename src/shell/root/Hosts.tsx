@@ -22,6 +22,8 @@ export function Hosts() {
   const isR18 = useR18Ui();
   const phase = useStore(engine, (state) => state.authPhase);
   const isSettingUp = useStore(navigation, (state) => state.overlay === 'computerSetup');
+  // On a phone the settings and the inbox take the chat's place.
+  const isChatShown = useStore(navigation, (state) => state.pane === 'chat');
   const invite = usePendingInvite();
   const enabled = phase === 'connected';
   return (
@@ -51,7 +53,7 @@ export function Hosts() {
       <Screen
         name="PasskeyOffer"
         {...background}
-        props={{ enabled: enabled && !isSettingUp && !invite }}
+        props={{ enabled: enabled && isChatShown && !isSettingUp && !invite }}
       />
     </>
   );

@@ -137,6 +137,18 @@ it.each([
   expect(navigation.get().overlay).toBeNull();
 });
 
+it.each([
+  ['signed-out', null],
+  ['other-session', 'session'],
+] as const)('leaves no window open for whoever comes after "%s": %s', (reason, overlay) => {
+  const { engine, navigation } = start();
+  const stop = listenToRootEvents(engine, navigation);
+  navigation.open('session');
+  tell('tolva:signed-out', { reason });
+  expect(navigation.get().overlay).toBe(overlay);
+  stop();
+});
+
 it('opens the live screen only when the bot has no computer of its own', async () => {
   const { engine, navigation } = start();
   const stop = listenToRootEvents(engine, navigation);

@@ -52,6 +52,10 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
         typeof otherwise === 'function' ? () => otherwise() : showBrowser,
       );
     },
+    'tolva:signed-out': (detail) => {
+      // Else the window from which somebody left would wait for whoever comes next.
+      if (asRecord(detail).reason === 'signed-out') navigation.close();
+    },
     'tolva:open-phone-pairing': () => navigation.open('pairing'),
     'tolva:open-computer-setup': (detail) =>
       navigation.openComputerSetup(Boolean(asRecord(detail).autoConnect)),

@@ -16,16 +16,21 @@ const running = {
   CurrentTailnet: { Name: 'anna@example.test', MagicDNSEnabled: true },
 };
 
+/** Puts `key.pem` and `cert.pem` into the folder, for a server that a test plays. */
+export function certify(folder: string, host: string): void {
+  const place = ['-keyout', join(folder, 'key.pem'), '-out', join(folder, 'cert.pem')];
+  const kind = ['-x509', '-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes'];
+  const name = ['-subj', `/CN=${host}`];
+  execFileSync('openssl', ['req', ...kind, ...place, ...name], { stdio: 'ignore' });
+}
+
 /** Puts a program `tailscale` into the folder, which belongs on the PATH. */
 export function playTailscale(folder: string): (state?: object) => void {
   mkdirSync(folder, { recursive: true });
   const program = join(import.meta.dirname, 'tailscale.mjs');
   const script = `#!/bin/sh\nexec "${process.execPath}" "${program}" "${folder}" "$@"\n`;
   writeFileSync(join(folder, 'tailscale'), script, { mode: 0o755 });
-  const place = ['-keyout', join(folder, 'key.pem'), '-out', join(folder, 'cert.pem')];
-  const name = ['-subj', `/CN=${TAILNET_NAME}`];
-  const kind = ['-x509', '-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes'];
-  execFileSync('openssl', ['req', ...kind, ...place, ...name], { stdio: 'ignore' });
+  certify(folder, TAILNET_NAME);
   const set = (state: object = {}) =>
     writeFileSync(join(folder, 'status.json'), JSON.stringify({ ...running, ...state }));
   set();

@@ -171,7 +171,13 @@ export function createLiveFeed(context: InnerContext) {
     onRetry(liveRetry) {
       core.set({ liveRetry });
       // A stream that is refused does not say why: the session may have ended.
-      if (liveRetry > 1) context.actions.authLost577();
+      if (liveRetry > 1) void context.actions.checkSession();
+    },
+    onSession(id) {
+      const { session } = core.get();
+      const own = session?.kind === 'session' ? session.id : null;
+      // Somebody has signed in with this browser, in another tab.
+      if (id !== own) void context.actions.checkSession();
     },
     onFrame: applyLiveFrame,
     async onSnapshotRequired() {

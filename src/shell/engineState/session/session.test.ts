@@ -132,9 +132,8 @@ it('opens offline what it saw last, and connects by itself', async () => {
   expect(calls.getSession).toHaveBeenCalledTimes(checks);
 });
 
-it('leaves a session that only the event stream was refused', async () => {
+it('leaves a session that only the event stream was refused, also one that has just begun', async () => {
   const { engine, calls, page } = await connectedEngine();
-  page.now += 60_000;
   // Any connection breaks now and then.
   page.stream?.onRetry?.(1);
   expect(calls.getSession).toHaveBeenCalledTimes(1);
@@ -222,6 +221,17 @@ describe('nothing of one person reaches the next', () => {
     expect(engine.get()).toMatchObject({ authPhase: 'connected', liveBusySeq70: {} });
     expect(engine.get().bots.map((bot) => bot.id)).toEqual(['b']);
     expect(page.streams).toBe(2);
+    expect(reasons).toEqual(['other-session']);
+  });
+
+  it('when somebody else has signed in with this browser, in another tab', async () => {
+    const { engine, calls, page } = await connectedEngine();
+    page.stream?.onSession?.('s1');
+    expect(calls.getSession).toHaveBeenCalledTimes(1);
+    calls.getSession.mockResolvedValue({ ...session, id: 's2' } as Session);
+    page.stream?.onSession?.('s2');
+    await settle();
+    expect(engine.get().session).toMatchObject({ id: 's2' });
     expect(reasons).toEqual(['other-session']);
   });
 

@@ -1,0 +1,20 @@
+import { useMemo } from 'react';
+import { isLoopbackHost } from '../../engine/client/loopback';
+import { getOutside } from '../../engine/endpoints/outside';
+import { useAnswer } from '../../shell/kit/useAnswer';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { engineCompanion } from './engineCompanion';
+
+/** Only at its own computer the engine opens the ways to it, and for the owner alone. */
+export function useEngineCompanion(isDesktopApp: boolean) {
+  const { engine } = useWorkspace();
+  const isNear = isLoopbackHost() && !isDesktopApp;
+  const isOwner = useStore(engine, ({ session }) => session?.kind === 'loopback');
+  // Of somebody who has signed in there, the engine knows whether it is the owner.
+  const { answer } = useAnswer(`${isNear} ${isOwner}`, async () =>
+    isNear && !isOwner ? getOutside(engine.api) : null,
+  );
+  const isOffered = isNear && (isOwner || answer !== null);
+  return useMemo(() => (isOffered ? engineCompanion(engine.api) : undefined), [engine, isOffered]);
+}

@@ -1,0 +1,42 @@
+import { EngineClient } from '../../engine/client/EngineClient';
+import { askEngine } from '../../engine/client/engineFetch';
+import { isLoopbackHost } from '../../engine/client/loopback';
+import { asRecord } from '../../engine/records/coerce';
+import { logout } from '../../engine/signIn';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
+import { useAction } from '../../shell/kit/useAction';
+import { useAnswer } from '../../shell/kit/useAnswer';
+
+/** Whether the engine would let in whoever comes without the session that has ended. */
+async function isOwnerWelcome(): Promise<boolean> {
+  if (!isLoopbackHost()) return false;
+  const { body } = await askEngine('/api/auth/session', { credentials: 'omit' });
+  return asRecord(body).kind === 'loopback';
+}
+
+/**
+ * A session that ends at the engine's own computer never turns into that of its owner by itself.
+ * No code could be had there, so the owner says that it is them.
+ */
+export function OwnerWayIn({ onConnected }: { onConnected: () => Promise<boolean> }) {
+  const { t } = useI18n();
+  const { answer: isWelcome } = useAnswer('', isOwnerWelcome);
+  const { running, run, error } = useAction();
+  if (!isWelcome) return null;
+  const enter = () =>
+    run('enter', async () => {
+      await logout(new EngineClient());
+      await onConnected();
+    });
+  return (
+    <section className="pairing-screen__note">
+      <p>{t('Вы за компьютером, на котором работает Tolva. Его владельцу код не нужен.')}</p>
+      <Button disabled={running !== null} onClick={enter}>
+        {t('Продолжить как владелец')}
+      </Button>
+      {error && <FormError>{error}</FormError>}
+    </section>
+  );
+}

@@ -1,0 +1,29 @@
+import { act, cleanup, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Session } from '../../engine/records/types';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import { listPasskeys } from '../passkeys/listPasskeys';
+import { PasskeyOffer } from './PasskeyOffer';
+
+vi.mock('../passkeys/listPasskeys');
+beforeEach(() => {
+  localStorage.clear();
+  vi.useFakeTimers();
+  vi.mocked(listPasskeys).mockResolvedValue({ items: [], supported: true, rpId: '' } as never);
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it.each([
+  ['a device with all rights', { kind: 'session', scopes: ['admin', 'client'] }, true],
+  ['a device that only chats', { kind: 'session', scopes: ['client'] }, false],
+  ['the computer of the engine', { kind: 'loopback', scopes: ['admin'] }, false],
+])('offers a passkey at %s: %o, %s', async (_, session, isOffered) => {
+  const { state: engine } = fakeEngine({ session: session as Session });
+  render(inWorkspace(<PasskeyOffer enabled />, { engine }));
+  await act(() => vi.advanceTimersByTimeAsync(1200));
+  expect(screen.queryByRole('dialog') !== null).toBe(isOffered);
+});
