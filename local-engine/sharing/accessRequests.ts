@@ -27,7 +27,7 @@ export function askForAccess(w: Workspace, grantId: string, message: string): vo
       // What the guest has written stands in the console alone: here the owner's bot would read it.
       const text =
         '**{guest}** asks for more time or a larger limit. You can answer under “Codes & access”, “Requests”.';
-      tellOwner({ owner: workspaceOf(w, invite.ownerId), invite, grant }, text);
+      tellOwner(workspaceOf(w, invite.ownerId), invite.botId, grant.guestId, text);
     }
     w.db.run(
       "INSERT INTO accessRequests (id, grantId, status, createdAt, message) VALUES (?, ?, 'pending', ?, ?)",

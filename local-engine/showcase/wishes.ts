@@ -1,11 +1,10 @@
 import { Refusal } from '../base/http/refusal';
 import { newId } from '../base/ids';
-import { threadForGuests } from '../bot/asking/askOwner';
+import { tellOwner } from '../bot/asking/askOwner';
 import { phrase } from '../bot/turn/language';
 import { type Workspace, workspaceOf } from '../context';
-import { findBot, publishBot } from '../homes/bots/bots';
-import { noteAnswer } from '../homes/threads/inboxRows';
-import { addMessage } from '../homes/threads/messages';
+import { findBot } from '../homes/bots/bots';
+import { letBotSay } from '../homes/threads/letBotSay';
 import { giveForGood, lend } from './lend';
 import { type Listing, readListing, SHOWCASE } from './listings';
 
@@ -18,22 +17,6 @@ interface WishRow {
   message: string;
   email: string | null;
   botId: string;
-}
-
-/** Lets a bot say something that also waits in the inbox. */
-function tell(w: Workspace, botId: string, threadId: string, text: string): void {
-  const { id } = addMessage(w, threadId, { role: 'bot', text });
-  noteAnswer(w, botId, threadId, id);
-  publishBot(w, botId, threadId);
-}
-
-function tellOwner(w: Workspace, { ownerId, botId }: Listing): void {
-  const owner = workspaceOf(w, ownerId);
-  const sql = 'SELECT email FROM accounts WHERE id = ?';
-  const email = w.db.first<{ email: string | null }>(sql, w.accountId)?.email;
-  const text = '**{guest}** asks for me. Your answer: “Codes & access”, “Requests”.';
-  const guest = email ?? phrase(owner, 'A guest');
-  tell(owner, botId, threadForGuests(owner, botId), phrase(owner, text, { guest }));
 }
 
 /** Asks the owner of a bot for it. The engine's own come at once: then it gives the id of the bot. */
@@ -50,7 +33,10 @@ export function wishFor(w: Workspace, listing: Listing, message: string): string
     const sql =
       "DELETE FROM listingRequests WHERE listingId = ? AND accountId = ? AND status = 'pending'";
     // Who asks again means the same.
-    if (w.db.run(sql, listing.id, w.accountId) === 0) tellOwner(w, listing);
+    if (w.db.run(sql, listing.id, w.accountId) === 0) {
+      const text = '**{guest}** asks for me. Your answer: “Codes & access”, “Requests”.';
+      tellOwner(workspaceOf(w, listing.ownerId), listing.botId, w.accountId, text);
+    }
     w.db.run(
       `INSERT INTO listingRequests (id, listingId, accountId, status, createdAt, message)
         VALUES (?, ?, ?, 'pending', ?, ?)`,
@@ -92,7 +78,7 @@ export function answerWish(w: Workspace, id: string, days: number | null): boole
       const guest = workspaceOf(w, wish.accountId);
       const { id: botId, threadId } = findBot(guest, lend(guest, listing, 'request', days).botId);
       const text = 'You asked for me, and here I am for {days} days. What shall we begin with?';
-      tell(guest, botId, threadId, phrase(guest, text, { days }));
+      letBotSay(guest, botId, threadId, phrase(guest, text, { days }));
     }
     const status = days === null ? 'declined' : 'approved';
     w.db.run('UPDATE listingRequests SET status = ? WHERE id = ?', status, id);

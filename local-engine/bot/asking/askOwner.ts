@@ -2,7 +2,7 @@ import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { logDecision } from '../../homes/threads/decisions';
-import { noteAnswer } from '../../homes/threads/inboxRows';
+import { letBotSay } from '../../homes/threads/letBotSay';
 import { addMessage } from '../../homes/threads/messages';
 import { createThread } from '../../homes/threads/threads';
 import { lookUpRoom } from '../../rooms/rooms';
@@ -25,7 +25,7 @@ export interface GuestWish {
 }
 
 /** The one thread in which an owner reads what the guests of a bot want. */
-export function threadForGuests(owner: Workspace, botId: string): string {
+function threadForGuests(owner: Workspace, botId: string): string {
   const open = owner.db.first<{ id: string }>(
     "SELECT id FROM threads WHERE botId = ? AND archivedAt IS NULL AND record ->> '$.forGuests'",
     botId,
@@ -35,20 +35,16 @@ export function threadForGuests(owner: Workspace, botId: string): string {
   return createThread(owner, { botId, title, settings: { forGuests: true } }).id;
 }
 
-const nameOf = ({ owner, grant }: Loan): string =>
-  lookUpRoom(owner, grant.guestId)?.settings.title ??
-  owner.db.first<{ email: string | null }>('SELECT email FROM accounts WHERE id = ?', grant.guestId)
+const nameOfGuest = (owner: Workspace, guestId: string): string =>
+  lookUpRoom(owner, guestId)?.settings.title ??
+  owner.db.first<{ email: string | null }>('SELECT email FROM accounts WHERE id = ?', guestId)
     ?.email ??
   phrase(owner, 'A guest');
 
-/** Lets the owner of a bot know what a guest wishes, without a question to answer here. */
-export function tellOwner(loan: Loan, text: string): void {
-  const { owner, invite } = loan;
-  const threadId = threadForGuests(owner, invite.botId);
-  const said = phrase(owner, text, { guest: nameOf(loan) });
-  const { id } = addMessage(owner, threadId, { role: 'bot', text: said });
-  noteAnswer(owner, invite.botId, threadId, id);
-  publishBot(owner, invite.botId, threadId);
+/** Lets the owner of a bot know what somebody wishes, without a question to answer here. */
+export function tellOwner(owner: Workspace, botId: string, guestId: string, text: string): void {
+  const guest = nameOfGuest(owner, guestId);
+  letBotSay(owner, botId, threadForGuests(owner, botId), phrase(owner, text, { guest }));
 }
 
 /** Puts a card before the owner of a bot, in the thread for its guests. */
@@ -88,7 +84,7 @@ export function askOwner(
   const titleIn = (home: Workspace) => phrase(home, title, values);
   const atEnd = () => {
     const wishId = newId();
-    const guest = nameOf(loan);
+    const guest = nameOfGuest(owner, grant.guestId);
     const guestWish: GuestWish = { grantId: grant.id, threadId, wishId };
     const text = phrase(owner, '**{guest}** works with me and needs your yes:', { guest });
     putBeforeOwner(owner, invite.botId, text, { ...wish, title: titleIn(owner), guestWish });
