@@ -1,4 +1,4 @@
-import type { BrowserContext, Page, Response } from '@playwright/test';
+import type { BrowserContext, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 
 interface ToldBot {
@@ -21,7 +21,6 @@ const readMessages = async (engine: TestEngine, { threadId }: ToldBot) =>
   (await engine.read<{ messages: Message[] }>(`/api/threads/${threadId}/messages?limit=500`))
     .messages;
 
-const isSend = (answer: Response) => answer.url().endsWith('/messages');
 const field = (page: Page) => page.locator('#tolva-composer');
 const draft = (page: Page) => page.locator('.message--streaming');
 const answerOf = (page: Page) => page.locator('.message--assistant').last();
@@ -56,12 +55,10 @@ test('a first question is there at once, and its answer grows in place', async (
   await expect(page.locator('[data-chat-find590-open]')).toBeAttached();
 
   await engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 700 });
-  const accepted = page.waitForResponse(isSend);
   await write(page, 'table, please');
   const question = page.locator('.message--user', { hasText: 'table, please' });
   await expect(question).toHaveAttribute('id', /^message-optimistic-/);
   const firstRow = await question.elementHandle();
-  await accepted;
   await expect(question).not.toHaveAttribute('id', /optimistic/);
   expect(await question.evaluate((row, first) => row === first, firstRow)).toBe(true);
 
@@ -148,19 +145,18 @@ test.describe('at a quick pace', () => {
     expect(await long.allTextContents()).toEqual(paragraphs);
   });
 
-  test('a confirmed message outlives the engine, and the chat goes on', async ({
+  test('a confirmed message outlives the engine, and the chat goes on', { tag: '@phone' }, async ({
     page,
     engine,
   }) => {
     const bot = await mainBot(engine);
     await page.goto(engine.url);
-    const confirmed = page.waitForResponse(isSend);
     await write(page, 'slow, please');
-    expect((await confirmed).ok()).toBe(true);
+    const question = page.locator('.message--user', { hasText: 'slow, please' });
+    await expect(question).toHaveAttribute('id', /^message-(?!optimistic)/);
     await engine.kill();
     await engine.start();
 
-    const question = page.locator('.message--user', { hasText: 'slow, please' });
     await expect(answerOf(page)).toContainText('This answer broke off.');
     await expect(question).toHaveCount(1);
     const asked = (await readMessages(engine, bot)).filter(({ text }) => text === 'slow, please');

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import type { APIRequestContext, Page } from '@playwright/test';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine } from './engine';
@@ -8,7 +9,6 @@ test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
 
 const field = (page: Page) => page.locator('#tolva-composer');
 const overlay = (page: Page) => page.getByRole('dialog', { name: /^Tolva Mobile/ });
-const codeField = (page: Page) => page.getByLabel('Pairing code');
 const pixel =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
@@ -26,6 +26,8 @@ async function signInElsewhere(engine: TestEngine, request: APIRequestContext) {
   await post('auth/email/start', { email });
   await post('auth/email/verify', { email, code: await engine.readMailedCode() });
   return {
+    post,
+    read,
     offerCode: async () => (await post('auth/pairing', { scopes: ['admin', 'client'] })).code,
     async signPhoneOut() {
       const { devices } = await read('tolva-devices');
@@ -41,22 +43,22 @@ async function signInElsewhere(engine: TestEngine, request: APIRequestContext) {
   };
 }
 
-/** It stands where a thumb finds the phone's own button. */
-const declinePasskeys = (page: Page) =>
-  page.addLocatorHandler(page.getByText('Sign in with one touch'), () =>
-    page.getByRole('button', { name: 'Not now' }).click(),
-  );
-
-async function pairByLink(page: Page, code: string): Promise<void> {
+async function pairByLink(page: Page, code: string, server = SERVER): Promise<void> {
   const link = overlay(page).getByPlaceholder(/^Paste pairing link/);
-  await link.fill(`${SERVER}/pair#code=${code}`);
-  await overlay(page).getByRole('button', { name: 'Pair to desk.example.org' }).click();
+  await link.fill(`${server}/pair#code=${code}`);
+  const { host } = new URL(server);
+  await overlay(page)
+    .getByRole('button', { name: `Pair to ${host}` })
+    .click();
   await expect(field(page)).toBeEnabled();
 }
 
+const openOverlay = (page: Page) => page.getByRole('button', { name: /^Tolva Mobile/ }).click();
+
+/** The page opens anew: until then it belongs to the server that was left. */
 async function chooseServer(page: Page, origin: string): Promise<void> {
-  await field(page).or(codeField(page)).blur();
-  await page.getByRole('button', { name: /^Tolva Mobile/ }).click();
+  await field(page).blur();
+  await openOverlay(page);
   await overlay(page)
     .getByRole('textbox', { name: /^Verified HTTPS/ })
     .fill(origin);
@@ -64,7 +66,9 @@ async function chooseServer(page: Page, origin: string): Promise<void> {
     .getByRole('button', { name: /^Verify TLS/ })
     .click();
   await expect(overlay(page).getByRole('status')).toContainText(origin);
+  const opened = page.waitForEvent('load');
   await overlay(page).getByRole('button', { name: 'Close' }).click();
+  await opened;
 }
 
 test('a browser asks for one small file and gets nothing of the phone app', async ({
@@ -76,7 +80,7 @@ test('a browser asks for one small file and gets nothing of the phone app', asyn
     if (call.url().includes('mobile-bridge')) asked.push(new URL(call.url()).pathname);
   });
   await page.goto(engine.url);
-  await expect(codeField(page)).toBeVisible();
+  await expect(page.getByLabel('Pairing code')).toBeVisible();
   expect(asked).toEqual(['/mobile-bridge/tolva-mobile-bridge.js']);
   expect(await page.evaluate(() => 'TolvaMobile' in window)).toBe(false);
 });
@@ -105,6 +109,10 @@ test('a phone is paired by a link, and its page never holds the credential', asy
   const picture = page.locator('.message--user img').last();
   await expect(picture).toHaveJSProperty('naturalWidth', 1);
   await expect(page.getByText(/dot\.png arrived/).first()).toBeAttached();
+  await picture.click();
+  const saving = page.waitForEvent('download');
+  await page.locator('.side577').getByRole('button', { name: 'Download' }).click();
+  expect(await readFile(await (await saving).path(), 'base64')).toBe(pixel);
 
   const credential = [...phone.safe].find(([key]) => key.startsWith('tolva.mobile.cred.'))?.[1];
   const readable = await page.evaluate(async () => {
@@ -130,18 +138,60 @@ test('a phone that was signed out elsewhere is paired anew and keeps what was ty
   const owner = await signInElsewhere(engine, request);
   await page.goto(phoneFiles);
   await pairByLink(page, await owner.offerCode());
-  await owner.signPhoneOut();
-  await write(page, 'Written at the wrong moment');
-  await expect(codeField(page)).toBeVisible();
-  await codeField(page).fill(await owner.offerCode());
-  await codeField(page).press('Enter');
-  await expect(field(page)).toBeEnabled();
-  await expect
-    .poll(async () => [...(await owner.readWritten()), await field(page).inputValue()])
-    .toContain('Written at the wrong moment');
+  const pairAnew = async () => {
+    await page.getByRole('button', { name: /Connect your phone/ }).click();
+    await pairByLink(page, await owner.offerCode());
+  };
+  const signInByEmail = async () => {
+    await page.getByLabel('Email').fill('anna@example.org');
+    await page.keyboard.press('Enter');
+    const code = page.getByLabel('Code from email');
+    await expect(code).toBeVisible();
+    await code.fill(await engine.readMailedCode());
+    await code.press('Enter');
+  };
+  for (const comeBack of [pairAnew, signInByEmail]) {
+    const text = `Written before ${comeBack.name}`;
+    await owner.signPhoneOut();
+    await write(page, text);
+    await comeBack();
+    await expect(field(page)).toBeEnabled();
+    await expect
+      .poll(async () => [...(await owner.readWritten()), await field(page).inputValue()])
+      .toContain(text);
+  }
   await page.reload();
   await expect(field(page)).toBeEnabled();
   expect(phone.asked.every((url) => url.startsWith(`${SERVER}/`))).toBe(true);
+});
+
+test('a phone is let in by another device, and lets a computer in by its picture', async ({
+  page,
+  phone,
+  phoneFiles,
+  request,
+  engine,
+}) => {
+  const owner = await signInElsewhere(engine, request);
+  phone.safe.set('tolva.mobile.server_origin.v1', SERVER);
+  await page.goto(phoneFiles);
+  await page.getByRole('button', { name: 'Sign in from phone (QR)' }).click();
+  const picture = page.locator('[data-cloudqr-link-r15]');
+  const link = new URL((await picture.getAttribute('data-cloudqr-link-r15')) ?? '');
+  expect(link.origin).toBe(SERVER);
+  await owner.post('cloud-auth/qr/approve', { token: link.hash.replace('#qr=', '') });
+  await expect(field(page)).toBeEnabled();
+
+  const computer = await owner.post('cloud-auth/qr/start');
+  await page.keyboard.press('Control+,');
+  await page.getByRole('button', { name: 'Sign-in and devices' }).click();
+  await page.getByRole('button', { name: 'Authorize your computer' }).click();
+  const scanner = page.getByRole('dialog', { name: 'Authorize your computer' });
+  await scanner.getByRole('textbox').fill(`${SERVER}/pair#qr=${computer.token}`);
+  await scanner.getByRole('button', { name: 'Connect', exact: true }).click();
+  await page.getByRole('button', { name: /^Sign in on this/ }).click();
+  const readStatus = () => owner.read(`cloud-auth/qr/status?id=${computer.id}`);
+  await expect.poll(readStatus).toMatchObject({ status: 'approved' });
 });
 
 test('the link of a stranger asks first, and a message waits for the server it was written for', async ({
@@ -152,7 +202,6 @@ test('the link of a stranger asks first, and a message waits for the server it w
   engine,
 }) => {
   const owner = await signInElsewhere(engine, request);
-  await declinePasskeys(page);
   await page.goto(phoneFiles);
   await pairByLink(page, await owner.offerCode());
   const link = 'tolva://pair?origin=https%3A%2F%2Fevil.example.com&code=stranger';
@@ -168,12 +217,9 @@ test('the link of a stranger asks first, and a message waits for the server it w
   await write(page, 'Only for the desk');
   await expect(page.locator('.message--queued')).toHaveCount(1);
   await chooseServer(page, OTHER_SERVER);
-  // Until then the page may still send to the server for which it was opened.
-  await page.reload();
   phone.isOnline = true;
-  await codeField(page).fill(await owner.offerCode());
-  await codeField(page).press('Enter');
-  await expect(field(page)).toBeEnabled();
+  await openOverlay(page);
+  await pairByLink(page, await owner.offerCode(), OTHER_SERVER);
   await write(page, 'thanks');
   await expect(page.getByText('You are welcome').last()).toBeVisible();
   expect(await owner.readWritten()).not.toContain('Only for the desk');

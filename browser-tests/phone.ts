@@ -1,10 +1,11 @@
 import { readFile } from 'node:fs/promises';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { extname, join } from 'node:path';
 import { phonePage } from '../scripts/build/phonePage.mjs';
 import { test as base } from './engine';
 import { Phone } from './simulatedPhone';
+
+/** Where the app shows its own files: a public name that no server has. */
+const PAGE = 'https://phone.tolva.example';
 
 const types: Record<string, string> = {
   '.html': 'text/html',
@@ -13,34 +14,27 @@ const types: Record<string, string> = {
   '.svg': 'image/svg+xml',
 };
 
-/** The app's own files, at an origin that is not the engine's. */
-function servePhoneFiles(): Promise<Server> {
-  const server = createServer(async (request, response) => {
-    const [path = '/'] = (request.url ?? '/').split('?');
-    const file = path === '/' ? '/index.html' : path;
-    try {
-      const content = await readFile(join('dist/client', file));
-      response.setHeader('content-type', types[extname(file)] ?? 'application/octet-stream');
-      // The engine of a journey has no certificate.
-      const here = (html: string) => html.replace(' https: ', ' https: http://127.0.0.1:* ');
-      response.end(file === '/index.html' ? here(phonePage(String(content))) : content);
-    } catch {
-      response.writeHead(404).end();
-    }
-  });
-  return new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(server)));
+async function readPhoneFile(path: string) {
+  const file = path === '/' ? '/index.html' : path;
+  const content = await readFile(join('dist/client', file));
+  // The engine of a journey has no certificate.
+  const here = (html: string) => html.replace(' https: ', ' https: http://127.0.0.1:* ');
+  const body = file === '/index.html' ? here(phonePage(String(content))) : content;
+  return { contentType: types[extname(file)] ?? 'application/octet-stream', body };
 }
 
 export const test = base.extend<{ phoneFiles: string; phone: Phone }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
-  phoneFiles: async ({}, use) => {
-    const server = await servePhoneFiles();
-    await use(`http://tolva-phone.localhost:${(server.address() as AddressInfo).port}`);
-    server.closeAllConnections();
-    server.close();
+  phoneFiles: async ({ context }, use) => {
+    await context.route(`${PAGE}/**`, async (route) => {
+      const { pathname } = new URL(route.request().url());
+      await route.fulfill(await readPhoneFile(pathname).catch(() => ({ status: 404 })));
+    });
+    await use(PAGE);
   },
-  engineEnv: async ({ phoneFiles }, use) =>
-    use({ TOLVA_SIGN_IN: '1', TOLVA_PACE: 'fast', TOLVA_PHONE_PAGES: phoneFiles }),
+  engineEnv: { TOLVA_SIGN_IN: '1', TOLVA_PACE: 'fast', TOLVA_PHONE_PAGES: PAGE },
+  userAgent: 'Mozilla/5.0 (Linux; Android 16) AppleWebKit/537.36 Chrome/140 Mobile Safari/537.36',
+  // The page stands outside, and the engine on this computer.
+  permissions: ['local-network-access'],
   phone: async ({ context, engine }, use) => {
     const phone = new Phone(engine);
     await phone.plugInto(context);

@@ -42,7 +42,7 @@ export class Phone {
     if (!this.isOnline || !OWN_NAMES.test(url)) throw new Error('no connection');
     const answer = await fetch(url.replace(OWN_NAMES, this.engine.url), {
       method,
-      headers,
+      headers: { ...headers, ...(headers.origin && { origin: this.engine.url }) },
       redirect: 'manual',
       ...(body !== undefined && { body: Buffer.from(body, 'base64') }),
     });

@@ -162,6 +162,38 @@ test('a code that Telegram shows on a phone is typed on the computer', async ({
 test.describe('tried outside Telegram', () => {
   test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_TELEGRAM_BOT: testBot } });
 
+  test('what the tab More offers opens in front of it, and Telegram leads back', async ({
+    page,
+    engine,
+  }) => {
+    await page.goto(`${engine.url}/?tma=1`);
+    await expect(page.locator(composer)).toBeEnabled();
+    await page.getByRole('tab', { name: 'More' }).click();
+    for (const [row, opened] of [
+      ['Connectors', page.getByPlaceholder('Search across apps and skills')],
+      ['Memory', page.getByRole('dialog', { name: 'Memory' })],
+      ['Profile & account', page.getByRole('button', { name: 'Sign out or switch accounts' })],
+      ['Limits', page.getByRole('tabpanel', { name: 'Spending and limits' })],
+    ] as const) {
+      await page.getByRole('button', { name: row }).click();
+      await expect(opened).toBeVisible();
+      await page.evaluate(() => {
+        const { Telegram } = window as unknown as {
+          Telegram: { WebView: { receiveEvent(name: string): void } };
+        };
+        Telegram.WebView.receiveEvent('back_button_pressed');
+      });
+      await expect(page.getByRole('heading', { name: 'More', level: 1 })).toBeVisible();
+    }
+
+    // The workspace may have something to ask at any time.
+    await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-memory-590')));
+    const dialog = page.getByRole('dialog', { name: 'Memory' });
+    await dialog.getByRole('button', { name: 'Close' }).click();
+    await page.getByRole('tab', { name: 'Tasks' }).click();
+    await expect(page.getByRole('heading', { name: 'Tasks', level: 1 })).toBeVisible();
+  });
+
   for (const theme of ['dark', 'light']) {
     test(`everybody can read and use the frame in ${theme}`, async ({ page, engine }) => {
       await page.addInitScript((chosen) => {

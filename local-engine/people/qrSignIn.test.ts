@@ -59,6 +59,16 @@ test('a computer comes in when its owner approves the code that it shows', async
   expect((await collect(id)).status).toBe(410);
 });
 
+test('an app that shows the code takes its session itself', async () => {
+  const { id, token } = await start();
+  await approve(token);
+  const app = { ...away, 'x-tolva-app': '1' };
+  const answer = await tolva.call('GET', `/api/cloud-auth/qr/status?id=${id}`, undefined, app);
+  expect(cookieOf(answer)).toBe('');
+  const headers = { authorization: `Bearer ${answer.body.token}` };
+  expect((await tolva.call('GET', '/api/bots', undefined, headers)).status).toBe(200);
+});
+
 test('a device lets nobody in with more rights than its own', async () => {
   const phone = { accountId: LOOPBACK_ACCOUNT, scopes: ['client'], agent: '' };
   const { id, token } = await start();

@@ -4,7 +4,7 @@ import { Refusal } from '../base/http/refusal';
 import { agentOf } from '../base/http/sender';
 import type { ApiEnv } from '../context';
 import { approveQrSignIn, collectQrSignIn, startQrSignIn } from '../people/qrSignIn';
-import { keepInBrowser } from './session';
+import { giveSession } from './session';
 
 /** The side of the computer that nobody is signed in on. */
 export const qrSignIn = new Hono<ApiEnv>()
@@ -16,8 +16,9 @@ export const qrSignIn = new Hono<ApiEnv>()
     }
     const w = c.var.workspace;
     const opened = collectQrSignIn(w, c.req.query('id') ?? '');
-    if (opened) keepInBrowser(c, opened);
-    return c.json({ status: opened ? 'approved' : 'pending' });
+    return c.json(
+      opened ? { status: 'approved', ...giveSession(c, opened) } : { status: 'pending' },
+    );
   });
 
 /** The side of the phone. */

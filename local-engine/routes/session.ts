@@ -53,22 +53,19 @@ export function keepInBrowser(c: Context<ApiEnv>, { id, token }: OpenedSession):
   c.header('set-cookie', sessionCookie(w, token) + (isSecure ? '; Secure' : ''));
 }
 
-/** Lets the new session in: a browser keeps it in a cookie, an app takes the token itself. */
-export function letIn(
+/** Hands over the new session: a browser keeps it in a cookie, an app takes the token itself. */
+export function giveSession(
   c: Context<ApiEnv>,
-  session: OpenedSession,
+  opened: OpenedSession,
   isApp = c.req.header('x-tolva-app') === '1',
 ) {
-  const { token, ...opened } = session;
-  if (!isApp) keepInBrowser(c, session);
-  return c.json({
-    ok: true,
-    id: opened.id,
-    session: opened,
-    environment: { label: hostname() },
-    ...(isApp && { token }),
-  });
+  const { token, ...session } = opened;
+  if (!isApp) keepInBrowser(c, opened);
+  return { session, environment: { label: hostname() }, ...(isApp && { token }) };
 }
+
+export const letIn = (c: Context<ApiEnv>, opened: OpenedSession, isApp?: boolean) =>
+  c.json({ ok: true, id: opened.id, ...giveSession(c, opened, isApp) });
 
 export const session = new Hono<ApiEnv>()
   .get('/auth/session', (c) => {

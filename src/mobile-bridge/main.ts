@@ -20,6 +20,8 @@ function bootTolvaMobileM1(native: NativePlatform): void {
   const adapters = {
     surface: native.platform,
     isNative: true,
+    /** Where other devices reach the engine of this page, as soon as it is known. */
+    server: null as URL | null,
     // The page may know where it belongs. The credential, and the choice of another server, stay here.
     secureStorage: {
       backend: native.platform === 'ios' ? 'ios-keychain' : 'android-keystore',
@@ -33,9 +35,13 @@ function bootTolvaMobileM1(native: NativePlatform): void {
     share: createShareAdapter(native),
     biometrics: createBiometricsAdapter(native.plugin),
     outbox: createOutboxSeam(),
+    openPairing: () => overlay.offerPairing(''),
     i18n: { getLanguage: getActiveLanguage, setLanguage: setActiveLanguage },
   };
   const { redeem, signOut, serverOfPage } = transport;
+  void serverOfPage().then((origin) => {
+    adapters.server = origin === null ? null : new URL(origin);
+  });
   Object.assign(window, {
     TolvaPlatformAdapters: adapters,
     TolvaMobile: {

@@ -1,3 +1,4 @@
+import { phoneApp, type ShareRequest } from '../engine/phoneApp';
 import { translate } from '../i18n/translate';
 
 /** How an invite reaches other people. */
@@ -19,22 +20,12 @@ export function inviteShareText(botName = '', code = ''): string {
 export const telegramShareUrl = (url: string, text: string): string =>
   `https://t.me/share/url?url=${encodeURIComponent(url)}&text=${encodeURIComponent(text)}`;
 
-interface ShareRequest {
-  title: string;
-  text: string;
-  url: string;
-  dialogTitle: string;
-}
 type NativeShare = (request: ShareRequest) => Promise<unknown>;
-
-interface PhoneShell {
-  TolvaPlatformAdapters?: { surface?: unknown; share?: NativeShare };
-}
 
 /** The share sheet of the phone app, which its page cannot open itself. */
 export function nativeShare(page: Window = window): NativeShare | null {
   try {
-    const shell = (page as PhoneShell).TolvaPlatformAdapters;
+    const shell = phoneApp(page);
     const isApp = shell?.surface === 'android' || shell?.surface === 'ios';
     return isApp && typeof shell?.share === 'function' ? shell.share.bind(shell) : null;
   } catch {

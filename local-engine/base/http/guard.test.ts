@@ -1,6 +1,8 @@
 import { request } from 'node:http';
+import { Hono } from 'hono';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { TestEngine } from '../../testEngine';
+import { pageOrigin } from './guard';
 
 let tolva: TestEngine;
 beforeAll(async () => {
@@ -108,6 +110,16 @@ test.each([
     call.on('error', reject).end();
   });
   expect(seen).toEqual(expected);
+});
+
+test.each([
+  [{ origin: 'https://tolva.test' }, 'https://tolva.test'],
+  [{ 'x-forwarded-proto': 'https' }, 'https://tolva.test'],
+  [{}, 'http://tolva.test'],
+])('knows by %j where links to the engine begin', async (headers, expected) => {
+  const app = new Hono().get('/', (c) => c.text(pageOrigin(c)));
+  const answer = await app.request('/', { headers: { host: 'tolva.test', ...headers } });
+  expect(await answer.text()).toBe(expected);
 });
 
 test('answers unknown calls and broken input with JSON that names the field', async () => {

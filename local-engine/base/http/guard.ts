@@ -48,7 +48,8 @@ export function isPhonePage(c: Context, pages: string[] = []): boolean {
 
 /** The address under which the page that asks knows the engine. */
 export const pageOrigin = (c: Context): string =>
-  c.req.header('origin') ?? `http://${c.req.header('host')}`;
+  c.req.header('origin') ??
+  `${c.req.header('x-forwarded-proto') === 'https' ? 'https' : 'http'}://${c.req.header('host')}`;
 
 /** A header that no form of another page can send. */
 export function needMarker(c: Context): void {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { phoneApp } from '../../engine/phoneApp';
 import { useI18n } from '../../i18n/I18nProvider';
 import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
 import { usePendingInvite } from '../../shell/device/pendingInvites';
@@ -76,7 +77,11 @@ export function LandingPage({ onConnected }: LandingPageProps) {
                 </div>
               </>
             )}
-            <Button ref={toConnect} variant="ghost" onClick={() => setView('connect')}>
+            <Button
+              ref={toConnect}
+              variant="ghost"
+              onClick={phoneApp()?.openPairing ?? (() => setView('connect'))}
+            >
               {t('Tolva уже установлен? Подключить телефон →')}
             </Button>
           </>

@@ -1,6 +1,7 @@
 import { KeyRound } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
+import { phoneApp } from '../../engine/phoneApp';
 import { useI18n } from '../../i18n/I18nProvider';
 import { openExternalUrl } from '../../shell/device/openExternalUrl';
 import { Button } from '../../shell/kit/Button';
@@ -40,6 +41,9 @@ export function PasskeySignInButton({
       await confirmWithPasskey(new EngineClient(), 'login');
       if (!(await onConnected())) throw new PasskeyError496('', 'session_check_failed');
     });
+
+  // A passkey belongs to the name of the engine, and the phone app shows its page under another.
+  if (phoneApp()) return null;
 
   const label = isBusy ? t('Подтверждаем Passkey…') : t('Войти с Passkey');
   const isLink = variant === 'link';

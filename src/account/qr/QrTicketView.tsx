@@ -1,6 +1,6 @@
 import { Suspense } from 'react';
 import { writeClipboardText } from '../../content/clipboard';
-import { cloudOrigins } from '../../engine/client/addresses';
+import { publicOrigin } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
@@ -17,7 +17,7 @@ export function QrTicketView({ token }: { token: string }) {
   const { t } = useI18n();
   const [isCopied, showCopied] = useTransientValue<boolean>(COPIED_MS);
   const link = cloudQrLink(token);
-  const { host } = new URL(cloudOrigins()[0] ?? window.location.origin);
+  const { host } = new URL(publicOrigin());
   const copy = async () => {
     if (await writeClipboardText(token)) showCopied(true);
   };

@@ -1,4 +1,5 @@
 import { type ChangeEvent, type FormEvent, useEffect, useRef, useState } from 'react';
+import { engineLocation } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
@@ -35,7 +36,7 @@ export function ScanView({ typed, onType, onToken, onClose }: ScanViewProps) {
 
   const take = (text: string) => {
     if (target && !problem) return;
-    const scanned = classifyScannedQr(text, window.location.origin);
+    const scanned = classifyScannedQr(text, engineLocation().origin);
     setProblem(scanned.ok ? null : scanned.reason);
     if (!scanned.ok) return;
     if (scanned.type === 'approve-qr') onToken(scanned.token);
@@ -63,7 +64,7 @@ export function ScanView({ typed, onType, onToken, onClose }: ScanViewProps) {
     else setProblem('photo');
   };
 
-  const understood = classifyScannedQr(typed, window.location.origin);
+  const understood = classifyScannedQr(typed, engineLocation().origin);
   const canSend = understood.ok || understood.reason === 'pair-code';
   const send = (event: FormEvent) => {
     event.preventDefault();

@@ -1,4 +1,5 @@
 import { jsonInit } from '../../engine/callApi';
+import { engineLocation } from '../../engine/client/addresses';
 import { askEngine } from '../../engine/client/engineFetch';
 import { asRecord } from '../../engine/records/coerce';
 import { qrTokenOrNull } from '../pairing/pairingLinks';
@@ -86,5 +87,5 @@ export function cloudQrPollStep(
 }
 
 /** The link that the computer shows as a picture. */
-export const cloudQrLink = (token: string, origin = window.location.origin): string =>
+export const cloudQrLink = (token: string, origin = engineLocation().origin): string =>
   `${origin.replace(/\/+$/, '')}/pair#qr=${encodeURIComponent(token)}`;

@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import type { OutboxItem } from './types';
 
-interface StoredDraft {
+export interface StoredDraft {
   /** Account scope and thread id, joined by two colons. */
   key: string;
   accountScope: string;
@@ -10,7 +10,7 @@ interface StoredDraft {
   updatedAt: number;
 }
 
-interface StoredText {
+export interface StoredText {
   sendId: string;
   accountScope: string;
   botId: string;

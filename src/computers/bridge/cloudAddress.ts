@@ -1,9 +1,9 @@
-import { cloudOrigins } from '../../engine/client/addresses';
+import { cloudOrigins, engineLocation } from '../../engine/client/addresses';
 
 /** Where computers are linked to an account. Without a cloud the engine of this page does it. */
 export const bridgeOrigins = (): string[] => {
   const clouds = cloudOrigins();
-  return clouds.length > 0 ? clouds : [window.location.origin];
+  return clouds.length > 0 ? clouds : [engineLocation().origin];
 };
 
 /** What people know the cloud by; an engine on their own computer has only a number. */

@@ -1,4 +1,5 @@
 import { startMcpSignIn } from '../../engine/endpoints/connections';
+import { isInsideApp } from '../../shell/device/probe';
 import type { ConnectorSpec } from '../catalog/types';
 import { autoEnablePendingServers } from './autoEnable';
 import type { ConnectorWorkspace } from './connectorWorkspace';
@@ -20,23 +21,23 @@ export const isOneClickOAuth = (spec: ConnectorSpec): boolean =>
   (spec.url?.startsWith('https://') ?? false);
 
 interface ProviderPage {
-  desktopShell: boolean;
+  hasWayBack?: boolean;
   open?: (url: string, target: string, features: string) => unknown;
   assign?: (url: string) => void;
 }
 
-/** Leaves for the provider's page; the desktop app, which has no way back, opens a window for it. */
+/** Leaves for the provider's page. Where no way leads back, it gets a window of its own. */
 export function openProviderUrl(
   url: string,
   {
-    desktopShell,
+    hasWayBack = !isInsideApp(),
     open = (...page) => window.open(...page),
     assign = (page) => window.location.assign(page),
-  }: ProviderPage,
+  }: ProviderPage = {},
 ): void {
   if (!/^https?:\/\//i.test(url)) return;
-  if (desktopShell) open(url, '_blank', 'noopener,noreferrer');
-  else assign(url);
+  if (hasWayBack) assign(url);
+  else open(url, '_blank', 'noopener,noreferrer');
 }
 
 /** Signs in to a server that is known to the engine; one that needs no sign-in is switched on. */

@@ -1,5 +1,4 @@
 import { startMcpSignIn } from '../../engine/endpoints/connections';
-import { isDesktopShell } from '../../shell/device/probe';
 import { connectorMessages } from '../catalog/messages';
 import type { ConnectorSpec } from '../catalog/types';
 import { isVaultKeyAuthMode } from '../setup/authModes';
@@ -36,7 +35,7 @@ async function signIn(desk: StorefrontDesk, spec: ConnectorSpec, before: Before)
     // A service that asks for no sign-in can be read at once.
     if (before !== 'on') await recheckPendingSignIns(desk, spec.id);
   } else if (isOneClickOAuth(spec) && desk.isOpen) {
-    openProviderUrl(authorizationUrl, { desktopShell: isDesktopShell() });
+    openProviderUrl(authorizationUrl);
   }
 }
 

@@ -53,6 +53,15 @@ describe('pairing links', () => {
   });
 });
 
+it('takes the server of the phone app for the place where the engine stands', () => {
+  const server = at('https://desk.example.org/');
+  const page = { location: at('https://phone.cloud.example/'), TolvaPlatformAdapters: { server } };
+  vi.stubGlobal('window', page);
+  expect(onCloudHost()).toBe(false);
+  expect(pairingUrl('A')).toBe('https://desk.example.org/pair#code=A');
+  vi.unstubAllGlobals();
+});
+
 it('knows the calls that only a local engine answers', () => {
   expect(isLocalOnlyPath('/api/local-computer?x=1')).toBe(true);
   expect(isLocalOnlyPath('/api/provisioner/jobs')).toBe(true);

@@ -1,7 +1,11 @@
+import { phoneApp } from '../phoneApp';
 import { bareHost, isLoopbackHost } from './loopback';
 
 /** Where the page and its engine stand. The cloud host names are settings of the build. */
 type PageLocation = Pick<Location, 'protocol' | 'hostname' | 'origin'>;
+
+/** Where others reach the engine of this page: the phone app shows its page under a name of its own. */
+export const engineLocation = (): PageLocation => phoneApp()?.server ?? window.location;
 
 const cloudHost = () => (import.meta.env.VITE_TOLVA_CLOUD_HOST ?? '').toLowerCase();
 const cloudTestHost = () => (import.meta.env.VITE_TOLVA_CLOUD_TEST_HOST ?? '').toLowerCase();
@@ -10,8 +14,11 @@ const cloudTestHost = () => (import.meta.env.VITE_TOLVA_CLOUD_TEST_HOST ?? '').t
 export const cloudOrigins = (): string[] =>
   [cloudHost(), cloudTestHost()].filter(Boolean).map((host) => `https://${host}`);
 
+/** Where people open Tolva: in the cloud, or else at the engine that answers here. */
+export const publicOrigin = (): string => cloudOrigins()[0] ?? engineLocation().origin;
+
 /** What the page's address tells of its host; null when it tells nothing. */
-export function isCloudHost(location: PageLocation = window.location): boolean | null {
+export function isCloudHost(location: PageLocation = engineLocation()): boolean | null {
   const host = bareHost(location.hostname);
   if (['file:', 'app:', 'tauri:'].includes(location.protocol)) return false;
   if (isLoopbackHost(host) || /\.(localhost|local)$/.test(host)) return false;
@@ -19,14 +26,14 @@ export function isCloudHost(location: PageLocation = window.location): boolean |
   return cloud !== '' && (host === cloud || host.endsWith(`.${cloud}`)) ? true : null;
 }
 
-export function onCloudHost(location: PageLocation = window.location): boolean {
+export function onCloudHost(location: PageLocation = engineLocation()): boolean {
   const isCloud = isCloudHost(location);
   if (isCloud !== null) return isCloud;
   const testHost = cloudTestHost();
   return testHost !== '' && bareHost(location.hostname) === testHost;
 }
 
-export function localEngineOrigin(location: PageLocation = window.location): string {
+export function localEngineOrigin(location: PageLocation = engineLocation()): string {
   const origin = location.origin.replace(/\/+$/, '');
   return /^https?:\/\/[^/?#]+$/.test(origin) ? origin : 'http://127.0.0.1:18899';
 }
@@ -35,7 +42,7 @@ export function localEngineOrigin(location: PageLocation = window.location): str
 export function pairingUrl(
   code: string,
   serverAddress?: string | null,
-  location: PageLocation = window.location,
+  location: PageLocation = engineLocation(),
 ): string {
   const origin = localEngineOrigin(location);
   if (serverAddress && URL.canParse(serverAddress)) {

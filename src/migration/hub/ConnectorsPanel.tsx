@@ -7,7 +7,6 @@ import { connectOneClick, openProviderUrl } from '../../connectors/setup/oneClic
 import { tell } from '../../engine/pageEvents';
 import type { McpServer } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
-import { isDesktopShell } from '../../shell/device/probe';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
@@ -83,7 +82,7 @@ export function ImportConnectorsPanel({ doc }: { doc: Pick<ReviewDocument, 'agen
       }
       const result = await connectOneClick(connector, workspace).catch(() => null);
       if (result?.kind === 'redirect') {
-        openProviderUrl(result.url, { desktopShell: isDesktopShell() });
+        openProviderUrl(result.url);
         note('mig.w2_signin_opened');
       } else if (result?.kind === 'enabled') note('mig.w2_connected', true);
       else note('mig.w2_connect_failed');

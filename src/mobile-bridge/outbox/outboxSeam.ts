@@ -1,31 +1,15 @@
-import { OUTBOX_DB, type OutboxDatabase, openOutboxDatabase } from '../../composer/outbox/database';
+import {
+  OUTBOX_DB,
+  type OutboxDatabase,
+  openOutboxDatabase,
+  type StoredDraft,
+  type StoredText,
+} from '../../composer/outbox/database';
 
-interface DraftRecord {
-  accountScope: string;
-  threadId: string;
-  text: string;
-  updatedAt: number;
-}
+type DraftRecord = Omit<StoredDraft, 'key'>;
 
-interface QueuedTextMessage {
-  sendId: string;
-  accountScope: string;
-  botId: string;
-  threadId: string;
-  text: string;
-  status: string;
-  createdAt: number;
-  updatedAt: number;
-  lastErrorCode?: string;
-}
-
-interface NewMessage {
-  accountScope?: string;
-  botId: string;
-  threadId: string;
-  text: string;
-  sendId?: string;
-}
+type NewMessage = Pick<StoredText, 'botId' | 'threadId' | 'text'> &
+  Partial<Pick<StoredText, 'accountScope' | 'sendId'>>;
 
 const scopeOf = (scope: unknown) => String(scope || 'default');
 const newSendId = () => `msg_${crypto.randomUUID()}`;
@@ -47,15 +31,15 @@ const later = <Stored extends { updatedAt: number }>(here?: Stored, stored?: Sto
 /** Keeps drafts and texts to be sent for the phone app. Nothing here sends. */
 export function createOutboxSeam() {
   const drafts = new Map<string, DraftRecord>();
-  const queue = new Map<string, QueuedTextMessage>();
+  const queue = new Map<string, StoredText>();
 
-  async function store(message: QueuedTextMessage): Promise<QueuedTextMessage> {
+  async function store(message: StoredText): Promise<StoredText> {
     queue.set(message.sendId, message);
     await use((database) => database.put('queue', message));
     return message;
   }
 
-  async function listVisibleQueue(accountScope: unknown): Promise<QueuedTextMessage[]> {
+  async function listVisibleQueue(accountScope: unknown): Promise<StoredText[]> {
     const scope = scopeOf(accountScope);
     const stored = await use((database) => database.getAllFromIndex('queue', 'by_account', scope));
     const all = new Map((stored ?? []).map((message) => [message.sendId, message]));
@@ -92,7 +76,7 @@ export function createOutboxSeam() {
       return later<DraftRecord>(drafts.get(key), stored);
     },
 
-    enqueueTextMessage(message: NewMessage): Promise<QueuedTextMessage> {
+    enqueueTextMessage(message: NewMessage): Promise<StoredText> {
       const now = Date.now();
       return store({
         sendId: message.sendId?.trim() || newSendId(),
@@ -111,7 +95,7 @@ export function createOutboxSeam() {
       sendId: string,
       status: string,
       lastErrorCode?: string,
-    ): Promise<QueuedTextMessage | null> {
+    ): Promise<StoredText | null> {
       const found = (await listVisibleQueue(scope)).find((message) => message.sendId === sendId);
       if (!found) return null;
       const updatedAt = Date.now();

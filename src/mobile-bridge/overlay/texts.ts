@@ -35,6 +35,7 @@ export const I18N = {
     viewLicense: 'Apache-2.0 LICENSE',
     viewNotices: 'THIRD_PARTY_NOTICES',
     loadingLegal: 'Loading bundled notice…',
+    noFile: 'The file did not arrive. Check the connection and try again.',
     close: 'Close',
   },
   ru: {
@@ -64,6 +65,7 @@ export const I18N = {
     viewLicense: 'Apache-2.0 LICENSE',
     viewNotices: 'THIRD_PARTY_NOTICES',
     loadingLegal: 'Загружаем встроенный документ…',
+    noFile: 'Файл не загрузился. Проверьте соединение и попробуйте ещё раз.',
     close: 'Закрыть',
   },
 };

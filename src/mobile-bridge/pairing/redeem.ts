@@ -20,7 +20,7 @@ export function sanitizePairingErrorCode(candidate: unknown, fallback: string): 
 
 const deviceLabel = { ios: 'Tolva Mobile · iOS', android: 'Tolva Mobile · Android' };
 
-/** The phone has one name, however it pairs: the client knows by it whose messages still wait. */
+/** The phone has one name, however it pairs. */
 export const buildNativePairPayload = (
   { code, attemptId }: Json,
   surface: NativePlatform['platform'],

@@ -21,6 +21,7 @@ export function askServer(
     url,
     headers: {
       accept: JSON_TYPE,
+      'user-agent': navigator.userAgent,
       ...(body && { 'content-type': JSON_TYPE }),
       ...(credential && { authorization: `Bearer ${credential}` }),
     },

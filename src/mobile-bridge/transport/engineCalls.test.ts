@@ -48,7 +48,11 @@ it('carries the bytes of a file there, and a download with its name back', async
   expect(phone.asked[0]).toMatchObject({
     url: `${desk}/api/files?name=a`,
     body: bytes,
-    headers: { authorization: `Bearer ${credential}`, 'content-type': 'application/pdf' },
+    headers: {
+      authorization: `Bearer ${credential}`,
+      'content-type': 'application/pdf',
+      origin: desk,
+    },
     disableRedirects: true,
   });
   expect(new Uint8Array(await told.arrayBuffer())).toEqual(bytes);
@@ -82,18 +86,19 @@ it('forgets a refused credential, but not the one that has come meanwhile', asyn
   expect(onPairingChanged).toHaveBeenCalledOnce();
 });
 
-it.each(['/api/auth/pair?from=page', '/api/auth/email/verify'])(
-  'keeps the token of %s from the page',
-  async (path) => {
-    const session = { id: 's1', label: 'Phone' };
-    answer = () => ({ body: { token: 'token-that-was-just-given', session } });
-    const body = JSON.stringify({ code: ' AB12 ', cookie: true, attemptId: 'one' });
-    const told = await engineFetch(own(path), { method: 'POST', body });
-    expect(await told.json()).toEqual({ session });
-    expect(await storage.getDeviceCredential(desk)).toBe('token-that-was-just-given');
-    expect((await storage.getSessionMeta(desk))?.sessionId).toBe('s1');
-  },
-);
+it.each([
+  ['POST', '/api/auth/pair?from=page'],
+  ['POST', '/api/auth/email/verify'],
+  ['GET', '/api/cloud-auth/qr/status?id=1'],
+])('keeps the token of %s %s from the page', async (method, path) => {
+  const session = { id: 's1', label: 'Phone' };
+  answer = () => ({ body: { token: 'token-that-was-just-given', session } });
+  const body = JSON.stringify({ code: ' AB12 ', cookie: true, attemptId: 'one' });
+  const told = await engineFetch(own(path), { method, ...(method === 'POST' && { body }) });
+  expect(await told.json()).toEqual({ session });
+  expect(await storage.getDeviceCredential(desk)).toBe('token-that-was-just-given');
+  expect((await storage.getSessionMeta(desk))?.sessionId).toBe('s1');
+});
 
 it('pairs without a credential, and takes no answer from elsewhere', async () => {
   answer = () => ({
@@ -120,13 +125,18 @@ it('leaves to the page what is no call to the engine', async () => {
   expect(phone.asked).toEqual([]);
 });
 
-it('opens a stream with a ticket, past the phone', async () => {
+it('opens a stream with a ticket, past the phone, but not the answer to a message', async () => {
   const headers = { accept: 'text/event-stream', 'x-own': '1' };
   await engineFetch(own('/api/bots/a/browser/live'), { headers, credentials: 'include' });
   expect(pageFetch).toHaveBeenCalledWith(
     `${desk}/api/bots/a/browser/live?ticket=1`,
     expect.objectContaining({ credentials: 'omit', headers: { accept: 'text/event-stream' } }),
   );
+
+  answer = () => ({ body: 'Good morning' });
+  await engineFetch(own('/api/demo/turn'), { method: 'POST', body: '{}', headers });
+  expect(pageFetch).toHaveBeenCalledOnce();
+  expect(textOf(phone.asked[0]?.body)).toBe('{}');
 });
 
 it('lets a caller go that gives up', async () => {

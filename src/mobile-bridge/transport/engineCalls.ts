@@ -20,7 +20,9 @@ interface Options {
 type Sent = Record<'method' | 'path' | 'origin' | 'credential', string>;
 
 const isSignIn = (method: string, path: string) =>
-  method === 'POST' && /^\/api\/(?:cloud-)?auth\//.test(path);
+  method === 'POST'
+    ? /^\/api\/(?:cloud-)?auth\//.test(path)
+    : path.startsWith('/api/cloud-auth/qr/status');
 
 /** What the engine would say to a browser that it does not know. */
 const answerUnpaired = (path: string): Response =>
@@ -64,6 +66,8 @@ export function createEngineFetch(options: Options): typeof fetch {
 
     const headers = Object.fromEntries(request.headers);
     headers.accept ??= 'application/json';
+    // The server knows phones by the one, and begins its links with the other.
+    Object.assign(headers, { 'user-agent': navigator.userAgent, origin });
     const credential = await storage.getDeviceCredential(origin);
     // Whoever signs in here gets a credential in place of a cookie.
     if (isSignIn(method, path)) headers['x-tolva-app'] = '1';
@@ -110,7 +114,9 @@ export function createEngineFetch(options: Options): typeof fetch {
     const path = apiPathOf(address);
     if (path === null) return pageFetch(input, init);
     const request = new Request(input, init);
-    const isStream = request.headers.get('accept')?.includes('text/event-stream');
+    // One that answers a question comes whole, by the way of the question.
+    const isStream =
+      request.method === 'GET' && request.headers.get('accept')?.includes('text/event-stream');
     const answer = isStream
       ? openStream(path, request.signal)
       : send(request, path, !init?.body || typeof init.body === 'string');

@@ -1,15 +1,23 @@
 import type { NativePlatform } from '../native';
 import { enterWorkspace } from '../outbox/workspaces';
 import type { Overlay } from '../overlay/mountOverlay';
+import { getActiveLanguage, I18N } from '../overlay/texts';
 import { parsePairingLinkInput, scrubLocationPairingHash } from '../pairing/pairingLink';
 import { type PairOutcome, redeemPairingCode } from '../pairing/redeem';
 import { askServer } from '../server/askServer';
 import type { SecureStorage } from '../server/secureStorage';
 import { createEngineFetch } from './engineCalls';
+import { leadLinksToServer } from './links';
 import { createNativeEventSource } from './NativeEventSource';
 import { leadPicturesToServer } from './pictures';
 import { leadSocketsToServer } from './sockets';
 import { createStreamAddress } from './streamTicket';
+
+/** The client shows such a text for a moment. */
+function tellNoFile(): void {
+  const detail = { id: Date.now(), text: I18N[getActiveLanguage()].noFile };
+  window.dispatchEvent(new CustomEvent('tolva:r20a-toast', { detail }));
+}
 
 /** Puts the ways to the paired server in the place of the page's own. */
 export function installTolvaMobileTransport(
@@ -40,6 +48,7 @@ export function installTolvaMobileTransport(
   window.EventSource = createNativeEventSource(window.EventSource, streamAddress);
   window.WebSocket = sockets.WebSocket;
   leadPicturesToServer(window.fetch);
+  leadLinksToServer(window.fetch, tellNoFile);
 
   async function redeem(code: string, origin?: string | null): Promise<PairOutcome> {
     const outcome = await redeemPairingCode(native, storage, code, origin);

@@ -1,4 +1,4 @@
-import { cloudOrigins } from '../../engine/client/addresses';
+import { publicOrigin } from '../../engine/client/addresses';
 import { translate } from '../../i18n/translate';
 
 const escapeHtml = (text: string): string =>
@@ -7,8 +7,7 @@ const escapeHtml = (text: string): string =>
 /** A link to a bot of the showcase, for the owner's own website. */
 export function embedSnippet(slug: string, creatorId: string | null): string {
   const part = encodeURIComponent;
-  const origin = cloudOrigins()[0] ?? window.location.origin;
-  const address = `${origin}/bots/${part(slug)}${creatorId ? `?ref=${part(creatorId)}` : ''}`;
+  const address = `${publicOrigin()}/bots/${part(slug)}${creatorId ? `?ref=${part(creatorId)}` : ''}`;
   const text = escapeHtml(translate('Попробовать в Tolva →'));
   return `<a href="${escapeHtml(address)}" target="_blank" rel="noopener">${text}</a>`;
 }

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { cloudOrigins } from '../../engine/client/addresses';
+import { publicOrigin } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import { rememberInviteToken } from '../../shell/device/pendingInvites';
 import { normalizeInviteInput } from '../../shell/device/sharingLinks';
@@ -13,7 +13,6 @@ export function PublicCodeEntry({ onCancel }: { onCancel: () => void }) {
   const [isWrong, setIsWrong] = useState(false);
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => field.current?.focus(), []);
-  const [origin = window.location.origin] = cloudOrigins();
 
   const submit = () => {
     const token = normalizeInviteInput(text);
@@ -36,7 +35,7 @@ export function PublicCodeEntry({ onCancel }: { onCancel: () => void }) {
       <TextField
         ref={field}
         label={t('Код или ссылка-приглашение')}
-        placeholder={`TLV-AB12-CD · ${new URL(origin).host}/i/…`}
+        placeholder={`TLV-AB12-CD · ${new URL(publicOrigin()).host}/i/…`}
         value={text}
         maxLength={400}
         autoCapitalize="characters"

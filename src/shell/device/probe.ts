@@ -1,4 +1,5 @@
 import { hasDesktopBridge } from '../../engine/desktopBridge';
+import { phoneApp } from '../../engine/phoneApp';
 
 /** What a look at the window tells about the device. */
 export interface DeviceProbe {
@@ -25,7 +26,6 @@ interface ShellGlobals {
   __TAURI__?: unknown;
   __TAURI_INTERNALS__?: unknown;
   process?: { versions?: { electron?: string } };
-  TolvaPlatformAdapters?: { surface?: unknown };
 }
 
 export function isDesktopShell(page: Window = window): boolean {
@@ -41,8 +41,12 @@ export function isDesktopShell(page: Window = window): boolean {
   );
 }
 
-function readNativePlatform(page: Window & ShellGlobals): DeviceProbe['nativePlatform'] {
-  const surface = page.TolvaPlatformAdapters?.surface;
+/** Whether another page would take the place of this one for good: apps show no address and no way back. */
+export const isInsideApp = (page: Window = window): boolean =>
+  isDesktopShell(page) || Boolean(phoneApp(page) || page.document.documentElement.dataset.tma);
+
+function readNativePlatform(page: Window): DeviceProbe['nativePlatform'] {
+  const surface = phoneApp(page)?.surface;
   return surface === 'android' || surface === 'ios' || surface === 'web' ? surface : null;
 }
 

@@ -97,10 +97,15 @@ export const neighbours: Neighbours = {
   },
   showMessage: async (...place) => (await later()).openBookmark(...place),
   // Both only look whether there is something: what reads it loads for the few who need it.
-  detectTmaLaunch: ({ location: { href } }) =>
-    /tgWebAppData=|[?&]tma=1/.test(href) || tabStorage.read('tolva.tma73.launch.v1')
-      ? { href }
-      : null,
+  detectTmaLaunch: (page) => {
+    const { href } = page.location;
+    const { Telegram } = page as { Telegram?: { WebApp?: { initData?: unknown } } };
+    const isLaunched =
+      /tgWebAppData=|[?&]tma=1/.test(href) ||
+      Telegram?.WebApp?.initData ||
+      tabStorage.read('tolva.tma73.launch.v1');
+    return isLaunched ? { href } : null;
+  },
   takeTmaLinkCode: ({ location: { href } }) =>
     /tmaLinkCode=/.test(href) || tabStorage.read('tolva.tma73.linkcode.v1') ? href : null,
   installBridgeDeepLinks(page) {

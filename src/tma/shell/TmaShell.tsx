@@ -61,7 +61,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   const [wantedCanvas, setWantedCanvas] = useState(
     route.kind === 'canvas' ? (route.id ?? null) : null,
   );
-  const { isInFront, hasWindow, openInApp, leave } = useAppLayer();
+  const { isInFront, hasWindow, hasDialog, openInApp, leave } = useAppLayer();
 
   useEffect(
     () => hear(CANVAS_OPEN_EVENT, (opened) => setRecent((list) => addRecentCanvas(list, opened))),
@@ -101,7 +101,8 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
     setTab(id);
   };
 
-  const hasPanel = tab !== 'chat' && !isInFront;
+  // A dialog that opens by itself would take every tap from below the panel.
+  const hasPanel = tab !== 'chat' && !isInFront && !hasDialog;
   useBackButton(bridge, isInFront || hasWindow || picked !== null || tab !== 'chat', () => {
     bridge.haptic('light');
     if (isInFront || hasWindow) {

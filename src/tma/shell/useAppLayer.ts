@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { hasOpenWindow, whenWorkspaceStands } from './workspaceWindows';
+import { hasOpenDialog, hasOpenWindow, whenWorkspaceStands } from './workspaceWindows';
 
 /** How long a window may take to appear before the tab comes back. */
 const patience = 4000;
@@ -11,6 +11,7 @@ const pause = 120;
 export function useAppLayer() {
   const [isInFront, setIsInFront] = useState(false);
   const [hasWindow, setHasWindow] = useState(false);
+  const [hasDialog, setHasDialog] = useState(false);
   const hadWindow = useRef(false);
   const giveUp = useRef(() => {});
 
@@ -44,6 +45,7 @@ export function useAppLayer() {
       timer = 0;
       const hasOne = hasOpenWindow();
       setHasWindow(hasOne);
+      setHasDialog(hasOpenDialog());
       if (hadWindow.current && !hasOne) leave();
       hadWindow.current = hasOne;
     };
@@ -63,5 +65,5 @@ export function useAppLayer() {
     };
   }, [leave]);
 
-  return { isInFront, hasWindow, openInApp, leave };
+  return { isInFront, hasWindow, hasDialog, openInApp, leave };
 }

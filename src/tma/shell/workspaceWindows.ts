@@ -3,10 +3,12 @@ import { readAppState } from '../appState';
 const dialogs = 'dialog[open], [role="dialog"][aria-modal="true"]';
 const findShell = () => document.querySelector<HTMLElement>('.app-shell');
 
+export const hasOpenDialog = (): boolean => document.querySelector(dialogs) !== null;
+
 /** Whether the workspace shows more than its chat. */
 export function hasOpenWindow(): boolean {
   const pane = findShell()?.dataset.mobileTab ?? 'chat';
-  return pane !== 'chat' || document.querySelector(dialogs) !== null;
+  return pane !== 'chat' || hasOpenDialog();
 }
 
 /**

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { writeClipboardText } from '../../content/clipboard';
+import { publicOrigin } from '../../engine/client/addresses';
 import type { TmaBridge } from '../bridge';
 import { clearLaunch, stripTelegramHash } from '../launch';
 import { useTmaText } from '../phrases';
 import { useMainButton } from '../useMainButton';
 import { LinkCodeBox } from './LinkCodeBox';
-import { webOrigin } from './linkUrl';
 import type { Refused } from './signIn';
 
 const bodies: Record<Refused['kind'], string> = {
@@ -78,7 +78,7 @@ export function LinkScreen({ result, bridge, isForced, onRetry }: LinkScreenProp
           type="button"
           className="tma73-button is-primary"
           data-tma73-open-browser=""
-          onClick={() => bridge.openLink(`${webOrigin()}/`)}
+          onClick={() => bridge.openLink(`${publicOrigin()}/`)}
         >
           {say('Открыть Tolva в браузере')}
         </button>

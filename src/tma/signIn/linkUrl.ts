@@ -1,11 +1,8 @@
-import { cloudOrigins } from '../../engine/client/addresses';
+import { cloudOrigins, publicOrigin } from '../../engine/client/addresses';
 
 const LINK_CODE = /^[A-Za-z0-9_-]{4,64}$/;
 export const isLinkCode = (value: unknown): value is string =>
   typeof value === 'string' && LINK_CODE.test(value);
-
-/** Where people use Tolva in a browser: the cloud, or without one the engine that answers here. */
-export const webOrigin = (): string => cloudOrigins()[0] ?? window.location.origin;
 
 /** The address, if it leads to Telegram or to Tolva. */
 export function allowedLinkUrl(value: unknown): string | undefined {
@@ -22,5 +19,5 @@ export function allowedLinkUrl(value: unknown): string | undefined {
 export function linkUrl(code: string, proposed?: unknown): string {
   const url = allowedLinkUrl(proposed);
   if (url && new URL(url).searchParams.get('tmaLinkCode') === code) return url;
-  return `${webOrigin()}/?tmaLinkCode=${encodeURIComponent(code)}`;
+  return `${publicOrigin()}/?tmaLinkCode=${encodeURIComponent(code)}`;
 }

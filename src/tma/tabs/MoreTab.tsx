@@ -39,7 +39,8 @@ const ways: Way[] = [
     icon: Gauge,
     title: 'Лимиты',
     hint: 'Расходы и ограничения',
-    open: () => tell('tolva:open-settings', { tab: 'limits' }),
+    // The page named "limits" is about the server, and too wide for phones.
+    open: () => tell('tolva:open-settings', { tab: 'usage' }),
   },
 ];
 

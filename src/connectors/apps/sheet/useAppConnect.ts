@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react';
 import { patchMcpServerEnabled } from '../../../engine/endpoints/connections';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { isDesktopShell } from '../../../shell/device/probe';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { ConnectorSpec } from '../../catalog/types';
 import { setCatalogFocus } from '../../setup/catalogFocus';
@@ -54,12 +53,10 @@ export function useAppConnect(onClassic: () => void) {
     await settingsStore.loadMcpServers();
   }
 
-  const leaveFor = (url: string) => openProviderUrl(url, { desktopShell: isDesktopShell() });
-
   async function signInToGoogle({ id, name }: AppSheetItem): Promise<string | undefined> {
     const result = await connectGoogleApp(id, workspace);
     if (result.kind === 'error') return t(result.error);
-    if (result.kind === 'redirect') leaveFor(result.url);
+    if (result.kind === 'redirect') openProviderUrl(result.url);
     else if (result.kind === 'enabled') tellEnabled(name);
     else openInCatalog('google-workspace');
     return undefined;
@@ -71,7 +68,7 @@ export function useAppConnect(onClassic: () => void) {
       const withoutPage = t('Провайдер не вернул страницу входа. Попробуйте ещё раз.');
       return language === 'en' ? withoutPage : result.error;
     }
-    if (result.kind === 'redirect') leaveFor(result.url);
+    if (result.kind === 'redirect') openProviderUrl(result.url);
     else tellEnabled(name);
     return undefined;
   }

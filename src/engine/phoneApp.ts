@@ -1,0 +1,20 @@
+export interface ShareRequest {
+  title: string;
+  text: string;
+  url: string;
+  dialogTitle: string;
+}
+
+/** What the phone app places beside the client. */
+interface PhoneApp {
+  surface?: unknown;
+  /** Where others reach the engine of this page, as soon as that is known. */
+  server?: URL | null;
+  share?: (request: ShareRequest) => Promise<unknown>;
+  /** Shows the window in which the phone is paired with a server. */
+  openPairing?: () => void;
+}
+
+/** Undefined in browsers. */
+export const phoneApp = (page: Window = window): PhoneApp | undefined =>
+  (page as { TolvaPlatformAdapters?: PhoneApp }).TolvaPlatformAdapters;
