@@ -19,7 +19,7 @@ const patience = 'scripts/patientTests.ts';
 const client: UserWorkspaceConfig['test'] = {
   environment: 'jsdom',
   pool: 'threads',
-  setupFiles: [patience, 'src/i18n/testTexts.ts', 'src/testSetup.ts'],
+  setupFiles: [patience, 'src/i18n/testTexts.ts', 'src/testPage.ts', 'src/testSetup.ts'],
   testTimeout: 60_000,
   restoreMocks: true,
   unstubGlobals: true,
@@ -53,7 +53,7 @@ export default defineConfig({
           isolate: false,
           include: ['src/**/*.test.ts'],
           exclude: apart,
-          setupFiles: [patience, 'src/i18n/testTexts.ts'],
+          setupFiles: [patience, 'src/i18n/testTexts.ts', 'src/testPage.ts'],
           testTimeout: 60_000,
           restoreMocks: true,
           unstubGlobals: true,

@@ -83,6 +83,21 @@ test('a key connects a provider, and a bot without a model answers with it', asy
   expect(model.keys.at(-1)).toBe('Bearer sesame-4711');
 });
 
+test('an open page hears of a model that was connected elsewhere', async ({
+  page,
+  engine,
+  model,
+}) => {
+  await page.goto(engine.url);
+  const advice = page.getByText('Connect AI to get a response');
+  await expect(advice).toBeVisible();
+  const server = { displayName: 'Mine', url: model.url };
+  await callEngine(engine, 'POST', '/api/instances/openai-compat', server);
+  await expect(page.getByRole('button', { name: /^Model: .* Change$/ })).toHaveText('small');
+  await expect(advice).toHaveCount(0);
+  await expect(page.getByText('is not available right now')).toHaveCount(0);
+});
+
 test('a subscription connects by the long code, not by the short one of the letter', async ({
   page,
   engine,

@@ -25,9 +25,15 @@ test('a new release offers itself, and what was typed stays', async ({ page, eng
   await openWithWorker(page, engine.url);
   await field(page).fill('Half a thought');
 
-  const worker = join(client, 'sw.js');
-  rmSync(`${worker}.br`, { force: true });
-  writeFileSync(worker, readFileSync(worker, 'utf8').replaceAll('tolva-static-', 'tolva-static-x'));
+  const change = (file: string, from: string, to: string) => {
+    const path = join(client, file);
+    rmSync(`${path}.br`, { force: true });
+    writeFileSync(path, readFileSync(path, 'utf8').replaceAll(from, to));
+  };
+  const entry = (await page.locator('script[type=module][src]').getAttribute('src')) ?? '';
+  cpSync(join(client, entry), join(client, 'assets/next.js'));
+  change('index.html', entry, '/assets/next.js');
+  change('sw.js', 'tolva-static-', 'tolva-static-x');
   await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
   await expect(page.getByText('A new version of Tolva is ready.')).toBeVisible();
   await expect(field(page)).toHaveValue('Half a thought');

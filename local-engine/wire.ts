@@ -201,6 +201,8 @@ export type Frame =
   | { kind: 'routine.run'; run: Record<string, unknown> }
   /** One has come, was trusted or is gone. */
   | { kind: 'devices' }
+  /** A place with models was connected, changed or removed, or answers differently. */
+  | { kind: 'instances' }
   | { kind: 'runtime'; event: RuntimeRecord }
   /** Told in rooms alone, under this name. */
   | { kind: 'room'; name: string; data: Record<string, unknown> };

@@ -108,6 +108,9 @@ it('leads through all messages with a common word, also where a routine has said
     after = body.next ?? '';
   } while (after);
   expect([found, sizes]).toEqual([written.reverse(), [3, 3, 1]]);
+  // Earlier runs go into the archive by themselves.
+  engine.engine.db.run('UPDATE threads SET archivedAt = 5 WHERE id = ?', threadId);
+  expect(await find('marmot', '&exclude_cron=0')).toHaveLength(7);
   for (const place of ['x', '7.1']) {
     const { status } = await engine.call('GET', `/api/tolva-search?q=marmot&after=${place}`);
     expect(status).toBe(404);

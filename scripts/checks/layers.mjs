@@ -118,7 +118,7 @@ function checkFile(file) {
     if (
       node.type === 'Identifier' &&
       /^(localStorage|sessionStorage)$/.test(node.name) &&
-      !/^(engine\/deviceStorage\.ts|testSetup\.ts|i18n\/|sw\/|mobile-bridge\/)/.test(file)
+      !/^(engine\/deviceStorage\.ts|testPage\.ts|i18n\/|sw\/|mobile-bridge\/)/.test(file)
     ) {
       problems.push(
         `src/${file}:${lineAt(node.start)} use deviceStorage or tabStorage of src/engine/deviceStorage.ts.`,

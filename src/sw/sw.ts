@@ -42,8 +42,10 @@ const place: Place = {
   scope: worker.registration?.scope ?? new URL('./', worker.location.href).href,
 };
 
+// A page that opens while the worker changes may never come. So the page that has asked for the new one
+// lets it take over, as soon as it stands itself.
 worker.addEventListener('install', (event) => {
-  event.waitUntil(precache(place).then(() => worker.skipWaiting()));
+  event.waitUntil(precache(place));
 });
 
 worker.addEventListener('activate', (event) => {

@@ -64,8 +64,11 @@ interface NoteRow {
 const threadColumns = `t.id AS threadId, t.title AS threadTitle, t.botId, t.updatedAt,
   t.record AS settings`;
 /** Chats from another assistant lie in the archive from the start, to be looked up. */
-const isOpenThread = `t.accountId = ?
-  AND (t.archivedAt IS NULL OR t.record ->> '$.importedFrom' IS NOT NULL)
+const isListed = `(t.archivedAt IS NULL OR t.record ->> '$.importedFrom' IS NOT NULL)`;
+/** The earlier runs of a routine go into the archive by themselves. What they said is looked up too;
+ * their title is the same for all and finds none of them. */
+const isReadable = `(${isListed} OR (t.archivedAt > 0 AND t.record ->> '$.automation' IS 1))`;
+const isMeant = `t.accountId = ?
   AND (? IS NULL OR t.botId = ?) AND (? IS NULL OR t.id = ?)
   AND (? = 0 OR t.record ->> '$.automation' IS NOT 1)`;
 
@@ -91,7 +94,8 @@ function describeHit(bot: Bot, row: ThreadRow) {
 
 function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
   const rows = w.db.all<ThreadRow>(
-    `SELECT ${threadColumns} FROM threads t WHERE ${isOpenThread} ORDER BY t.updatedAt DESC`,
+    `SELECT ${threadColumns} FROM threads t WHERE ${isMeant} AND ${isListed}
+      ORDER BY t.updatedAt DESC`,
     ...threadValues(w, query),
   );
   return rows.flatMap((row) => {
@@ -128,7 +132,7 @@ function* readMessages(
     CROSS JOIN threads t ON t.id = m.threadId
     WHERE i.rowid < ? AND ${index} MATCH ?
       ${isBoth ? `AND +i.rowid IN (SELECT rowid FROM ${other} WHERE ${other} MATCH ?)` : ''}
-      ${place ? `AND +i.rowid IN (${place})` : ''} AND ${isOpenThread}
+      ${place ? `AND +i.rowid IN (${place})` : ''} AND ${isMeant} AND ${isReadable}
     ORDER BY i.rowid DESC LIMIT ${pageSize}`;
   const values = [
     ...matches.map((some) => some.join(' AND ')),

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Tab } from './tab';
 
 interface Picture {
@@ -9,6 +10,7 @@ const format = { format: 'jpeg', quality: 70 } as const;
 /** Larger ones come too slowly to look like a moving page. */
 const LARGEST = 2000;
 const STILL_AFTER = 300;
+const AGAIN_AFTER = 100;
 const READS_EVERY = 1000;
 
 /** Draws one tab as long as somebody looks. */
@@ -29,6 +31,8 @@ export class Screencast {
   /** Draws this tab from now on; none when nobody looks. */
   draw(tab: Tab | null): void {
     this.wanted = tab;
+    // What was seen before is forgotten: whoever comes next needs a picture.
+    if (!tab) this.isShown = false;
     clearInterval(this.reading);
     // Pages change their names without a sign.
     if (tab) this.reading = setInterval(() => void tab.readName(), READS_EVERY).unref();
@@ -41,7 +45,14 @@ export class Screencast {
       const [before, next] = [this.drawn, this.wanted];
       this.drawn = next;
       await before?.session.send('Page.stopScreencast').catch(() => {});
-      if (next) await this.start(next).catch(() => {});
+      if (!next) continue;
+      try {
+        await this.start(next);
+      } catch {
+        // The browser refuses while a page gives way to the next one.
+        this.drawn = null;
+        await wait(AGAIN_AFTER);
+      }
     }
     this.isChanging = false;
   }
@@ -61,13 +72,18 @@ export class Screencast {
     this.isShown = false;
     const size = { maxWidth: LARGEST, maxHeight: LARGEST };
     await session.send('Page.startScreencast', { ...format, ...size });
-    setTimeout(() => void this.showStill(tab).catch(() => {}), STILL_AFTER).unref();
+    void this.showStill(tab);
   }
 
   /** Of a page on which nothing moves there may come no picture at all. */
   private async showStill(tab: Tab): Promise<void> {
-    if (this.isShown || tab !== this.wanted) return;
-    const { data } = await tab.session.send('Page.captureScreenshot', format);
-    if (!this.isShown && tab === this.wanted) this.show({ data, metadata: {} });
+    for (;;) {
+      await wait(STILL_AFTER, undefined, { ref: false });
+      if (this.isShown || tab !== this.wanted) return;
+      const still = await tab.session.send('Page.captureScreenshot', format).catch(() => null);
+      if (!still || this.isShown || tab !== this.wanted) continue;
+      this.isShown = true;
+      this.show({ data: still.data, metadata: {} });
+    }
   }
 }

@@ -15,6 +15,7 @@ import {
   openKept,
   type Provider,
   store,
+  tellOfProviders,
 } from './providers';
 import { askOwnServer } from './refresh';
 import { tryModel } from './refusedKeys';
@@ -170,6 +171,7 @@ export function removeProvider(w: Workspace, id: string): void {
     forget(w, keyPlace(id).kind, keyPlace(id).name);
     forget(w, 'provider', `${id}.`);
     w.db.run('DELETE FROM providers WHERE accountId = ? AND id = ?', w.accountId, id);
+    tellOfProviders(w);
     if (kind === 'maker') return;
     if (isChosen(w, id)) store(w, id, { name, url, models, isDisconnected: true });
     // A server that runs on this computer would be found again at once.

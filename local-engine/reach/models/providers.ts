@@ -76,8 +76,13 @@ export function readStored(w: Workspace): Map<string, Stored> {
   return new Map(rows.map(({ id, record }) => [id, JSON.parse(record)]));
 }
 
+export const tellOfProviders = (w: Workspace) =>
+  w.events.publish(w.accountId, { kind: 'instances' });
+
 export function store(w: Workspace, id: string, change: Stored): void {
-  const record = JSON.stringify({ ...readStored(w).get(id), ...change });
+  const before = readStored(w).get(id);
+  const record = JSON.stringify({ ...before, ...change });
+  if (record === JSON.stringify(before)) return;
   w.db.run(
     `INSERT INTO providers (accountId, id, record) VALUES (?, ?, ?)
       ON CONFLICT (accountId, id) DO UPDATE SET record = excluded.record`,
@@ -85,6 +90,7 @@ export function store(w: Workspace, id: string, change: Stored): void {
     id,
     record,
   );
+  tellOfProviders(w);
 }
 
 /** Whether a bot or a thread is set to answer with models from there. */

@@ -4,7 +4,8 @@ import guard from '../connectors/guard.js?raw';
 
 export interface HelperProgram {
   isRunning(): boolean;
-  stop(): void;
+  /** Resolves once it has ended, and what it held is free again. */
+  stop(): Promise<void>;
 }
 
 const LONGEST_START = 10_000;
@@ -25,15 +26,19 @@ export function startHelper(
     { stdio: 'pipe' },
   );
   child.stdin.on('error', () => {});
+  const ended = new Promise<void>((resolve) => child.once('close', () => resolve()));
   const helper = {
     isRunning: () => child.exitCode === null && child.signalCode === null,
-    stop: () => child.stdin.end(),
+    stop: () => {
+      child.stdin.end();
+      return ended;
+    },
   };
   return new Promise((resolve, reject) => {
     let said = '';
     const fail = () => {
       clearTimeout(timer);
-      helper.stop();
+      void helper.stop();
       const reason = said.replace(/\s+/g, ' ').trim().slice(-400);
       reject(new Refusal(409, 'helper_failed', reason || `${command} does not answer.`));
     };

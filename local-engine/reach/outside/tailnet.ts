@@ -12,6 +12,7 @@ const SERVED = /available within your tailnet/i;
 export class Tailnet {
   private door: Door | null = null;
   private serving: (HelperProgram & { name: string }) | null = null;
+  private stopping: Promise<void> | undefined;
   private known: TailscaleState | null = null;
   /** Whether a request by that address has found its way back to this engine. */
   private answers = false;
@@ -61,6 +62,8 @@ export class Tailnet {
     if (problem || !name) return this.stopServing();
     if (this.serving?.name !== name || !this.serving.isRunning()) {
       this.stopServing();
+      // Until then it keeps the port.
+      await this.stopping;
       this.door ??= await openDoor(this.server, 'tailscale', '127.0.0.1');
       const target = `http://127.0.0.1:${this.door.port}`;
       // In the foreground: what it serves is gone with it, and no other program inherits the name.
@@ -81,7 +84,7 @@ export class Tailnet {
   }
 
   private stopServing(): void {
-    this.serving?.stop();
+    this.stopping = this.serving?.stop() ?? this.stopping;
     this.serving = null;
     this.answers = false;
   }

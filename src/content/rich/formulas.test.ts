@@ -40,12 +40,19 @@ describe('formulas', () => {
     ['so \\( x^2 \\) costs $5', ['x^2']],
     ['\\[ E = mc^2 \\]', ['$$E = mc^2$$']],
     ['So we get: \\[ x = 1 \\\\[2pt] y \\] and on', ['$$x = 1 \\\\[2pt] y$$']],
+    ['| $|x|$ | b |\n|---|---|\n| $P(A|B)$ | $5 |\n| $a|b$ |', ['|x|', 'P(A|B)']],
     ['he \\[sic\\] said\n\\[sic\\]', []],
     ['\\(a', []],
   ])('are found in %j', (text, formulas) => {
     expect(formulasIn(text)).toEqual(formulas);
     const taken = takeFormulas(text);
     expect(putFormulasBack(taken.text, taken.formulas)).toBe(text);
+  });
+
+  it('are found again behind code', () => {
+    const text =
+      '- ```sh\n  echo $HOME $x$\n  ```\n- so $a$\n\n  ~~~\n  $b$\n  ~~~\n  $$\n  c\n  $$';
+    expect(formulasIn(text)).toEqual(['a', '$$c$$']);
   });
 
   it('are none in code', () => {

@@ -14,10 +14,11 @@ const quote = '[ \\t>]*';
 /** What may stand before the words of a line: the marks of the lists and quotes that they are in. */
 export const container = `${quote}(?:(?:[-+*]|\\d{1,9}[.)])[ \\t]+${quote})*`;
 const fence = '(`{3,}(?![^\\n]*`)|~{3,})';
+const closingFence = `${quote}\\1[ \\t]*(?![^\\n])`;
 
 /** Code in a text, whose dollar signs are its own. */
 export const code = new RegExp(
-  `(?<![^\\n])${container}${fence}[^\\n]*(?:\\n(?!${quote}\\1[ \\t]*(?![^\\n]))[^\\n]*)*|(\`+)[^\`\\n]+\\2(?!\`)`,
+  `(?<![^\\n])${container}${fence}[^\\n]*(?:\\n(?!${closingFence})[^\\n]*)*(?:\\n${closingFence})?|(\`+)[^\`\\n]+\\2(?!\`)`,
   'g',
 );
 const address = /(?<![\w{])https?:\/\/[!-~]+/g;
@@ -77,6 +78,33 @@ function withoutQuote(text: string, at: number, tex: string): string {
   return depth ? tex.replace(new RegExp(`\\n(?:[ \\t]*>){1,${depth}}`, 'g'), '\n') : tex;
 }
 
+const countCells = (row: string) =>
+  row
+    .replace(/^[ \t>]*\|?/, '')
+    .trimEnd()
+    .replace(/(?<!\\)\|$/, '')
+    .split(/(?<!\\)\|/).length;
+
+/**
+ * Whether a place lies in a row with more cells than its table has columns: there the bare lines of
+ * a formula are its own, as in $P(A|B)$. In every other row they end a cell.
+ */
+function findWideRows(text: string): (at: number) => boolean {
+  const [rule] = tableRule.exec(text) ?? [];
+  if (!rule) return () => false;
+  const columns = countCells(rule);
+  let row = { start: 0, end: -1, isWide: false };
+  return (at) => {
+    if (at < row.start || at > row.end) {
+      const start = text.lastIndexOf('\n', at) + 1;
+      const lineEnd = text.indexOf('\n', at);
+      const end = lineEnd < 0 ? text.length : lineEnd;
+      row = { start, end, isWide: countCells(text.slice(start, end)) > columns };
+    }
+    return row.isWide;
+  };
+}
+
 interface Place {
   start: number;
   end: number;
@@ -86,6 +114,7 @@ interface Place {
 
 function findFormulas(text: string): Place[] {
   const isTable = tableRule.test(text);
+  const isInWideRow = findWideRows(text);
   const places: Place[] = [];
   let rest = text.replace(code, cover).replace(address, cover);
 
@@ -93,7 +122,9 @@ function findFormulas(text: string): Place[] {
     const end = start + found.length;
     const tex = withoutQuote(text, start, text.slice(start + marks, end - marks)).trim();
     // What the parser sees as code, or as two cells, is none.
-    const isTorn = found.includes('\0') || (isTable && /(?<!\\)\|/.test(tex));
+    const hasCells = isTable && /(?<!\\)\|/.test(tex);
+    const isTorn =
+      found.includes('\0') || (hasCells && !(/\p{L}/u.test(tex) && isInWideRow(start)));
     if (!tex || isTorn || places.length >= mostFormulas) return found;
     places.push({ start, end, tex, display });
     return cover(found);
@@ -120,7 +151,7 @@ function findFormulas(text: string): Place[] {
   for (let found = mark.exec(rest); found; found = mark.exec(rest)) {
     const [sign] = found;
     const at = found.index;
-    if (sign.startsWith('\\')) continue;
+    if (sign.startsWith('\\') || (sign === '|' && isInWideRow(at))) continue;
     if (sign.startsWith('{')) {
       if (open < 0) mark.lastIndex = at + 1;
       continue;

@@ -29,9 +29,11 @@ export async function applyConnectedProvider(
   label: string,
   /** It could not answer before. */
   isNew = true,
+  /** As they were before: the engine itself may have moved those that practise, and they are told of as
+   * well. */
+  bots = engine.get().bots,
 ): Promise<boolean> {
-  // The engine itself moves those that practise as soon as it is asked: they are told of as well.
-  const { bots, selection } = engine.get();
+  const { selection } = engine.get();
   const instances = await engine.refreshInstances();
   if (!instances) {
     throw new EngineError('Readiness unknown', 0, 'provider_unconfirmed');

@@ -1,8 +1,6 @@
 import { ArrowLeft, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
-import { enterCode } from '../../sharing/privateBots/enterCode';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconTile } from '../../shell/kit/IconTile';
 import { SearchField } from '../../shell/kit/SearchField';
@@ -43,11 +41,10 @@ function useHomeWays(onClose: (() => void) | undefined) {
     open?.();
   };
   return {
+    leaveFor,
     apps: ways.onOpenApps,
     updates: ways.onOpenUpdates,
     memory: leaveFor(ways.onOpenMemory),
-    showcase: leaveFor(() => tell('tolva:r19', { view: 'explore' })),
-    code: leaveFor(enterCode),
   };
 }
 
@@ -109,15 +106,18 @@ function HomePage({ onClose, onDetail }: HomePageProps) {
     if (!to) return undefined;
     if (to === 'all') return () => onDetail({ kind: 'all', id: 'all', title: label });
     if (typeof to === 'string') return ways[to];
+    if ('place' in to) return ways.leaveFor(to.place.open);
     if ('tab' in to) {
       return () => onDetail({ kind: 'tab', id: to.tab, title: label });
     }
     return () => onDetail({ kind: 'panel', id: to.panel, title: label });
   };
+  const isSearching = query.trim() !== '';
   const groups = findHomeRows({
     query,
     translate: t,
-    isOffered: (row) => (isPhone || !row.isForPhones) && (!row.to || wayOf(row) !== undefined),
+    isOffered: (row) =>
+      (isPhone || isSearching || !row.isForPhones) && (!row.to || wayOf(row) !== undefined),
   });
   return (
     <div className="settings-home" data-settings-r18="">

@@ -66,6 +66,10 @@ it.each([
   ['kova', ['importBots']],
   ['always allow', ['permissions']],
   ['vnc', ['computers']],
+  ['explore', ['catalogV4']],
+  ['friend', ['share', 'room']],
+  ['пригласить', ['share', 'room']],
+  ['invite', ['haveCodeV4', 'share', 'room']],
   ['нет такой настройки', []],
 ])('finds the rows of the first page by "%s"', (query, keys) => {
   const groups = findHomeRows({ query, translate: same, isOffered: () => true });

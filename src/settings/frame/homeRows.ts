@@ -13,11 +13,14 @@ import {
   Palette,
   RefreshCw,
   Ruler,
+  Share2,
   ShieldCheck,
   Sparkles,
   Ticket,
+  Users,
 } from 'lucide-react';
 import { findTab, SETTINGS_TABS } from '../pages';
+import { PLACES, type Place } from '../places';
 import { isFoundBy } from './tabs';
 
 export type HomePanelId =
@@ -38,8 +41,7 @@ export type HomeTarget =
   | 'apps'
   | 'updates'
   | 'memory'
-  | 'showcase'
-  | 'code';
+  | { place: Place };
 
 export interface HomeRow {
   key: string;
@@ -51,7 +53,7 @@ export interface HomeRow {
   to?: HomeTarget;
   Icon: LucideIcon;
   color: 'brass' | 'sage' | 'blue' | 'violet' | 'clay' | 'stone';
-  /** Only in the compact layout of phones. */
+  /** Listed only in the compact layout of phones; a search finds it everywhere. */
   isForPhones?: true;
 }
 
@@ -65,6 +67,15 @@ export interface HomeGroup {
 function page(id: string, color: HomeRow['color'], own?: Partial<HomeRow>): HomeRow {
   const { label = id, Icon = LayoutGrid } = findTab(id) ?? {};
   return { key: id, testId: id, label, to: { tab: id }, Icon, color, ...own };
+}
+
+const placeIcons = { showcase: Compass, code: Ticket, share: Share2, room: Users };
+
+function place(id: Place['id'], color: HomeRow['color'], own?: Partial<HomeRow>): HomeRow {
+  const to = PLACES.find((one) => one.id === id) as Place;
+  const { label, hint, words } = to;
+  const texts = { label, ...(hint && { sub: hint }), words: [words] };
+  return { key: id, testId: id, ...texts, to: { place: to }, Icon: placeIcons[id], color, ...own };
 }
 
 /** The first page of the settings, in its order. */
@@ -91,28 +102,8 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         Icon: Download,
         color: 'violet',
       },
-      {
-        key: 'catalogV4',
-        testId: 'catalog-v4',
-        label: 'mv4.catalog',
-        sub: 'mv4.catalog_sub',
-        words: ['Витрина ботов'],
-        to: 'showcase',
-        Icon: Compass,
-        color: 'sage',
-        isForPhones: true,
-      },
-      {
-        key: 'haveCodeV4',
-        testId: 'have-code-v4',
-        label: 'mv4.have_code',
-        sub: 'mv4.have_code_sub',
-        words: ['code'],
-        to: 'code',
-        Icon: Ticket,
-        color: 'brass',
-        isForPhones: true,
-      },
+      place('showcase', 'sage', { key: 'catalogV4', testId: 'catalog-v4', isForPhones: true }),
+      place('code', 'brass', { key: 'haveCodeV4', testId: 'have-code-v4', isForPhones: true }),
     ],
   },
   {
@@ -270,22 +261,26 @@ interface HomeFilter {
 const pageOf = ({ key, to }: HomeRow): string =>
   typeof to === 'object' && 'tab' in to ? to.tab : key;
 
-/** Pages that are only in the whole list: a search finds them all the same. */
-function findOtherPages({ query, translate, isOffered }: HomeFilter): HomeGroup {
+/** A row is found by its own texts, by its further words and by those of its page. */
+const isWanted = ({ query, translate, isOffered }: HomeFilter, row: HomeRow): boolean => {
+  const { label, sub = '', words = [] } = row;
+  return isOffered(row) && isFoundBy(query, [label, sub, ...words].map(translate), pageOf(row));
+};
+
+/** What the first page does not list: a search finds it all the same. */
+function findOthers(filter: HomeFilter): HomeGroup {
   const shown = new Set(HOME_GROUPS.flatMap(({ rows }) => rows.map(pageOf)));
-  const rows = SETTINGS_TABS.filter(({ id }) => !shown.has(id)).map(({ id }) => page(id, 'stone'));
-  const isWanted = (row: HomeRow) =>
-    isOffered(row) && isFoundBy(query, [translate(row.label)], row.key);
-  return { id: 'others', rows: query.trim() ? rows.filter(isWanted) : [] };
+  const pages = SETTINGS_TABS.filter(({ id }) => !shown.has(id)).map(({ id }) => page(id, 'stone'));
+  const places = [place('share', 'blue'), place('room', 'sage')];
+  const rows = filter.query.trim() ? [...places, ...pages] : [];
+  return { id: 'others', rows: rows.filter((row) => isWanted(filter, row)) };
 }
 
-/** The groups that still have rows. A row is found by its own texts and by its further words. */
+/** The groups that still have rows. */
 export function findHomeRows(filter: HomeFilter): HomeGroup[] {
-  const { query, translate, isOffered } = filter;
-  const isWanted = (row: HomeRow) => {
-    const { label, sub = '', words = [] } = row;
-    return isOffered(row) && isFoundBy(query, [label, sub, ...words].map(translate), pageOf(row));
-  };
-  const groups = HOME_GROUPS.map((group) => ({ ...group, rows: group.rows.filter(isWanted) }));
-  return [...groups, findOtherPages(filter)].filter(({ rows }) => rows.length > 0);
+  const groups = HOME_GROUPS.map(({ rows, ...group }) => ({
+    ...group,
+    rows: rows.filter((row) => isWanted(filter, row)),
+  }));
+  return [...groups, findOthers(filter)].filter(({ rows }) => rows.length > 0);
 }

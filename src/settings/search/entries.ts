@@ -1,5 +1,6 @@
 import type { Message } from '../../engine/records/types';
 import type { SearchResult } from '../../engine/records/workspaceTypes';
+import type { Place } from '../places';
 
 /** One row of the search, whoever found it. */
 export interface SearchEntry extends Omit<SearchResult, 'type' | 'source'> {
@@ -10,6 +11,7 @@ export interface SearchEntry extends Omit<SearchResult, 'type' | 'source'> {
   /** The window event that a command or a file sends. */
   command590?: string;
   group590?: 'settings' | 'commands' | 'files';
+  place?: Place;
   /** Names of files are shown as they are. */
   rawTitle590?: string;
   rawSnippet590?: string;

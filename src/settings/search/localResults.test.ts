@@ -98,6 +98,8 @@ it('lists settings and commands in their order, and the files of the selected bo
   ]);
   // In a list with everything else, a command comes before a setting.
   expect(find('chat activity')).toEqual(['command:tolva:open-activity-590']);
+  // What people look for here, although it is no setting.
+  expect(find('friend')).toEqual(['place:share', 'place:room']);
   const files = [{ id: 'f1', name: 'Ticket.pdf', path: '/home/anna/trips/2026/Ticket.pdf' }];
   setBotFilesIndex('paris', files);
   expect(find('ticket.pdf')).toEqual([]);

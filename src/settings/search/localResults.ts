@@ -6,7 +6,7 @@ import type { EngineValues } from '../../shell/engineState/types';
 import { findTab } from '../pages';
 import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './entries';
 import { type Haystack, makeHaystack, matchesHaystack, searchVariants } from './matching';
-import { botFilesIndex, SETTINGS_SEARCH_INDEX } from './settingsIndex';
+import { botFilesIndex, PLACE_ENTRIES, SETTINGS_SEARCH_INDEX } from './settingsIndex';
 
 export interface BotScope {
   id: string;
@@ -133,8 +133,8 @@ function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
   });
 }
 
-const wordsOf = ({ group590, settingTab = '' }: SearchEntry): string | undefined =>
-  group590 === 'settings' ? findTab(settingTab)?.words : undefined;
+const wordsOf = ({ group590, settingTab = '', place }: SearchEntry): string | undefined =>
+  group590 === 'settings' ? findTab(settingTab)?.words : place?.words;
 
 function findSettings(
   { typed, variants, filter, isScoped }: Query,
@@ -173,7 +173,8 @@ export function localSearchResults(
       ...findMessages(bot, query),
     ]);
   const archived = typed === '' ? [] : archivedBots.flatMap((bot) => findBot(bot, query, true));
-  return [...found, ...archived, ...findSettings(query, [...SETTINGS_SEARCH_INDEX, ...files])]
+  const fixed = [...SETTINGS_SEARCH_INDEX, ...PLACE_ENTRIES, ...files];
+  return [...found, ...archived, ...findSettings(query, fixed)]
     .sort((one, other) => other.rank - one.rank || other.entry.updatedAt - one.entry.updatedAt)
     .map(({ entry }) => entry);
 }

@@ -1,4 +1,5 @@
 import { SETTINGS_TABS } from '../pages';
+import { PLACES } from '../places';
 import { emptyEntry, type SearchEntry } from './entries';
 
 const commands = [
@@ -43,6 +44,17 @@ export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
     }),
   ),
 ];
+
+/** Found by their words, and not in the list of all settings. */
+export const PLACE_ENTRIES: SearchEntry[] = PLACES.map((place) => ({
+  ...emptyEntry,
+  id: `place:${place.id}`,
+  type: 'setting',
+  title: place.label,
+  snippet: place.hint ?? '',
+  group590: 'commands',
+  place,
+}));
 
 export interface BotFile {
   id: string;

@@ -22,10 +22,10 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
   const open = async (entry: SearchEntry, showMore: () => Promise<void>) => {
     if (openingId !== null) return;
     setOpenError('');
-    const { command590 } = entry;
-    if (command590) {
+    const { command590, place } = entry;
+    if (command590 || place) {
       onClose();
-      setTimeout(() => tell(command590 as PageEventName));
+      setTimeout(place?.open ?? (() => tell(command590 as PageEventName)));
       return;
     }
     if (entry.type === 'setting') return onOpenSetting(entry.settingTab ?? 'general');

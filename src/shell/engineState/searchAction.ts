@@ -17,7 +17,9 @@ export function createSearchAction(context: InnerContext): Pick<EngineActions, '
       const isListed = threadId === main || bot.tasks.some((task) => task.threadId === threadId);
       if (!isListed && (hit.type === 'thread' || hit.type === 'message')) {
         const thread = await getThreadMetadata(api, bot.id, threadId);
-        if (!thread || (thread.archivedAt && !thread.importedFrom)) return false;
+        // Both go into the archive by themselves, and are there to be looked up.
+        const isRecord = thread?.importedFrom !== undefined || thread?.automation;
+        if (!thread || (thread.archivedAt && !isRecord)) return false;
         await activateThread(api, bot.id, threadId);
         await context.actions.refreshBots();
       }

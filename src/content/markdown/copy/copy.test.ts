@@ -93,6 +93,10 @@ describe('the sources of an answer', () => {
       '(see https://a.example/b_(c)) «https://d.example»',
       ['https://a.example/b_(c)', 'https://d.example'],
     ],
+    [
+      '[c](https://a.example/b_(c)) and (d)(https://a.example/d_(e))',
+      ['https://a.example/b_(c)', 'https://a.example/d_(e)'],
+    ],
     ['**https://a.example/b**, x.https://no.example', ['https://a.example/b']],
   ])('%j', (text, expected) => {
     expect(urls(text)).toEqual(expected);

@@ -1,7 +1,7 @@
 import { marksAfterAddress } from '../links/addressEnd';
 import { hostMonogram, linkHost } from '../links/hosts';
 import { safeLinkUrl } from '../links/safeLinkUrl';
-import { withoutCode } from '../text/outsideCode';
+import { addressInBrackets, relayParenLinksSeq59, withoutCode } from '../text/outsideCode';
 
 /** A web page that an answer refers to. */
 export interface LinkSource {
@@ -18,9 +18,10 @@ interface Candidate {
   label: string;
 }
 
-const parenthesisedLink = /\(([^()\]\n]{1,200})\)\((https?:\/\/[^\s()<>]+)\)/g;
-const markdownLink =
-  /\[([^\]\n]{1,300})\]\(\s{0,9}<?(https?:\/\/[^\s)>]+)>?(?:\s{1,9}"[^"\n]*")?\s{0,9}\)/gi;
+const markdownLink = new RegExp(
+  `\\[([^\\]\\n]{1,300})\\]\\(\\s{0,9}<?(${addressInBrackets})>?(?:\\s{1,9}"[^"\\n]*")?\\s{0,9}\\)`,
+  'gi',
+);
 const bareAddress = new RegExp(
   `(?<![a-z\\d/@.+:=(\\]-])https?://[^\\s<>"\`${marksAfterAddress}]+`,
   'gi',
@@ -48,7 +49,7 @@ function linkIdentity(address: string): string {
 }
 
 function findCandidates(markdown: string): Candidate[] {
-  const text = withoutCode(markdown).replace(parenthesisedLink, '[$1]($2)');
+  const text = withoutCode(relayParenLinksSeq59(markdown));
   const found: Candidate[] = [];
   const bare = text.replace(markdownLink, (link, label: string, address: string, at: number) => {
     found.push({ at, address, label: label.replace(/[*_`~]/g, '').trim() });

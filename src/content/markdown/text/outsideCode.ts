@@ -18,8 +18,9 @@ export function outsideCodeSeq59(text: string, transform: (text: string) => stri
 
 export const withoutCode = (text: string): string => text.replace(code, '');
 
-const parenthesisedLink =
-  /\(([^()\]\n]{1,200})\)\((https?:\/\/[^\s()<>]+(?:\([^\s()<>]*\)[^\s()<>]*)*)\)/g;
+/** An address between brackets may hold pairs of its own, as in ".../Tea_(drink)". */
+export const addressInBrackets = 'https?:\\/\\/[^\\s()<>]+(?:\\([^\\s()<>]*\\)[^\\s()<>]*)*';
+const parenthesisedLink = new RegExp(`\\(([^()\\]\\n]{1,200})\\)\\((${addressInBrackets})\\)`, 'g');
 
 /** Models often write `(label)(address)` where they mean a link. */
 export const relayParenLinksSeq59 = (text: string): string =>

@@ -68,6 +68,7 @@ export function AddServerDialog({ onClose }: { onClose: () => void }) {
     action.setError(null);
   };
   const add = async () => {
+    const { bots } = engine.get();
     const isAdded = await action.run('add', async () => {
       const body = { displayName, url, ...(sent ?? (key && { key })) };
       const answer = asRecord(await addOpenAICompatible(engine.api, body));
@@ -75,7 +76,9 @@ export function AddServerDialog({ onClose }: { onClose: () => void }) {
       // The server is there, also when no bot can be moved to it.
       const hasMoved =
         instanceId !== null &&
-        (await applyConnectedProvider(engine, instanceId, displayName).catch(() => false));
+        (await applyConnectedProvider(engine, instanceId, displayName, true, bots).catch(
+          () => false,
+        ));
       if (!hasMoved) {
         engine.setNotice(t('Сервер добавлен. Проверьте его модели в списке провайдеров.'));
       }

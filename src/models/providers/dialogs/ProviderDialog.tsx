@@ -39,8 +39,9 @@ export function ProviderDialog({ instance, onClose }: ProviderDialogProps) {
   const isReady = isInstanceReady(instance);
   const parts = dialogParts(instance, isCloudSurface());
 
-  const [wasReady] = useState(isReady);
-  const apply = () => applyConnectedProvider(engine, instanceId, name, !wasReady);
+  const [before] = useState(() => ({ isReady, bots: engine.get().bots }));
+  const apply = () =>
+    applyConnectedProvider(engine, instanceId, name, !before.isReady, before.bots);
   const signIn = useProviderSignIn({ instance, action, apply });
   const terminal = useTerminalSignIn({ instance, action, apply });
   const { flow } = signIn;

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { engineErrorText } from '../../../engine/errorTexts';
 import { useI18n } from '../../../i18n/I18nProvider';
+import type { EngineValues } from '../../../shell/engineState/types';
 import { useAction } from '../../../shell/kit/useAction';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -26,9 +27,8 @@ export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialog
   const key = typedKey.trim();
 
   /** The key is saved by now, whatever the provider says. */
-  const confirm = async () => {
+  const confirm = async ({ bots, instances }: Pick<EngineValues, 'bots' | 'instances'>) => {
     const wanted = instanceIdOfKeySection(section);
-    const { instances } = engine.get();
     const known =
       instances.find(({ instanceId }) => instanceId === wanted) ??
       instances.find(({ instanceId }) => instanceId.toLowerCase() === section.toLowerCase());
@@ -37,19 +37,20 @@ export function ProviderKeyDialog({ section, label, onClose }: ProviderKeyDialog
       return engine.setNotice(t('{value0}: ключ сохранён', { value0: label }));
     }
     try {
-      await applyConnectedProvider(engine, known.instanceId, label, !isInstanceReady(known));
+      await applyConnectedProvider(engine, known.instanceId, label, !isInstanceReady(known), bots);
     } catch (failure) {
       const values = { value0: label, value1: engineErrorText(failure) };
       engine.setNotice(t('{value0}: ключ сохранён. {value1}', values));
     }
   };
   const save = async () => {
+    const before = engine.get();
     const isSaved = await action.run('save', async () => {
       await settingsStore.saveProviderConfig(providerKeyPayload({ section, key, isReplacing }));
       setKey('');
       void settingsStore.loadVoices();
       void settingsStore.loadMediaModels();
-      await confirm();
+      await confirm(before);
     });
     setKey('');
     if (isSaved) onClose();

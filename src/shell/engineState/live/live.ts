@@ -161,7 +161,9 @@ export function createLiveFeed(context: InnerContext) {
         takeEvent(frame.event);
         break;
       case 'other':
-        if (frame.kind === 'devices') void context.actions.loadSection('devices');
+        if (frame.kind === 'devices' || frame.kind === 'instances') {
+          void context.actions.loadSection(frame.kind);
+        }
         break;
     }
   }

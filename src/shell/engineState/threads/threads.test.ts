@@ -124,6 +124,13 @@ it.each([
     false,
     'a-main',
   ],
+  [
+    'an earlier run of a routine',
+    { botId: 'b', threadId: 'b-9', type: 'message' },
+    { archivedAt: 5, automation: true },
+    true,
+    'b-9',
+  ],
   ['an unknown bot', { botId: 'x', threadId: 'x', type: 'thread' }, null, false, 'a-main'],
 ] as const)('opens a search result: %s', async (_, hit, metadata, result, threadId) => {
   const { engine, calls } = await connectedEngine();

@@ -1,0 +1,79 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it, vi } from 'vitest';
+import { registerServiceWorker } from './registerServiceWorker';
+import { release } from './release';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/** A worker that is about to be installed, and ends in this state. */
+function workerThatGets(state: ServiceWorkerState): ServiceWorker {
+  const worker = Object.assign(new EventTarget(), { state: 'installing' });
+  setTimeout(() => {
+    worker.state = state;
+    worker.dispatchEvent(new Event('statechange'));
+  });
+  return worker as unknown as ServiceWorker;
+}
+
+const registrationWith = (more: object) =>
+  Object.assign(new EventTarget(), {
+    active: null,
+    waiting: null,
+    update: vi.fn(async () => {}),
+    ...more,
+  });
+
+it('tries again until the worker is installed, and looks for a newer one from then on', async () => {
+  vi.useFakeTimers();
+  const installed = registrationWith({});
+  const register = vi
+    .fn()
+    .mockRejectedValueOnce(new TypeError('A bad HTTP response code (503) was received.'))
+    .mockImplementationOnce(async () =>
+      registrationWith({ installing: workerThatGets('redundant') }),
+    )
+    .mockImplementation(async () =>
+      Object.assign(installed, { installing: workerThatGets('installed') }),
+    );
+  vi.stubGlobal('navigator', {
+    serviceWorker: Object.assign(new EventTarget(), { controller: null, register }),
+  });
+
+  registerServiceWorker();
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(register).toHaveBeenCalledTimes(2);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(register).toHaveBeenCalledTimes(3);
+  expect(installed.update).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['is older than the release', '/assets/new.js', true],
+  ['has come with it', '/assets/old.js', false],
+])('offers a new release to a page that %s: %s', async (_, published, isOffered) => {
+  document.head.innerHTML = '<script type="module" src="/assets/old.js"></script>';
+  const waiting = { postMessage: vi.fn() };
+  const registration = registrationWith({ active: {}, waiting });
+  const workers = Object.assign(new EventTarget(), {
+    controller: {},
+    register: async () => registration,
+  });
+  vi.stubGlobal('navigator', { serviceWorker: workers });
+  const match = vi.fn(async () => ({
+    text: async () => `<script type="module" src="${published}">`,
+  }));
+  vi.stubGlobal('caches', { keys: async () => ['newest'], match });
+  release.set({ isNewReady: false });
+
+  registerServiceWorker();
+  await vi.waitFor(() =>
+    expect(waiting.postMessage).toHaveBeenCalledWith({ type: 'SKIP_WAITING' }),
+  );
+  workers.dispatchEvent(new Event('controllerchange'));
+  await vi.waitFor(() => expect(match).toHaveBeenCalled());
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(release.get().isNewReady).toBe(isOffered);
+});
