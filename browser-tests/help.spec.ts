@@ -34,7 +34,10 @@ test('help opens by keys and from the menu, and closes again', async ({ page, en
     await page.keyboard.press('Escape');
     await expect(page.getByRole('dialog')).toHaveCount(0);
   }
-  // This engine sends reports to nobody.
+  // This engine sends to nobody.
+  await chooseHelp(page, 'Send feedback');
+  await expect(page.getByRole('dialog')).toContainText("Feedback isn't available here");
+  await page.keyboard.press('Escape');
   await chooseHelp(page, 'Report a Bug');
   const report = page.getByRole('dialog', { name: 'Report a Bug' });
   await expect(report).toContainText("Reports aren't available here");

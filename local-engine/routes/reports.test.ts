@@ -44,7 +44,7 @@ test('what leaves is what the preview has shown, and nothing leaves without a ye
 });
 
 test('a crash is offered until it was sent or refused, and counts once', async () => {
-  for (const text of ['first', 'second']) recordCrash(tolva.folder, new Error(text));
+  for (const text of ['first', 'second', 'second']) recordCrash(tolva.folder, new Error(text));
   const list = async () => {
     const { body } = await tolva.call<{ crashes: { crashId: string; summary: string }[] }>(
       'GET',
@@ -52,8 +52,8 @@ test('a crash is offered until it was sent or refused, and counts once', async (
     );
     return body.crashes;
   };
-  const [second, first] = await list();
-  expect([second?.summary, first?.summary]).toEqual(['second', 'first']);
+  const [second, first, ...others] = await list();
+  expect([second?.summary, first?.summary, others]).toEqual(['second', 'first', []]);
   const report = { kind: 'crash', crashId: second?.crashId, optInConfirmed: true };
   const { reportId } = (await submit(report)).body;
   expect((await submit(report)).body).toEqual({ ok: true, reportId, deduplicated: true });
@@ -72,12 +72,23 @@ test('a report that was not taken is no success, and many in a row are refused',
   expect(answers).toEqual([200, 200, 200, 200, 429]);
 });
 
+test('feedback reaches the receiver of reports', async () => {
+  const text = 'More colours, please. anna@example.org';
+  expect((await tolva.call('POST', '/api/feedback', { text })).body).toEqual({ ok: true });
+  expect(received).toMatchObject([
+    { kind: 'feedback', description: 'More colours, please. [email]' },
+  ]);
+  status = 500;
+  expect((await tolva.call('POST', '/api/feedback', { text })).status).toBe(502);
+});
+
 test('without a receiver there are no reports', async () => {
   const silent = await TestEngine.start();
   recordCrash(silent.folder, new Error('broken'));
   const sent = { ...bug, optInConfirmed: true };
   const refused = await silent.call('POST', '/api/tolva-reports/submit', sent);
   expect(refused).toMatchObject({ status: 404, body: { code: 'not_available' } });
+  expect((await silent.call('POST', '/api/feedback', { text: 'Nice' })).status).toBe(404);
   const { body } = await silent.call('GET', '/api/tolva-reports/pending-crashes');
   expect(body).toEqual({ ok: true, crashes: [] });
   await silent.remove();

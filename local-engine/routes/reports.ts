@@ -4,7 +4,7 @@ import { notFound, Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
 import { ownsComputer } from '../people/access';
 import { forgetCrash, listCrashes } from '../reach/reports/crashes';
-import { makeReport, needReceiver, sendReport } from '../reach/reports/reports';
+import { makeFeedback, makeReport, needReceiver, sendReport } from '../reach/reports/reports';
 
 const LOGS = ['crashes.jsonl'];
 
@@ -37,5 +37,11 @@ export const reports = new Hono<ApiEnv>()
   .post('/tolva-reports/dismiss/:id', (c) => {
     const { dataFolder } = c.var.workspace.settings;
     if (!forgetCrash(dataFolder, c.req.param('id'))) throw notFound('crash');
+    return c.json({ ok: true });
+  })
+  .post('/feedback', async (c) => {
+    const input = await readInput(c);
+    const text = input.text('text', { max: 20_000 });
+    await sendReport(c.var.workspace, makeFeedback(text, input.optionalText('source')));
     return c.json({ ok: true });
   });

@@ -191,16 +191,4 @@ export const devices = new Hono<ApiEnv>()
   .post('/auth/pairing/:id/revoke', (c) => {
     withdrawPairing(c.var.workspace, c.req.param('id'));
     return c.json({ ok: true });
-  })
-  .post('/feedback', async (c) => {
-    const w = c.var.workspace;
-    const input = await readInput(c);
-    w.db.run(
-      'INSERT INTO feedback (accountId, at, text, source) VALUES (?, ?, ?, ?)',
-      w.accountId,
-      w.clock.now(),
-      input.text('text', { max: 20_000 }),
-      input.optionalText('source') ?? '',
-    );
-    return c.json({ ok: true });
   });

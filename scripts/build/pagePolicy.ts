@@ -9,8 +9,9 @@ const rules = (scripts: string[]) => [
   "img-src 'self' data: blob:",
   "media-src 'self' data: blob:",
   "font-src 'self' data:",
-  // The bridge app on a Mac says there how it is; voice agents speak with the page itself.
-  "connect-src 'self' http://sandbox.localhost:* http://127.0.0.1:47891 wss://generativelanguage.googleapis.com wss://api.elevenlabs.io",
+  // On this computer the bridge app says how it is, and another program may wait for the code of
+  // Telegram; voice agents speak with the page itself.
+  "connect-src 'self' http://sandbox.localhost:* http://127.0.0.1:47891 http://127.0.0.1:18942 wss://generativelanguage.googleapis.com wss://api.elevenlabs.io",
   "worker-src 'self' blob:",
   "frame-src 'self' blob: http://sandbox.localhost:*",
   "object-src 'none'",

@@ -14,6 +14,7 @@ import { describeMoved, findMoved, type MovedBot, needMoved, saveMoved } from '.
 import { goneFromSource, type MovePlan } from './previewMove';
 import { openNote } from './sealedNote';
 import {
+  countSourceChats,
   keyInSource,
   readSourceAgent,
   readSourceBot,
@@ -61,7 +62,11 @@ async function bringHistory(
   );
   archive.total_in_archive = countStored(w, botId);
   publishBot(w, botId);
-  return { archive, scanned: chats.length };
+  return {
+    archive,
+    scanned: chats.length,
+    unreadable: countSourceChats(bot, hasDays) - chats.length,
+  };
 }
 
 /** Tells all bots who hands work to whom, as soon as both of them are here. */
@@ -119,10 +124,11 @@ export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }:
       });
     });
     joinTeam(w, source);
-    const { archive } = await bringHistory(w, source, { bot, botId, hasDays: plan.hasDays });
+    const history = await bringHistory(w, source, { bot, botId, hasDays: plan.hasDays });
     return {
       bot_id: botId,
-      archive,
+      archive: history.archive,
+      unreadable_chats: history.unreadable,
       passport_saved: cards.length,
       shadow_cutover: describeMoved(w, needMoved(w, botId)),
     };

@@ -1,4 +1,12 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+} from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it, vi } from 'vitest';
@@ -83,6 +91,14 @@ it('finds the bots, and moves one with its memory and chats but no running sched
   ]);
   const { results } = await get('/api/tolva-search?scope=messages&q=deals');
   expect(results).toMatchObject([{ botId: target, threadTitle: 'First' }]);
+});
+
+it('tells of a chat that it could not read, and brings the others', async () => {
+  await start({ nova });
+  kova.write('bots/nova/chats/broken.json', '{"title": "Cut');
+  const before = new Date(Date.now() - 60_000);
+  utimesSync(`${kova.path}/bots/nova/chats/broken.json`, before, before);
+  expect((await move('nova')).body).toMatchObject({ unreadable_chats: 1, archive: { added: 2 } });
 });
 
 it('makes nothing twice, whatever is repeated, and adds what is new', async () => {

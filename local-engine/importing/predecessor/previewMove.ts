@@ -16,6 +16,7 @@ import { findImported } from '../importedAgents';
 import { parseChat } from '../receiveImport';
 import { sealNote } from './sealedNote';
 import {
+  countSourceChats,
   keyInSource,
   listSourceBots,
   readSourceAgent,
@@ -108,7 +109,7 @@ export async function previewMove(
   for (const bot of chosen) {
     const agent = await readSourceAgent(source, bot, plan);
     agents.push(agent);
-    chats += bot.chats.length + Number(plan.hasDays && bot.days.length > 0);
+    chats += countSourceChats(bot, plan.hasDays);
     if (isShort) continue;
     for (const chat of await readSourceChats(w, source, bot, plan.hasDays)) {
       const thread = readThread(parseChat(chat), bot.id);

@@ -86,9 +86,13 @@ export async function readSourceAgent(
   return agent;
 }
 
+/** How many chats a bot has, with its days as one more. */
+export const countSourceChats = ({ chats, days }: SourceBot, hasDays: boolean): number =>
+  chats.length + Number(hasDays && days.length > 0);
+
 const dayOf = (file: string) => file.replace(/\.md$/, '');
 
-/** The chats of a bot in the form of an import, and on request its days as one more. */
+/** The chats of a bot that can be read, in the form of an import, and on request its days. */
 export async function readSourceChats(
   w: Workspace,
   source: SourceFolder,

@@ -17,7 +17,7 @@ export interface Crash {
 const FILE = 'crashes.jsonl';
 const MOST = 20;
 
-/** The newest first. A line that was cut by the crash itself is left out. */
+/** The newest first. A line that was cut is left out. */
 export function listCrashes(folder: string): Crash[] {
   const file = join(folder, FILE);
   const lines = existsSync(file) ? readFileSync(file, 'utf8').split('\n') : [];
@@ -35,7 +35,7 @@ function store(folder: string, crashes: Crash[]): void {
   writeFileSync(join(folder, FILE), lines.join(''), { mode: 0o600 });
 }
 
-/** Writes down why the process ends. Nothing else of it will be there a moment later. */
+/** Notes a failure that nobody has caught, so that its user can tell of it. */
 export function recordCrash(folder: string, error: unknown): void {
   const { name, message, stack } = error instanceof Error ? error : new Error(String(error));
   const crash: Crash = {
@@ -48,9 +48,11 @@ export function recordCrash(folder: string, error: unknown): void {
     stackTrace: scrubText(stack ?? '').slice(0, 4000),
   };
   try {
-    store(folder, [crash, ...listCrashes(folder)].slice(0, MOST));
+    // One that comes again and again is told of once.
+    const others = listCrashes(folder).filter((one) => one.stackTrace !== crash.stackTrace);
+    store(folder, [crash, ...others].slice(0, MOST));
   } catch {
-    // The terminal must still show why the process ended.
+    // The terminal has shown it already, and the engine goes on.
   }
 }
 

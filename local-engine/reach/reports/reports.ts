@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { RELEASE } from '../../../src/engine/release';
 import { scrubText } from '../../../src/engine/scrubText';
 import { type Fields, textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
@@ -49,6 +50,14 @@ export function makeReport(w: Workspace, sentFields: Fields, mayReadLogs: boolea
   const tail = mayReadLogs && sentFields.includeTechLogs ? crashLog(w.settings.dataFolder) : '';
   return tail ? { ...report, techLogTail: tail } : report;
 }
+
+/** What somebody writes to the makers without a fault to tell of. */
+export const makeFeedback = (text: string, source = ''): Fields => ({
+  kind: 'feedback',
+  source,
+  tolvaVersion: RELEASE.version,
+  description: scrubText(text),
+});
 
 function needPatience({ settings, clock }: Workspace): void {
   const now = clock.now();

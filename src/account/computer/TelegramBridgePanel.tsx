@@ -2,6 +2,7 @@ import { Check, Laptop, Monitor, Send } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
+import { Skeleton } from '../../shell/kit/Skeleton';
 import { TelegramPairing } from './TelegramPairing';
 import type { TelegramBridgeStatus } from './telegramBridge';
 import {
@@ -91,13 +92,15 @@ export function TelegramBridgePanel({ pollMs = TELEGRAM_STATUS_POLL_MS }: { poll
         <Send aria-hidden="true" />
         <h3>{t('Telegram ⇄ этот компьютер')}</h3>
       </header>
-      {isLoaded && !status.available ? (
+      {!isLoaded && <Skeleton label={t('Загружаем…')} lines={2} />}
+      {isLoaded && !status.available && (
         <p role="status">
           {t(
             'Этот Tolva не связан с ботом в Telegram: для этого нужен Tolva Cloud. Пишите ботам здесь или с телефона: он подключается в разделе «Устройства».',
           )}
         </p>
-      ) : (
+      )}
+      {isLoaded && status.available && (
         <>
           <p>{t('Напишите @tolvaagent в Telegram, и работа выполнится на этом компьютере.')}</p>
           <TelegramBridgeStatusPill status={status} isBusy={isBusy} onStop={bridge.unlink} />

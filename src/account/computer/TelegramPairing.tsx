@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { writeClipboardText } from '../../content/clipboard';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
@@ -70,11 +71,9 @@ function CodeBox({ issued: { code, expiresAt }, isBusy, onRenew }: CodeBoxProps)
   const left = expiresAt - useNow();
   const isExpired = left <= 0;
   const [isCopied, setIsCopied] = useTransientValue<true>(2000);
-  const copy = () =>
-    navigator.clipboard?.writeText(code).then(
-      () => setIsCopied(true),
-      () => {},
-    );
+  const copy = async () => {
+    if (await writeClipboardText(code)) setIsCopied(true);
+  };
   return (
     <div className="tgb84-code" data-seq84-code="" data-seq84-expired={isExpired}>
       <span>{t('Ваш код')}</span>

@@ -110,6 +110,9 @@ it('links this computer with a code, and unlinks it', async () => {
     scope: 'full_history',
   });
   expect(screen.getByText('Code accepted. Now tap “Yes” in Telegram.')).toBeTruthy();
+  answers['/status'] = [503];
+  await act(() => vi.advanceTimersByTimeAsync(1000));
+  expect(screen.getByText('This computer · waiting for “Yes” in Telegram')).toBeTruthy();
   const linked = { status: 'online', device_id: 'd', device_name: 'Desk', active_jobs_count: 2 };
   answers['/status'] = [200, linked];
   await act(() => vi.advanceTimersByTimeAsync(1000));

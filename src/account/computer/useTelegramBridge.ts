@@ -27,11 +27,15 @@ export function useTelegramBridge(pollMs: number) {
   const [notice, setNotice] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
   const known = useRef<TelegramLinkState>('disconnected');
+  const hasBridge = useRef(false);
   const isShown = useRef(false);
 
   const load = useCallback(async () => {
     const next = await loadTelegramBridgeStatus();
     if (!isShown.current) return;
+    // A moment without an answer ends no link.
+    if (hasBridge.current && !next.available) return;
+    hasBridge.current = next.available;
     if (known.current === 'pending' && next.status === 'online') {
       setNotice(t('Подключено. Напишите @tolvaagent, и работа придёт на этот компьютер.'));
       setIssued(null);

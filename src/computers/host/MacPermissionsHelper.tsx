@@ -10,6 +10,11 @@ import {
   relaunchApp,
 } from './macPermissions';
 
+const panes: [PermissionPane, string][] = [
+  ['accessibility', '1. Открыть «Универсальный доступ»'],
+  ['screen', '2. Открыть «Запись экрана»'],
+];
+
 /** Leads through the two permissions without which nobody sees or clicks on a Mac. */
 export function MacPermissionsHelper({ recheck }: { recheck: ReactNode }) {
   const { t } = useI18n();
@@ -45,22 +50,17 @@ export function MacPermissionsHelper({ recheck }: { recheck: ReactNode }) {
       <div className="mac-permissions" data-permissions-native="">
         {head}
         <div className="surface-setup__buttons">
-          <Button
-            variant="primary"
-            size="sm"
-            data-perm-open="accessibility"
-            onClick={() => open('accessibility')}
-          >
-            {t('1. Открыть «Универсальный доступ»')}
-          </Button>
-          <Button
-            variant="primary"
-            size="sm"
-            data-perm-open="screen"
-            onClick={() => open('screen')}
-          >
-            {t('2. Открыть «Запись экрана»')}
-          </Button>
+          {panes.map(([pane, text]) => (
+            <Button
+              key={pane}
+              variant="primary"
+              size="sm"
+              data-perm-open={pane}
+              onClick={() => open(pane)}
+            >
+              {t(text)}
+            </Button>
+          ))}
         </div>
         {hasOpened && (
           <p role="status">

@@ -3,6 +3,9 @@ import { buildArchiveMessage, categoryCoverage, LOCAL_ACCOUNT } from './buildDoc
 import {
   type ArchiveMessage,
   type ArchiveThread,
+  type ImportedConnection,
+  type ImportedRoutine,
+  type ImportedSkill,
   type ImportPlatform,
   isMigrationDocument,
   MIGRATION_CATEGORIES,
@@ -55,6 +58,25 @@ export function readThread(value: unknown, agent: string): ArchiveThread | null 
   };
 }
 
+const readSkill = (skill: ImportedSkill): ImportedSkill => ({
+  ...skill,
+  name: textOf(skill.name),
+  description: textOf(skill.description),
+  instructions: textOf(skill.instructions),
+});
+
+const readRoutine = (routine: ImportedRoutine, at: number): ImportedRoutine => ({
+  ...routine,
+  key: textOf(routine.key, `routine-${at + 1}`),
+  name: textOf(routine.name),
+  prompt: textOf(routine.prompt),
+});
+
+function readConnection(connection: ImportedConnection, at: number): ImportedConnection {
+  const source_id = textOf(connection.source_id, `connection-${at + 1}`);
+  return { ...connection, source_id, name: textOf(connection.name, source_id) };
+}
+
 function readAgent(value: MigrationAgent, at: number): MigrationAgent {
   const passport = isRecord(value.passport) ? value.passport : { generated_at: 0, cards: [] };
   const cards = listOf<MigrationAgent['passport']['cards'][number]>(passport.cards);
@@ -64,9 +86,9 @@ function readAgent(value: MigrationAgent, at: number): MigrationAgent {
     source_agent_id: id,
     key: textOf(value.key),
     name: textOf(value.name, id).slice(0, 100),
-    skills: listOf(value.skills),
-    routines: listOf(value.routines),
-    connections: listOf(value.connections),
+    skills: listOf<ImportedSkill>(value.skills).map(readSkill),
+    routines: listOf<ImportedRoutine>(value.routines).map(readRoutine),
+    connections: listOf<ImportedConnection>(value.connections).map(readConnection),
     passport: {
       generated_at: timeOf(passport.generated_at),
       cards: cards

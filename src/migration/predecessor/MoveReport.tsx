@@ -39,6 +39,7 @@ export function MoveReport({ move, document }: MoveReportProps) {
   const { applied, left, snapshot, running } = move;
   const sum = (count: (one: (typeof applied)[number]['result']) => number) =>
     applied.reduce((all, { result }) => all + count(result), 0);
+  const unreadable = sum(({ unreadable_chats }) => unreadable_chats);
   const names = applied.slice(0, MOST_NAMES).map(({ bot }) => bot.name);
   const teammates = teammatesLeft({ document, snapshot });
   return (
@@ -61,6 +62,16 @@ export function MoveReport({ move, document }: MoveReportProps) {
           </p>
         </div>
       </header>
+      {unreadable > 0 && (
+        <p role="status">
+          {t(
+            'Не удалось прочитать чатов: {value0}. Их файлы в Кове повреждены или слишком велики.',
+            {
+              value0: unreadable,
+            },
+          )}
+        </p>
+      )}
       {left.length > 0 && running === null && (
         <p role="alert">{t('mig.kv_partial', { value0: applied.length, value1: left.length })}</p>
       )}

@@ -8,7 +8,7 @@ import { useAnswer } from '../../shell/kit/useAnswer';
 import { CopyCommandBox } from './CopyCommandBox';
 import { discoverKovaBots, syncKovaIncremental } from './client';
 import { type CutoverOverride, centreBotStatus } from './cutover';
-import { MigrationError } from './kovaFetch';
+import { MigrationError, NOT_ALLOWED } from './kovaFetch';
 import { MovedBotRow } from './MovedBotRow';
 import { pauseCommandText } from './pauseCommand';
 import type { KovaBot } from './records';
@@ -20,6 +20,7 @@ type Listing =
   | { state: 'demo' }
   /** There is no Kova where the engine has looked. */
   | { state: 'missing'; lookedIn: string[] }
+  | { state: 'refused'; reason: string }
   | { state: 'ready'; bots: KovaBot[] };
 
 async function listMoved(): Promise<Listing> {
@@ -28,7 +29,9 @@ async function listMoved(): Promise<Listing> {
     if (via === 'demo') return { state: 'demo' };
     return { state: 'ready', bots: bots.filter((bot) => bot.already_imported_bot_id) };
   } catch (error) {
-    if (!(error instanceof MigrationError) || error.code !== 'SOURCE_NOT_FOUND') throw error;
+    if (!(error instanceof MigrationError)) throw error;
+    if (error.code === NOT_ALLOWED) return { state: 'refused', reason: error.message };
+    if (error.code !== 'SOURCE_NOT_FOUND') throw error;
     return { state: 'missing', lookedIn: error.lookedIn };
   }
 }
@@ -78,6 +81,7 @@ export function KovaSyncCentre() {
       </header>
       {isLoading && <Skeleton label={t('mig86.centre_loading')} />}
       {error && <p role="alert">{t('mig86.centre_error')}</p>}
+      {listed?.state === 'refused' && <p role="alert">{listed.reason}</p>}
       {listed?.state === 'demo' && <p>{t('mig86.centre_demo')}</p>}
       {listed?.state === 'missing' && (
         <div>

@@ -95,6 +95,8 @@ export async function previewKovaImport(wanted: KovaWanted): Promise<ReviewDocum
 export interface KovaApplyResult {
   bot_id: string;
   archive: ArchiveCounts;
+  /** Chats whose files are damaged or too large. */
+  unreadable_chats: number;
   passport_saved: number;
   shadow_cutover?: ShadowCutover;
 }
@@ -116,6 +118,7 @@ export async function applyKovaImport(wanted: Application): Promise<KovaApplyRes
   return {
     bot_id: readId(answer.bot_id) || wanted.targetBotId,
     archive: readCounts(answer.archive),
+    unreadable_chats: readCount(answer.unreadable_chats),
     passport_saved: readCount(answer.passport_saved),
     shadow_cutover: normalizeShadowCutover(answer.shadow_cutover),
   };

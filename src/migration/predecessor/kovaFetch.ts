@@ -1,4 +1,6 @@
 import { askEngine } from '../../engine/client/engineFetch';
+import { EngineError } from '../../engine/errors';
+import { engineErrorText } from '../../engine/errorTexts';
 import { asRecord, collect, isRecord, nonEmptyText } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { importErrorText } from '../hub/importErrorText';
@@ -21,7 +23,11 @@ const errorKeys: Record<string, string> = {
   ROUTINE_SCHEDULE_MISSING: 'mig.kv_err_schedule',
 };
 
+/** This device may not do it. Signing in again would not help. */
+export const NOT_ALLOWED = 'not_allowed';
+
 export function kovaErrorText(status: number, code: string): string {
+  if (code === NOT_ALLOWED) return engineErrorText(new EngineError('', status, code));
   const isSignedOut = status === 401 || status === 403;
   return translate(errorKeys[code] ?? (isSignedOut ? 'mig.err_signin' : 'mig.err_server'));
 }
@@ -77,7 +83,8 @@ export async function postKovaLocal(
   const request = { method: 'POST', body: JSON.stringify(body), headers };
   const { ok, status, body: answer } = await askEngine(BASE + path, request, TIMEOUT_MS);
   const { code: named, looked_in } = asRecord(answer);
-  const code = typeof named === 'string' && Object.hasOwn(errorKeys, named) ? named : '';
+  const isKnown = named === NOT_ALLOWED || Object.hasOwn(errorKeys, String(named));
+  const code = isKnown ? String(named) : '';
   const isSilent = status === 0 || status === 408;
   if (!ok && !code) {
     // Another account of the same engine: signing in again would not help.

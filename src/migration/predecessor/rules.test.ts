@@ -84,6 +84,7 @@ describe('an engine that does not do it', () => {
     [404, {}, /works in Tolva on the computer/],
     [403, { code: 'not_your_computer' }, /works in Tolva on the computer/],
     [403, {}, /Sign in to Tolva again/],
+    [403, { code: 'not_allowed' }, /on a device with full rights/],
     [500, { code: 'constructor' }, /couldn't finish/],
     [200, { ok: true }, /couldn't finish/],
   ])('answers %i %j', async (status, body, text) => {

@@ -172,3 +172,14 @@ it('says when what was shown of the vault is out of date, or cannot be moved her
   expect(screen.getByText('Available only in Tolva Local on a computer')).toBeTruthy();
   expect(screen.queryByRole('textbox')).toBeNull();
 });
+
+it('sends a device without full rights to another one, and not to the sign-in', async () => {
+  const refuse: Reply = () => [403, { code: 'not_allowed' }];
+  replies = { 'openkova/discover': refuse, 'vault/discover': refuse };
+  await act(async () => render(inWorkspace(<KovaSyncCentre />)));
+  await press(/^Transfer passwords/);
+  await press('Show what can be moved');
+  const told = screen.getAllByRole('alert').map(({ textContent }) => textContent);
+  expect(told).toEqual([told[0], told[0]]);
+  expect(told[0]).toMatch(/on a device with full rights/);
+});

@@ -1,7 +1,7 @@
 import { askEngine } from '../../engine/client/engineFetch';
 import { asRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import { folderField, TIMEOUT_MS } from './kovaFetch';
+import { folderField, kovaErrorText, NOT_ALLOWED, TIMEOUT_MS } from './kovaFetch';
 import type { VaultTransferRequest } from './vaultChoice';
 import {
   normalizeVaultPreview,
@@ -43,6 +43,7 @@ async function postVaultTransfer(path: string, body: object): Promise<unknown> {
   const code = String(asRecord(answer).code);
   const known = Object.hasOwn(errorKeys, code) ? errorKeys[code] : undefined;
   if (known) throw new VaultTransferError(translate(known), code);
+  if (code === NOT_ALLOWED) throw new VaultTransferError(kovaErrorText(status, code), code);
   if (code === 'LOCAL_VAULT_ONLY' || [0, 403, 404, 405, 408, 501].includes(status)) {
     throw new VaultLocalOnly();
   }

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import { sendFeedback } from '../../engine/endpoints/devices';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
@@ -7,14 +7,19 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
+import { useAnswer } from '../../shell/kit/useAnswer';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { NoReceiver } from './NoReceiver';
+import { hasReceiver } from './reports';
+import { useUnsent } from './useUnsent';
 import './help.css';
 
 export function FeedbackDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run, error, done } = useAction();
-  const [text, setText] = useState('');
+  const { text, type, forget } = useUnsent('feedback');
+  const { answer: isTaken } = useAnswer('receiver', hasReceiver);
   const isBusy = running !== null;
   const typed = text.trim();
   const submit = (event: FormEvent) => {
@@ -24,37 +29,46 @@ export function FeedbackDialog({ onClose }: { onClose: () => void }) {
       'send',
       async () => {
         await sendFeedback(engine.api, typed);
-        setText('');
+        forget(text);
       },
       t('Отзыв отправлен'),
     );
   };
   return (
     <AppModal title={t('Отправить отзыв')} className="decision460-modal" onClose={onClose}>
-      <form className="help-page" onSubmit={submit}>
-        <p>{t('Опишите идею или проблему. Не указывайте пароли, ключи, коды и личные данные.')}</p>
-        <TextArea
-          id="feedback-text"
-          label={t('Ваш отзыв')}
-          placeholder={t('Что улучшить в Tolva?')}
-          rows={7}
-          maxLength={6000}
-          autoFocus
-          value={text}
-          onChange={({ target }) => setText(target.value)}
+      {isTaken === false ? (
+        <NoReceiver
+          text={t('Здесь отзывы не отправляются: у этого движка нет получателя.')}
+          onClose={onClose}
         />
-        {error && <FormError>{error}</FormError>}
-        {done && <p role="status">{done}</p>}
-        <footer className="dialog-actions">
-          <Button variant="ghost" onClick={onClose}>
-            {t('Отмена')}
-          </Button>
-          <Button variant="primary" type="submit" disabled={!typed || isBusy}>
-            {isBusy && <Spinner />}
-            {t('Отправить')}
-          </Button>
-        </footer>
-      </form>
+      ) : (
+        <form className="help-page" onSubmit={submit}>
+          <p>
+            {t('Опишите идею или проблему. Не указывайте пароли, ключи, коды и личные данные.')}
+          </p>
+          <TextArea
+            id="feedback-text"
+            label={t('Ваш отзыв')}
+            placeholder={t('Что улучшить в Tolva?')}
+            rows={7}
+            maxLength={6000}
+            autoFocus
+            value={text}
+            onChange={({ target }) => type(target.value)}
+          />
+          {error && <FormError>{error}</FormError>}
+          {done && <p role="status">{done}</p>}
+          <footer className="dialog-actions">
+            <Button variant="ghost" onClick={onClose}>
+              {t('Отмена')}
+            </Button>
+            <Button variant="primary" type="submit" disabled={!typed || isBusy}>
+              {isBusy && <Spinner />}
+              {t('Отправить')}
+            </Button>
+          </footer>
+        </form>
+      )}
     </AppModal>
   );
 }

@@ -8,6 +8,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { TextArea } from '../../shell/kit/TextArea';
 import { TextField } from '../../shell/kit/TextField';
 import { useAnswer } from '../../shell/kit/useAnswer';
+import { NoReceiver } from './NoReceiver';
 import { ReportPreview } from './ReportPreview';
 import { ReportSent } from './ReportSent';
 import {
@@ -24,6 +25,7 @@ import {
   reportErrorText,
   submitReport,
 } from './reports';
+import { useUnsent } from './useUnsent';
 import './reports.css';
 
 interface ReportFormProps {
@@ -41,12 +43,10 @@ function CrashHead({ crash }: { crash: PendingCrash }) {
       <p>
         {time
           ? t(
-              'Tolva неожиданно завершил работу ({value0}). Отправьте отчёт — это поможет нам исправить проблему.',
+              'В Tolva произошёл сбой ({value0}). Отправьте отчёт — это поможет нам исправить проблему.',
               { value0: time },
             )
-          : t(
-              'Tolva неожиданно завершил работу. Отправьте отчёт — это поможет нам исправить проблему.',
-            )}
+          : t('В Tolva произошёл сбой. Отправьте отчёт — это поможет нам исправить проблему.')}
       </p>
       {crash.summary && <code>{crash.summary}</code>}
     </div>
@@ -57,26 +57,19 @@ function CrashHead({ crash }: { crash: PendingCrash }) {
 export function ReportForm({ crash, onClose }: ReportFormProps) {
   const { t } = useI18n();
   const kind = crash ? 'crash' : 'bug';
-  const [description, setDescription] = useState('');
+  const { text: description, type, forget } = useUnsent(crash?.crashId ?? 'bug');
   const [contact, setContact] = useState('');
   const [includeTechLogs, setIncludeTechLogs] = useState(true);
   const [isAllowed, setIsAllowed] = useState(false);
   const [busy, setBusy] = useState<'send' | 'dismiss' | null>(null);
   const [result, setResult] = useState<ReportResult | null>(null);
   const input: ReportInput = { kind, description, contact, includeTechLogs, crash };
-  const { answer } = useAnswer(`${kind} ${crash?.crashId} ${includeTechLogs}`, () =>
+  const { answer: logs } = useAnswer(`${kind} ${crash?.crashId} ${includeTechLogs}`, () =>
     previewReport(input),
   );
 
-  if (answer === 'not_available') {
-    return (
-      <div className="report831" data-report-form={kind}>
-        <p role="status">{reportErrorText('not_available')}</p>
-        <footer className="dialog-actions">
-          <Button onClick={onClose}>{t('Закрыть')}</Button>
-        </footer>
-      </div>
-    );
+  if (logs === 'not_available') {
+    return <NoReceiver text={reportErrorText('not_available')} onClose={onClose} />;
   }
   if (result?.ok) return <ReportSent result={result} onClose={onClose} />;
 
@@ -87,7 +80,11 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
     event.preventDefault();
     if (!canSend) return;
     setBusy('send');
-    setResult(await submitReport(input, isAllowed));
+    // Logs that could not be shown stay here.
+    const shown = { ...input, includeTechLogs: includeTechLogs && logs !== null };
+    const sent = await submitReport(shown, isAllowed);
+    if (sent.ok) forget(description);
+    setResult(sent);
     setBusy(null);
   };
   const refuse = async () => {
@@ -112,7 +109,7 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
         autoFocus={!crash}
         hint={`${description.length}/${MOST_DESCRIPTION}`}
         value={description}
-        onChange={({ target }) => setDescription(target.value)}
+        onChange={({ target }) => type(target.value)}
       />
       <TextField
         id="report-contact"
@@ -124,7 +121,7 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
         value={contact}
         onChange={({ target }) => setContact(target.value)}
       />
-      <ReportPreview input={input} logs={answer} onLogs={setIncludeTechLogs} />
+      <ReportPreview input={input} logs={logs} onLogs={setIncludeTechLogs} />
       <label className="report831__choice">
         <input
           type="checkbox"

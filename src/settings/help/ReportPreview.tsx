@@ -14,14 +14,14 @@ interface ReportPreviewProps {
 export function ReportPreview({ input, logs, onLogs }: ReportPreviewProps) {
   const { t } = useI18n();
   const { includeTechLogs, ...payload } = buildReportPayload(input);
-  const tail = includeTechLogs ? logs?.tail : '';
-  const sources = logs?.sources.join(', ') || t('записей нет');
+  const attached = includeTechLogs ? logs : null;
+  const tail = attached?.tail;
   const facts = [
     [t('Версия'), versionLine(readVersionInfo())],
     [t('Платформа'), `${payload.platform} · ${payload.arch}`],
     [t('Тип'), input.kind === 'crash' ? t('Сбой приложения') : t('Ошибка в работе')],
     ...(input.crash?.reasonCode ? [[t('Код'), input.crash.reasonCode]] : []),
-    [t('Логи'), includeTechLogs ? sources : t('не приложены')],
+    [t('Логи'), attached ? attached.sources.join(', ') || t('записей нет') : t('не приложены')],
   ];
   const report = JSON.stringify(tail ? { ...payload, techLogTail: tail } : payload, null, 2);
   return (

@@ -38,6 +38,10 @@ export async function fetchPendingCrashes(): Promise<PendingCrash[]> {
   return ok && answer.ok !== false ? collect(answer.crashes, parseCrash, 5) : [];
 }
 
+/** Whether anybody takes what is written to the makers of Tolva here. */
+export const hasReceiver = async (): Promise<boolean> =>
+  (await ask('submit', { previewOnly: true })).status !== 404;
+
 /** What the engine adds to a report: the end of its log, and where that comes from. */
 export interface ReportLogs {
   sources: string[];
