@@ -69,6 +69,9 @@ test('a chat becomes a room in which others read no personal data, and people ta
   await page.getByRole('button', { name: 'Go to room' }).click();
 
   const bea = await join(browser, engine, link, 'bea@example.org');
+  // What floats over the page leaves the field free.
+  await expect(bea.locator('[data-passkey-offer574]')).toBeVisible();
+  await field(bea).click();
   await expect(said(bea, '[email hidden]').first()).toBeVisible();
   await expect(bea.getByText(/hunter2|ann@example/)).toHaveCount(0);
   await say(bea, '@Owner hello from Bea');

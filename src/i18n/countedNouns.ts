@@ -8,7 +8,7 @@ export function russianForm(count: number, [one, few, many]: Forms): string {
 }
 
 const english = new Set(
-  'agents apps bots chats days departments dialogs entries files keys libraries lines logins messages minutes notes paths responses routines rows schedules skills steps tasks threads tokens'.split(
+  'agents apps bots chats days departments dialogs entries files keys libraries lines logins messages minutes models msgs notes paths people responses routines rows schedules services skills steps tasks threads tokens'.split(
     ' ',
   ),
 );
@@ -31,7 +31,8 @@ export function nounAfter(value: string | number, noun: string): string {
   const count = countOf(value);
   if (!Number.isInteger(count)) return noun;
   if (english.has(noun)) {
-    return count === 1 ? noun.replace(/ies$/, 'y').replace(/s$/, '') : noun;
+    if (count !== 1) return noun;
+    return noun === 'people' ? 'person' : noun.replace(/ies$/, 'y').replace(/s$/, '');
   }
   const forms = russian.find((known) => known.includes(noun));
   return forms ? russianForm(count, forms) : noun;

@@ -44,6 +44,11 @@ describe('translate', () => {
       '{value1} из {value1}, {} и {a-b}',
     ],
     ['{toString}', {}, '{toString}'],
+    [
+      'r20a.aud_shared',
+      { title: 'Fair', people: 1, bots: 1 },
+      '👥 Shared · Fair (1 person · 1 bot)',
+    ],
   ])('fills %s with %o', (key, values, text) => {
     expect(translate(key, values)).toBe(text);
   });

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect } from 'react';
 
 const COMPOSER_SELECTORS =
-  'form.composer, .composer-wrap, #tolva-composer, .composer-bottom, .composer-caption, .composer-note, .chat-composer-note';
+  'form.composer, .r20a-composer, .composer-wrap, #tolva-composer, .composer-bottom, .composer-caption, .composer-note, .chat-composer-note';
 const LEAST_ROOM = 96;
 const MEASURED_EVERY_MS = 500;
 const TOP = '--seq73-composer-top';

@@ -30,7 +30,8 @@ type Detail = {
 function detailOfTab(id: string): Detail | null {
   if (id === 'archive676') return { kind: 'panel', id, title: 'Боты в архиве' };
   if (id === 'passkeys') return { kind: 'panel', id, title: 'Passkeys и 2FA' };
-  return id !== 'general' ? { kind: 'tab', id, title: settingsTabTitle(id) ?? '' } : null;
+  const title = settingsTabTitle(id);
+  return title && id !== 'general' ? { kind: 'tab', id, title } : null;
 }
 
 /** The ways out of the settings; a row whose way leads nowhere is left out. */

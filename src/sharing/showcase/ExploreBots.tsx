@@ -65,6 +65,7 @@ export function ExploreBots({ request, onClose }: ExploreBotsProps) {
           slug={slug}
           known={opened}
           onTitle={setBotTitle}
+          onList={showList}
           onWithdrawn={leaveWithdrawn}
         />
       )}

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import type { RawRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { SharingNotice } from '../SharingNotice';
 import { ListingCard } from './ListingCard';
@@ -12,18 +13,28 @@ interface ListingPageProps {
   /** The entry as the list has it. */
   known: RawRecord | null;
   onTitle: (title: string) => void;
+  onList: () => void;
   onWithdrawn?: () => void;
 }
 
 /** Everything about one bot of the showcase. */
-export function ListingPage({ slug, known, onTitle, onWithdrawn }: ListingPageProps) {
+export function ListingPage({ slug, known, onTitle, onList, onWithdrawn }: ListingPageProps) {
   const { t } = useI18n();
   const { listing, error } = useListing(slug, known);
   const title = listing && readListing(listing).title;
   useEffect(() => {
     if (title) onTitle(title);
   }, [title, onTitle]);
-  if (error) return <SharingNotice tone="error">{error}</SharingNotice>;
+  if (error) {
+    return (
+      <SharingNotice tone="error">
+        <p>{error}</p>
+        <Button size="sm" onClick={onList}>
+          {t('Другие боты')}
+        </Button>
+      </SharingNotice>
+    );
+  }
   if (!listing) return <Skeleton label={t('Загружаем…')} lines={2} />;
   return <ListingCard key={slug} listing={listing} expanded onWithdrawn={onWithdrawn} />;
 }

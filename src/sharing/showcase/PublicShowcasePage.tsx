@@ -61,7 +61,9 @@ export function PublicShowcasePage({ slug: first }: { slug: string | null }) {
     <div ref={page} className="r19-public" data-r19-public="" data-theme-resolved={theme.resolved}>
       <PublicTopBar theme={theme} onList={() => go(null)} hasBack={slug !== null} />
       <main>
-        {slug && <ListingPage slug={slug} known={opened} onTitle={showTitle} />}
+        {slug && (
+          <ListingPage slug={slug} known={opened} onTitle={showTitle} onList={() => go(null)} />
+        )}
         {hasList && (
           <div hidden={slug !== null}>
             <h1 className="r19-public__title">{listTitle}</h1>

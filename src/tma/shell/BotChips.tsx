@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
 import type { AppState } from '../appState';
 
 interface BotChipsProps {
@@ -7,6 +8,7 @@ interface BotChipsProps {
 }
 
 export function BotChips({ state, onPick }: BotChipsProps) {
+  const { t } = useI18n();
   const element = useRef<HTMLButtonElement>(null);
   const botId = state?.botId ?? null;
   /** Counts until the workspace has left the bot from which it was picked. */
@@ -19,7 +21,7 @@ export function BotChips({ state, onPick }: BotChipsProps) {
 
   if (!state?.bots.length) return <div className="tma73-chips" />;
   return (
-    <div className="tma73-chips" role="toolbar" data-tma73-bots="" aria-label="Bots">
+    <div className="tma73-chips" role="toolbar" data-tma73-bots="" aria-label={t('Боты')}>
       {state.bots.map(({ id, name, color, badge, busy }) => (
         <button
           key={id}
