@@ -11,6 +11,9 @@ let bot: { id: string; threadId: string };
 
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  // Far from the midnights at which caps count anew.
+  const { clock } = tolva.engine;
+  clock.advance(startOfDay(clock.now(), 'Asia/Tokyo', 1) + 3 * 3600_000 - clock.now());
   const server = { displayName: 'Server', url: model.url };
   const path = '/api/instances/openai-compat';
   const { instanceId } = (await tolva.call<{ instanceId: string }>('POST', path, server)).body;
