@@ -1,12 +1,9 @@
 import type { TeamGraph } from '../../src/migration/converters/teamGraph';
-import { asFields, type Fields, isRecord, textIn } from '../base/http/input';
+import { asFields, type Fields, recordsIn, textIn } from '../base/http/input';
 import { phrase } from '../bot/turn/language';
 import type { Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { addTeamEntry, listTeamMemory, type TeamFact } from '../homes/memory/teamMemory';
-
-const recordsIn = (value: unknown): Fields[] =>
-  Array.isArray(value) ? value.filter(isRecord) : [];
 
 /** The names of those who came along, by their ids in the other assistant. */
 function readNames(w: Workspace, bots: unknown): Map<string, string> {

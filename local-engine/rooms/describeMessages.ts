@@ -114,7 +114,7 @@ export class MessageTeller {
     const { id, botId, askedBy, stoppedBy, partialText } = turn;
     const bot = this.botOf(turn);
     const running = home.turns.of(this.room.threadId);
-    const rest = running?.id === id ? running.written : partialText;
+    const rest = running?.id === id ? running.draft.text : partialText;
     const texts = said.filter(({ kind }) => kind === 'text');
     const last = texts.at(-1);
     const open = turn.state === 'done' ? said.find(isOpen) : undefined;

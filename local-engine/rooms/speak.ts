@@ -60,7 +60,7 @@ class Interpreter {
     const running = this.home.turns.of(this.room.threadId);
     if (running?.id !== turnId) return false;
     const isSame = this.last.turnId === turnId;
-    if (isSame && now - this.last.at < pauseFor(running.written)) return false;
+    if (isSame && now - this.last.at < pauseFor(running.draft.text)) return false;
     this.last = { turnId, at: now };
     return true;
   }

@@ -3,7 +3,7 @@ import { listBots } from '../homes/bots/bots';
 import { type Invite, readInviteOf } from './invites';
 import { SharingRefusal } from './refusals';
 
-export type GrantStatus = 'pending_confirm' | 'active' | 'paused' | 'revoked';
+type GrantStatus = 'pending_confirm' | 'active' | 'paused' | 'revoked';
 /** Who has set the status. */
 export type Side = 'owner' | 'guest';
 

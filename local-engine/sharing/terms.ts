@@ -7,11 +7,11 @@ const tiers = ['family_full', 'team_office', 'client_scoped', 'public_sealed'] a
 const historyScopes = ['full_history', 'recent_50', 'profile_only', 'fresh_only'] as const;
 const periods = ['weekly', 'monthly', 'total'] as const;
 
-export type HistoryScope = (typeof historyScopes)[number];
+type HistoryScope = (typeof historyScopes)[number];
 /** Pages offer no budget for a day. */
 export type Period = (typeof periods)[number] | 'daily';
 
-export interface NamedModel {
+interface NamedModel {
   id: string;
   label: string;
 }

@@ -1,3 +1,4 @@
+import { slugify } from '../../src/migration/formats/text';
 import { notFound } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../context';
@@ -142,16 +143,6 @@ export function listListings(engine: Engine, query: string): Listing[] {
   return open.toSorted((one, other) => (fits.get(other) ?? 0) - (fits.get(one) ?? 0));
 }
 
-/** The address of a listing is read aloud and typed: it has no other letters than these. */
-const slugOf = (title: string): string =>
-  title
-    .normalize('NFKD')
-    .replace(/\p{M}+/gu, '')
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-+|-+$/g, '')
-    .slice(0, 60) || 'bot';
-
 const setTexts = ({ db }: Engine, { id }: Listing, texts: ListingTexts) =>
   db.run('UPDATE listings SET record = ? WHERE id = ?', JSON.stringify(texts), id);
 
@@ -166,7 +157,8 @@ export function publish(w: Workspace, botId: string, texts: ListingTexts): Listi
       setTexts(w, known, texts);
       return findListing(w, known.id);
     }
-    const [id, word] = [newId(), slugOf(texts.title)];
+    // An address is read aloud and typed: it has no other letters than these.
+    const [id, word] = [newId(), slugify(texts.title) || 'bot'];
     let slug = word;
     for (let next = 2; lookUp(w, 'slug', slug); next += 1) slug = `${word}-${next}`;
     store(w, { id, slug, ownerId: w.accountId, botId, texts });

@@ -1,4 +1,5 @@
-export async function sha256Hex(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
-}
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+
+/** Answers at once, also on pages without https, where the browser has no digest of its own. */
+export const sha256Hex = (text: string): string => bytesToHex(sha256(utf8ToBytes(text)));

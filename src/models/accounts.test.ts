@@ -1,11 +1,6 @@
 import { expect, it } from 'vitest';
-import {
-  accountLabelFor,
-  instanceFamily,
-  providerAccountLabel,
-  shareableInstances,
-  shortModelLabel,
-} from './accounts';
+import { shareableInstances } from '../engine/records/shareableInstances';
+import { accountLabelFor, instanceFamily, providerAccountLabel, shortModelLabel } from './accounts';
 import { makeInstance as account } from './testing/makeInstance';
 
 it('offers only accounts of the user that can answer', () => {

@@ -1,7 +1,7 @@
+import { isInstanceReady } from '../engine/records/instanceReady';
 import type { ProviderInstance } from '../engine/records/providerTypes';
 import type { ModelSelection } from '../engine/records/types';
 import { translate } from '../i18n/translate';
-import { isInstanceReady } from './instances';
 
 export type AgentFamily = 'gemini' | 'codex' | 'claude' | 'other';
 
@@ -19,12 +19,6 @@ export function instanceFamily(instance: ProviderInstance): AgentFamily {
   const isClaude = /^claude\b/i.test(instance.displayName) || /claude/i.test(instance.driverKind);
   return isClaude ? 'claude' : 'other';
 }
-
-/** The user's own accounts that can answer now. */
-export const shareableInstances = (instances: ProviderInstance[]): ProviderInstance[] =>
-  instances.filter(
-    (one) => isInstanceReady(one) && !one.missing && !one.instanceId.startsWith('sponsor:'),
-  );
 
 const withoutKind = (name: string) =>
   name.replace(/\s*\((?:subscription|api key|подписка)\)$/i, '').trim();

@@ -1,5 +1,4 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { Field, type FieldTexts } from '../shell/kit/Field';
 import { TextField } from '../shell/kit/TextField';
 
 /** Data attributes of a control. */
@@ -49,35 +48,6 @@ export function SecretField({
       spellCheck={false}
       onChange={({ target }) => onChange(target.value)}
     />
-  );
-}
-
-interface SelectFieldProps extends FieldTexts, Marks {
-  value: string;
-  options: readonly (readonly [value: string, label: string])[];
-  disabled?: boolean;
-  onChange: (value: string) => void;
-}
-
-export function SelectField({ label, hint, value, options, onChange, ...rest }: SelectFieldProps) {
-  return (
-    <Field label={label} hint={hint}>
-      {(control) => (
-        <select
-          {...rest}
-          {...control}
-          className="text-input"
-          value={value}
-          onChange={({ target }) => onChange(target.value)}
-        >
-          {options.map(([id, text]) => (
-            <option key={id} value={id}>
-              {text}
-            </option>
-          ))}
-        </select>
-      )}
-    </Field>
   );
 }
 

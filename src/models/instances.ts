@@ -14,19 +14,6 @@ export function instanceReadiness(instance: ProviderInstance): Readiness {
   return instance.available && instance.authenticated === false ? 'signin' : 'setup';
 }
 
-const freePoolId = /^(?:free|tolva[-_]?(?:free|pool)|managed[-_]?pool)$/i;
-
-/** Whether an account belongs to everybody and not to the user. */
-export const isFreePoolInstance = (
-  instanceId: string,
-  instances: ProviderInstance[] = [],
-): boolean =>
-  freePoolId.test(instanceId.trim()) ||
-  instances.some((one) => one.instanceId === instanceId && one.freeFallback);
-
-export const withoutFreePool = (instances: ProviderInstance[]): ProviderInstance[] =>
-  instances.filter(({ instanceId }) => !isFreePoolInstance(instanceId, instances));
-
 export function instanceModelOptions({ models }: ProviderInstance): ModelOption[] {
   const options = models.options.filter(({ id }) => id !== '');
   if (options.length > 0 || !models.default) return options;

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { ModelOption } from '../engine/records/providerTypes';
-import { instanceReadiness, isFreePoolInstance, modelEfforts, withoutFreePool } from './instances';
+import { isFreePoolInstance, withoutFreePool } from '../engine/records/shareableInstances';
+import { instanceReadiness, modelEfforts } from './instances';
 import { modelSelectionLabel } from './selection';
 import { makeInstance } from './testing/makeInstance';
 

@@ -1,9 +1,9 @@
 import { Copy, Send, Share2 } from 'lucide-react';
 import { useState } from 'react';
-import { writeClipboardText } from '../content/clipboard';
 import { isLoopbackHost } from '../engine/client/loopback';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
+import { copyLink } from './copyLink';
 import {
   canNativeShare,
   inviteShareText,
@@ -11,7 +11,6 @@ import {
   roomShareText,
   telegramShareUrl,
 } from './inviteMessage';
-import { showSharingToast } from './SharingToastHost';
 import './ShareActions.css';
 
 interface ShareActionsProps {
@@ -45,12 +44,6 @@ export function ShareActions({
   const name = roomName ?? botName;
   const text = roomName ? roomShareText(roomName, code) : inviteShareText(botName, code);
 
-  const copy = async () =>
-    showSharingToast(
-      (await writeClipboardText(url))
-        ? t('Ссылка скопирована')
-        : t('Ссылка готова — скопируйте её вручную'),
-    );
   const share = async () => {
     const title = name ? `${name} · Tolva` : 'Tolva';
     const shareInApp = nativeShare();
@@ -58,7 +51,7 @@ export function ShareActions({
       if (shareInApp) await shareInApp({ title, text, url, dialogTitle: title });
       else await navigator.share({ title, text, url });
     } catch (error) {
-      if (!isCancelled(error)) await copy();
+      if (!isCancelled(error)) await copyLink(url);
     }
   };
   const opensOnlyHere = isLoopbackHost(new URL(url, window.location.href).hostname);
@@ -68,7 +61,7 @@ export function ShareActions({
       data-compact={compact || undefined}
       data-r19j-share-actions={testId}
     >
-      <Button size="sm" data-r19j-copy="" onClick={copy}>
+      <Button size="sm" data-r19j-copy="" onClick={() => copyLink(url)}>
         <Copy size={16} aria-hidden="true" />
         {t('Копировать')}
       </Button>

@@ -1,5 +1,9 @@
-import { isInstanceReady } from '../engine/records/instanceReady';
 import type { ModelOption, ProviderInstance } from '../engine/records/providerTypes';
+import {
+  isFreePoolInstance,
+  shareableInstances,
+  withoutFreePool,
+} from '../engine/records/shareableInstances';
 import type { Bot, ModelSelection } from '../engine/records/types';
 import { prettyModelId, providerBrandName } from './providerNames';
 
@@ -59,17 +63,6 @@ export function ownModelSelection(bot: BotModels | null | undefined): ModelSelec
   if (!legacyEngineSeq81 || !legacyModelSeq81 || isBorrowed(legacyEngineSeq81)) return null;
   return { instanceId: legacyEngineSeq81, model: legacyModelSeq81 };
 }
-
-export const shareableInstances = (instances: ProviderInstance[]): ProviderInstance[] =>
-  instances.filter((one) => !one.missing && !isBorrowed(one.instanceId) && isInstanceReady(one));
-
-/** Whether an account is the product's free pool, which nobody can lend. */
-export const isFreePoolInstance = (instanceId: string, instances: ProviderInstance[]): boolean =>
-  find(instances, instanceId)?.freeFallback === true ||
-  /^(free|tolva[-_]?(free|pool|starter)|managed[-_]?pool)$/i.test(instanceId.trim());
-
-export const withoutFreePool = (instances: ProviderInstance[]): ProviderInstance[] =>
-  instances.filter(({ instanceId }) => !isFreePoolInstance(instanceId, instances));
 
 export function modelChoicesFor(
   instanceId: string | undefined,

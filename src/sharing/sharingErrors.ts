@@ -2,7 +2,7 @@ import { EngineError } from '../engine/errors';
 import { translate } from '../i18n/translate';
 
 /** What a sharing screen offers after a failure. */
-export type SharingAction =
+type SharingAction =
   | 'highlight'
   | 'try_other'
   | 'request_new'

@@ -9,6 +9,10 @@ export const isRecord = (value: unknown): value is Fields =>
 /** Something that was sent or stored, whatever it is, as a record to read from. */
 export const asFields = (value: unknown): Fields => (isRecord(value) ? value : {});
 
+/** The records of a list; none where something else was sent. */
+export const recordsIn = (value: unknown): Fields[] =>
+  Array.isArray(value) ? value.filter(isRecord) : [];
+
 /** The text of a field; models also send a number where one was asked for. */
 export function textIn(fields: Fields, name: string): string {
   const value = fields[name];

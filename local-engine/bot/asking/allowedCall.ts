@@ -9,7 +9,8 @@ import { serverStep } from '../tools/serverTools';
 import { callService, tellCall } from '../tools/serviceTool';
 import { ownTools } from '../tools/tools';
 import { isAllowedCall } from '../turn/history';
-import type { Tool, Turn } from '../turn/turn';
+import type { Tool } from '../turn/steps';
+import type { Turn } from '../turn/turn';
 
 interface ServiceCall {
   server: string;
@@ -62,7 +63,7 @@ export async function runAllowed(
   const step = card && call && isAllowedCall(message) && stepFor(turn, card, call);
   if (!step) return undefined;
   try {
-    const output = await turn.runTool({ ...step, takes: 0, call });
+    const output = await turn.steps.run({ ...step, takes: 0, call });
     return card.serverCall ? output : undefined;
   } catch {
     turn.signal.throwIfAborted();

@@ -39,9 +39,9 @@ export const browse =
       needBrowser(w, botId, threadId);
       const url = readAddress(typed);
       const work = () => openInBrowser(turn, url);
-      const output = await turn.runTool({ name: 'agent_browser_open', detail: typed, work });
+      const output = await turn.steps.run({ name: 'agent_browser_open', detail: typed, work });
       const name = 'agent_browser_screenshot';
-      await turn.runTool({ name, detail: typed, takes: 0, work: () => showPicture(turn) });
+      await turn.steps.run({ name, detail: typed, takes: 0, work: () => showPicture(turn) });
       const text =
         'I opened **{title}**. You can watch it under **Screen**, and take over whenever you like. It begins like this:\n\n> {words}';
       return { text: phrase(w, text, readOutput(output, typed)) };

@@ -49,7 +49,7 @@ export const keepFigures: Script = async (turn) => {
   let name = found.name;
   for (let next = 2; taken.has(name.toLowerCase()); next++) name = `${found.name} ${next}`;
   const count = found.rows.length;
-  await turn.runTool({
+  await turn.steps.run({
     name: 'data_load',
     detail: name,
     work: async () => {
@@ -69,7 +69,7 @@ export const keepFigures: Script = async (turn) => {
   const sums = numbers.map((column) => `ROUND(SUM(${quote(column)}), 2) AS ${quote(column)}`);
   const sql = `SELECT ${sums.join(', ')} FROM ${quote(name)}`;
   const title = phrase(w, '{name}: in all', { name });
-  await turn.runTool({
+  await turn.steps.run({
     name: 'data_show',
     detail: title,
     work: async () => {

@@ -57,7 +57,7 @@ export const asksForHelp = (text: string): boolean =>
   /\bhelp\b|помощь/i.test(text) && withoutTags(text).trim().split(/\s+/).length <= 3;
 
 /** What to say when no word asks for anything in particular. */
-export function plainAnswer(w: Workspace, text: string): string {
+function plainAnswer(w: Workspace, text: string): string {
   if (/^\s*(hi|hello|hey|good (morning|evening|day)|привет|здравствуй)/i.test(text)) {
     return phrase(
       w,
@@ -77,7 +77,7 @@ const thanks =
   'Thank you, {files} arrived. You find everything in your message whenever you like. I am a practice bot and cannot look inside.';
 
 /** Two answers as one message, or nothing when both want the same place in it. */
-export function joinAnswers(first: Answer, second: Answer): Answer | null {
+function joinAnswers(first: Answer, second: Answer): Answer | null {
   const taken = Object.keys(first).filter((part) => part !== 'text' && part in second);
   if (taken.length > 0 || first.breaksOff || first.takes || second.takes) return null;
   return { ...first, ...second, text: `${first.text}\n\n${second.text}` };

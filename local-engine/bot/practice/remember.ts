@@ -45,7 +45,7 @@ async function change(turn: Turn, wish: MemoryWish): Promise<Answer> {
   }
   const step = { name: 'memory_update', detail: wish.fact || (wish.replaces ?? '') };
   try {
-    await turn.runTool({ ...step, work: () => updateMemory(turn, wish) });
+    await turn.steps.run({ ...step, work: () => updateMemory(turn, wish) });
     return { text: phrase(turn.w, whatCameOfIt(wish)) };
   } catch {
     turn.signal.throwIfAborted();

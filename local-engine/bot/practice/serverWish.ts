@@ -77,7 +77,7 @@ async function workOnServer(turn: Turn, { tool: name, input }: ServerWish) {
   }
   try {
     const work = async () => (await tool.work?.(turn, input)) ?? '';
-    const output = await turn.runTool({ name, detail: tool.detail(input), takes: 0, call, work });
+    const output = await turn.steps.run({ name, detail: tool.detail(input), takes: 0, call, work });
     return { text: quoteOutput(w, output) };
   } catch (error) {
     turn.signal.throwIfAborted();

@@ -7,7 +7,7 @@ import { describeHealth, describeWork } from '../turn/overview';
 import type { Answer, Script, Turn } from '../turn/turn';
 
 const lookAround = (turn: Turn, work: () => string): Promise<string> =>
-  turn.runTool({ name: 'list_bots', detail: 'Tolva', work });
+  turn.steps.run({ name: 'list_bots', detail: 'Tolva', work });
 
 export const NEW_BOT = 'new-bot';
 

@@ -13,7 +13,7 @@ const MB = 1024 * 1024;
 export const image: Script = async (turn) => {
   let picture: Uint8Array = new Uint8Array();
   const seed = Math.floor(turn.startedAt / 1000) % 1000;
-  await turn.runTool({
+  await turn.steps.run({
     name: 'generate_image',
     detail: 'a sunrise over hills',
     takes: 1500,
@@ -44,7 +44,7 @@ const plan = `# A weekend in the garden
 
 export const file: Script = async (turn) => {
   const content = Buffer.from(plan);
-  await turn.runTool({
+  await turn.steps.run({
     name: 'write_file',
     detail: 'garden-weekend.md',
     work: () => `Wrote ${content.length} bytes.`,
@@ -84,7 +84,7 @@ export const steps: Script = async (turn) => {
     app_settings: ['the clock', sayTime(w, w.clock.now())],
   };
   for (const [name, [detail = '', result = '']] of Object.entries(facts)) {
-    await turn.runTool({ name, detail, work: () => result });
+    await turn.steps.run({ name, detail, work: () => result });
   }
   return {
     text: phrase(

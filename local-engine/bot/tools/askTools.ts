@@ -1,5 +1,5 @@
 import type { JSONSchema7 } from 'ai';
-import { type Fields, isRecord, textIn } from '../../base/http/input';
+import { type Fields, recordsIn, textIn } from '../../base/http/input';
 import type { WidgetRecord } from '../../wire';
 import { phrase } from '../turn/language';
 import type { Turn } from '../turn/turn';
@@ -31,7 +31,7 @@ const formField: JSONSchema7 = {
 
 /** The form that asks for several things at once; null when there is nothing to fill in. */
 function formFor({ w }: Turn, { question, fields }: Fields): WidgetRecord | null {
-  const given = Array.isArray(fields) ? fields.filter(isRecord).slice(0, 12) : [];
+  const given = recordsIn(fields).slice(0, 12);
   if (given.length === 0) return null;
   const children = given.map((field) => {
     const label = textIn(field, 'label');

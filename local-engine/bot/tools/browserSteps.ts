@@ -7,7 +7,8 @@ import { takePicture } from '../../reach/browser/pictures';
 import type { Tab } from '../../reach/browser/tab';
 import { browserRight } from '../../sharing/loan';
 import { phrase } from '../turn/language';
-import type { StepResult, Turn } from '../turn/turn';
+import type { StepResult } from '../turn/steps';
+import type { Turn } from '../turn/turn';
 import { tellDeed } from './browserDeeds';
 import { tellPage } from './tellPage';
 
@@ -85,12 +86,12 @@ export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult>
   const browser = browserOf(turn);
   const waiting = phrase(turn.w, 'Waiting until you give the browser back');
   // The client knows this name, and offers to give the browser back.
-  const whenHeld = () => turn.renameStep(`wait_for_person · ${waiting}`);
+  const whenHeld = () => turn.steps.rename(`wait_for_person · ${waiting}`);
   let wasTaken = false;
   for (;;) {
     try {
       return await browser.lend({ threadId, signal, whenHeld }, async (open, stop) => {
-        turn.renameStep();
+        turn.steps.rename();
         const isOutdated = wasTaken || (step.isForSeenPage && !browser.threads.isKnownTo(threadId));
         const isHeldUp = step.work && !step.endsDialog && open.active.dialog;
         const done = isOutdated || isHeldUp ? undefined : await step.deed?.(open.active);

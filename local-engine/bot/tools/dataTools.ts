@@ -39,7 +39,7 @@ function findSent(w: Workspace, threadId: string, name: string): StoredFile {
 }
 
 /** Fills a table from a file with figures, and says how many rows it has. */
-export async function loadFile(
+async function loadFile(
   w: Workspace,
   botId: string,
   file: StoredFile,

@@ -31,7 +31,7 @@ export function folderScript({ w, botId }: Turn, text: string): Script | null {
   if (!file) return null;
   const { name } = file;
   return async (turn) => {
-    await turn.runTool({ name: 'attach_file', detail: name, work: () => name });
+    await turn.steps.run({ name: 'attach_file', detail: name, work: () => name });
     const attachments = [attachmentOf(file)];
     return { text: phrase(w, 'Here it is: **{name}**.', { name }), attachments };
   };

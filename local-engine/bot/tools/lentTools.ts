@@ -6,7 +6,8 @@ import type { CardRecord, ToolCall } from '../../wire';
 import { askOwner, askUnlessTrusted } from '../asking/askOwner';
 import { phrase } from '../turn/language';
 import { meansOf } from '../turn/means';
-import type { Tool, Turn } from '../turn/turn';
+import type { Tool } from '../turn/steps';
+import type { Turn } from '../turn/turn';
 import type { BotTool } from './tools';
 
 const text: JSONSchema7 = { type: 'string' };

@@ -3,7 +3,7 @@ import { attachmentOf, findFileOfBot } from '../../homes/files/files';
 import { readFileText } from '../../homes/files/fileText';
 import { MAX_RESULT } from '../turn/longResult';
 import { meansOf } from '../turn/means';
-import type { StepResult } from '../turn/turn';
+import type { StepResult } from '../turn/steps';
 import { findGivenFile, isGiven } from './givenFile';
 import type { OwnTool } from './tools';
 

@@ -9,7 +9,8 @@ import { namesOwnAddress } from '../../reach/connectors/outside';
 import type { CardRecord, ToolCall } from '../../wire';
 import { askForCall } from '../asking/permission';
 import { phrase } from '../turn/language';
-import type { StepResult, Tool, Turn } from '../turn/turn';
+import type { StepResult, Tool } from '../turn/steps';
+import type { Turn } from '../turn/turn';
 import type { BotTool } from './tools';
 
 type Fields = Record<string, unknown>;

@@ -17,7 +17,8 @@ import { askUnlessTrusted } from '../asking/askOwner';
 import { askForCall } from '../asking/permission';
 import { phrase } from '../turn/language';
 import type { Giver } from '../turn/means';
-import type { StepResult, Turn } from '../turn/turn';
+import type { StepResult } from '../turn/steps';
+import type { Turn } from '../turn/turn';
 import { argumentsInWords } from './inWords';
 import type { BotTool, ToolWords } from './tools';
 

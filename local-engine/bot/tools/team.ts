@@ -12,7 +12,7 @@ const places = `The old orchard is the best of them.
 3. **The lake steps**: lovely in the evening, crowded at noon.`;
 
 const findPlaces: Script = async (turn) => {
-  const known = await turn.runTool({
+  const known = await turn.steps.run({
     name: 'session_search',
     detail: 'picnic',
     takes: 1800,
@@ -41,7 +41,7 @@ export const askTeammate: Script = async (turn) => {
     return { text: 'There is no colleague free to help. Create a second bot and ask me again.' };
   }
   const { name } = helper.settings;
-  await turn.runTool({ name: 'coordinate_bots', detail: name, work: () => `${name} takes it.` });
+  await turn.steps.run({ name: 'coordinate_bots', detail: name, work: () => `${name} takes it.` });
 
   const { state } = await delegate(turn, {
     helper,

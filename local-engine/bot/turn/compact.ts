@@ -50,7 +50,7 @@ export interface Summing {
 
 /** How many of the oldest messages have to go so that the newest fit into a third of the room. Each cut
  * costs the whole request anew, so it takes a large piece. */
-export function countOld(sizes: number[], room: number): number {
+function countOld(sizes: number[], room: number): number {
   let [newest, rest] = [sizes.length - 1, room / 3];
   while (newest > 0 && rest >= (sizes[newest] ?? 0)) {
     rest -= sizes[newest] ?? 0;

@@ -57,14 +57,14 @@ export class Heard {
   private take(part: TextStreamPart<ToolSet>): void {
     const { turn } = this;
     if (part.type === 'text-delta') {
-      turn.speak(part.text);
+      turn.draft.write(part.text);
       this.text += part.text;
       this.written += part.text;
     } else if (part.type === 'reasoning-start' && part.id === UNMARKED_THOUGHT) {
-      turn.takeBack(this.text.length);
+      turn.draft.takeBack(this.text.length);
       this.text = '';
     } else if (part.type === 'reasoning-delta') {
-      turn.thinkAloud(part.text);
+      turn.draft.think(part.text);
       this.written += part.text;
     } else if (part.type === 'tool-input-delta') this.written += part.delta;
     else if (part.type === 'tool-call') this.takeCall(part);

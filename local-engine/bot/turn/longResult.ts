@@ -1,7 +1,8 @@
 import { addFile, attachmentOf } from '../../homes/files/files';
 import { filesOfThread } from '../../homes/threads/attachments';
 import { shorten } from './shorten';
-import type { StepResult, Turn } from './turn';
+import type { StepResult } from './steps';
+import type { Turn } from './turn';
 
 /** How many characters of a result stand in the conversation. */
 export const MAX_RESULT = 30_000;

@@ -62,7 +62,7 @@ export async function modelAnswer(turn: Turn, occasion: Occasion = {}): Promise<
       const { model, option, ...server } = await openChosen(w, choice);
       if (reason) {
         turn.endMessage();
-        turn.remark(sayHandover(turn.w, reason, option.label));
+        turn.draft.remark(sayHandover(turn.w, reason, option.label));
       }
       const tools = await Toolbox.open(turn, server.contextWindow);
       const known = { ...option, ...server, home: w };
@@ -168,7 +168,11 @@ class Conversation {
           tries += 1;
           this.patience -= seconds;
           const text = 'The model is busy. I ask it again in {seconds} seconds.';
-          await turn.waitAloud('wait_for_model', phrase(turn.w, text, { seconds }), seconds * 1000);
+          await turn.steps.wait(
+            'wait_for_model',
+            phrase(turn.w, text, { seconds }),
+            seconds * 1000,
+          );
         }
       }
     }

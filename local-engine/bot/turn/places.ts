@@ -21,7 +21,7 @@ export class Places {
     }
     const { maxRunningTurns: count } = limitsOf(turn.w);
     const text = 'Others are at work ({count}). I begin as soon as one of them has finished.';
-    turn.thinkAloud(phrase(turn.w, text, { count }));
+    turn.draft.think(phrase(turn.w, text, { count }));
     await turn.until(new Promise<void>((begin) => this.waiting.push({ turn, begin })));
   }
 

@@ -25,7 +25,7 @@ const MAX_NEWS = 3000;
 const known = new Map<string, Told>();
 
 /** What a text has more than before; null when something is gone as well. */
-export function addedTo(before: string, now: string): string | null {
+function addedTo(before: string, now: string): string | null {
   const [old, fresh] = [new Set(before.split('\n')), now.split('\n')];
   const isWhole = [...old].every((line) => fresh.includes(line));
   return isWhole ? fresh.filter((line) => !old.has(line)).join('\n') : null;

@@ -30,7 +30,7 @@ async function run(
   }
   // A step that failed stands in the conversation as well; the model reads it there.
   const step = { name: tool.name, detail: tool.detail(call.input), takes: 0, call, work, before };
-  const result = await turn.runTool(step).catch((error) => {
+  const result = await turn.steps.run(step).catch((error) => {
     turn.signal.throwIfAborted();
     return String(error);
   });

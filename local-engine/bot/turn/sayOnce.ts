@@ -6,5 +6,5 @@ import type { Turn } from './turn';
 export function sayOnce(turn: Turn, { text, values }: { text: string; values?: TextValues }): void {
   const remark = phrase(turn.w, text, values);
   const isSaid = readBranch(turn.w, turn.threadId).some(({ notice }) => notice?.includes(remark));
-  if (!isSaid) turn.remark(remark);
+  if (!isSaid) turn.draft.remark(remark);
 }

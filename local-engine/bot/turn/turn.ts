@@ -8,20 +8,12 @@ import { noteAnswer } from '../../homes/threads/inboxRows';
 import { addMessage } from '../../homes/threads/messages';
 import { findRequest } from '../../homes/threads/requests';
 import { findThread } from '../../homes/threads/threads';
-import type {
-  AttachmentRecord,
-  Frame,
-  MessageParts,
-  MessageRecord,
-  TextPart,
-  ToolCall,
-} from '../../wire';
-import { cutOff, type Underway } from './cutOff';
+import type { MessageParts, MessageRecord } from '../../wire';
+import { Draft } from './draft';
 import { phrase } from './language';
-import { keepWhole, MAX_RESULT } from './longResult';
 import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
-import { shorten } from './shorten';
-import { type Step, Telling, type Writing } from './telling';
+import { Steps } from './steps';
+import { type Step, Telling } from './telling';
 import { digestOf } from './turnDigest';
 
 export interface Answer extends MessageParts {
@@ -37,31 +29,6 @@ export interface Answer extends MessageParts {
 /** What a bot does from the question to the last words of its answer. */
 export type Script = (turn: Turn) => Promise<Answer>;
 
-export interface Tool {
-  /** A tool name that the client knows how to word. */
-  name: string;
-  detail: string;
-  takes?: number;
-  /** The call of a model that this work answers. */
-  call?: ToolCall;
-  /** A step that began before this one. Both only read, and the result of this one is kept behind it. */
-  before?: Promise<unknown> | undefined;
-  /** Does the work and gives the result in words. */
-  work: () => string | StepResult | Promise<string | StepResult>;
-}
-
-export interface StepResult {
-  text: string;
-  /** Files that came with it, for the user. */
-  attachments?: AttachmentRecord[];
-  /** Pictures that only the model is shown. */
-  pictures?: AttachmentRecord[];
-  /** Of what the text is a part. */
-  part?: TextPart;
-  /** What was done and where, for the user; without what was written or sent. */
-  done?: string;
-}
-
 export interface Outcome {
   state: 'done' | 'stopped' | 'broken';
   text: string;
@@ -75,7 +42,6 @@ export class StoppedByCap extends BrokeOff {}
 
 const PIECE_EVERY = 22;
 const FAST = 10;
-const SAVE_EVERY = 1000;
 
 /** One answer of a bot while it comes into being. */
 export class Turn {
@@ -84,17 +50,12 @@ export class Turn {
   isWaitingForTeammates = false;
   /** The bot without a model speaks. */
   isPractice = false;
+  readonly draft: Draft;
+  readonly steps: Steps;
   private readonly stopper = new AbortController();
   private readonly added: MessageRecord[] = [];
   private readonly telling: Telling;
-  private writing: Writing = { itemId: newId(), text: '' };
   private answer: Answer | null = null;
-  private underway: Underway | null = null;
-  private step: Step | null = null;
-  private stepTitle = '';
-  private reasoning = '';
-  private notice = '';
-  private savedAt = 0;
   private resolveDone: (outcome: Outcome) => void = () => {};
 
   constructor(
@@ -107,6 +68,8 @@ export class Turn {
   ) {
     this.startedAt = w.clock.now();
     this.telling = new Telling(w, this.id, threadId, this.startedAt);
+    this.draft = new Draft(w, this.id, this.telling);
+    this.steps = new Steps(this, this.telling);
     this.done = new Promise((resolve) => {
       this.resolveDone = resolve;
     });
@@ -155,7 +118,7 @@ export class Turn {
   }
 
   /** The pages show the answer already. On a full disk it waits until there is room for it. */
-  private async persist(work: () => void): Promise<void> {
+  async persist(work: () => void): Promise<void> {
     let step: Step | null = null;
     await this.w.db.insist(
       () => {
@@ -177,8 +140,7 @@ export class Turn {
   async think(text: string): Promise<void> {
     for (const delta of cutIntoPieces(text)) {
       await this.pause(PIECE_EVERY);
-      this.reasoning += delta;
-      this.telling.tell({ type: 'content.delta', streamKind: 'reasoning_text', delta });
+      this.draft.think(delta);
     }
   }
 
@@ -187,90 +149,9 @@ export class Turn {
     return this.stopper.signal;
   }
 
-  /** Writes on at the pace of whoever speaks. */
-  speak(delta: string): void {
-    this.writing.text += delta;
-    this.telling.write(this.writing, delta);
-    this.savePartial();
-  }
-
-  /** Puts a remark of the engine before what the model says next. */
-  remark(text: string): void {
-    const words = `*${text}*\n\n`;
-    this.notice += words;
-    this.speak(words);
-  }
-
-  thinkAloud(delta: string): void {
-    this.reasoning += delta;
-    this.telling.tell({ type: 'content.delta', streamKind: 'reasoning_text', delta });
-  }
-
-  /** The last of what was spoken turns out to be a thought. */
-  takeBack(length: number): void {
-    const { itemId, text } = this.writing;
-    const kept = text.slice(0, text.length - length);
-    this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text: '' });
-    this.writing = { itemId: newId(), text: '' };
-    this.thinkAloud(text.slice(kept.length));
-    if (kept) this.speak(kept);
-  }
-
   /** Makes a message of what was spoken so far, so that something else may follow it. */
   endMessage(): void {
-    if (this.writing.text.trim()) this.keep({ text: '' });
-  }
-
-  async runTool({ name, detail, takes = 700, call, before, work }: Tool): Promise<string> {
-    const label = `${name} · ${detail}`;
-    const step = this.telling.startStep(name, detail);
-    this.step = step;
-    this.stepTitle = name;
-    const end = async (ok: boolean, output: string, more: Partial<StepResult> = {}) => {
-      const { part, pictures, done } = more;
-      this.telling.endStep(step, ok ? 'success' : 'error', ok ? (done ?? detail) : output);
-      if (before) await before.catch(() => {});
-      this.stopper.signal.throwIfAborted();
-      const noteEnd = () => {
-        this.post({
-          kind: 'activity',
-          text: '',
-          tool: { name, label: done ?? label, ok, output, part, pictures },
-          turnSucceeded: ok,
-          ...(call && { call }),
-        });
-        this.noteUnderway(null);
-      };
-      await this.persist(() => this.w.db.transaction(noteEnd));
-    };
-    try {
-      await this.w.desktops.waitForPerson(this);
-      await this.pause(takes);
-      if (call && !before) this.noteUnderway({ name, label, call });
-      const result = await work();
-      const whole = await keepWhole(this, typeof result === 'string' ? { text: result } : result);
-      this.stopper.signal.throwIfAborted();
-      const { text, attachments = [] } = whole;
-      await end(true, text, whole);
-      this.stopper.signal.throwIfAborted();
-      if (attachments.length > 0) await this.persist(() => this.post({ text: '', attachments }));
-      return text;
-    } catch (error) {
-      if (!this.stopper.signal.aborted) await end(false, shorten(String(error), MAX_RESULT));
-      throw error;
-    }
-  }
-
-  /** Waits for a while and shows why, under a name that the client knows how to word. */
-  async waitAloud(name: string, detail: string, ms: number): Promise<void> {
-    const step = this.telling.startStep(`${name} · ${detail}`, detail);
-    await this.pause(ms);
-    this.telling.endStep(step, 'success');
-  }
-
-  /** Shows what the running step waits for in its place, or the step itself again. */
-  renameStep(title = this.stepTitle): void {
-    if (this.step && this.step.title !== title) this.telling.renameStep(this.step, title);
+    if (this.draft.text.trim()) this.keep({ text: '' });
   }
 
   /** Writes a whole message before the last one. */
@@ -314,42 +195,23 @@ export class Turn {
 
   /** Ends the turn at once. What was written so far is no answer; the page that saw it keeps it. */
   stop(): void {
-    if (this.stopper.signal.aborted) return;
-    const noteStop = () => {
+    this.endNow(() => {
       const endedAt = this.w.clock.now();
-      if (this.underway) this.post(cutOff(this.underway));
       this.telling.tell({ type: 'turn.completed', status: 'cancelled', endedAt });
       this.leave('stopped');
-    };
-    // The bot stops its work also while nothing can be stored.
-    this.w.db
-      .insist(
-        () => this.w.db.transaction(noteStop),
-        () => this.stopper.abort(),
-      )
-      .catch((error) => this.fail(error));
+    });
   }
 
   /** Ends the turn at once and says why: what it lives on is gone. */
   breakNow(reason: BrokeOff): void {
-    if (this.stopper.signal.aborted) return;
-    const noteEnd = () => {
-      if (this.underway) this.post(cutOff(this.underway));
-      this.breakOff(reason);
-    };
-    this.w.db
-      .insist(
-        () => this.w.db.transaction(noteEnd),
-        () => this.stopper.abort(),
-      )
-      .catch((error) => this.fail(error));
+    this.endNow(() => this.breakOff(reason));
   }
 
   /** What the turn still has to write; nothing once it has come to its end. */
   rest(): Answer | null {
-    const { answer, writing } = this;
-    if (!answer || !writing.text) return null;
-    const text = restOf(answer.text, writing.text.length);
+    const { answer, draft } = this;
+    if (!answer || !draft.text) return null;
+    const text = restOf(answer.text, draft.text.length);
     const { takes } = answer;
     return { ...answer, text, takes: takes && (takes * text.length) / answer.text.length };
   }
@@ -359,14 +221,19 @@ export class Turn {
     this.stopper.abort();
   }
 
-  /** What is written so far of the message that comes next. */
-  get written(): string {
-    return this.writing.text;
-  }
-
-  /** What a page must hear that did not follow the turn from its start. */
-  tellAgain(): Frame[] {
-    return this.telling.again(this.writing);
+  /** The bot stops its work also while nothing can be stored. */
+  private endNow(tellEnd: () => void): void {
+    if (this.stopper.signal.aborted) return;
+    const noteEnd = () => {
+      this.steps.cutOff();
+      tellEnd();
+    };
+    this.w.db
+      .insist(
+        () => this.w.db.transaction(noteEnd),
+        () => this.stopper.abort(),
+      )
+      .catch((error) => this.fail(error));
   }
 
   private async write(answer: Answer): Promise<void> {
@@ -376,10 +243,8 @@ export class Turn {
     const pause = takes === undefined ? PIECE_EVERY : takes / pieces.length;
     for (const delta of pieces) {
       await this.pause(pause);
-      if (this.added.length > 0 && isBetweenParagraphs(this.writing.text)) return;
-      this.writing.text += delta;
-      this.telling.write(this.writing, delta);
-      this.savePartial();
+      if (this.added.length > 0 && isBetweenParagraphs(this.draft.text)) return;
+      this.draft.write(delta);
     }
   }
 
@@ -415,36 +280,10 @@ export class Turn {
 
   /** Turns the text written so far into a message. */
   private keep({ takes, breaksOff, atEnd, ...parts }: Answer): MessageRecord {
-    const { itemId } = this.writing;
-    const text = this.writing.text.trimEnd();
-    const [reasoning, notice] = [this.reasoning || undefined, this.notice || undefined];
     return this.w.db.transaction(() => {
-      this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text });
-      this.w.db.afterCommit(() => {
-        this.reasoning = '';
-        this.notice = '';
-        this.writing = { itemId: newId(), text: '' };
-      });
-      return this.post({ ...parts, ...atEnd?.(), text, itemId, reasoning, notice });
+      const written = this.draft.finish();
+      return this.post({ ...parts, ...atEnd?.(), ...written });
     });
-  }
-
-  /** Remembered on the disk as well: the process may end at any moment. */
-  private noteUnderway(step: Underway | null): void {
-    if (step === this.underway) return;
-    const call = step && JSON.stringify(step);
-    this.w.db.run('UPDATE turns SET call = ? WHERE id = ?', call, this.id);
-    this.w.db.afterCommit(() => {
-      this.underway = step;
-    });
-  }
-
-  private savePartial(): void {
-    if (Date.now() - this.savedAt < SAVE_EVERY) return;
-    this.savedAt = Date.now();
-    const { itemId, text } = this.writing;
-    const sql = 'UPDATE turns SET itemId = ?, partialText = ? WHERE id = ?';
-    this.w.db.attempt(() => this.w.db.run(sql, itemId, text, this.id));
   }
 
   private leave(state: Outcome['state'], text = ''): void {
@@ -453,7 +292,7 @@ export class Turn {
       state,
       this.w.clock.now(),
       // No answer, but a bot that goes on must know where it was.
-      state === 'stopped' ? this.writing.text.trimEnd() || null : null,
+      state === 'stopped' ? this.draft.text.trimEnd() || null : null,
       this.id,
     );
     this.w.db.afterCommit(() => this.end({ state, text }));

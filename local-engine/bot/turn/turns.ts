@@ -190,6 +190,6 @@ export class Turns {
       const event = { eventId: `${id}.end`, type: 'runtime.error', threadId, turnId: id };
       return { kind: 'runtime', event: { ...event, terminal: true, detail: RESTARTED } };
     });
-    return [...ends, ...this.ofAccount(accountId).flatMap((turn) => turn.tellAgain())];
+    return [...ends, ...this.ofAccount(accountId).flatMap((turn) => turn.draft.tellAgain())];
   }
 }

@@ -46,7 +46,7 @@ function ask(w: Workspace, threadId: string, index: number): void {
 function keepBusy(w: Workspace, { id }: Bot, threadId: string): void {
   w.turns.begin(w, id, threadId, async (turn) => {
     const work = () => 'Read everything.';
-    await turn.runTool({ name: 'web_search', detail: 'a long list', takes: 3600_000, work });
+    await turn.steps.run({ name: 'web_search', detail: 'a long list', takes: 3600_000, work });
     return { text: 'I have read everything there is.' };
   });
 }

@@ -1,8 +1,8 @@
-import { textIn } from '../../base/http/input';
+import { recordsIn, textIn } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { findImported } from '../importedAgents';
 import { describeMoved, findMoved } from './movedBots';
-import { keyInSource, listSourceBots, recordsIn, type SourceBot, schedulesOf } from './sourceBots';
+import { keyInSource, listSourceBots, type SourceBot, schedulesOf } from './sourceBots';
 import { openSource, type SourceFolder } from './sourceFolder';
 
 function describeBot(w: Workspace, source: SourceFolder, bot: SourceBot) {

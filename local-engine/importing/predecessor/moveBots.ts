@@ -1,7 +1,7 @@
 import type { ImportedRoutine } from '../../../src/migration/formats/document';
 import type { ArchiveCounts } from '../../../src/migration/formats/ledger';
 import { redactImportValue } from '../../../src/migration/formats/redaction';
-import { asFields, type Fields, textIn } from '../../base/http/input';
+import { asFields, type Fields, recordsIn, textIn } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { findBot, publishBot } from '../../homes/bots/bots';
 import { bringRoutines } from '../bringAgent';
@@ -19,7 +19,6 @@ import {
   readSourceAgent,
   readSourceBot,
   readSourceChats,
-  recordsIn,
   type SourceBot,
   schedulesOf,
 } from './sourceBots';

@@ -9,7 +9,7 @@ import {
 } from '../../../src/migration/formats/document';
 import { readMigrationDocument, readThread } from '../../../src/migration/formats/readDocument';
 import { createRedactionCounter } from '../../../src/migration/formats/redaction';
-import { type Fields, type Input, textIn } from '../../base/http/input';
+import { type Fields, type Input, recordsIn, textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { findImported } from '../importedAgents';
@@ -21,7 +21,6 @@ import {
   listSourceBots,
   readSourceAgent,
   readSourceChats,
-  recordsIn,
   type SourceBot,
 } from './sourceBots';
 import { openSource, type SourceFolder } from './sourceFolder';

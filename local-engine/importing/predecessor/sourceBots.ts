@@ -7,7 +7,7 @@ import type {
   MigrationAgent,
 } from '../../../src/migration/formats/document';
 import { addMemoryCards } from '../../../src/migration/formats/passport';
-import { type Fields, isRecord, textIn } from '../../base/http/input';
+import { type Fields, recordsIn, textIn } from '../../base/http/input';
 import { phrase } from '../../bot/turn/language';
 import type { Workspace } from '../../context';
 import type { AgentKey } from '../importedAgents';
@@ -22,9 +22,6 @@ export interface SourceBot {
   chats: string[];
   days: string[];
 }
-
-export const recordsIn = (value: unknown): Fields[] =>
-  Array.isArray(value) ? value.filter(isRecord) : [];
 
 export const keyInSource = ({ head }: SourceFolder, agentId: string): AgentKey => ({
   platform: 'openkova_local',

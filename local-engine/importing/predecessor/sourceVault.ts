@@ -1,9 +1,9 @@
-import { asFields, type Fields, textIn } from '../../base/http/input';
+import { asFields, type Fields, recordsIn, textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { type Safe, safeWith } from '../../homes/safe/safe';
 import { findImported } from '../importedAgents';
-import { keyInSource, recordsIn } from './sourceBots';
+import { keyInSource } from './sourceBots';
 import type { SourceFolder } from './sourceFolder';
 
 const KEY_SIZE = 32;

@@ -68,7 +68,7 @@ export class Desktops {
   async waitForPerson(turn: Turn): Promise<void> {
     if (!this.isHeldFor(turn)) return;
     const text = 'You have control of the screen. I go on as soon as you hand it back.';
-    turn.thinkAloud(phrase(turn.w, text));
+    turn.draft.think(phrase(turn.w, text));
     while (this.isHeldFor(turn)) await turn.pause(LOOK_EVERY);
   }
 

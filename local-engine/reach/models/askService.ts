@@ -1,4 +1,4 @@
-import { isRecord } from '../../base/http/input';
+import { asFields, type Fields, isRecord, recordsIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 
 interface Request {
@@ -59,11 +59,5 @@ export async function askService(
 }
 
 /** The records of a list in the answer; none where the service sends something else. */
-export async function readList(
-  answer: Response,
-  field: string,
-): Promise<Record<string, unknown>[]> {
-  const body: unknown = await answer.json().catch(() => null);
-  const list = isRecord(body) ? body[field] : null;
-  return Array.isArray(list) ? list.filter(isRecord) : [];
-}
+export const readList = async (answer: Response, field: string): Promise<Fields[]> =>
+  recordsIn(asFields(await answer.json().catch(() => null))[field]);

@@ -1,4 +1,4 @@
-import { asFields, isRecord } from '../../base/http/input';
+import { asFields, recordsIn } from '../../base/http/input';
 import type { Access, ModelOption } from './modelServer';
 import { ownAddress } from './ollama';
 import { protocolOf } from './protocols';
@@ -36,8 +36,7 @@ export async function findSoftware(access: Access): Promise<Software | undefined
     ask(access, '/api/v0/models'),
   ]);
   if (typeof ollama.version === 'string') return 'ollama';
-  const listed: unknown[] = Array.isArray(lmStudio.data) ? lmStudio.data : [];
-  const isLmStudio = listed.some((one) => isRecord(one) && sizeOf(one.max_context_length));
+  const isLmStudio = recordsIn(lmStudio.data).some((one) => sizeOf(one.max_context_length));
   return isLmStudio ? 'lmstudio' : undefined;
 }
 
@@ -56,8 +55,7 @@ async function ollamaWindow(access: Access, model: string): Promise<number> {
   if (set) return Number(set);
   const facts = Object.entries(asFields(info));
   const most = sizeOf(facts.find(([name]) => name.endsWith('.context_length'))?.[1]);
-  const running: unknown[] = Array.isArray(models) ? models : [];
-  const loaded = running.filter(isRecord).find((one) => one.name === model || one.model === model);
+  const loaded = recordsIn(models).find((one) => one.name === model || one.model === model);
   return Math.min(Math.max(WANTED, sizeOf(loaded?.context_length) ?? 0), most ?? WANTED);
 }
 

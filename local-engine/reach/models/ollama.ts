@@ -1,4 +1,4 @@
-import { asFields, type Fields, isRecord } from '../../base/http/input';
+import { asFields, type Fields, recordsIn } from '../../base/http/input';
 import { newId } from '../../base/ids';
 
 /**
@@ -9,11 +9,10 @@ import { newId } from '../../base/ids';
  */
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 function writeContent(content: unknown): Fields {
   if (!Array.isArray(content)) return { content: textOf(content) };
-  const parts = listOf(content);
+  const parts = recordsIn(content);
   const images = parts.flatMap(({ image_url: image }) => {
     const [, data] = textOf(asFields(image).url).split(';base64,');
     return data ?? [];
@@ -30,7 +29,7 @@ function writeMessages(messages: Fields[]): Fields[] {
     const written = { role, ...writeContent(content), ...(thinking && { thinking }) };
     if (role === 'tool') return { ...written, tool_name: toolNames.get(callId) };
     if (!calls) return written;
-    const called = listOf(calls).map(({ id, function: call }) => {
+    const called = recordsIn(calls).map(({ id, function: call }) => {
       const { name, arguments: text } = asFields(call);
       toolNames.set(id, name);
       return { function: { name, arguments: JSON.parse(textOf(text) || '{}') } };
@@ -44,7 +43,7 @@ function writeRequest(request: Fields, window: number): Fields {
   return {
     model,
     stream: stream === true,
-    messages: writeMessages(listOf(messages)),
+    messages: writeMessages(recordsIn(messages)),
     ...(tools !== undefined && { tools }),
     ...(effort !== undefined && { think: effort }),
     options: { num_ctx: window },
@@ -54,7 +53,7 @@ function writeRequest(request: Fields, window: number): Fields {
 }
 
 function readMessage({ content, thinking, tool_calls: calls }: Fields, firstCall: number): Fields {
-  const called = listOf(calls).map(({ function: call }, place) => {
+  const called = recordsIn(calls).map(({ function: call }, place) => {
     const { name, arguments: input } = asFields(call);
     const index = firstCall + place;
     const written = { name, arguments: JSON.stringify(input ?? {}) };
@@ -91,7 +90,7 @@ function readStream(): TransformStream<string, string> {
       return `data: ${JSON.stringify({ error: { message: reasonOf(answer.error) } })}\n\n`;
     }
     const delta = readMessage(asFields(answer.message), calls);
-    calls += listOf(delta.tool_calls).length;
+    calls += recordsIn(delta.tool_calls).length;
     const choices = [{ index: 0, delta, finish_reason: endOf(answer, calls) }];
     const usage = answer.done === true && { usage: readUsage(answer) };
     return `data: ${JSON.stringify({ model: answer.model, choices, ...usage })}\n\n`;
@@ -130,7 +129,7 @@ export const askOllama =
     if (!request.stream) {
       const body = asFields(await answer.json());
       const message = readMessage(asFields(body.message), 0);
-      const finish = endOf(body, listOf(message.tool_calls).length);
+      const finish = endOf(body, recordsIn(message.tool_calls).length);
       const choices = [{ index: 0, message, finish_reason: finish }];
       return Response.json({ model: body.model, choices, usage: readUsage(body) });
     }

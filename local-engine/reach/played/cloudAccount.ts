@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Fields, textIn } from '../../base/http/input';
+import { asFields, type Fields, recordsIn, textIn } from '../../base/http/input';
 import { BadInput } from '../../base/http/refusal';
 import type { Engine } from '../../context';
 
@@ -13,23 +13,20 @@ interface Shelf {
   parcels: Fields[];
 }
 
-const recordsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value : []);
-
 /** Keeps what was sent in a file of the data folder, each message once. */
 export function receiveParcel({ settings }: Engine, key: string, parcel: Fields) {
   const path = join(settings.dataFolder, 'cloud-account.json');
   const shelf: Shelf = existsSync(path)
     ? JSON.parse(readFileSync(path, 'utf8'))
     : { requests: [], messages: [], parcels: [] };
-  const manifest = parcel.manifest as Fields | undefined;
-  if (!manifest || textIn(manifest, 'target_account_id') !== cloudAccount.account_id) {
+  if (textIn(asFields(parcel.manifest), 'target_account_id') !== cloudAccount.account_id) {
     throw new BadInput('manifest', 'names another account');
   }
   const isRepeat = shelf.requests.includes(key);
-  const agents = recordsIn((parcel.migration as Fields).agents);
+  const agents = recordsIn(asFields(parcel.migration).agents);
   const threads = agents.flatMap(({ archive_threads }) => recordsIn(archive_threads));
   const messages = threads.flatMap((thread) => recordsIn(thread.messages));
-  const hashes = messages.map(({ dedup }) => textIn(dedup as Fields, 'fallback_hash'));
+  const hashes = messages.map(({ dedup }) => textIn(asFields(dedup), 'fallback_hash'));
   const fresh = hashes.filter((hash) => !shelf.messages.includes(hash));
   if (!isRepeat) {
     shelf.requests.push(key);

@@ -3,9 +3,8 @@ import type { CloudAccountSession } from '../../engine/records/types';
 import { CLOUD_TENANT_POLL_MS } from '../../engine/session';
 import { ensureCloudTenant } from '../../engine/signIn';
 import { useI18n } from '../../i18n/I18nProvider';
-import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
-import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
+import { FrontPage } from '../../shell/kit/FrontPage';
 import { Spinner } from '../../shell/kit/Spinner';
 import { ConnectComputerCard } from '../install/ConnectComputerCard';
 import { DownloadBlock } from '../install/DownloadBlock';
@@ -80,17 +79,20 @@ export function CloudCabinet({ session, recheck, onSignOut }: CloudCabinetProps)
   useDarkPage();
 
   return (
-    <div className="cabinet576" data-theme="dark" data-cloud-cabinet576={tenantStatus}>
-      <header className="cabinet576__head">
-        <BrandMark small />
-        <strong>Tolva</strong>
-        <LanguageSwitcher compact />
-        {emailMasked && <span title={emailMasked}>{emailMasked}</span>}
-        <Button size="sm" disabled={actions.running !== null} onClick={actions.signOut}>
-          {actions.running === 'logout' && <Spinner />}
-          {t(actions.running === 'logout' ? 'Выходим…' : 'Выйти')}
-        </Button>
-      </header>
+    <FrontPage
+      className="cabinet576"
+      data-theme="dark"
+      data-cloud-cabinet576={tenantStatus}
+      tools={
+        <>
+          {emailMasked && <span title={emailMasked}>{emailMasked}</span>}
+          <Button size="sm" disabled={actions.running !== null} onClick={actions.signOut}>
+            {actions.running === 'logout' && <Spinner />}
+            {t(actions.running === 'logout' ? 'Выходим…' : 'Выйти')}
+          </Button>
+        </>
+      }
+    >
       <main className="cabinet576__main">
         <div>
           <span className="eyebrow">
@@ -117,6 +119,6 @@ export function CloudCabinet({ session, recheck, onSignOut }: CloudCabinetProps)
         </section>
       </main>
       <footer>{t('Ваши данные под вашим контролем · без рекламы и трекеров')}</footer>
-    </div>
+    </FrontPage>
   );
 }

@@ -1,8 +1,8 @@
 import { useCallback } from 'react';
-import { deviceStorage } from '../../engine/deviceStorage';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Screen } from '../../shell/screens/Screen';
 import type { PasskeyStatus } from '../passkeys/listPasskeys';
+import { passkeyOfferMemory } from '../security/passkeyOffer';
 
 /** Passkeys and the authenticator app, which an account has before it has a workspace. */
 export function CloudSecurity() {
@@ -10,7 +10,7 @@ export function CloudSecurity() {
   const noteState = useCallback((status: PasskeyStatus | null) => {
     // Who has a passkey is not asked later whether they want one.
     if (!status?.items.some(({ revokedAt }) => !revokedAt)) return;
-    deviceStorage.write('tolva-574-passkey-offer', 'enabled');
+    passkeyOfferMemory.set('enabled');
   }, []);
   return (
     <section className="cabinet576__card" aria-labelledby="cabinet576-security">

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import { phoneApp } from '../../engine/phoneApp';
 import { useI18n } from '../../i18n/I18nProvider';
-import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
 import { usePendingInvite } from '../../shell/device/pendingInvites';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
+import { FrontPage } from '../../shell/kit/FrontPage';
 import { ConnectComputerCard } from '../install/ConnectComputerCard';
 import { DownloadBlock } from '../install/DownloadBlock';
 import { IosInstallHint } from '../install/IosInstallCard';
@@ -44,16 +44,11 @@ export function LandingPage({ onConnected }: LandingPageProps) {
   };
 
   return (
-    <div
+    <FrontPage
       className={invite ? 'landing574 landing574--invite' : 'landing574'}
       data-theme="dark"
       data-r20e-invite={invite?.kind}
     >
-      <header className="landing574__head">
-        <BrandMark small />
-        <strong>Tolva</strong>
-        <LanguageSwitcher compact />
-      </header>
       <main className="landing574__main">
         <div className="landing574__hero">
           <BrandMark />
@@ -95,6 +90,6 @@ export function LandingPage({ onConnected }: LandingPageProps) {
         )}
       </main>
       <footer>{t('Ваши данные под вашим контролем · без рекламы и трекеров')}</footer>
-    </div>
+    </FrontPage>
   );
 }

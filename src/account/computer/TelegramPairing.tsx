@@ -1,14 +1,14 @@
-import { useEffect, useState } from 'react';
-import { writeClipboardText } from '../../content/clipboard';
+import { useState } from 'react';
+import { useCopy } from '../../content/useCopy';
+import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Segmented } from '../../shell/kit/Segmented';
 import { TextField } from '../../shell/kit/TextField';
-import { useTransientValue } from '../../shell/kit/useTransientValue';
+import { useNow } from '../../shell/kit/useNow';
 import type { IssuedCode } from './telegramBridge';
 import {
-  formatMinutesSeconds,
   formatTelegramPairCodeInput,
   type HistoryScope,
   TELEGRAM_HISTORY_SCOPES,
@@ -51,15 +51,6 @@ function TelegramContextScopePicker({ value, onChange, name }: ScopePickerProps)
   );
 }
 
-function useNow(): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  return now;
-}
-
 interface CodeBoxProps {
   issued: IssuedCode;
   isBusy: boolean;
@@ -68,12 +59,9 @@ interface CodeBoxProps {
 
 function CodeBox({ issued: { code, expiresAt }, isBusy, onRenew }: CodeBoxProps) {
   const { t } = useI18n();
-  const left = expiresAt - useNow();
+  const left = expiresAt - useNow(1000);
   const isExpired = left <= 0;
-  const [isCopied, setIsCopied] = useTransientValue<true>(2000);
-  const copy = async () => {
-    if (await writeClipboardText(code)) setIsCopied(true);
-  };
+  const { isCopied, copy } = useCopy();
   return (
     <div className="tgb84-code" data-seq84-code="" data-seq84-expired={isExpired}>
       <span>{t('Ваш код')}</span>
@@ -89,7 +77,9 @@ function CodeBox({ issued: { code, expiresAt }, isBusy, onRenew }: CodeBoxProps)
         <>
           <small>{t('Действует ещё {time}', { time: formatMinutesSeconds(left) })}</small>
           <div className="settings-card__actions">
-            <Button onClick={copy}>{isCopied ? t('Скопировано') : t('Скопировать код')}</Button>
+            <Button onClick={() => copy(code)}>
+              {isCopied ? t('Скопировано') : t('Скопировать код')}
+            </Button>
             <a
               className="button button--primary button--md"
               href={telegramBotDeepLink(code)}

@@ -1,10 +1,10 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { TelegramBridgePanel } from './TelegramBridgePanel';
 import { normalizeTelegramBridgeStatus } from './telegramBridge';
 import {
-  formatMinutesSeconds,
   formatTelegramPairCodeInput,
   normalizeTelegramPairCode,
   telegramBotDeepLink,

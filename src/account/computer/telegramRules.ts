@@ -72,8 +72,3 @@ export function telegramBotDeepLink(text = ''): string {
   const link = `https://t.me/${TELEGRAM_BOT_HANDLE}`;
   return code ? `${link}?start=pair_${code.replaceAll('-', '')}` : link;
 }
-
-export function formatMinutesSeconds(ms: number): string {
-  const seconds = Math.max(0, Math.ceil(ms / 1000));
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-}

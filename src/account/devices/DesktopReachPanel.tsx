@@ -1,23 +1,16 @@
 import { Coffee, Monitor, ShieldCheck, Wifi } from 'lucide-react';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
-import { useStore } from '../../shell/kit/useStore';
-import { useWorkspace } from '../../shell/screens/useWorkspace';
-import {
-  type CompanionBridge,
-  type CompanionState,
-  companionBridge,
-  isCompanionRouteOn,
-} from './companion';
+import { type CompanionBridge, companionBridge, isCompanionRouteOn } from './companion';
 import { PairedPhones } from './PairedPhones';
 import { PhonePairing } from './PhonePairing';
 import { PlainHttpNote } from './PlainHttpNote';
 import { ReachToggle } from './ReachToggle';
 import { TailnetAddress } from './TailnetAddress';
+import { useCompanionState } from './useCompanionState';
 import { type PairingApi, usePhoneCode } from './usePhoneCode';
 import './devices.css';
 
@@ -32,10 +25,6 @@ export function DesktopReachPanel({ bridge = companionBridge(), ...rest }: Deskt
   return bridge && <ReachPanel bridge={bridge} {...rest} />;
 }
 
-const LOOK_EVERY_MS = 5000;
-
-type Operation = () => CompanionState | Promise<CompanionState> | undefined;
-
 function ReachPanel({
   bridge,
   notify,
@@ -43,43 +32,12 @@ function ReachPanel({
 }: DesktopReachPanelProps & { bridge: CompanionBridge }) {
   const { t } = useI18n();
   const action = useAction();
-  const { running, run, error, setError } = action;
-  const [loaded, setState] = useState<CompanionState | null>(null);
+  const { running, error, setError } = action;
+  const { state: loaded, act, load } = useCompanionState(bridge, action, notify);
   const phoneCode = usePhoneCode(pairingApi, action, notify);
-  const isOpen = useRef(true);
   const panel = useKeepFocus<HTMLElement>(running !== null);
   const isBusy = running !== null || loaded === null;
   const state = loaded ?? {};
-
-  const act = (name: string, operation: Operation, success?: string) =>
-    run(name, async () => {
-      const next = await operation();
-      if (!isOpen.current || !next) return;
-      setState(next);
-      if (next.error) setError(next.error);
-      else if (success) notify(success);
-    });
-  const load = () => act('load', () => bridge.state());
-
-  const devices = useStore(useWorkspace().engine, (engine) => engine.devices);
-  const look = useEffectEvent(async () => {
-    if (running || document.hidden) return;
-    if (!loaded) return load();
-    const next = await bridge.state();
-    if (isOpen.current) setState(next);
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the devices asks anew
-  useEffect(() => void look().catch(() => {}), [devices]);
-  useEffect(() => {
-    isOpen.current = true;
-    // Phones come and go while the panel is open.
-    const timer = setInterval(() => look().catch(() => {}), LOOK_EVERY_MS);
-    return () => {
-      isOpen.current = false;
-      clearInterval(timer);
-    };
-  }, []);
-
   const { wifi, tailscale } = state.routes ?? {};
   const isTailscaleOn = isCompanionRouteOn(tailscale);
   const setTailscale = (on: boolean) =>

@@ -1,5 +1,5 @@
 import { CircleCheck, X } from 'lucide-react';
-import { writeClipboardText } from '../../content/clipboard';
+import { useCopy } from '../../content/useCopy';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -7,7 +7,6 @@ import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
-import { useTransientValue } from '../../shell/kit/useTransientValue';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { QrCode } from '../qr/QrCode';
 import { PlainHttpNote } from './PlainHttpNote';
@@ -31,14 +30,13 @@ interface OpenOfferProps {
 export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const [isCopied, showCopied] = useTransientValue<true>(2000);
+  const { isCopied, copy } = useCopy();
   const { code, link, isAdmin, knownIds } = offer;
   const hasCome = useStore(engine, ({ devices }) =>
     devices.some(({ id }) => !knownIds.includes(id)),
   );
-  const copy = async (text: string) => {
-    if (await writeClipboardText(text)) showCopied(true);
-    else onProblem(t('Не удалось скопировать — выделите ссылку вручную'));
+  const copyLink = async (text: string) => {
+    if (!(await copy(text))) onProblem(t('Не удалось скопировать — выделите ссылку вручную'));
   };
   return (
     <div
@@ -84,7 +82,7 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
       </p>
       <div className="settings-card__actions">
         {link && (
-          <Button size="sm" onClick={() => copy(link)}>
+          <Button size="sm" onClick={() => copyLink(link)}>
             {isCopied ? t('Скопировано') : t('Копировать ссылку')}
           </Button>
         )}

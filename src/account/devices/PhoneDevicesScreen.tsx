@@ -3,11 +3,10 @@ import { type ReactNode, useMemo, useState } from 'react';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useSettingsBackOverride } from '../../settings/frame/backOverride';
-import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
 import { useStore } from '../../shell/kit/useStore';
-import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { ScanButton } from '../qr/ScanButton';
 import { DeviceDetail, OnlineDot } from './DeviceDetail';
 import { type DevicesTabId, DevicesTabs } from './DevicesTabs';
 import { deviceKind } from './deviceKind';
@@ -89,8 +88,6 @@ export function PhoneDevicesScreen({
 
 function ScanCard() {
   const { t } = useI18n();
-  const [isScanning, setScanning] = useState(false);
-  const stop = () => setScanning(false);
   return (
     <section className="surface-card settings-card devices-r13__qr" data-devices-qr-card-r13="">
       <header className="settings-card__head">
@@ -100,18 +97,10 @@ function ScanCard() {
       <p data-devices-qr-hint-r13="">
         {t('На компьютере выберите «Войти с телефона (QR)» и наведите камеру на QR-код')}
       </p>
-      <Button variant="primary" data-devices-scan-r13="" onClick={() => setScanning(true)}>
+      <ScanButton variant="primary" data-devices-scan-r13="">
         <ScanLine aria-hidden="true" />
         {t('Авторизовать свой компьютер')}
-      </Button>
-      {isScanning && (
-        <Screen
-          name="QrScanDialog"
-          as="window"
-          onClose={stop}
-          props={{ onClose: stop, onPaired: stop }}
-        />
-      )}
+      </ScanButton>
     </section>
   );
 }

@@ -1,12 +1,10 @@
 import { useState } from 'react';
-import { writeClipboardText } from '../../content/clipboard';
+import { useCopy } from '../../content/useCopy';
 import { localEngineOrigin } from '../../engine/client/addresses';
 import { isLoopbackHost } from '../../engine/client/loopback';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { useTransientValue } from '../../shell/kit/useTransientValue';
 
-const COPIED_MS = 2000;
 const openAtOnce = '| xargs open';
 
 /** Without a session the engine gives codes only to its own computer, under this name. */
@@ -24,17 +22,12 @@ const pairingCommand = (engine: string, page: string): string =>
 
 function CopyText({ text, label }: { text: string; label: string }) {
   const { t } = useI18n();
-  const [isCopied, showCopied] = useTransientValue<boolean>(COPIED_MS);
+  const { isCopied, copy } = useCopy();
   const [hasFailed, setHasFailed] = useState(false);
-  const copy = async () => {
-    const isDone = await writeClipboardText(text);
-    setHasFailed(!isDone);
-    if (isDone) showCopied(true);
-  };
   return (
     <>
       <code>{text}</code>
-      <Button size="sm" onClick={copy}>
+      <Button size="sm" onClick={async () => setHasFailed(!(await copy(text)))}>
         {isCopied ? t('Скопировано ✓') : label}
       </Button>
       {hasFailed && (

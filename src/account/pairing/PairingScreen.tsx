@@ -1,8 +1,7 @@
 import { Suspense, useEffect, useState } from 'react';
 import { cloudOrigins } from '../../engine/client/addresses';
 import { hear } from '../../engine/pageEvents';
-import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
-import { BrandMark } from '../../shell/kit/BrandMark';
+import { FrontPage } from '../../shell/kit/FrontPage';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { CodeEntry, type CodeEntryProps } from './CodeEntry';
 import './PairingScreen.css';
@@ -32,12 +31,7 @@ export function PairingScreen({
   const enterCode = () => setIsEntering(true);
 
   return (
-    <div className="pairing-screen">
-      <header className="pairing-screen__head">
-        <BrandMark small />
-        <strong>Tolva</strong>
-        <LanguageSwitcher compact />
-      </header>
+    <FrontPage className="pairing-screen">
       {isEntering ? (
         <CodeEntry {...entry} isManual={manualCodeR12} onBack={goBack} />
       ) : (
@@ -49,6 +43,6 @@ export function PairingScreen({
           />
         </Suspense>
       )}
-    </div>
+    </FrontPage>
   );
 }

@@ -12,7 +12,7 @@ const SHORT_PAIR_CODE = /^[A-Za-z0-9_-]{4,15}$/;
 const SIX_DIGITS = /^\d{6}$/;
 const QR_TOKEN = /^[A-Za-z0-9_-]{16,256}$/;
 
-export type LinkProblem = 'empty' | 'scheme' | 'host' | 'userinfo' | 'port' | 'path' | 'code';
+type LinkProblem = 'empty' | 'scheme' | 'host' | 'userinfo' | 'port' | 'path' | 'code';
 /** A code for a new device, where that of a computer was wanted. */
 export type ScanProblem = LinkProblem | 'pair-code';
 

@@ -7,7 +7,7 @@ import { openExternalUrl } from '../../shell/device/openExternalUrl';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
-import { PasskeyError496 } from './askPasskeys';
+import { PasskeyError496, passkeyFailureCode } from './askPasskeys';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import { isPasskeyNotRegistered, passkeySignInErrorText } from './passkeySignInErrorText';
 import { passkeyBrowserUrl, passkeySupportHere } from './passkeySupport';
@@ -23,9 +23,6 @@ interface PasskeySignInButtonProps {
 
 const makers = 'Face ID / Touch ID / Windows Hello';
 
-const codeOf = (error: unknown) =>
-  error instanceof PasskeyError496 ? error.code : 'passkey_failed';
-
 /** Signs this browser in with a passkey, without a name or a code. */
 export function PasskeySignInButton({
   onConnected,
@@ -33,7 +30,7 @@ export function PasskeySignInButton({
   variant = 'button',
 }: PasskeySignInButtonProps) {
   const { t } = useI18n();
-  const { running, run, error: code } = useAction(codeOf);
+  const { running, run, error: code } = useAction(passkeyFailureCode);
   const isBusy = running !== null;
   const signIn = () =>
     run('login', async () => {

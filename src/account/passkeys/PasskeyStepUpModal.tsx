@@ -6,7 +6,7 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { PasskeyError496 } from './askPasskeys';
+import { PasskeyError496, passkeyFailureCode } from './askPasskeys';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import './PasskeyStepUpModal.css';
 
@@ -34,9 +34,6 @@ const textsByCode: Record<string, string> = {
   no_passkeys: elsewhere,
 };
 
-const codeOf = (error: unknown) =>
-  error instanceof PasskeyError496 ? error.code : 'passkey_failed';
-
 /** The same page under a name: no browser has passkeys for a bare IP address. */
 function findNamedAddress({ protocol, hostname, port }: Location): string | null {
   if (!isLoopbackHost(hostname) || hostname === 'localhost') return null;
@@ -52,7 +49,7 @@ export function PasskeyStepUpModal({
 }: PasskeyStepUpModalProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { running, run, error: code } = useAction(codeOf);
+  const { running, run, error: code } = useAction(passkeyFailureCode);
   const isBusy = running !== null;
   const namedAddress = findNamedAddress(window.location);
 

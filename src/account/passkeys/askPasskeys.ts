@@ -14,6 +14,9 @@ export class PasskeyError496 extends Error {
   }
 }
 
+export const passkeyFailureCode = (failure: unknown): string =>
+  failure instanceof PasskeyError496 ? failure.code : 'passkey_failed';
+
 const PASSKEY_API_TIMEOUT_MS = 10_000;
 
 /** Asks the engine about passkeys; with fields it sends them. */

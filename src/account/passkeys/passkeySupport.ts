@@ -1,7 +1,7 @@
 import { cloudOrigins } from '../../engine/client/addresses';
-import { isLoopbackHost } from '../../engine/client/loopback';
+import { bareHost, isLoopbackHost } from '../../engine/client/loopback';
 import { isDesktopShell } from '../../shell/device/probe';
-import { bareHost, rpIdMatchesHost } from './registerPasskey';
+import { rpIdMatchesHost } from './registerPasskey';
 
 /** No browser has passkeys for an address that is only a number. */
 export const isIpLiteralHost = (host: string): boolean =>

@@ -51,7 +51,7 @@ it('asks for a confirmation only while a passkey is valid', async () => {
   const text = '{"action":"access_all","context":{"botId":"b","target":"full"}}';
   const digest = createHash('sha256').update(text).digest('hex');
   expect(await findStepUpDigest(client, 'access_all', context)).toBe(digest);
-  expect(await stepUpActionDigest('login')).not.toBe(digest);
+  expect(stepUpActionDigest('login')).not.toBe(digest);
 });
 
 it('hands the question to the browser and its answer to the engine', async () => {

@@ -1,4 +1,5 @@
 import type { RequestCore } from '../../engine/client/core';
+import { bareHost } from '../../engine/client/loopback';
 import { asSentText } from '../../engine/records/coerce';
 import { askPasskeys, PasskeyError496 } from './askPasskeys';
 import {
@@ -10,12 +11,6 @@ import {
 } from './webAuthn';
 
 const WEBAUTHN_WINDOW_TIMEOUT_MS = 20_000;
-
-export const bareHost = (host: string): string =>
-  host
-    .trim()
-    .toLowerCase()
-    .replace(/^\[|\]$/g, '');
 
 /** A passkey made for a host is good there and on the hosts below it. */
 export function rpIdMatchesHost(rpId: string, host: string): boolean {

@@ -3,7 +3,7 @@ import { sha256Hex } from '../../engine/sha256Hex';
 import { listPasskeys } from './listPasskeys';
 
 /** Names an action so exactly that a yes to it is good for no other. The engine counts the same. */
-export const stepUpActionDigest = (action: string, context?: object): Promise<string> =>
+export const stepUpActionDigest = (action: string, context?: object): string =>
   sha256Hex(JSON.stringify({ action, context }));
 
 /** What `PasskeyStepUpModal` has to confirm first; null for an account without passkeys. */

@@ -1,11 +1,10 @@
 import { Suspense } from 'react';
-import { writeClipboardText } from '../../content/clipboard';
+import { useCopy } from '../../content/useCopy';
 import { publicOrigin } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useTransientValue } from '../../shell/kit/useTransientValue';
 import { cloudQrLink } from './cloudQr';
 
 const QrCode = lazyNamed(() => import('./QrCode'), 'QrCode');
@@ -15,12 +14,9 @@ const COPIED_MS = 1800;
 /** The picture for the phone, how to use it, and the same as a code to type. */
 export function QrTicketView({ token }: { token: string }) {
   const { t } = useI18n();
-  const [isCopied, showCopied] = useTransientValue<boolean>(COPIED_MS);
+  const { isCopied, copy } = useCopy(COPIED_MS);
   const link = cloudQrLink(token);
   const { host } = new URL(publicOrigin());
-  const copy = async () => {
-    if (await writeClipboardText(token)) showCopied(true);
-  };
   return (
     <>
       <div className="cloudqr-r15__picture" data-cloudqr-link-r15={link}>
@@ -36,7 +32,7 @@ export function QrTicketView({ token }: { token: string }) {
       <div className="cloudqr-r15__code">
         <p>{t('Код входа (если камера не читает QR):')}</p>
         <code>{token}</code>
-        <Button size="sm" onClick={copy}>
+        <Button size="sm" onClick={() => copy(token)}>
           {isCopied ? t('Скопировано') : t('Копировать')}
         </Button>
         <p>{t('Или нажмите «Авторизовать свой компьютер» → введите код входа вручную.')}</p>

@@ -1,16 +1,12 @@
 import { Copy } from 'lucide-react';
-import { writeClipboardText } from '../../content/clipboard';
+import { useCopy } from '../../content/useCopy';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { useTransientValue } from '../../shell/kit/useTransientValue';
 
 /** The codes that open the account when the authenticator app is lost. They are shown once. */
 export function BackupCodes({ codes }: { codes: string[] }) {
   const { t } = useI18n();
-  const [isCopied, showCopied] = useTransientValue<boolean>(2000);
-  const copy = async () => {
-    if (await writeClipboardText(codes.join('\n'))) showCopied(true);
-  };
+  const { isCopied, copy } = useCopy();
   return (
     <div className="passkeys496__backup" data-totp-backup-codes="">
       <h4>{t('Резервные коды')}</h4>
@@ -26,7 +22,7 @@ export function BackupCodes({ codes }: { codes: string[] }) {
           </li>
         ))}
       </ul>
-      <Button size="sm" onClick={copy}>
+      <Button size="sm" onClick={() => copy(codes.join('\n'))}>
         <Copy size={15} aria-hidden="true" />
         {isCopied ? t('Скопировано') : t('Копировать')}
       </Button>

@@ -1,86 +1,25 @@
 import { Fingerprint } from 'lucide-react';
-import { useEffect, useId, useRef, useState } from 'react';
+import { useId, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useStore } from '../../shell/kit/useStore';
-import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { listPasskeys } from '../passkeys/listPasskeys';
-import { passkeySupportHere } from '../passkeys/passkeySupport';
-import { registerPasskey } from '../passkeys/registerPasskey';
-import { passkeyDeviceLabel, passkeyOfferMemory, shouldOfferPasskey } from './passkeyOffer';
-import { codeOf } from './securityErrors';
 import { useAboveComposer } from './useAboveComposer';
+import { type OfferPhase, usePasskeyOffer } from './usePasskeyOffer';
 import './PasskeyOffer.css';
-
-type Phase = 'hidden' | 'offer' | 'busy' | 'done' | 'cancelled' | 'failed';
-
-const CALM_MS = 1200;
 
 const isMac = () => /mac/i.test(navigator.platform);
 
 /** Suggests once, a moment after the workspace has opened, to sign in with a passkey from now on. */
 export function PasskeyOffer({ enabled }: { enabled: boolean }) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
-  // At the engine's own computer nobody signs in, and a device that only chats may add none.
-  const mayAdd = useStore(
-    engine,
-    ({ session }) => session?.kind === 'session' && session.scopes.includes('admin'),
-  );
-  const isWanted = enabled && mayAdd;
-  const [phase, setPhase] = useState<Phase>('hidden');
-  const [rpId, setRpId] = useState('');
+  const { phase, accept, refuse, hide } = usePasskeyOffer(enabled);
   const card = useRef<HTMLDivElement>(null);
   const titleId = useId();
-  const memory = useStore(passkeyOfferMemory, (state) => state);
-  // Somebody may have added one in the settings meanwhile.
-  const isAnswered = phase === 'offer' && memory !== null;
-  const isShown = isWanted && phase !== 'hidden' && !isAnswered;
-  useAboveComposer(card, isShown);
+  useAboveComposer(card, phase !== 'hidden');
+  if (phase === 'hidden') return null;
 
-  useEffect(() => {
-    if (!isWanted || passkeyOfferMemory.read() !== null) return;
-    let isCurrent = true;
-    const look = async () => {
-      const status = await listPasskeys(engine.api);
-      const isOffered = shouldOfferPasskey({
-        activeCount: status.items.filter(({ revokedAt }) => !revokedAt).length,
-        serverSupported: status.supported,
-        environmentSupported: passkeySupportHere(status.rpId).supported,
-        memory: passkeyOfferMemory.read(),
-      });
-      if (!isCurrent || !isOffered) return;
-      setRpId(status.rpId);
-      setPhase('offer');
-    };
-    const timer = setTimeout(() => look().catch(() => {}), CALM_MS);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
-  }, [engine, isWanted]);
-
-  if (!isShown) return null;
-
-  const enable = async () => {
-    setPhase('busy');
-    try {
-      await registerPasskey(engine.api, passkeyDeviceLabel(), { rpId });
-      passkeyOfferMemory.set('enabled');
-      setPhase('done');
-    } catch (failure) {
-      passkeyOfferMemory.set('dismissed');
-      setPhase(codeOf(failure) === 'passkey_cancelled' ? 'cancelled' : 'failed');
-    }
-  };
-  const hide = () => setPhase('hidden');
-  const refuse = () => {
-    passkeyOfferMemory.set('dismissed');
-    hide();
-  };
   const isBusy = phase === 'busy';
-  const statuses: Partial<Record<Phase, string>> = {
+  const statuses: Partial<Record<OfferPhase, string>> = {
     done: t('Готово — теперь можно входить через Face ID / Touch ID.'),
     cancelled: t(isMac() ? 'seq73.pk_mac_hint' : 'seq73.pk_other_hint'),
     failed: t('Не удалось включить Passkey. Попробуйте позже в Настройках → Passkeys и 2FA.'),
@@ -131,7 +70,7 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
               variant="primary"
               disabled={isBusy}
               data-passkey-offer574-enable=""
-              onClick={enable}
+              onClick={accept}
             >
               {isBusy && <Spinner />}
               {t('Включить')}
@@ -143,7 +82,7 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
             <Button size="sm" variant="ghost" data-seq73-pk-later="" onClick={hide}>
               {t('seq73.pk_later')}
             </Button>
-            <Button size="sm" data-seq73-pk-retry="" onClick={enable}>
+            <Button size="sm" data-seq73-pk-retry="" onClick={accept}>
               {t('seq73.pk_retry')}
             </Button>
           </>

@@ -1,9 +1,6 @@
 import { cloudOrigins } from '../../engine/client/addresses';
 import { translate } from '../../i18n/translate';
-import { PasskeyError496 } from '../passkeys/askPasskeys';
-
-export const codeOf = (failure: unknown): string =>
-  failure instanceof PasskeyError496 ? failure.code : 'passkey_failed';
+import { passkeyFailureCode } from '../passkeys/askPasskeys';
 
 const wrongCode = 'Код не совпал. Проверьте время на устройстве и введите новый 6-значный код.';
 
@@ -33,4 +30,5 @@ const placesForPasskeys = () => [...cloudOrigins().slice(0, 1), 'http://localhos
 export const securityCodeText = (code: string): string =>
   translate((Object.hasOwn(texts, code) && texts[code]) || other, { value0: placesForPasskeys() });
 
-export const securityErrorText = (failure: unknown): string => securityCodeText(codeOf(failure));
+export const securityErrorText = (failure: unknown): string =>
+  securityCodeText(passkeyFailureCode(failure));

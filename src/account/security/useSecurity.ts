@@ -3,12 +3,13 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useAction } from '../../shell/kit/useAction';
 import { useAnswer } from '../../shell/kit/useAnswer';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { passkeyFailureCode } from '../passkeys/askPasskeys';
 import { listPasskeys, type PasskeyStatus } from '../passkeys/listPasskeys';
 import { passkeySupportHere } from '../passkeys/passkeySupport';
 import { registerPasskey } from '../passkeys/registerPasskey';
 import { passkeyOfferMemory } from './passkeyOffer';
 import { disableTotp, revokePasskey, setupTotp, verifyTotp } from './securityCalls';
-import { codeOf, securityErrorText } from './securityErrors';
+import { securityErrorText } from './securityErrors';
 
 export type StateListener = (status: PasskeyStatus | null) => void;
 
@@ -19,7 +20,7 @@ export function useSecurity(onStateChange: StateListener | undefined) {
   const { answer: status, error, isLoading, reload } = useAnswer('', () => listPasskeys(api));
   const action = useAction(securityErrorText);
   // Its failures stand in the form, by their code.
-  const adding = useAction(codeOf);
+  const adding = useAction(passkeyFailureCode);
   const [setupUri, setSetupUri] = useState<string | null>(null);
   const [backupCodes, setBackupCodes] = useState<string[]>([]);
 

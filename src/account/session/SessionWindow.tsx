@@ -5,8 +5,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
-import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { ScanButton } from '../qr/ScanButton';
 import { useUnsentCount } from './useUnsentCount';
 import './SessionWindow.css';
 
@@ -38,21 +38,11 @@ function OtherDevice() {
 
 function OtherComputer() {
   const { t } = useI18n();
-  const [isScanning, setIsScanning] = useState(false);
-  const stop = () => setIsScanning(false);
   return (
     <section className="session-window__part">
       <h3>{t('Другой компьютер')}</h3>
       <p>{t('Нажмите там «Войти с телефона (QR)» и наведите камеру на код.')}</p>
-      <Button onClick={() => setIsScanning(true)}>{t('Авторизовать свой компьютер')}</Button>
-      {isScanning && (
-        <Screen
-          name="QrScanDialog"
-          as="window"
-          onClose={stop}
-          props={{ onClose: stop, onPaired: stop }}
-        />
-      )}
+      <ScanButton>{t('Авторизовать свой компьютер')}</ScanButton>
     </section>
   );
 }

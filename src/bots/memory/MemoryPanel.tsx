@@ -5,8 +5,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { PageTitle } from '../../shell/kit/PageTitle';
+import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { useStore } from '../../shell/kit/useStore';
-import { walkTabs } from '../../shell/kit/walkTabs';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { draftPaths, drafts } from './drafts';
 import { IndexTab } from './IndexTab';
@@ -79,36 +79,29 @@ function BotMemory({ botId }: { botId: string }) {
   return (
     <div className="mem590" data-mem590="">
       <PageTitle isSection eyebrow={t('Память бота')} title={name} />
-      <div
+      <Tabs
         className="mem590-tabs"
-        role="tablist"
-        aria-label={t('Разделы памяти')}
-        onKeyDown={walkTabs}
-      >
-        {MEMORY_TABS.map(({ id, label, icon: Icon }) => (
-          <button
-            key={id}
-            id={panelId + id}
-            type="button"
-            role="tab"
-            className={id === tab ? 'is-active' : undefined}
-            aria-selected={id === tab}
-            aria-controls={panelId}
-            tabIndex={id === tab ? 0 : -1}
-            data-mem590-tab={id}
-            onClick={() => choose(id)}
-          >
-            <Icon aria-hidden="true" />
-            {t(label)}
-          </button>
-        ))}
-      </div>
+        label={t('Разделы памяти')}
+        tabs={MEMORY_TABS.map(({ id, label, icon: Icon }) => ({
+          id,
+          label: (
+            <>
+              <Icon aria-hidden="true" />
+              {t(label)}
+            </>
+          ),
+        }))}
+        chosen={tab}
+        onChoose={choose}
+        panelId={panelId}
+        mark="data-mem590-tab"
+      />
       {error && (
         <p className="form-error" role="alert">
           {error}
         </p>
       )}
-      <div id={panelId} role="tabpanel" aria-labelledby={panelId + tab}>
+      <div id={panelId} role="tabpanel" aria-labelledby={tabId(panelId, tab)}>
         {tab === 'index' && <IndexTab {...notes} />}
         {tab === 'topics' && <TopicsTab {...notes} />}
         {tab === 'logs' && <LogsTab {...notes} />}

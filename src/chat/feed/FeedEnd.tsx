@@ -8,8 +8,10 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { useChat } from '../ChatParts';
-import { MessageHead, QueuedMessage, useChatToolMode } from '../message';
+import { MessageHead } from '../message/MessageHead';
 import { ReasoningBlock } from '../message/messageParts';
+import { QueuedMessage } from '../message/QueuedMessage';
+import { useChatToolMode } from '../message/useFeedRows';
 import { FirstActions, StarterTip } from './Offers';
 
 const ToolStepper = lazyNamed(() => import('../activity/ToolStepper'), 'ToolStepper');

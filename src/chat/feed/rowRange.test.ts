@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { FeedRow } from '../message';
+import type { FeedRow } from '../message/feedRows';
 import {
   findHeldRows,
   holdRows,

@@ -1,4 +1,4 @@
-import type { FeedRow } from '../message';
+import type { FeedRow } from '../message/feedRows';
 
 /** Which rows of the thread stand in the page; `end` is the first one after them. */
 export interface RowRange {

@@ -1,5 +1,5 @@
 import type { ChatParts } from '../ChatParts';
-import type { FeedRow } from '../message';
+import type { FeedRow } from '../message/feedRows';
 import {
   holdRows,
   isShort,

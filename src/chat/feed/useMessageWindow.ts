@@ -4,7 +4,7 @@ import { hearAll, tell } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import type { FeedRow } from '../message';
+import type { FeedRow } from '../message/feedRows';
 import { findHeldRows, holdRows, newestRows } from './rowRange';
 import { createRowWindow, type RowWindow } from './rowWindow';
 

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import type { FeedRow } from '../message';
+import type { FeedRow } from '../message/feedRows';
 import { countFrom, firstUnseen } from './unseen';
 
 const holdMs = 420;

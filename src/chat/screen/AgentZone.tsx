@@ -5,7 +5,7 @@ import { DelegationPills } from '../activity/delegation/DelegationPills';
 import { isExchangeFinished } from '../activity/delegation/exchanges';
 import { CookingSteps } from '../activity/turns/CookingSteps';
 import { useChat } from '../ChatParts';
-import { useChatToolMode } from '../message';
+import { useChatToolMode } from '../message/useFeedRows';
 import { useTeammates } from './Teammates';
 
 /** What the bot and its team do right now, and what to say to them, above the text field. */

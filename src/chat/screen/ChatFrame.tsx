@@ -5,7 +5,7 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { useIsEmptyThread } from '../feed/FeedStart';
-import { useChatAccent } from '../tools/prefs';
+import { useChatAccent } from '../tools/prefs/chatAccent';
 import { useFileDrop } from './useFileDrop';
 import './ChatFrame.css';
 

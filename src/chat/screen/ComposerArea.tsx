@@ -10,7 +10,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { JumpButton } from '../feed/JumpButton';
 import { QuotaIndicator } from '../readiness/QuotaIndicator';
-import { useGeneralPref } from '../tools/prefs';
+import { useGeneralPref } from '../tools/prefs/generalPrefs';
 import { openModelSheet } from './modelDialog';
 import { useIsImported } from './useIsImported';
 import './ComposerArea.css';

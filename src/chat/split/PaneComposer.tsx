@@ -6,7 +6,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { useGeneralPref } from '../tools/prefs';
+import { useGeneralPref } from '../tools/prefs/generalPrefs';
 import { paneWriting, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneWriting';
 import type { SplitTarget } from './targets';
 import '../../composer/ComposerForm.css';

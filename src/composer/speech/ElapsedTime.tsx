@@ -1,10 +1,9 @@
-import { useEffect, useState } from 'react';
+import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
+import { useNow } from '../../shell/kit/useNow';
 
 /** Minutes go on counting after an hour. */
-export function formatElapsed(since: number, now: number): string {
-  const seconds = Math.max(0, Math.floor((now - since) / 1000));
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-}
+export const formatElapsed = (since: number, now: number): string =>
+  formatMinutesSeconds(Math.floor((now - since) / 1000) * 1000);
 
 interface ElapsedTimeProps {
   since: number;
@@ -15,12 +14,7 @@ interface ElapsedTimeProps {
 
 /** How long somebody has been speaking. */
 export function ElapsedTime({ since, isStopped, className }: ElapsedTimeProps) {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    if (isStopped) return;
-    const timer = setInterval(() => setNow(Date.now()), 250);
-    return () => clearInterval(timer);
-  }, [isStopped]);
+  const now = useNow(isStopped ? null : 250);
   // What stands around it is read out when it changes, but not each second.
   return (
     <b role="timer" aria-live="off" className={className}>

@@ -2,10 +2,9 @@ import { useEffect, useState } from 'react';
 import { cloudOrigins } from '../../engine/client/addresses';
 import { asRecord, isRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
-import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
 import { translate } from '../../i18n/translate';
-import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
+import { FrontPage } from '../../shell/kit/FrontPage';
 import { Spinner } from '../../shell/kit/Spinner';
 import { fetchDeviceJson } from '../macs/devicesClient';
 import { askLocalBridge } from '../macs/finder/detectBridge';
@@ -137,12 +136,7 @@ export function PairMacPage({ userCode }: { userCode: string | null }) {
     document.title = title;
   }, [title]);
   return (
-    <div className="pm19f" data-pair-mac-r19f="" data-local-owner={owner}>
-      <header>
-        <BrandMark small />
-        <strong>Tolva</strong>
-        <LanguageSwitcher compact />
-      </header>
+    <FrontPage className="pm19f" data-pair-mac-r19f="" data-local-owner={owner}>
       <main>
         <div>
           <span className="eyebrow">{t('Tolva Cloud · привязка компьютера')}</span>
@@ -166,6 +160,6 @@ export function PairMacPage({ userCode }: { userCode: string | null }) {
         )}
         <AppWays userCode={userCode} owner={owner} />
       </main>
-    </div>
+    </FrontPage>
   );
 }

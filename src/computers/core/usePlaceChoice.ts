@@ -45,7 +45,7 @@ export function usePlaceChoice(
     } catch (failure) {
       if (failure instanceof EngineError && failure.code === 'step_up_needed') {
         const { stepUpActionDigest } = await import('../../account/passkeys/stepUp');
-        const digest = await stepUpActionDigest('access_all', { botId, target: 'full' });
+        const digest = stepUpActionDigest('access_all', { botId, target: 'full' });
         setGuarded({ choice, name, digest });
       }
       throw failure;

@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { writeClipboardText } from '../../content/clipboard';
+import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
@@ -10,7 +11,7 @@ import { useComputerListPoll } from '../core/useComputerListPoll';
 import { PackagePicker } from '../packages/PackagePicker';
 import { installCommand } from './installCommand';
 import { SshServersPanel } from './SshServersPanel';
-import { formatCountdown, useEnrolment } from './useEnrolment';
+import { useEnrolment } from './useEnrolment';
 import './servers.css';
 
 interface ByoVpsSetupProps {
@@ -117,7 +118,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
               </Button>
               {code && (
                 <span className="t21-hint">
-                  {t('Код действует {value0}', { value0: formatCountdown(leftMs) })}
+                  {t('Код действует {value0}', { value0: formatMinutesSeconds(leftMs) })}
                 </span>
               )}
             </div>

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useNow } from '../../shell/kit/useNow';
 import { ENROLL_CODE_MAX_MS, type EnrollCode, enrollServer, listComputers } from '../core/api';
 import type { ComputerRecord } from '../core/records';
 
@@ -19,7 +20,7 @@ export function findNewServer(
 export function useEnrolment() {
   const [code, setCode] = useState<EnrollCode | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
-  const [now, setNow] = useState(Date.now);
+  const now = useNow(1000);
   const [server, setServer] = useState<ComputerRecord | null>(null);
   const [issuedAt, setIssuedAt] = useState(Date.now);
   const known = useRef<ReadonlySet<string> | null>(null);
@@ -34,11 +35,6 @@ export function useEnrolment() {
     }
   }, []);
   useEffect(() => void issue(), [issue]);
-
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
 
   const isFound = server !== null;
   useEffect(() => {
@@ -74,10 +70,4 @@ export function useEnrolment() {
     issue,
     server,
   };
-}
-
-/** Minutes and seconds. */
-export function formatCountdown(ms: number): string {
-  const seconds = Math.max(0, Math.ceil(ms / 1000));
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }

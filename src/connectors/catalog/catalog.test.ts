@@ -116,7 +116,7 @@ describe('manifests', () => {
     async (spec) => {
       const built = buildMintManifest(spec);
       const text = built.ok ? built.canonicalJson : built.error;
-      expect(await sha256Hex(text)).toBe(spec.mint?.expectedManifestSha256);
+      expect(sha256Hex(text)).toBe(spec.mint?.expectedManifestSha256);
       expect(built).toMatchObject({ manifest: JSON.parse(text) });
       // One list on one line, everything else spread: not what serialising again would give.
       expect(text).toMatch(/^ {2}"allowedHosts": \["[a-z.-]+"\],$/m);

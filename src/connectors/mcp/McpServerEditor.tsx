@@ -7,7 +7,7 @@ import {
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { bindText } from '../../shell/kit/bindText';
-import { Field } from '../../shell/kit/Field';
+import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import type { VaultOption } from '../useSkillsMcp';
@@ -15,7 +15,11 @@ import { SecretRows } from './SecretRows';
 import { MCP_FORM_ERRORS, validateMcpServerForm } from './validateMcpServerForm';
 import './McpServerEditor.css';
 
-const transports: Record<McpTransport, string | null> = { http: 'HTTP', sse: 'SSE', stdio: null };
+const transports = [
+  ['http', 'HTTP'],
+  ['sse', 'SSE'],
+  ['stdio', 'Команда (stdio)'],
+] as const satisfies (readonly [McpTransport, string])[];
 
 interface McpServerEditorProps {
   initial: McpServerForm;
@@ -75,22 +79,12 @@ export function McpServerEditor({
           value={form.name}
           onChange={(event) => setForm({ ...form, name: event.target.value.toLowerCase() })}
         />
-        <Field label={t('Тип')}>
-          {(control) => (
-            <select
-              {...control}
-              className="text-input"
-              value={form.type}
-              onChange={(event) => setForm({ ...form, type: event.target.value as McpTransport })}
-            >
-              {Object.entries(transports).map(([type, label]) => (
-                <option key={type} value={type}>
-                  {label ?? t('Команда (stdio)')}
-                </option>
-              ))}
-            </select>
-          )}
-        </Field>
+        <SelectField
+          label={t('Тип')}
+          value={form.type}
+          options={transports.map(([type, label]) => [type, t(label)])}
+          onChange={(type) => setForm({ ...form, type })}
+        />
       </div>
       {isProgram ? (
         <div className="mcp-editor__pair">

@@ -115,7 +115,7 @@ async function registerMint(spec: ConnectorSpec, input: RegistrationInput): Prom
   const built = buildMintManifest(spec, input.customDomain);
   if (!built.ok) return built;
   const { host: credHost, canonicalJson: manifestJson } = built;
-  const manifestSha256 = await sha256Hex(manifestJson);
+  const manifestSha256 = sha256Hex(manifestJson);
   const args = mintRunnerArgs(
     input.runnerPath || DEFAULT_MINT_RUNNER_PATH,
     input.manifestsDir || DEFAULT_MINT_MANIFESTS_DIR,

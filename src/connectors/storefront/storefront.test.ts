@@ -228,16 +228,14 @@ describe('a read-only template', () => {
     const n8n = specOf('n8n-readonly');
     const { storefront, cardOf } = await openStorefront({});
     const domain = 'ada.app.n8n.cloud';
-    await Promise.all(
-      ['ada.app', 'ada.app.n8n', domain, 'localhost', domain].map((text) =>
-        storefront.changeCustomDomain(n8n, text),
-      ),
-    );
+    for (const text of ['ada.app', 'ada.app.n8n', domain, 'localhost', domain]) {
+      storefront.changeCustomDomain(n8n, text);
+    }
     expect(cardOf(n8n.id)).toMatchObject({ computedHost: domain, domainError: null });
     const { computedSha256 } = cardOf(n8n.id);
-    await storefront.changeCustomDomain(n8n, 'eve.app.n8n.cloud');
+    storefront.changeCustomDomain(n8n, 'eve.app.n8n.cloud');
     expect(cardOf(n8n.id).computedSha256).not.toBe(computedSha256);
-    await storefront.changeCustomDomain(n8n, 'localhost');
+    storefront.changeCustomDomain(n8n, 'localhost');
     expect(cardOf(n8n.id)).toMatchObject({ computedSha256: null, domainError: expect.any(String) });
   });
 });

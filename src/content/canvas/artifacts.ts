@@ -1,6 +1,6 @@
+import { hashText } from '../../engine/hashText';
 import type { Message } from '../../engine/records/types';
 import { type Language, translate } from '../../i18n/translate';
-import { hashText } from '../hashText';
 import { isBigTable, parseMarkdownTables, tableKey, tableToMarkdown } from './artifactTables';
 import { type ArtifactKind, fenceKind } from './fenceKind';
 

@@ -88,4 +88,3 @@ export function versionWindow<Item>(
   const offset = Math.max(0, list.length - size);
   return { list: list.slice(offset), offset };
 }
-export { versionWindow as keepLastArtifacts };

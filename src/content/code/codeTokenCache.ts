@@ -1,4 +1,4 @@
-import { hashText } from '../hashText';
+import { hashText } from '../../engine/hashText';
 import type { HighlightLine } from './tokenise';
 
 const mostEntries = 200;

@@ -1,8 +1,8 @@
 import { LayoutTemplate, Wrench } from 'lucide-react';
 import { useEffect, useId, useLayoutEffect, useMemo, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { useStore } from '../../shell/kit/useStore';
-import { walkTabs } from '../../shell/kit/walkTabs';
 import { CanvasDialog } from './CanvasDialog';
 import { createLibraryView, type LibraryTab } from './libraryView';
 import { TemplateList } from './TemplateList';
@@ -20,8 +20,8 @@ interface LibraryPanelProps {
 }
 
 const tabs = [
-  { tab: 'tools', label: 'Мои инструменты', Icon: Wrench },
-  { tab: 'templates', label: 'Шаблоны', Icon: LayoutTemplate },
+  { id: 'tools', label: 'Мои инструменты', Icon: Wrench },
+  { id: 'templates', label: 'Шаблоны', Icon: LayoutTemplate },
 ] as const;
 
 /** The apps that the user keeps, and templates to begin with. */
@@ -61,36 +61,30 @@ export function LibraryPanelSeq78(props: LibraryPanelProps) {
       isWide
       onClose={onClose}
       head={
-        <div
+        <Tabs
           className="canvas-seq78__tabs"
-          role="tablist"
-          aria-label={t('Мои инструменты')}
-          onKeyDown={walkTabs}
-        >
-          {tabs.map(({ tab, label, Icon }) => (
-            <button
-              key={tab}
-              type="button"
-              role="tab"
-              id={`${panelId}${tab}`}
-              aria-selected={tab === shown}
-              aria-controls={panelId}
-              tabIndex={tab === shown ? 0 : -1}
-              onClick={() => view.set({ tab })}
-              data-library-tab-seq78={tab}
-            >
-              <Icon aria-hidden />
-              {t(label)}
-            </button>
-          ))}
-        </div>
+          label={t('Мои инструменты')}
+          tabs={tabs.map(({ id, label, Icon }) => ({
+            id,
+            label: (
+              <>
+                <Icon aria-hidden />
+                {t(label)}
+              </>
+            ),
+          }))}
+          chosen={shown}
+          onChoose={(tab) => view.set({ tab })}
+          panelId={panelId}
+          mark="data-library-tab-seq78"
+        />
       }
     >
       <div
         id={panelId}
         className="canvas-seq78__lib"
         role="tabpanel"
-        aria-labelledby={`${panelId}${shown}`}
+        aria-labelledby={tabId(panelId, shown)}
       >
         {shown === 'tools' ? (
           <ToolList library={library} />

@@ -1,4 +1,8 @@
-export const bareHost = (hostname: string) => hostname.toLowerCase().replace(/^\[|\]$/g, '');
+export const bareHost = (host: string): string =>
+  host
+    .trim()
+    .toLowerCase()
+    .replace(/^\[|\]$/g, '');
 
 export function isLoopbackHost(hostname = window.location.hostname): boolean {
   return ['127.0.0.1', 'localhost', '::1'].includes(bareHost(hostname));

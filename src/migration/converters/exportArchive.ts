@@ -20,7 +20,7 @@ const museFile = /(?:^|\/)muse[-_]export\.json$/i;
 const museManifest = /"(?:app|source|platform)"\s*:\s*"(?:muse|spark)/i;
 
 /** Whose export an archive is, told by its files alone. */
-export async function detectExportMaker({ entries, head }: ZipReader): Promise<ExportMaker> {
+async function detectExportMaker({ entries, head }: ZipReader): Promise<ExportMaker> {
   const has = (name: string) => findEntryByName(entries, name) !== undefined;
   const beginOf = async (entry: ZipEntry | undefined, length: number) =>
     entry ? head(entry, length).catch(() => '') : '';

@@ -1,3 +1,4 @@
+import { sha256Hex } from '../../engine/sha256Hex';
 import {
   type ArchiveAttachment,
   type ArchiveMessage,
@@ -12,8 +13,10 @@ import {
   type PassportCard,
   type SourceRef,
 } from './document';
-import { hashParts, sha256Hex } from './hash';
 import { collapseText, cutText, normalizeMessageText } from './text';
+
+/** The hash of several texts that cannot run into each other. */
+const hashParts = (...parts: string[]): string => sha256Hex(parts.join('\0'));
 
 export const LOCAL_ACCOUNT = 'local-default';
 

@@ -22,8 +22,7 @@ function isTimeZone(zone: string): boolean {
   }
 }
 
-export const deviceTimeZone = (): string =>
-  Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
+const deviceTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
 
 /** When an imported routine runs; null for one that waits for something else than the clock, or
  * whose time cannot be read. */

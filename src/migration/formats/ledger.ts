@@ -1,7 +1,7 @@
 import { isRecord } from '../../engine/records/coerce';
+import { sha256Hex } from '../../engine/sha256Hex';
 import { messageDedupKey } from './buildDocument';
 import type { ArchiveThread, ImportPlatform, MigrationAgent, MigrationDocument } from './document';
-import { sha256Hex } from './hash';
 
 export const IMPORT_LEDGER_PREFIX = 'tolva.migration.v1:';
 

@@ -100,6 +100,8 @@ test('keys and titles keep their measure', () => {
   expect(slugify('Ça va ?')).toBe('ca-va');
   expect(slugify('Привет')).toBe('');
   expect(cutText(`${'a'.repeat(118)} bc`, 120)).toBe(`${'a'.repeat(118)}…`);
+  // Half a character would spoil the text for good.
+  expect(cutText('a🦭b', 3)).toBe('a…');
 });
 
 test.each([

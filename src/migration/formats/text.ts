@@ -1,3 +1,5 @@
+export { shortenText as cutText } from '../../engine/records/coerce';
+
 /** Line ends as LF, nothing around the text. */
 export const normalizeMessageText = (text: string): string => text.replace(/\r\n?/g, '\n').trim();
 
@@ -7,10 +9,6 @@ const controls = /[\u0000-\u001f\u007f-\u009f\u2028\u2029]+/g;
 /** The text as one line. */
 export const collapseText = (text: string): string =>
   text.replace(controls, ' ').replace(/\s+/g, ' ').trim();
-
-/** At most so many characters; what is left out shows as an ellipsis. */
-export const cutText = (text: string, most: number): string =>
-  text.length <= most ? text : `${text.slice(0, most - 1).trimEnd()}…`;
 
 /** A key of Latin letters and digits; a name in another script gives an empty one. */
 export const slugify = (text: string, most = 60): string =>

@@ -1,8 +1,9 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { TeamImport } from '../../engine/endpoints/team';
 import { engineErrorText } from '../../engine/errorTexts';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { FilePicker } from '../../shell/kit/FilePicker';
 import { FormError } from '../../shell/kit/FormError';
 import { Pill } from '../../shell/kit/Pill';
 import { TextArea } from '../../shell/kit/TextArea';
@@ -21,7 +22,6 @@ const sample = '{"format":"grok-bot-export","version":1,"bots":[…]}';
 export function BrowserImport() {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
-  const picker = useRef<HTMLInputElement>(null);
   const { running, run, error, setError } = useAction(engineErrorText);
   const [text, setText] = useState('');
   const [fileName, setFileName] = useState('');
@@ -91,22 +91,13 @@ export function BrowserImport() {
         />
       ) : (
         <>
-          <input
-            ref={picker}
-            type="file"
-            hidden
-            accept={texts}
-            aria-label={t('mig.choose_file')}
-            onChange={({ target }) => {
-              const file = target.files?.[0];
-              target.value = '';
-              if (file) void open(file);
-            }}
-          />
           <div className="settings-card__actions">
-            <Button disabled={isBusy} onClick={() => picker.current?.click()}>
-              {t('mig.choose_file')}
-            </Button>
+            <FilePicker
+              label={t('mig.choose_file')}
+              accept={texts}
+              disabled={isBusy}
+              onFile={open}
+            />
             {fileName && <small>{fileName}</small>}
           </div>
           <TextArea

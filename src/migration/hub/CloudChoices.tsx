@@ -1,8 +1,9 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
+import { FilePicker } from '../../shell/kit/FilePicker';
 import { Switch } from '../../shell/kit/Switch';
 import type { ReviewAgent } from '../service/types';
 import { formatTransferSize } from './cloudRules';
@@ -21,7 +22,6 @@ interface CloudChoicesProps {
 
 export function CloudChoices({ transfer, agent }: CloudChoicesProps) {
   const { t, language } = useI18n();
-  const picker = useRef<HTMLInputElement>(null);
   const [most, setMost] = useState(PAGE);
   const { choice, setThreadIds, running, size, added } = transfer;
   const { threadIds, disabledCardIds } = choice;
@@ -101,22 +101,13 @@ export function CloudChoices({ transfer, agent }: CloudChoicesProps) {
         </div>
         <Switch checked={false} disabled label={t('mig.cloud_auto')} onChange={() => {}} />
       </div>
-      <input
-        ref={picker}
-        type="file"
-        hidden
-        accept={archives}
-        aria-label={t('mig.cloud_topup')}
-        onChange={({ target }) => {
-          const file = target.files?.[0];
-          target.value = '';
-          if (file) void transfer.topUp(file);
-        }}
-      />
       <div className="seq83-cloud__topup">
-        <Button disabled={isBusy} onClick={() => picker.current?.click()}>
-          {t('mig.cloud_topup')}
-        </Button>
+        <FilePicker
+          label={t('mig.cloud_topup')}
+          accept={archives}
+          disabled={isBusy}
+          onFile={transfer.topUp}
+        />
         {running === 'topUp' && <small role="status">{t('mig.reading')}</small>}
         {added && running === null && (
           <small role="status">

@@ -1,25 +1,23 @@
 import { Check, Copy } from 'lucide-react';
-import { writeClipboardText } from '../../content/clipboard';
+import { useCopy } from '../../content/useCopy';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { useTransientValue } from '../../shell/kit/useTransientValue';
 import type { MigrationPlatform } from './platforms';
 
-const SHOWN_MS = 2000;
-
 /** What the user asks the other assistant, ready to be pasted there. */
-export function PromptToCopy({ copy, hint, note }: NonNullable<MigrationPlatform['prompt']>) {
+export function PromptToCopy({
+  copy: label,
+  hint,
+  note,
+}: NonNullable<MigrationPlatform['prompt']>) {
   const { t } = useI18n();
-  const [isCopied, showCopied] = useTransientValue<boolean>(SHOWN_MS);
-  const copyPrompt = async () => {
-    if (await writeClipboardText(t('mig.prompt_text'))) showCopied(true);
-  };
+  const { isCopied, copy } = useCopy();
   return (
     <div className="seq82-prompt">
       <p>{t(hint)}</p>
-      <Button data-r20a-autofocus="" onClick={copyPrompt}>
+      <Button data-r20a-autofocus="" onClick={() => copy(t('mig.prompt_text'))}>
         {isCopied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
-        {t(isCopied ? 'mig.copied' : copy)}
+        {t(isCopied ? 'mig.copied' : label)}
       </Button>
       {note && <small>{t(note)}</small>}
     </div>

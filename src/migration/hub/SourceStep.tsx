@@ -1,8 +1,8 @@
 import { FileUp } from 'lucide-react';
-import { useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
+import { FilePicker } from '../../shell/kit/FilePicker';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { TextArea } from '../../shell/kit/TextArea';
 import { PromptToCopy } from './PromptToCopy';
@@ -14,7 +14,6 @@ import './SourceStep.css';
 /** Takes the export of the other assistant: a file or a text. */
 export function SourceStep({ hub }: { hub: Hub }) {
   const { t } = useI18n();
-  const picker = useRef<HTMLInputElement>(null);
   const isBusy = hub.running !== null;
   const { text, fileName } = hub.input;
   const open = (file: File | Promise<File>) => {
@@ -38,26 +37,14 @@ export function SourceStep({ hub }: { hub: Hub }) {
         <small className="seq82-drop__folder">
           {t('Подойдёт и распакованная папка: из неё читается только текст.')}
         </small>
-        <input
-          ref={picker}
-          type="file"
-          hidden
+        <FilePicker
+          label={t('mig.choose_file')}
           accept={accept}
-          aria-label={t('mig.choose_file')}
-          onChange={({ target }) => {
-            const [file] = target.files ?? [];
-            if (file) open(file);
-            target.value = '';
-          }}
-        />
-        <Button
           variant="primary"
           disabled={isBusy}
           data-r20a-autofocus=""
-          onClick={() => picker.current?.click()}
-        >
-          {t('mig.choose_file')}
-        </Button>
+          onFile={open}
+        />
         {fileName && <small>{t('mig.file_picked', { value0: fileName })}</small>}
       </div>
       {takesText && (

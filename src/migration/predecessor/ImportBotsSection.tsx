@@ -1,6 +1,6 @@
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { walkTabs } from '../../shell/kit/walkTabs';
+import { Tabs } from '../../shell/kit/Tabs';
 import { openMigrationHub } from '../hub/openHub';
 import { MigrationPlatformPicker } from '../hub/PlatformPicker';
 import { KovaSyncCentre } from './SyncCentre';
@@ -13,33 +13,18 @@ type Tab = (typeof tabs)[number];
 /** Where bots can come from, and how far those from Kova are. */
 export function ImportBotsSection({ initialTab = 'platforms' }: { initialTab?: Tab }) {
   const { t } = useI18n();
-  const id = useId();
   const [chosen, setChosen] = useState<Tab>(initialTab);
   return (
     <section className="seq86-ib" data-seq86-tab={chosen}>
       <p>{t('mig86.lead')}</p>
-      <div
-        className="seq86-ib__tabs"
-        role="tablist"
-        aria-label={t('mig86.title')}
-        onKeyDown={walkTabs}
-      >
-        {tabs.map((tab) => (
-          <button
-            key={tab}
-            id={`${id}-${tab}`}
-            type="button"
-            role="tab"
-            aria-selected={tab === chosen}
-            tabIndex={tab === chosen ? 0 : -1}
-            onClick={() => setChosen(tab)}
-          >
-            {t(`mig86.tab_${tab}`)}
-          </button>
-        ))}
-      </div>
+      <Tabs
+        label={t('mig86.title')}
+        tabs={tabs.map((tab) => ({ id: tab, label: t(`mig86.tab_${tab}`) }))}
+        chosen={chosen}
+        onChoose={setChosen}
+      />
       {chosen === 'platforms' ? (
-        <div role="tabpanel" aria-labelledby={`${id}-platforms`}>
+        <div role="tabpanel" aria-label={t('mig86.tab_platforms')}>
           <MigrationPlatformPicker records={[]} onPick={openMigrationHub} />
         </div>
       ) : (

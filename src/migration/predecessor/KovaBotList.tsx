@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Field } from '../../shell/kit/Field';
 import { Pill } from '../../shell/kit/Pill';
 import { SearchField } from '../../shell/kit/SearchField';
+import { SelectField } from '../../shell/kit/SelectField';
 import type { KovaBot, KovaDiscovery } from './records';
 import { filterKovaBots, type KovaSelectionMode } from './selection';
 
@@ -37,23 +37,17 @@ export function KovaBotList({ found, choice, chosenIds, onChange }: KovaBotListP
     <>
       <div className="seq84-kv__filters">
         <SearchField label={t('mig.kv_search_ph')} value={query} onChange={setQuery} />
-        <Field label={t('mig.kv_dept_label')}>
-          {(control) => (
-            <select
-              {...control}
-              className="text-input"
-              value={section}
-              onChange={({ target }) => onChange({ section: target.value })}
-            >
-              <option value="">{t('mig.kv_dept_all')}</option>
-              {found.departments.map(({ name, bot_count }) => (
-                <option key={name} value={name}>
-                  {name} · {bot_count}
-                </option>
-              ))}
-            </select>
-          )}
-        </Field>
+        <SelectField
+          label={t('mig.kv_dept_label')}
+          value={section}
+          options={[
+            ['', t('mig.kv_dept_all')],
+            ...found.departments.map(
+              ({ name, bot_count }) => [name, `${name} · ${bot_count}`] as const,
+            ),
+          ]}
+          onChange={(name) => onChange({ section: name })}
+        />
       </div>
       {shown.length === 0 && <p>{t('mig.kv_none_found')}</p>}
       <ul className="rows seq84-kv__bots">

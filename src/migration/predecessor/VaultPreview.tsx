@@ -13,7 +13,11 @@ import {
   vaultPresetSelection,
   vaultSelectionSize,
 } from './vaultChoice';
-import { VAULT_PROVIDER_LABELS, type VaultTransferPreview } from './vaultRecords';
+import {
+  VAULT_PROVIDER_LABELS,
+  type VaultTransferPreview,
+  type VaultTransferProvider,
+} from './vaultRecords';
 
 const toggled = <Id,>(ids: ReadonlySet<Id>, id: Id): Set<Id> => {
   const next = new Set(ids);
@@ -111,35 +115,19 @@ export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPrev
         <legend>{t('vault87.providers_title')}</legend>
         {providers.length === 0 && <p>{t('vault87.provider_none')}</p>}
         <ul className="rows">
-          {providers.map((one) => {
-            const { provider, already_connected_in_target: isThere, server_host: host } = one;
-            return (
-              <li key={provider} className="seq87-row">
-                <label>
-                  <input
-                    type="checkbox"
-                    checked={!isThere && selection.providers.has(provider)}
-                    disabled={isThere}
-                    onChange={() =>
-                      setSelection({
-                        ...selection,
-                        providers: toggled(selection.providers, provider),
-                      })
-                    }
-                  />
-                  <span>
-                    {t('vault87.provider_transfer', { value0: VAULT_PROVIDER_LABELS[provider] })}
-                    {host && <small>{t('vault87.provider_server', { value0: host })}</small>}
-                    {isThere && <small>{t('vault87.provider_already')}</small>}
-                    {!isThere && one.needs_bot_selection && (
-                      <small>{t('vault87.provider_pick')}</small>
-                    )}
-                  </span>
-                  {!isThere && one.needs_bot_selection && <Pill>{t('vault87.badge_pick')}</Pill>}
-                </label>
-              </li>
-            );
-          })}
+          {providers.map((one) => (
+            <ProviderRow
+              key={one.provider}
+              one={one}
+              isChosen={selection.providers.has(one.provider)}
+              onToggle={() =>
+                setSelection({
+                  ...selection,
+                  providers: toggled(selection.providers, one.provider),
+                })
+              }
+            />
+          ))}
         </ul>
       </fieldset>
       <div className="seq87-tools">
@@ -159,5 +147,36 @@ export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPrev
         {!isBusy && size === 0 && <small>{t('vault87.transfer_hint')}</small>}
       </div>
     </>
+  );
+}
+
+interface ProviderRowProps {
+  one: VaultTransferProvider;
+  isChosen: boolean;
+  onToggle: () => void;
+}
+
+function ProviderRow({ one, isChosen, onToggle }: ProviderRowProps) {
+  const { t } = useI18n();
+  const { provider, already_connected_in_target: isThere, server_host: host } = one;
+  const needsBots = !isThere && one.needs_bot_selection;
+  return (
+    <li className="seq87-row">
+      <label>
+        <input
+          type="checkbox"
+          checked={!isThere && isChosen}
+          disabled={isThere}
+          onChange={onToggle}
+        />
+        <span>
+          {t('vault87.provider_transfer', { value0: VAULT_PROVIDER_LABELS[provider] })}
+          {host && <small>{t('vault87.provider_server', { value0: host })}</small>}
+          {isThere && <small>{t('vault87.provider_already')}</small>}
+          {needsBots && <small>{t('vault87.provider_pick')}</small>}
+        </span>
+        {needsBots && <Pill>{t('vault87.badge_pick')}</Pill>}
+      </label>
+    </li>
   );
 }

@@ -10,7 +10,7 @@ import type { CloudChoice, CloudTarget } from './types';
 const CLOUD_TRANSFER_FORMAT = 'tolva.cloud-transfer/v1';
 
 /** The part of an agent that the user has chosen. Quotes from other chats stay at home. */
-export function buildCloudAgent(agent: MigrationAgent, choice: CloudChoice) {
+function buildCloudAgent(agent: MigrationAgent, choice: CloudChoice) {
   let strippedExcerpts = 0;
   const { source_agent_id, key, name, title, description, passport } = agent;
   const cards = passport.cards

@@ -9,7 +9,7 @@ import type { RedactionReport } from '../formats/redaction';
 
 /** The document without the words of its chats. Those of an export of years stay in the worker that
  * has read them, so that the page stays smooth. */
-export type ReviewThread = Omit<ArchiveThread, 'messages'> & { message_count: number };
+type ReviewThread = Omit<ArchiveThread, 'messages'> & { message_count: number };
 export type ReviewAgent = Omit<MigrationAgent, 'archive_threads'> & {
   archive_threads: ReviewThread[];
 };

@@ -36,7 +36,7 @@ function exchangeStorage(left: string, entered: string): void {
 
 /** Messages for the server that was left get an owner whom no session of another server has; those
  * of the server that the phone comes back to get their own back. */
-export function changeOwner<Message extends { accountId?: string }>(
+function changeOwner<Message extends { accountId?: string }>(
   message: Message,
   left: string,
   entered: string,

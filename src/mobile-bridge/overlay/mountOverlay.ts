@@ -2,11 +2,11 @@ import { parsePairingLinkInput } from '../pairing/pairingLink';
 import type { PairOutcome } from '../pairing/redeem';
 import type { createNetworkAdapter } from '../server/network';
 import { validateTolvaServerOrigin } from '../server/origin';
-import type { SecureStorage, SessionMeta } from '../server/secureStorage';
-import { draw, drawBadge, drawButton } from './draw';
-import { drawLegalTab, type LegalDocument } from './legalTab';
-import { drawServerTab, type Typed } from './serverTab';
-import { getActiveLanguage, I18N, type Language, setActiveLanguage } from './texts';
+import type { SecureStorage } from '../server/secureStorage';
+import { draw } from './draw';
+import { drawPill, drawWindow, type View } from './drawWindow';
+import type { Typed } from './serverTab';
+import { getActiveLanguage, I18N, setActiveLanguage } from './texts';
 import './overlay.css';
 
 interface Options {
@@ -38,24 +38,27 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
   const root = draw('div', '', { id: ROOT });
   root.dataset.tolvaSurface = surface;
   const typed: Typed = { ...nothingTyped };
-  let language = getActiveLanguage();
+  const view: View = {
+    language: getActiveLanguage(),
+    tab: 'server',
+    legal: 'LICENSE',
+    banner: null,
+  };
   let isOpen = false;
-  let tab: 'server' | 'about' = 'server';
-  let legal: LegalDocument = 'LICENSE';
-  let banner: { tone: 'ok' | 'err'; text: string } | null = null;
   let drawn = 0;
 
-  function change(act: () => void): () => void {
-    return () => {
-      act();
-      void render();
-    };
+  function change(fields: Partial<View>): void {
+    Object.assign(view, fields);
+    if (fields.language) setActiveLanguage(fields.language);
+    void render();
   }
 
-  const open = change(() => {
+  function open(): void {
     isOpen = true;
-    banner = null;
-  });
+    change({ banner: null });
+  }
+
+  const tell = (tone: 'ok' | 'err', text: string) => change({ banner: { tone, text } });
 
   async function close(): Promise<void> {
     if ((await storage.getServerOrigin()) === null) return;
@@ -73,14 +76,12 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
       await storage.setServerOrigin(origin);
       typed.server = null;
       const { ok, errorCode = 'UNREACHABLE' } = await network.verifyServerEndpoint(origin);
-      const { verifiedReachable, verifyFailed } = I18N[language];
-      banner = ok
-        ? { tone: 'ok', text: `${verifiedReachable}: ${origin}` }
-        : { tone: 'err', text: `${verifyFailed} (${errorCode}) — ${origin}` };
+      const { verifiedReachable, verifyFailed } = I18N[view.language];
+      if (ok) tell('ok', `${verifiedReachable}: ${origin}`);
+      else tell('err', `${verifyFailed} (${errorCode}) — ${origin}`);
     } catch (error) {
-      banner = { tone: 'err', text: textOf(error, 'UNREACHABLE') };
+      tell('err', textOf(error, 'UNREACHABLE'));
     }
-    await render();
   }
 
   async function pair(): Promise<void> {
@@ -88,100 +89,10 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
       const target = parsePairingLinkInput(typed.pairing);
       const outcome = target && (await redeem(target.code, target.serverOrigin));
       if (outcome?.ok) return window.location.reload();
-      const text = outcome ? `Pairing refused: ${outcome.error}` : 'ERR_INVALID_PAIRING_INPUT';
-      banner = { tone: 'err', text };
+      tell('err', outcome ? `Pairing refused: ${outcome.error}` : 'ERR_INVALID_PAIRING_INPUT');
     } catch (error) {
-      banner = { tone: 'err', text: textOf(error, 'Pairing refused') };
+      tell('err', textOf(error, 'Pairing refused'));
     }
-    await render();
-  }
-
-  function drawPill(): HTMLElement {
-    const texts = I18N[language];
-    return draw(
-      'button',
-      'tm1-pill',
-      { type: 'button', ariaLabel: texts.modalTitle, onclick: open },
-      drawBadge(),
-      draw('span', 'tm1-pill__brand', {}, texts.pillLabel),
-      draw('span', 'tm1-pill__lang', {}, language.toUpperCase()),
-    );
-  }
-
-  function drawTopBar(): HTMLElement {
-    const texts = I18N[language];
-    const tabButton = (name: typeof tab, label: string) => {
-      const choose = change(() => {
-        tab = name;
-        banner = null;
-      });
-      return drawButton('tm1-tab', label, choose, tab === name);
-    };
-    const languageButton = (name: Language) => {
-      const choose = change(() => {
-        language = name;
-        setActiveLanguage(name);
-      });
-      return drawButton('tm1-lang__btn', name.toUpperCase(), choose, language === name);
-    };
-    const tabs = [tabButton('server', texts.tabServer), tabButton('about', texts.tabAbout)];
-    return draw(
-      'div',
-      'tm1-topbar',
-      {},
-      draw('div', 'tm1-tabs', {}, ...tabs),
-      draw('div', 'tm1-lang', {}, languageButton('en'), languageButton('ru')),
-    );
-  }
-
-  function drawModal(origin: string | null, paired: SessionMeta | null): HTMLDialogElement {
-    const texts = I18N[language];
-    const closeButton = drawButton('tm1-btn tm1-btn--ghost', texts.close, close);
-    const body =
-      tab === 'server'
-        ? drawServerTab({
-            texts,
-            typed,
-            origin,
-            paired,
-            onVerify: verify,
-            onPair: pair,
-            onSignOut: () => {
-              if (origin) void signOut(origin).then(() => window.location.reload());
-            },
-          })
-        : drawLegalTab(texts, legal, (name) => change(() => (legal = name))());
-    const modal = draw(
-      'div',
-      'tm1-modal',
-      {},
-      draw(
-        'div',
-        'tm1-header',
-        {},
-        draw('h2', 'tm1-header__title', {}, drawBadge(), texts.modalTitle),
-        // Without a server there is nothing behind this window.
-        origin && closeButton,
-      ),
-      drawTopBar(),
-      banner && draw('p', `tm1-banner tm1-banner--${banner.tone}`, { role: 'status' }, banner.text),
-      body,
-    );
-    const backdrop = draw(
-      'dialog',
-      'tm1-backdrop',
-      {
-        ariaLabel: texts.modalTitle,
-        onclick: ({ target }) => void (target === backdrop && close()),
-        // Its own way to close knows nothing of the state here.
-        oncancel: (event) => {
-          event.preventDefault();
-          void close();
-        },
-      },
-      modal,
-    );
-    return backdrop;
   }
 
   async function render(): Promise<void> {
@@ -190,12 +101,23 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
     const origin = await storage.getServerOrigin();
     const paired = origin && (await storage.getSessionMeta(origin).catch(() => null));
     if (own !== drawn) return;
-    root.replaceChildren(drawPill());
-    if (isOpen) {
-      const modal = drawModal(origin, paired || null);
-      root.append(modal);
-      modal.showModal();
-    }
+    root.replaceChildren(drawPill(view.language, open));
+    if (!isOpen) return;
+    const modal = drawWindow({
+      view,
+      typed,
+      origin,
+      paired: paired || null,
+      onChange: change,
+      onClose: close,
+      onVerify: verify,
+      onPair: pair,
+      onSignOut: () => {
+        if (origin) void signOut(origin).then(() => window.location.reload());
+      },
+    });
+    root.append(modal);
+    modal.showModal();
   }
 
   async function mount(): Promise<void> {
@@ -210,17 +132,15 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
     void mount();
   }
 
-  function show(text: string | null): void {
+  function show(banner: View['banner']): void {
     isOpen = true;
-    tab = 'server';
-    banner = text === null ? null : { tone: 'err', text };
-    void render();
+    change({ tab: 'server', banner });
   }
   return {
     offerPairing(link) {
       typed.pairing = link;
       show(null);
     },
-    tellFailure: (code) => show(`Pairing refused: ${code}`),
+    tellFailure: (code) => show({ tone: 'err', text: `Pairing refused: ${code}` }),
   };
 }

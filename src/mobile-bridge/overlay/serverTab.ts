@@ -11,7 +11,7 @@ export interface Typed {
   pairing: string;
 }
 
-interface Options {
+export interface ServerTab {
   texts: Texts;
   typed: Typed;
   origin: string | null;
@@ -38,8 +38,8 @@ function press(button: HTMLButtonElement, busy: string, act: () => void): void {
   act();
 }
 
-export function drawServerTab(options: Options): HTMLElement {
-  const { texts, typed, origin, paired, onVerify, onPair, onSignOut } = options;
+export function drawServerTab(tab: ServerTab): HTMLElement {
+  const { texts, typed, origin, paired, onVerify, onPair, onSignOut } = tab;
 
   const server = draw('input', 'tm1-input', {
     type: 'url',

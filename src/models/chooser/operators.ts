@@ -1,5 +1,6 @@
 import type { ProviderInstance } from '../../engine/records/providerTypes';
-import { providerAccountLabel, shareableInstances } from '../accounts';
+import { shareableInstances } from '../../engine/records/shareableInstances';
+import { providerAccountLabel } from '../accounts';
 import type { StarterAccess } from '../starter/useStarterAccess';
 
 const STARTER_OPERATOR = 'tolva';

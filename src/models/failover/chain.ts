@@ -1,6 +1,7 @@
 import type { ProviderInstance } from '../../engine/records/providerTypes';
+import { shareableInstances } from '../../engine/records/shareableInstances';
 import type { ModelSelection } from '../../engine/records/types';
-import { instanceFamily, shareableInstances } from '../accounts';
+import { instanceFamily } from '../accounts';
 import { instanceModelOptions } from '../instances';
 import { selectionKey } from '../selection';
 

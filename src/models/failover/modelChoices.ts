@@ -1,11 +1,11 @@
 import type { ModelOption, ProviderInstance } from '../../engine/records/providerTypes';
+import { shareableInstances } from '../../engine/records/shareableInstances';
 import type { ModelSelection } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import {
   type AgentFamily,
   instanceFamily,
   providerAccountLabel,
-  shareableInstances,
   shortModelLabel,
 } from '../accounts';
 import { instanceModelOptions } from '../instances';

@@ -3,12 +3,13 @@ import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
+import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
-import { SecretField, SelectField } from '../fields';
+import { SecretField } from '../fields';
 import { useToldForm } from '../useToldForm';
 import {
   DECIDER_MODES,

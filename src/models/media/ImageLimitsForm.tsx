@@ -2,11 +2,12 @@ import type { FormEvent } from 'react';
 import type { ConfigParity } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardActions } from '../CardActions';
-import { NumberField, SelectField } from '../fields';
+import { NumberField } from '../fields';
 import { useToldForm } from '../useToldForm';
 import {
   IMAGE_COMPLEXITY_LEVELS,

@@ -5,6 +5,7 @@ import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
+import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useAction } from '../../shell/kit/useAction';
@@ -12,7 +13,6 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { CardActions } from '../CardActions';
-import { SelectField } from '../fields';
 import { useToldForm } from '../useToldForm';
 import { mediaModelKey, mediaModelOptions, readMediaModelKey } from './mediaModels';
 

@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react';
 import { testMedia656 } from '../../engine/endpoints/media';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useAction } from '../../shell/kit/useAction';
@@ -10,7 +11,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AdvancedCard } from '../AdvancedCard';
 import { CardActions } from '../CardActions';
-import { NumberField, SelectField } from '../fields';
+import { NumberField } from '../fields';
 import { useToldForm } from '../useToldForm';
 import {
   describeClip,

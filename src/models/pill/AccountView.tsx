@@ -1,10 +1,11 @@
 import { useId } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
+import { shareableInstances } from '../../engine/records/shareableInstances';
 import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
-import { providerAccountLabel, shareableInstances } from '../accounts';
+import { providerAccountLabel } from '../accounts';
 import { moveToModel } from '../chooser/rules';
 import { instanceModelOptions } from '../instances';
 import { BackButton } from './BackButton';

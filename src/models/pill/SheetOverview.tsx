@@ -1,6 +1,7 @@
 import { Cpu, Layers, Lock, Share, UserRound } from 'lucide-react';
 import { useId } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
+import { shareableInstances } from '../../engine/records/shareableInstances';
 import type { Bot, ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { canShare } from '../../sharing/shareBot';
@@ -8,7 +9,7 @@ import { type SharedBotRecord, sponsorProviderText } from '../../sharing/sharedB
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Screen } from '../../shell/screens/Screen';
-import { providerAccountLabel, shareableInstances } from '../accounts';
+import { providerAccountLabel } from '../accounts';
 import { LevelChoice } from '../chooser/LevelChoice';
 import { modelLevelChoice } from '../instances';
 import { modelSelectionLabel } from '../selection';

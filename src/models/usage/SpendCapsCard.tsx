@@ -2,8 +2,8 @@ import { type FormEvent, useEffect, useState } from 'react';
 import type { UsageCaps } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { Field } from '../../shell/kit/Field';
 import { Pill } from '../../shell/kit/Pill';
+import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useAction } from '../../shell/kit/useAction';
@@ -107,26 +107,20 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
 
   return (
     <form className="spend-caps" noValidate hidden={isHidden} onSubmit={save}>
-      <Field
+      <SelectField<StopRule>
         label={t('Что останавливать при достижении лимита')}
         hint={env.stops && t('Значение закреплено окружением сервера.')}
-      >
-        {(control) => (
-          <select
-            {...control}
-            className="text-input"
-            disabled={env.stops}
-            value={stops}
-            onChange={({ target }) => {
-              setChosenStops(target.value as StopRule);
-              setSaved(false);
-            }}
-          >
-            <option value="unattended">{t('Только автоматические задачи')}</option>
-            <option value="everything">{t('Все новые запросы, включая личные')}</option>
-          </select>
-        )}
-      </Field>
+        disabled={env.stops}
+        value={stops}
+        options={[
+          ['unattended', t('Только автоматические задачи')],
+          ['everything', t('Все новые запросы, включая личные')],
+        ]}
+        onChange={(rule) => {
+          setChosenStops(rule);
+          setSaved(false);
+        }}
+      />
       <fieldset>
         <legend>{t('Весь Tolva')}</legend>
         <SpendLimitFields
@@ -142,25 +136,15 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
           <p>{t('Боты появятся после загрузки движка.')}</p>
         ) : (
           <>
-            <Field label={t('Ассистент')}>
-              {(control) => (
-                <select
-                  {...control}
-                  className="text-input"
-                  value={botId}
-                  onChange={({ target }) => {
-                    setChosenBot(target.value);
-                    setSaved(false);
-                  }}
-                >
-                  {bots.map(({ id, name }) => (
-                    <option key={id} value={id}>
-                      {name}
-                    </option>
-                  ))}
-                </select>
-              )}
-            </Field>
+            <SelectField
+              label={t('Ассистент')}
+              value={botId}
+              options={bots.map(({ id, name }) => [id, name])}
+              onChange={(id) => {
+                setChosenBot(id);
+                setSaved(false);
+              }}
+            />
             <SpendLimitFields
               key={botId}
               form={botForm}

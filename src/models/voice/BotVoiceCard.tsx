@@ -2,11 +2,12 @@ import { useState } from 'react';
 import { patchBot } from '../../engine/endpoints/bots';
 import type { BotVoice } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { SelectField } from '../../shell/kit/SelectField';
 import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { CheckField, SelectField } from '../fields';
+import { CheckField } from '../fields';
 import { speedOptions } from './voiceProviders';
 
 const noteChoices = { '': null, yes: true, no: false } as const;

@@ -1,5 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { NumberField, SelectField } from '../fields';
+import { SelectField } from '../../shell/kit/SelectField';
+import { NumberField } from '../fields';
 import { type ExtrasForm, FISH_MODELS } from './voiceExtras';
 
 interface FishFieldsProps {

@@ -1,7 +1,7 @@
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
-import { SelectField } from '../fields';
+import { SelectField } from '../../shell/kit/SelectField';
 import { SaveLine } from '../SaveLine';
 import { useConfigForm } from '../useConfigForm';
 import { CartesiaFields } from './CartesiaFields';

@@ -5,6 +5,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useNow } from '../../shell/kit/useNow';
 import { useStore } from '../../shell/kit/useStore';
 import { KeyboardInput } from '../vnc/KeyboardInput';
 import { ZoomToolbar } from '../zoom/ZoomToolbar';
@@ -24,11 +25,7 @@ interface LiveScreenViewProps {
 
 function TimeLeft({ expiresAt }: { expiresAt: number }) {
   const { t } = useI18n();
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 250);
-    return () => clearInterval(timer);
-  }, []);
+  const now = useNow(250);
   return (
     <span className="live-screen__time" role="timer" aria-label={t('Осталось времени аренды')}>
       <small aria-hidden="true">{t('TTL')}</small> {formatLeaseTtl(expiresAt, now)}

@@ -1,3 +1,4 @@
+import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
 import { translate } from '../../i18n/translate';
 import type { LiveScreenState, StopReason } from './controller';
 
@@ -33,7 +34,5 @@ export function liveScreenStatusText(state: LiveScreenState): string {
 }
 
 /** Minutes and seconds until control ends. */
-export function formatLeaseTtl(expiresAt: number, now: number): string {
-  const seconds = Math.max(0, Math.ceil((expiresAt - now) / 1000));
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-}
+export const formatLeaseTtl = (expiresAt: number, now: number): string =>
+  formatMinutesSeconds(expiresAt - now);

@@ -57,8 +57,6 @@ const claim = (event: Event) => {
   event.preventDefault();
 };
 
-export type VncZoom = ReturnType<typeof attachVncZoom>;
-
 /** Pinches, drags of the enlarged screen and the wheel with Ctrl; all else reaches the desktop. */
 export function attachVncZoom(
   client: VncClient,

@@ -1,7 +1,6 @@
-import { writeClipboardText } from '../../content/clipboard';
+import { useCopy } from '../../content/useCopy';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { useTransientValue } from '../../shell/kit/useTransientValue';
 import type { ReportResult } from './reports';
 
 interface ReportSentProps {
@@ -11,11 +10,8 @@ interface ReportSentProps {
 
 export function ReportSent({ result, onClose }: ReportSentProps) {
   const { t } = useI18n();
-  const [isCopied, showCopied] = useTransientValue<boolean>(2000);
+  const { isCopied, copy } = useCopy();
   const { reportId, deduplicated } = result;
-  const copy = async (id: string) => {
-    if (await writeClipboardText(id)) showCopied(true);
-  };
   return (
     <div className="report831">
       <p role="status">

@@ -1,11 +1,10 @@
 import { Check, Copy } from 'lucide-react';
 import { useState } from 'react';
-import { writeClipboardText } from '../../content/clipboard';
+import { useCopy } from '../../content/useCopy';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isDesktopShell } from '../../shell/device/probe';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
-import { useTransientValue } from '../../shell/kit/useTransientValue';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { readVersionInfo, versionDetailsLine, versionLine } from './version';
 import './VersionCard.css';
@@ -18,15 +17,10 @@ export function VersionCard({ variant = 'footer' }: { variant?: 'card' | 'footer
   const { reports } = useWorkspace();
   const fields = useStore(reports, (state) => state.updates?.status) ?? {};
   const [isDesktop] = useState(() => isDesktopShell());
-  const [isCopied, showCopied] = useTransientValue<boolean>(COPIED_MS);
+  const { isCopied, copy } = useCopy(COPIED_MS);
   const [isManual, setIsManual] = useState(false);
   const info = readVersionInfo(fields);
   const details = versionDetailsLine(fields, isDesktop);
-  const copy = async () => {
-    const isDone = await writeClipboardText(details);
-    setIsManual(!isDone);
-    if (isDone) showCopied(true);
-  };
   return (
     <div
       className={`version83 version83--${variant}`}
@@ -40,7 +34,7 @@ export function VersionCard({ variant = 'footer' }: { variant?: 'card' | 'footer
         variant="ghost"
         data-version-copy={isManual ? 'manual' : isCopied ? 'copied' : 'idle'}
         aria-label={isCopied ? t('Скопировано') : `${t('Скопировать версию')}: ${details}`}
-        onClick={copy}
+        onClick={async () => setIsManual(!(await copy(details)))}
       >
         {isCopied ? <Check size={14} aria-hidden="true" /> : <Copy size={14} aria-hidden="true" />}
         {isCopied ? t('Скопировано') : t('Скопировать версию')}

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
+import { keepFocus } from '../../shell/kit/keepFocus';
 import type { SearchEntry } from './entries';
-import { keepFocus } from './keepFocus';
 
 interface BotButtonsProps {
   bots: SearchEntry[];

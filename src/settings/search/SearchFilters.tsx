@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
+import { keepFocus } from '../../shell/kit/keepFocus';
 import { SEARCH_FILTERS, type SearchFilter } from './entries';
-import { keepFocus } from './keepFocus';
 
 interface SearchFiltersProps {
   filter: SearchFilter;

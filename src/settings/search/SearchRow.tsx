@@ -13,9 +13,9 @@ import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
 import { keysHere } from '../../shell/device/keysHere';
+import { keepFocus } from '../../shell/kit/keepFocus';
 import { Spinner } from '../../shell/kit/Spinner';
 import type { SearchEntry } from './entries';
-import { keepFocus } from './keepFocus';
 import { findMatch, markMatches, readQuery } from './markMatches';
 import { SearchSnippet } from './SearchSnippet';
 

@@ -1,5 +1,6 @@
 import { foldText } from '../../i18n/holdsText';
-import { toCyrillic, toLatin } from './alphabets';
+import { toLatin } from '../../i18n/toLatin';
+import { toCyrillic } from './toCyrillic';
 
 const before = 40;
 const after = 160;

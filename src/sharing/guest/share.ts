@@ -45,7 +45,7 @@ export interface StoredShare {
 
 const cut = (value: unknown, most = 80) => nonEmptyText(value)?.trim().slice(0, most) || undefined;
 
-export function readModels(list: unknown): SharedModel[] | undefined {
+function readModels(list: unknown): SharedModel[] | undefined {
   if (!Array.isArray(list)) return undefined;
   const models = list.flatMap((item) => {
     const id = cut(isRecord(item) ? item.id : item, 160);

@@ -8,9 +8,9 @@ import { Button } from '../../shell/kit/Button';
 import { Count } from '../../shell/kit/Count';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
+import { Tabs } from '../../shell/kit/Tabs';
 import { ToolButton } from '../../shell/kit/ToolButton';
 import { useAction } from '../../shell/kit/useAction';
-import { walkTabs } from '../../shell/kit/walkTabs';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SharingNotice } from '../SharingNotice';
 import { sharingErrorInfo } from '../sharingErrors';
@@ -56,8 +56,16 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
   }, []);
 
   const tabs = [
-    { id: 'codes', label: t('Коды'), count: 0 },
-    { id: 'requests', label: t('Заявки'), count: requests?.length ?? 0 },
+    { id: 'codes', label: t('Коды') },
+    {
+      id: 'requests',
+      label: (
+        <>
+          {t('Заявки')}
+          {requests && requests.length > 0 && <Count value={requests.length} most={9} />}
+        </>
+      ),
+    },
   ];
   const isLoaded = invites !== null && requests !== null;
   return (
@@ -80,27 +88,13 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
           />
         }
       />
-      <div
-        className="access-tabs"
-        role="tablist"
-        aria-label={t('Коды и доступы')}
-        onKeyDown={walkTabs}
-      >
-        {tabs.map(({ id, label, count }) => (
-          <button
-            key={id}
-            type="button"
-            role="tab"
-            aria-selected={tab === id}
-            tabIndex={tab === id ? 0 : -1}
-            data-r19-tab={id}
-            onClick={() => setTab(id)}
-          >
-            {label}
-            {count > 0 && <Count value={count} most={9} />}
-          </button>
-        ))}
-      </div>
+      <Tabs
+        label={t('Коды и доступы')}
+        tabs={tabs}
+        chosen={tab}
+        onChoose={setTab}
+        mark="data-r19-tab"
+      />
       {error && (
         <SharingNotice tone="error">
           <p>{error}</p>

@@ -2,7 +2,7 @@ import { Check, Link } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { copyLink } from './copyLink';
+import { copyLink } from '../copyLink';
 
 /** The way back to this chat for its owner; it lets nobody else in. */
 export function ChatLink({ url }: { url: string }) {

@@ -5,9 +5,9 @@ import { Button } from '../../shell/kit/Button';
 import { MoreMenu } from '../../shell/kit/MoreMenu';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
+import { copyLink } from '../copyLink';
 import { ShareActions } from '../ShareActions';
 import { showSharingToast } from '../SharingToastHost';
-import { copyLink } from './copyLink';
 import { type Act, InvitePanel, type PanelKind } from './InvitePanel';
 import { budgetUnit, describeUse, type Invite } from './inviteRows';
 

@@ -1,6 +1,7 @@
 import { useId } from 'react';
 import { writeClipboardText } from '../../content/clipboard';
 import { SharingApi } from '../../engine/endpoints/sharing';
+import { shareableInstances, withoutFreePool } from '../../engine/records/shareableInstances';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
@@ -9,7 +10,6 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sponsorTokenPresets } from '../limitSettings';
 import { formatTokens } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
-import { shareableInstances, withoutFreePool } from '../shareModel';
 import { embedSnippet } from './embedSnippet';
 import { budgetUnit, type Invite } from './inviteRows';
 

@@ -1,8 +1,6 @@
+import { escapeHtml } from '../../content/markdown/copy/escapeHtml';
 import { publicOrigin } from '../../engine/client/addresses';
 import { translate } from '../../i18n/translate';
-
-const escapeHtml = (text: string): string =>
-  text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
 /** A link to a bot of the showcase, for the owner's own website. */
 export function embedSnippet(slug: string, creatorId: string | null): string {

@@ -1,17 +1,19 @@
 import type { RawRecord } from '../../engine/records/coerce';
 import { isPractice } from '../../engine/records/instanceReady';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
+import {
+  isFreePoolInstance,
+  shareableInstances,
+  withoutFreePool,
+} from '../../engine/records/shareableInstances';
 import type { Bot } from '../../engine/records/types';
 import { buildLimitBody } from '../limitSettings';
 import {
-  isFreePoolInstance,
   isSelectionUnavailable,
   modelChoicesFor,
   ownAccountOption,
   resolveShareModel,
   type ShareModelResolution,
-  shareableInstances,
-  withoutFreePool,
 } from '../shareModel';
 import { buildShareSettings, type HistoryScope } from '../shareSettings';
 import { isDollars, isSealed, parseDollars, type Route, type ShareForm } from './shareForm';

@@ -1,5 +1,5 @@
 /** "Tax assistant" is TA; nothing readable is a question mark. */
-export function initialsOf(title: string): string {
+function initialsOf(title: string): string {
   const words = title
     .replace(/^@/, '')
     .replace(/[^\p{L}\p{N}\s.]/gu, ' ')

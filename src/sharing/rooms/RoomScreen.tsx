@@ -8,8 +8,8 @@ import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { ModalLayer } from '../../shell/kit/ModalLayer';
 import { Skeleton } from '../../shell/kit/Skeleton';
+import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { useBack } from '../../shell/kit/useBack';
-import { walkTabs } from '../../shell/kit/walkTabs';
 import { RoomAccessTab } from './access/RoomAccessTab';
 import { RoomBudgetRibbon } from './budget/RoomBudgetRibbon';
 import { RoomChatTab } from './chat/RoomChatTab';
@@ -22,6 +22,9 @@ import './RoomScreen.css';
 
 const tabs = ['chat', 'access', 'files', 'board'] as const;
 type Tab = (typeof tabs)[number];
+
+const isPlanned = (tab: Tab): tab is 'files' | 'board' => tab === 'files' || tab === 'board';
+const PANEL = 'r20a-tab';
 
 interface RoomScreenProps {
   roomId: string;
@@ -92,33 +95,32 @@ function OpenRoom({ room, onLeave }: OpenRoomProps) {
     >
       <RoomHeader room={room} onLeave={onLeave} onAdd={() => setIsAdding(true)} />
       <RoomBudgetRibbon room={room} />
-      <div className="r20a-tabs" role="tablist" aria-label={room.title} onKeyDown={walkTabs}>
-        {tabs.map((name) => (
-          <button
-            key={name}
-            type="button"
-            role="tab"
-            id={`r20a-tab-${name}`}
-            aria-selected={name === tab}
-            aria-controls="r20a-tab-body"
-            tabIndex={name === tab ? 0 : -1}
-            data-r20a-tab={name}
-            onClick={() => setTab(name)}
-          >
-            {t(`r20a.tab_${name}`)}
-            {(name === 'files' || name === 'board') && <small>{t('r20a.soon_badge')}</small>}
-          </button>
-        ))}
-      </div>
+      <Tabs
+        className="r20a-tabs"
+        label={room.title}
+        tabs={tabs.map((id) => ({
+          id,
+          label: (
+            <>
+              {t(`r20a.tab_${id}`)}
+              {isPlanned(id) && <small>{t('r20a.soon_badge')}</small>}
+            </>
+          ),
+        }))}
+        chosen={tab}
+        onChoose={setTab}
+        panelId={PANEL}
+        mark="data-r20a-tab"
+      />
       <div
-        id="r20a-tab-body"
+        id={PANEL}
         className="r20a-room__body"
         role="tabpanel"
-        aria-labelledby={`r20a-tab-${tab}`}
+        aria-labelledby={tabId(PANEL, tab)}
       >
         {tab === 'chat' && <RoomChatTab room={room} onLimit={() => setTab('access')} />}
         {tab === 'access' && <RoomAccessTab room={room} />}
-        {(tab === 'files' || tab === 'board') && <RoomSoonTab kind={tab} />}
+        {isPlanned(tab) && <RoomSoonTab kind={tab} />}
       </div>
       {isAdding && (
         <ModalLayer title={t('r20a.add_title')} onClose={() => setIsAdding(false)} testId="add">

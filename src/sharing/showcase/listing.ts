@@ -9,7 +9,7 @@ import {
 } from '../../engine/records/coerce';
 import { localizeListing } from '../listingTexts';
 
-export interface ListingExample {
+interface ListingExample {
   prompt: string;
   answer: string;
 }

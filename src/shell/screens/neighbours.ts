@@ -114,6 +114,8 @@ export const neighbours: Neighbours = {
     hear('tolva:mac-bridge:deep-link', open);
     try {
       findBridge('tolvaMacBridge', page)?.onDeepLink?.(open);
-    } catch {}
+    } catch {
+      // The page starts all the same.
+    }
   },
 };

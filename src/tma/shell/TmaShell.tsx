@@ -1,12 +1,4 @@
-import {
-  ArrowLeft,
-  Ellipsis,
-  LayoutPanelLeft,
-  ListChecks,
-  type LucideIcon,
-  MessageCircle,
-  MonitorSmartphone,
-} from 'lucide-react';
+import { ArrowLeft } from 'lucide-react';
 import { type ReactElement, useEffect, useState } from 'react';
 import { openComputersView } from '../../computers/core/openComputersView';
 import { CANVAS_OPEN_EVENT, openCanvas } from '../../content/canvas/openCanvas';
@@ -26,17 +18,10 @@ import { MoreTab } from '../tabs/MoreTab';
 import { ScreensTab } from '../tabs/ScreensTab';
 import { TasksTab } from '../tabs/TasksTab';
 import { BotChips } from './BotChips';
+import { TabBar, tabs } from './TabBar';
 import { useAppLayer } from './useAppLayer';
 import { useBackButton } from './useBackButton';
 import { closeTopWindow, hasOpenWindow, whenWorkspaceStands } from './workspaceWindows';
-
-const tabs: { id: TabId; label: string; icon: LucideIcon }[] = [
-  { id: 'chat', label: 'Чат', icon: MessageCircle },
-  { id: 'tasks', label: 'Задачи', icon: ListChecks },
-  { id: 'screens', label: 'Экраны', icon: MonitorSmartphone },
-  { id: 'canvas', label: 'Canvas', icon: LayoutPanelLeft },
-  { id: 'more', label: 'Ещё', icon: Ellipsis },
-];
 
 interface TmaShellProps {
   bridge: TmaBridge;
@@ -112,7 +97,6 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
     else setTab('chat');
   });
 
-  const current = tabs.find(({ id }) => id === tab);
   const choice = { picked, onPick: setPicked };
   const ways = { openInApp: openFromTab, openChat };
   return (
@@ -136,7 +120,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
           <span>{'Telegram'}</span>
         </button>
         {hasPanel ? (
-          <h1 className="tma73-top__title">{say(current?.label ?? 'Чат')}</h1>
+          <h1 className="tma73-top__title">{say(tabs[tab].label)}</h1>
         ) : (
           <BotChips
             state={state}
@@ -167,27 +151,11 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
           {tab === 'more' && <MoreTab bridge={bridge} openInApp={openFromTab} />}
         </main>
       )}
-      <div className="tma73-tabs" role="tablist" data-tma73-tabs="" aria-label="Tolva">
-        {tabs.map(({ id, label, icon: Icon }) => (
-          <button
-            key={id}
-            type="button"
-            role="tab"
-            className={`tma73-tab${id === tab ? ' is-active' : ''}`}
-            aria-selected={id === tab}
-            data-tma73-tab-btn={id}
-            onClick={() => openTab(id)}
-          >
-            <span>
-              <Icon aria-hidden />
-              {id === 'tasks' && state?.bots.some(({ busy }) => busy) && (
-                <i className="tma73-dot" />
-              )}
-            </span>
-            {say(label)}
-          </button>
-        ))}
-      </div>
+      <TabBar
+        current={tab}
+        isBusy={state?.bots.some(({ busy }) => busy) ?? false}
+        onOpen={openTab}
+      />
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
-import { writeClipboardText } from '../../content/clipboard';
+import { useCopy } from '../../content/useCopy';
 import { publicOrigin } from '../../engine/client/addresses';
+import { useNow } from '../../shell/kit/useNow';
 import type { TmaBridge } from '../bridge';
 import { clearLaunch, stripTelegramHash } from '../launch';
 import { useTmaText } from '../phrases';
@@ -24,22 +25,11 @@ interface LinkScreenProps {
   onRetry: () => void;
 }
 
-/** The time, as long as something waits for it. */
-function useNow(isNeeded: boolean): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    if (!isNeeded) return;
-    const timer = window.setInterval(() => setNow(Date.now()), 15_000);
-    return () => window.clearInterval(timer);
-  }, [isNeeded]);
-  return now;
-}
-
 /** What somebody sees whom Telegram does not let in, and the ways on from there. */
 export function LinkScreen({ result, bridge, isForced, onRetry }: LinkScreenProps) {
   const say = useTmaText();
   const link = result.kind === 'link_required' ? result : null;
-  const now = useNow(link?.expiresAt !== undefined);
+  const now = useNow(link?.expiresAt === undefined ? null : 15_000);
   const isExpired = link?.expiresAt !== undefined && link.expiresAt <= now;
   const canLink = link !== null && !isExpired;
   const linkLabel = say(link?.linkUrl ? 'Привязать в Tolva' : 'Привязать в @tolvaagent');
@@ -102,24 +92,14 @@ export function LinkScreen({ result, bridge, isForced, onRetry }: LinkScreenProp
 
 function CopyButton({ code, bridge }: { code: string; bridge: TmaBridge }) {
   const say = useTmaText();
-  const [isCopied, setIsCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = window.setTimeout(() => setIsCopied(false), 2000);
-    return () => window.clearTimeout(timer);
-  }, [isCopied]);
-  const copy = async () => {
-    const isDone = await writeClipboardText(code);
-    bridge.haptic(isDone ? 'success' : 'warning');
-    setIsCopied(isDone);
-  };
+  const { isCopied, copy } = useCopy();
   return (
     <button
       type="button"
       className="tma73-button"
       data-tma73-copy-code=""
       data-copied={isCopied ? '1' : undefined}
-      onClick={copy}
+      onClick={async () => bridge.haptic((await copy(code)) ? 'success' : 'warning')}
     >
       {say(isCopied ? 'Скопировано' : 'Скопировать код')}
     </button>

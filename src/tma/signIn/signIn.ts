@@ -4,7 +4,7 @@ import { asRecord, isNumber, type RawRecord } from '../../engine/records/coerce'
 import { setBearer } from './bearer';
 import { allowedLinkUrl, isLinkCode, linkUrl } from './linkUrl';
 
-export interface LinkRequired {
+interface LinkRequired {
   kind: 'link_required';
   linkCode?: string | undefined;
   linkUrl?: string | undefined;

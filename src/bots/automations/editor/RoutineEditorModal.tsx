@@ -6,8 +6,8 @@ import type { Routine } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
-import { Field } from '../../../shell/kit/Field';
 import { FormError } from '../../../shell/kit/FormError';
+import { SelectField } from '../../../shell/kit/SelectField';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { Switch } from '../../../shell/kit/Switch';
 import { TextArea } from '../../../shell/kit/TextArea';
@@ -68,22 +68,12 @@ function BotSelect({ value, onChange }: { value: string; onChange: (botId: strin
     ({ id, hidden, movedAway }) => id === value || !(hidden || movedAway),
   );
   return (
-    <Field label={t('Бот')}>
-      {(control) => (
-        <select
-          {...control}
-          className="text-input"
-          value={value}
-          onChange={(event) => onChange(event.target.value)}
-        >
-          {offered.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
-        </select>
-      )}
-    </Field>
+    <SelectField
+      label={t('Бот')}
+      value={value}
+      options={offered.map(({ id, name }) => [id, name])}
+      onChange={onChange}
+    />
   );
 }
 

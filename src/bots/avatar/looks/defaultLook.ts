@@ -1,3 +1,4 @@
+import { hashText } from '../../../engine/hashText';
 import {
   type ColorId,
   type FaceId,
@@ -37,15 +38,6 @@ const botColorToMascotColor = new Map<string, ColorId>([
   ['white', 'white'],
   ['gray', 'gray'],
 ]);
-
-/** FNV-1a over the text's UTF-16 units. */
-function hashText(text: string): number {
-  let hash = 0x811c9dc5;
-  for (let at = 0; at < text.length; at += 1) {
-    hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193);
-  }
-  return hash >>> 0;
-}
 
 /** The look of a bot for which nobody chose one: always the same for the same seed. */
 export function defaultMascotLook(seed: string, botColor?: string): MascotLook {

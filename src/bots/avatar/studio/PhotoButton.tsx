@@ -1,5 +1,5 @@
-import { type ReactNode, useRef } from 'react';
-import { Button } from '../../../shell/kit/Button';
+import type { ReactNode } from 'react';
+import { FilePicker } from '../../../shell/kit/FilePicker';
 import { avatarFileTypes } from '../photo/crop';
 
 interface PhotoButtonProps {
@@ -20,26 +20,16 @@ export function PhotoButton({
   hasCamera = false,
   onFile,
 }: PhotoButtonProps) {
-  const input = useRef<HTMLInputElement>(null);
+  const capture = hasCamera ? 'user' : undefined;
   return (
-    <>
-      <Button disabled={isBusy} onClick={() => input.current?.click()} {...{ [mark]: '' }}>
-        {children}
-      </Button>
-      <input
-        ref={input}
-        type="file"
-        hidden
-        accept={avatarFileTypes.join(',')}
-        capture={hasCamera ? 'user' : undefined}
-        {...{ [inputMark]: '' }}
-        onChange={({ target }) => {
-          const file = target.files?.[0];
-          // Otherwise the same file could not be chosen again.
-          target.value = '';
-          if (file) onFile(file);
-        }}
-      />
-    </>
+    <FilePicker
+      accept={avatarFileTypes.join(',')}
+      disabled={isBusy}
+      field={{ capture, [inputMark]: '' }}
+      onFile={onFile}
+      {...{ [mark]: '' }}
+    >
+      {children}
+    </FilePicker>
   );
 }

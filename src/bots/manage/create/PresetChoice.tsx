@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Field } from '../../../shell/kit/Field';
+import { SelectField } from '../../../shell/kit/SelectField';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { OptionalLabel } from './OptionalLabel';
@@ -26,27 +26,19 @@ export function PresetChoice({ value, onChange }: PresetChoiceProps) {
   }, [value]);
   return (
     <div ref={place} className="preset-select">
-      <Field
+      <SelectField
         label={<OptionalLabel>{t('Стартовый пресет')}</OptionalLabel>}
         hint={chosen?.description}
         error={error}
-      >
-        {(control) => (
-          <select
-            {...control}
-            className="text-input"
-            value={value}
-            onChange={(event) => onChange(event.target.value)}
-          >
-            <option value="">{t('Пустой ассистент')}</option>
-            {presets.map(({ id, name, title }) => (
-              <option key={id} value={id}>
-                {title ? `${name} · ${title}` : name}
-              </option>
-            ))}
-          </select>
-        )}
-      </Field>
+        value={value}
+        options={[
+          ['', t('Пустой ассистент')],
+          ...presets.map(
+            ({ id, name, title }) => [id, title ? `${name} · ${title}` : name] as const,
+          ),
+        ]}
+        onChange={onChange}
+      />
     </div>
   );
 }

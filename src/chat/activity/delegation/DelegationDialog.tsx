@@ -1,5 +1,4 @@
 import { X } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { Bot } from '../../../engine/records/types';
 import { formatTime } from '../../../i18n/formatTime';
@@ -8,6 +7,7 @@ import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Layer } from '../../../shell/kit/Layer';
+import { useNow } from '../../../shell/kit/useNow';
 import { activityLabel } from '../toolText';
 import { formatDuration } from '../turns/durations';
 import type { DelegationPillsProps } from './DelegationPills';
@@ -24,17 +24,6 @@ interface DelegationDialogProps
   onClose: () => void;
 }
 
-/** The present moment, each second anew while something still runs. */
-function useNow(isRunning: boolean): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    if (!isRunning) return;
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, [isRunning]);
-  return now;
-}
-
 function Facts({
   exchange,
   helper,
@@ -43,7 +32,7 @@ function Facts({
 }: Omit<DelegationDialogProps, 'bots' | 'onOpenThread' | 'onClose'> & { helper?: Bot }) {
   const { t, language } = useI18n();
   const { threadId, createdAt, finishedAt } = exchange;
-  const now = useNow(finishedAt === undefined);
+  const now = useNow(finishedAt === undefined ? 1000 : null);
   const thread = helper?.tasks.find((task) => task.threadId === threadId);
   const activity =
     stepsByThread[threadId]?.at(-1)?.title || activityByThread[threadId] || helper?.activity;

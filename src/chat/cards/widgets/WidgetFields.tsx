@@ -1,5 +1,5 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Field } from '../../../shell/kit/Field';
+import { SelectField } from '../../../shell/kit/SelectField';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { useWidgetForm } from './WidgetForm';
@@ -47,23 +47,15 @@ export function WidgetSelect({ node }: WidgetPartProps) {
   const { values, isDisabled, setValue } = useWidgetForm();
   const name = fieldName(node, 'select');
   return (
-    <Field label={widgetTextProp(node, 'label') || name}>
-      {(control) => (
-        <select
-          {...control}
-          className="text-input"
-          value={scalarText(values[name])}
-          disabled={isDisabled}
-          onChange={(event) => setValue(name, event.target.value)}
-        >
-          <option value="">{t('Выберите…')}</option>
-          {widgetChoiceOptions(node, 1000).map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </select>
-      )}
-    </Field>
+    <SelectField
+      label={widgetTextProp(node, 'label') || name}
+      value={scalarText(values[name])}
+      disabled={isDisabled}
+      options={[
+        ['', t('Выберите…')],
+        ...widgetChoiceOptions(node, 1000).map(({ value, label }) => [value, label] as const),
+      ]}
+      onChange={(value) => setValue(name, value)}
+    />
   );
 }

@@ -1,9 +1,10 @@
 import { Brain, ChevronRight } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import { MessageMarkdown } from '../../../content/markdown/MessageMarkdown';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { reasoningSeconds } from '../../../shell/engineState/live/growReasoning';
 import type { ReasoningEntry } from '../../../shell/engineState/types';
+import { useNow } from '../../../shell/kit/useNow';
 import './reasoning/reasoning.css';
 
 export interface ReasoningBlockProps {
@@ -13,12 +14,7 @@ export interface ReasoningBlockProps {
 
 function ThinkingTime({ entry, isThinking }: { entry: ReasoningEntry; isThinking: boolean }) {
   const { t } = useI18n();
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    if (!isThinking) return;
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, [isThinking]);
+  const now = useNow(isThinking ? 1000 : null);
   const seconds = { value0: reasoningSeconds(entry, now) };
   return (
     <span className="reasoning-seq65__time" data-reasoning-time-seq65="">

@@ -1,5 +1,6 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import { NumberField, SecretField, SelectField } from '../../../models/fields';
+import { NumberField, SecretField } from '../../../models/fields';
+import { SelectField } from '../../../shell/kit/SelectField';
 import { TextField } from '../../../shell/kit/TextField';
 import { REALTIME_VOICES } from './liveVoiceForm';
 import { AzureFields, type FieldsProps, ServiceFields } from './ServiceFields';

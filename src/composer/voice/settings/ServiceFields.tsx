@@ -1,5 +1,5 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import { SelectField } from '../../../models/fields';
+import { SelectField } from '../../../shell/kit/SelectField';
 import { TextField } from '../../../shell/kit/TextField';
 import { DEFAULT_GEMINI_LIVE_MODEL, GEMINI_VOICES, type LiveVoiceForm } from './liveVoiceForm';
 import { SwitchLine } from './SwitchLine';

@@ -12,8 +12,6 @@ export type PhraseSending =
   | { phase: 'sending' | 'confirmed'; text: string }
   | { phase: 'error'; text: string; message: string };
 
-export type HeardPhrases = ReturnType<typeof createHeardPhrases>;
-
 /** Sends phrases of a live call to the chat, each of them once, and notices the bot's answer. */
 export function createHeardPhrases(engine: EngineState, target: CallTarget) {
   const store = createStore<{ send: PhraseSending; hasReplied: boolean }>({

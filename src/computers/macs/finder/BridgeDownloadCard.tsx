@@ -1,6 +1,5 @@
 import { Download } from 'lucide-react';
-import { useEffect, useState } from 'react';
-import { writeClipboardText } from '../../../content/clipboard';
+import { useCopy } from '../../../content/useCopy';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { BridgeLink } from './BridgeLink';
@@ -8,28 +7,17 @@ import type { BridgeVersionInfo } from './bridgeVersion';
 import { findInstallers } from './installers';
 import './finder.css';
 
-const COPIED_SHOWS_FOR = 2000;
-
 function CopyInstallCommand({ command }: { command: string }) {
   const { t } = useI18n();
-  // Each copy shows anew for its whole time.
-  const [copies, setCopies] = useState(0);
-  useEffect(() => {
-    if (copies === 0) return;
-    const timer = setTimeout(() => setCopies(0), COPIED_SHOWS_FOR);
-    return () => clearTimeout(timer);
-  }, [copies]);
-  const copy = async () => {
-    if (await writeClipboardText(command)) setCopies((count) => count + 1);
-  };
+  const { isCopied, copy } = useCopy();
   return (
     <Button
       size="sm"
       aria-label={t('Скопировать команду для Terminal')}
-      data-bridge-copy-r17c={copies > 0 ? 'done' : 'idle'}
-      onClick={copy}
+      data-bridge-copy-r17c={isCopied ? 'done' : 'idle'}
+      onClick={() => copy(command)}
     >
-      {copies > 0 ? t('Скопировано ✓') : t('Копировать')}
+      {isCopied ? t('Скопировано ✓') : t('Копировать')}
     </Button>
   );
 }

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch, stubSilence } from '../../../engine/client/testing/stubFetch';
 import { compareVersions } from '../../../engine/compareVersions';
+import { sha256Hex } from '../../../engine/sha256Hex';
 import {
   type BridgeVersionInfo,
   bridgeUpdateNeeded,
@@ -15,7 +16,6 @@ import {
   probeLocalBridge,
 } from './detectBridge';
 import { accountHashPrefix } from './lookForBridge';
-import { sha256HexPure } from './sha256';
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -68,14 +68,14 @@ it('takes neither a list nor a missing app for a bridge, and waits for none', as
 it.each(['', 'acct_7', 'Ключ ✓'.repeat(20), 'x'.repeat(55), 'x'.repeat(56), 'x'.repeat(64)])(
   'digests %j like the browser',
   (text) => {
-    expect(sha256HexPure(text)).toBe(createHash('sha256').update(text).digest('hex'));
+    expect(sha256Hex(text)).toBe(createHash('sha256').update(text).digest('hex'));
   },
 );
 
-it('names the account without a secure connection too', async () => {
-  const prefix = await accountHashPrefix('acct_7');
+it('names the account without a secure connection too', () => {
+  const prefix = accountHashPrefix('acct_7');
   vi.stubGlobal('crypto', {});
-  expect(await accountHashPrefix('acct_7')).toBe(prefix);
+  expect(accountHashPrefix('acct_7')).toBe(prefix);
   expect(prefix).toHaveLength(12);
 });
 

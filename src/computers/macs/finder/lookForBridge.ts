@@ -1,9 +1,9 @@
 import { askEngine } from '../../../engine/client/engineFetch';
 import { asRecord } from '../../../engine/records/coerce';
 import { shortText } from '../../../engine/session';
+import { sha256Hex } from '../../../engine/sha256Hex';
 import { type BridgeVersionInfo, fetchBridgeVersionInfo } from './bridgeVersion';
 import { type BridgeLocalStatus, type BridgePlatform, probeLocalBridge } from './detectBridge';
-import { sha256HexPure } from './sha256';
 
 async function getSessionAccountId(): Promise<string | null> {
   const { ok, body } = await askEngine('/api/auth/session');
@@ -12,20 +12,9 @@ async function getSessionAccountId(): Promise<string | null> {
   return shortText(accountId, 120) ?? shortText(asRecord(account).id, 120);
 }
 
-async function digest(text: string): Promise<string> {
-  if (!globalThis.crypto?.subtle) return sha256HexPure(text);
-  const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
-  return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('');
-}
-
 /** By this the bridge names its account without telling it to every page. */
-export async function accountHashPrefix(accountId: string | null): Promise<string | null> {
-  if (!accountId) return null;
-  return digest(accountId).then(
-    (hash) => hash.slice(0, 12),
-    () => null,
-  );
-}
+export const accountHashPrefix = (accountId: string | null): string | null =>
+  accountId ? sha256Hex(accountId).slice(0, 12) : null;
 
 export interface BridgeSighting {
   local: BridgeLocalStatus | null;
@@ -42,5 +31,5 @@ export async function lookForBridge(platform: BridgePlatform): Promise<BridgeSig
     isMac ? getSessionAccountId() : null,
     fetchBridgeVersionInfo(),
   ]);
-  return { local, latest, prefix: local && (await accountHashPrefix(accountId)) };
+  return { local, latest, prefix: local && accountHashPrefix(accountId) };
 }

@@ -2,8 +2,8 @@ import { type Dispatch, type FormEvent, type SetStateAction, useState } from 're
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { bindText } from '../../../shell/kit/bindText';
-import { Field } from '../../../shell/kit/Field';
 import { FormError } from '../../../shell/kit/FormError';
+import { SelectField } from '../../../shell/kit/SelectField';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
 import {
@@ -91,22 +91,15 @@ export function MailboxForm(props: MailboxFormProps) {
             inputMode="numeric"
             {...field('smtpPort')}
           />
-          <Field label={t('Защита SMTP')}>
-            {(control) => (
-              <select
-                {...control}
-                className="text-input"
-                value={fields.smtpSecurity}
-                onChange={({ target }) => {
-                  const smtpSecurity = target.value === 'starttls' ? 'starttls' : 'tls';
-                  setFields((typed) => ({ ...typed, smtpSecurity }));
-                }}
-              >
-                <option value="tls">{'TLS'}</option>
-                <option value="starttls">{'STARTTLS'}</option>
-              </select>
-            )}
-          </Field>
+          <SelectField
+            label={t('Защита SMTP')}
+            value={fields.smtpSecurity}
+            options={[
+              ['tls', 'TLS'],
+              ['starttls', 'STARTTLS'],
+            ]}
+            onChange={(smtpSecurity) => setFields((typed) => ({ ...typed, smtpSecurity }))}
+          />
         </div>
       </details>
       {problem && <FormError>{problem}</FormError>}

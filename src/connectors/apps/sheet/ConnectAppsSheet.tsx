@@ -6,6 +6,7 @@ import { Pill } from '../../../shell/kit/Pill';
 import { SearchField } from '../../../shell/kit/SearchField';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
+import { Tabs } from '../../../shell/kit/Tabs';
 import { useAction } from '../../../shell/kit/useAction';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -14,8 +15,7 @@ import { type AppSheetItem, buildAppRows } from '../buildAppRows';
 import { MailboxForm } from '../mailbox/MailboxForm';
 import { connectedMailboxes, emptyMailbox, type MailboxPayload } from '../mailbox/mailboxFields';
 import { AppRow } from './AppRow';
-import { SheetTabs } from './SheetTabs';
-import { findAppRows, type SheetTab } from './sheetTabs';
+import { findAppRows, listTabs, type SheetTab } from './sheetTabs';
 import { useAppConnect } from './useAppConnect';
 import './ConnectAppsSheet.css';
 
@@ -99,7 +99,14 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
           </span>
         }
       />
-      <SheetTabs rows={rows} chosen={tab} onChoose={setTab} />
+      <Tabs
+        className="connect-apps__tabs"
+        label={t('Категории')}
+        tabs={listTabs(rows).map(([id, label]) => ({ id, label: t(label) }))}
+        chosen={tab}
+        onChoose={setTab}
+        mark="data-r18-cat"
+      />
       {notice && (
         <p className="connect-apps__notice" role="status" data-seq64-auto-on="">
           {notice}

@@ -1,4 +1,4 @@
-import { hashText } from '../../hashText';
+import { hashText } from '../../../engine/hashText';
 
 const withoutWww = (host: string) => host.replace(/^www\./i, '');
 

@@ -5,10 +5,10 @@ import {
 } from '../../../engine/endpoints/providerSignIn';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { SelectField } from '../../../shell/kit/SelectField';
 import { TextField } from '../../../shell/kit/TextField';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { SelectField } from '../../fields';
 import { FormDialog } from './FormDialog';
 
 const kinds: Record<ProviderAccountKind, { option: string; name: string }> = {

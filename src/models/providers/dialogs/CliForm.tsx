@@ -7,7 +7,7 @@ import {
 } from '../../../engine/endpoints/providers';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { Field } from '../../../shell/kit/Field';
+import { SelectField } from '../../../shell/kit/SelectField';
 import { TextField } from '../../../shell/kit/TextField';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { isInstanceReady } from '../../instances';
@@ -79,22 +79,13 @@ export function CliForm({ instance, action, apply, onClose }: WayProps) {
         )}
       </p>
       {candidates.length > 0 && (
-        <Field label={t('Найденные CLI')}>
-          {(control) => (
-            <select
-              {...control}
-              className="text-input"
-              disabled={isBusy}
-              value={candidates.includes(path) ? path : ''}
-              onChange={(event) => change(event.target.value)}
-            >
-              <option value="">{t('Выберите файл')}</option>
-              {candidates.map((candidate) => (
-                <option key={candidate}>{candidate}</option>
-              ))}
-            </select>
-          )}
-        </Field>
+        <SelectField
+          label={t('Найденные CLI')}
+          disabled={isBusy}
+          value={candidates.includes(path) ? path : ''}
+          options={[['', t('Выберите файл')], ...candidates.map((one) => [one, one] as const)]}
+          onChange={change}
+        />
       )}
       <TextField
         label={t('Путь к CLI')}

@@ -1,8 +1,7 @@
 import { Check, Copy } from 'lucide-react';
-import { writeClipboardText } from '../../../content/clipboard';
+import { useCopy } from '../../../content/useCopy';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { useTransientValue } from '../../../shell/kit/useTransientValue';
 
 const SHOWN_FOR = 1800;
 
@@ -18,16 +17,15 @@ interface CopyCommandProps {
 /** A command that the user runs in a terminal, with the button that copies it. */
 export function CopyCommand({ command, label, onError, marks, buttonMarks }: CopyCommandProps) {
   const { t } = useI18n();
-  const [isCopied, showCopied] = useTransientValue<true>(SHOWN_FOR);
-
-  const copy = async () => {
-    if (await writeClipboardText(command)) showCopied(true);
-    else onError(t('Не удалось скопировать команду. Выделите и скопируйте её вручную.'));
+  const { isCopied, copy } = useCopy(SHOWN_FOR);
+  const copyCommand = async () => {
+    if (await copy(command)) return;
+    onError(t('Не удалось скопировать команду. Выделите и скопируйте её вручную.'));
   };
   return (
     <div className="provider-command">
       <code {...marks}>{command}</code>
-      <IconButton label={label} onClick={copy} {...buttonMarks}>
+      <IconButton label={label} onClick={copyCommand} {...buttonMarks}>
         {isCopied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
       </IconButton>
     </div>

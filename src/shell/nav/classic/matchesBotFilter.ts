@@ -1,12 +1,6 @@
+import { toLatin } from '../../../i18n/toLatin';
 import { uiLocale } from '../../../i18n/translate';
 
-const latin: Record<string, string> = {
-  ...{ а: 'a', б: 'b', в: 'v', г: 'g', д: 'd', е: 'e', ж: 'zh', з: 'z', и: 'i', й: 'y', к: 'k' },
-  ...{ л: 'l', м: 'm', н: 'n', о: 'o', п: 'p', р: 'r', с: 's', т: 't', у: 'u', ф: 'f', х: 'h' },
-  ...{ ц: 'c', ч: 'ch', ш: 'sh', щ: 'sch', ъ: '', ы: 'y', ь: '', э: 'e', ю: 'yu', я: 'ya' },
-};
-
-const toLatin = (text: string) => text.replace(/[а-я]/g, (letter) => latin[letter] ?? letter);
 const toLower = (text: string) =>
   text.toLocaleLowerCase(uiLocale()).normalize('NFC').replaceAll('ё', 'е');
 

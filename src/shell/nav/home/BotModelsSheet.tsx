@@ -1,13 +1,9 @@
 import { Settings, Share, X } from 'lucide-react';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
+import { shareableInstances } from '../../../engine/records/shareableInstances';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import {
-  instanceFamily,
-  providerAccountLabel,
-  shareableInstances,
-  shortModelLabel,
-} from '../../../models/accounts';
+import { instanceFamily, providerAccountLabel, shortModelLabel } from '../../../models/accounts';
 import { SponsoredModelChooser } from '../../../models/chooser/SponsoredModelChooser';
 import { addBackup, setBackup, suggestTwin } from '../../../models/failover/chain';
 import { ModelSelect } from '../../../models/failover/ModelSelect';

@@ -1,6 +1,6 @@
-import { writeClipboardText } from '../../content/clipboard';
-import { translate } from '../../i18n/translate';
-import { showSharingToast } from '../SharingToastHost';
+import { writeClipboardText } from '../content/clipboard';
+import { translate } from '../i18n/translate';
+import { showSharingToast } from './SharingToastHost';
 
 /** Says whether it worked, also to the eye. */
 export async function copyLink(link: string): Promise<boolean> {

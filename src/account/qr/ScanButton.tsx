@@ -1,0 +1,22 @@
+import { type ComponentProps, useState } from 'react';
+import { Button } from '../../shell/kit/Button';
+import { Screen } from '../../shell/screens/Screen';
+
+/** Films the code of another computer, which this phone then signs in. */
+export function ScanButton(props: Omit<ComponentProps<typeof Button>, 'onClick'>) {
+  const [isScanning, setIsScanning] = useState(false);
+  const stop = () => setIsScanning(false);
+  return (
+    <>
+      <Button {...props} onClick={() => setIsScanning(true)} />
+      {isScanning && (
+        <Screen
+          name="QrScanDialog"
+          as="window"
+          onClose={stop}
+          props={{ onClose: stop, onPaired: stop }}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,117 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { saveBlobDownload } from '../../chat/media/files/saveBlobDownload';
+import { newId } from '../../engine/client/headers';
+import { downloadBackup, getBackupJob, startBackup } from '../../engine/endpoints/backup';
+import type { BackupJob } from '../../engine/records/workspaceTypes';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { TextField } from '../../shell/kit/TextField';
+import type { Action } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+
+const lookAgainMs = 1000;
+
+interface CreateBackupProps {
+  action: Action;
+  password: string;
+  isLongEnough: boolean;
+  onPassword: (password: string) => void;
+}
+
+/** The whole workspace as one protected file. */
+export function CreateBackup({ action, password, isLongEnough, onPassword }: CreateBackupProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { running, run, clear } = action;
+  const isBusy = running !== null;
+  // Nobody can open an archive whose password has a slip in it.
+  const [isReadable, setReadable] = useState(false);
+  const [jobId, setJobId] = useState<string | null>(null);
+  const [job, setJob] = useState<BackupJob | null>(null);
+
+  const start = () =>
+    run(
+      'start',
+      async () => {
+        const id = newId();
+        const started = await startBackup(engine.api, id, password);
+        setJobId(id);
+        setJob(started);
+      },
+      t('Экспорт начат. Готовность проверяется отдельной кнопкой.'),
+    );
+  const check = (id: string) =>
+    run(
+      'check',
+      async () => setJob(await getBackupJob(engine.api, id)),
+      t('Состояние архива обновлено.'),
+    );
+  const download = ({ id, filename }: BackupJob) =>
+    run(
+      'download',
+      async () => {
+        if (!id) return;
+        saveBlobDownload(await downloadBackup(engine.api, id), filename);
+      },
+      t('Архив передан браузеру для сохранения.'),
+    );
+
+  // It takes as long as the workspace is large; nobody should have to ask again and again.
+  const isRunning = job?.state === 'running';
+  const takeEnd = useEffectEvent((ended: BackupJob) => {
+    setJob(ended);
+    // That it was started is no news any more.
+    if (!isBusy) clear();
+  });
+  useEffect(() => {
+    if (!isRunning || !jobId) return;
+    const timer = setInterval(async () => {
+      const now = await getBackupJob(engine.api, jobId).catch(() => null);
+      if (now && now.state !== 'running') takeEnd(now);
+    }, lookAgainMs);
+    return () => clearInterval(timer);
+  }, [engine, isRunning, jobId]);
+
+  const stateText = ({ state, error: reason }: BackupJob) => {
+    if (state === 'running') return t('создаётся');
+    if (state === 'ready') return t('готов');
+    return t('ошибка: {value0}', { value0: reason || t('неизвестно') });
+  };
+  return (
+    <>
+      <TextField
+        type={isReadable ? 'text' : 'password'}
+        autoComplete="new-password"
+        spellCheck={false}
+        label={t('Пароль архива')}
+        placeholder={t('Не используйте пароль от учётной записи')}
+        hint={t('Не меньше 12 символов')}
+        value={password}
+        onChange={(event) => onPassword(event.target.value)}
+      />
+      <div className="settings-card__actions">
+        <Button variant="primary" disabled={isBusy || !isLongEnough} onClick={start}>
+          {t('Экспортировать всё')}
+        </Button>
+        <Button variant="ghost" disabled={!password} onClick={() => setReadable(!isReadable)}>
+          {isReadable ? t('Скрыть пароль') : t('Показать пароль')}
+        </Button>
+        {jobId && (
+          <Button disabled={isBusy} onClick={() => check(jobId)}>
+            {t('Проверить готовность')}
+          </Button>
+        )}
+        {job?.state === 'ready' && (
+          <Button disabled={isBusy} onClick={() => download(job)}>
+            {t('Скачать {value0}', { value0: job.filename || t('архив') })}
+          </Button>
+        )}
+      </div>
+      {job && (
+        <p>
+          {t('Состояние:')} {stateText(job)}
+        </p>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,130 @@
+import { useState } from 'react';
+import {
+  type BackupProgram,
+  previewBackup,
+  restoreBackup,
+  uploadBackup,
+} from '../../engine/endpoints/backup';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { FilePicker } from '../../shell/kit/FilePicker';
+import { TextField } from '../../shell/kit/TextField';
+import type { Action } from '../../shell/kit/useAction';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+
+/** Long enough to read that it worked. */
+const readingMs = 1500;
+const archiveTypes = '.kvbbackup,.zip,.tolva,.backup,application/zip,application/octet-stream';
+/** What the user types before a workspace is replaced. The engine gets a word of its own. */
+const confirmationWords = { en: 'RESTORE', ru: 'ВОССТАНОВИТЬ' };
+
+interface RestoreBackupProps {
+  action: Action;
+  password: string;
+  isLongEnough: boolean;
+  onRestored: () => void;
+}
+
+/** A protected file, looked at before it takes the place of the workspace. */
+export function RestoreBackup({ action, password, isLongEnough, onRestored }: RestoreBackupProps) {
+  const { t, language } = useI18n();
+  const { engine } = useWorkspace();
+  const { running, run } = action;
+  const isBusy = running !== null;
+  const [uploadId, setUploadId] = useState<string | null>(null);
+  /** Null before the archive was checked. */
+  const [programs, setPrograms] = useState<BackupProgram[] | null>(null);
+  const [typed, setTyped] = useState('');
+  const word = confirmationWords[language];
+  const take = (id: string | null) => {
+    setUploadId(id);
+    setPrograms(null);
+    setTyped('');
+  };
+
+  const upload = (file: File) =>
+    run(
+      'upload',
+      async () => {
+        // What stands there belongs to the file before.
+        take(null);
+        take((await uploadBackup(engine.api, file)).id);
+      },
+      t('Файл загружен. Введите пароль для проверки.'),
+    );
+  const preview = (id: string) =>
+    run(
+      'preview',
+      async () => setPrograms(await previewBackup(engine.api, id, password)),
+      t('Движок проверил архив. Восстановление не начиналось.'),
+    );
+  const restore = (id: string) =>
+    run(
+      'restore',
+      async () => {
+        await restoreBackup(engine.api, id);
+        await engine.refreshAll();
+        // What this page has read belongs to the workspace that was replaced.
+        setTimeout(() => window.location.reload(), readingMs);
+        take(null);
+        onRestored();
+      },
+      t('Восстановление подтверждено и завершено движком.'),
+    );
+
+  return (
+    <>
+      <div className="settings-card__actions">
+        <FilePicker
+          label={t('Загрузить файл копии')}
+          accept={archiveTypes}
+          disabled={isBusy}
+          onFile={upload}
+        />
+        <Button
+          disabled={isBusy || !uploadId || !isLongEnough}
+          onClick={() => uploadId && preview(uploadId)}
+        >
+          {t('Предпросмотр')}
+        </Button>
+      </div>
+      {uploadId && <p>{t('Файл принят движком. Проверка ничего не восстанавливает.')}</p>}
+      {uploadId && programs && (
+        <div className="settings-card__warning">
+          <strong>{t('Восстановление заменит текущее пространство')}</strong>
+          <p>{t('Ничего не произойдёт, пока вы не введёте слово и не нажмёте кнопку.')}</p>
+          {programs.length > 0 && <Programs programs={programs} />}
+          <TextField
+            autoComplete="off"
+            label={t('Введите {value0}', { value0: word })}
+            value={typed}
+            onChange={(event) => setTyped(event.target.value)}
+          />
+          <Button
+            variant="danger"
+            disabled={isBusy || typed !== word}
+            onClick={() => restore(uploadId)}
+          >
+            {t('Восстановить из архива')}
+          </Button>
+        </div>
+      )}
+    </>
+  );
+}
+
+function Programs({ programs }: { programs: BackupProgram[] }) {
+  const { t } = useI18n();
+  return (
+    <>
+      <p>{t('Программы из копии вернутся выключенными. Включайте только те, которые знаете:')}</p>
+      <ul>
+        {programs.map(({ name, command }) => (
+          <li key={name}>
+            {name} {command && <code>{command}</code>}
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+}
