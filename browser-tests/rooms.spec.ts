@@ -158,6 +158,8 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await page.getByRole('button', { name: 'More · Bea' }).click();
   await page.getByRole('menuitem', { name: 'Revoke access' }).click();
   await expect(bea.getByText('Your access to this room was removed')).toBeVisible();
+  await bea.getByRole('button', { name: 'Back' }).click();
+  await expect(bea.getByText('Summer fair')).toHaveCount(0);
   await page.getByRole('tab', { name: 'Chat' }).click();
   await say(page, 'Among ourselves');
   await bea.reload();

@@ -146,6 +146,8 @@ export interface MessageParts {
   digest?: Record<string, unknown>;
   /** The bot without a model has said this. */
   isPractice?: true;
+  /** A model has said this in a conversation that was copied here. */
+  saidByModel?: true;
   /** A message of the user that came while this was written, and is still to be answered. */
   saidBefore?: string;
   /** Somebody else decides about this: the owner of what it needs. The card appears with the answer. */

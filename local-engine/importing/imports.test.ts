@@ -142,11 +142,20 @@ it('lets its bot look things up in the old chats', async () => {
 });
 
 it('keeps an old chat as it was, and lets a fork of it go on', async () => {
-  const document = await exportOf([chat('c5', 'Quinces', [{ id: 'q1', text: 'Quince jelly?' }])]);
+  const recipe = `${'Stir it well. '.repeat(40)}Then let the quinces rest.`;
+  const said = [
+    { id: 'q1', text: 'Jelly?' },
+    { id: 'q2', text: recipe, by: 'assistant' },
+  ];
+  const document = await exportOf([chat('c5', 'Winter', said)]);
   const [{ id }] = (await bring(document)).body.bots as [Answer['bots'][0]];
+  const model = await TestModel.start();
+  const server = { displayName: 'Another server', url: model.url, key: 'x' };
+  const { instanceId } = (await engine.call('POST', '/api/instances/openai-compat', server)).body;
+  await engine.call('PATCH', `/api/bots/${id}`, { modelSelection: { instanceId, model: 'large' } });
   const { body: found } = await engine.call<{ results: Record<string, string>[] }>(
     'GET',
-    '/api/tolva-search?scope=messages&q=quince',
+    '/api/tolva-search?scope=messages&q=quinces',
   );
   const { threadId, messageId } = found.results[0] ?? {};
   const write = (place: unknown) =>
@@ -154,7 +163,7 @@ it('keeps an old chat as it was, and lets a fork of it go on', async () => {
       ...{ text: 'And pears?', threadId: place, sendId: `send ${place}` },
     });
   expect(await write(threadId)).toMatchObject({ status: 409, body: { code: 'read_only' } });
-  expect(await engine.messages(threadId)).toHaveLength(1);
+  expect(await engine.messages(threadId)).toHaveLength(2);
   const fork = await engine.call<{ task: { threadId: string } }>(
     'POST',
     `/api/bots/${id}/tasks/${threadId}/forks`,
@@ -162,6 +171,8 @@ it('keeps an old chat as it was, and lets a fork of it go on', async () => {
   );
   expect((await write(fork.body.task.threadId)).status).toBe(200);
   await engine.idle(fork.body.task.threadId);
+  await model.stop();
+  expect(model.asked.at(-1)?.messages).toContainEqual({ role: 'assistant', content: recipe });
 });
 
 it('shows an edited first question as another version of it, and what a tool gave as it came', async () => {

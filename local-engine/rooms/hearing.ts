@@ -6,11 +6,35 @@ import { lookUpRoom } from './rooms';
 
 type Hearer = Pick<Turn, 'w' | 'botId' | 'threadId'>;
 
+/** Others write while a bot answers: each of its answers follows right after what it was asked. */
+function besideAnswers({ w, id, botId, threadId }: Turn, talk: MessageRecord[]): MessageRecord[] {
+  const rows = w.db.all<{ id: string; replyToId: string }>(
+    'SELECT id, replyToId FROM queue WHERE threadId = ? AND botId = ? AND replyToId IS NOT NULL',
+    threadId,
+    botId,
+  );
+  const questions = new Map(rows.map((row) => [row.id, row.replyToId]));
+  const ordered: MessageRecord[] = [];
+  const putLast = (turnId = '') => {
+    const place = ordered.findLastIndex((message) => message.id === questions.get(turnId));
+    if (place >= 0) ordered.push(...ordered.splice(place, 1));
+    // All that it says in one turn follows the same question.
+    questions.delete(turnId);
+  };
+  for (const message of talk) {
+    if (message.authorId === botId) putLast(message.turnId);
+    ordered.push(message);
+  }
+  putLast(id);
+  return ordered;
+}
+
 /** The talk of a room as one of its bots hears it: what others say begins with who says it, and what
  * other bots do stays out. Elsewhere the talk as it is. */
-export function heardBy({ w, botId }: Hearer, branch: MessageRecord[]): MessageRecord[] {
+export function heardBy(turn: Turn, branch: MessageRecord[]): MessageRecord[] {
+  const { w, botId } = turn;
   if (!lookUpRoom(w, w.accountId)) return branch;
-  return branch.flatMap((message): MessageRecord[] => {
+  const heard = branch.flatMap((message): MessageRecord[] => {
     const { id, at, parentId, role, kind, text, authorId, from } = message;
     const said = { id, at, parentId, kind: 'text', role: 'user' as const };
     if (role === 'user') {
@@ -22,6 +46,7 @@ export function heardBy({ w, botId }: Hearer, branch: MessageRecord[]): MessageR
     const who = from?.name ?? (authorId ? nameOfBot(w, authorId) : 'A bot');
     return [{ ...said, text: `${who} (a bot): ${text}` }];
   });
+  return besideAnswers(turn, heard);
 }
 
 /** What a bot has to know of the room in which it speaks. */

@@ -5,6 +5,7 @@ import { findFileByPath, giveFile } from '../homes/files/files';
 import { hideVaultValues } from '../homes/safe/secrets';
 import { withoutTags } from '../homes/threads/attachments';
 import { pathTo, storeMessage } from '../homes/threads/messages';
+import { markWords } from '../homes/threads/modelWords';
 import {
   changeThread,
   createThread,
@@ -25,7 +26,7 @@ type Told = Pick<Terms, 'hasLogs' | 'hasFiles'>;
 /** What a guest may read of a message: what was said and made, with the logs also what was done.
  * Questions to the owner and their answers stay where they are. */
 function asHistory(message: MessageRecord, { hasLogs, hasFiles }: Told): MessageRecord | null {
-  const { id, role, kind, at, parentId, html, tool } = message;
+  const { id, role, kind, at, parentId, html, tool, notice } = message;
   const attachments = hasFiles ? message.attachments : undefined;
   const text = attachments ? message.text : withoutTags(message.text);
   const said = { id, role, kind, at, parentId, text };
@@ -35,7 +36,13 @@ function asHistory(message: MessageRecord, { hasLogs, hasFiles }: Told): Message
     return { ...said, tool: { name, label, ok, output } };
   }
   if (kind !== 'text' || (!text && !html && !attachments)) return null;
-  return { ...said, ...(html && { html }), ...(attachments && { attachments }) };
+  return {
+    ...said,
+    ...markWords(message),
+    ...(notice && { notice }),
+    ...(html && { html }),
+    ...(attachments && { attachments }),
+  };
 }
 
 /** Gives the guest the files of a message. A text names them by their ids too. */

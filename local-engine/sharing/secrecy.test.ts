@@ -141,6 +141,15 @@ test.each([
   expect(said.some(({ text }) => text.includes('4711'))).toBe(false);
 });
 
+test('a bot that comes with its history knows all that it has said', async () => {
+  const plan = `${'First of all, patience. '.repeat(40)}The word is heliotrope.`;
+  lending.model.replies.push({ text: plan });
+  await lending.tolva.ask('Make a plan');
+  await lending.lend({ history_scope: 'full_history' });
+  await lending.ask('What was the word?', { text: 'Heliotrope.' });
+  expect(lending.model.asked.at(-1)?.messages).toContainEqual({ role: 'assistant', content: plan });
+});
+
 test.each([true, false])('the files of a shared conversation come along: %s', async (isShared) => {
   const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
   const content = new TextEncoder().encode('Assam 4.50');

@@ -4,6 +4,7 @@ import { findBot, publishBot } from '../homes/bots/bots';
 import { withoutTags } from '../homes/threads/attachments';
 import { copyTalk } from '../homes/threads/copyTalk';
 import { pathTo } from '../homes/threads/messages';
+import { markWords } from '../homes/threads/modelWords';
 import { createThread, findThread } from '../homes/threads/threads';
 import { type Demo, dropHome, findDemo, needClaim, placeOf } from './demos';
 import { giveForGood } from './lend';
@@ -15,7 +16,10 @@ function readTalk(w: Workspace, demo: Demo) {
   const said = leafId ? pathTo(place.w, place.threadId, leafId) : [];
   return said
     .filter(({ kind, text }) => kind === 'text' && withoutTags(text) !== '')
-    .map(({ role, text, at }) => ({ role, text: withoutTags(text), at }));
+    .map((message) => {
+      const { role, text, at } = message;
+      return { role, text: withoutTags(text), at, ...markWords(message) };
+    });
 }
 
 /** Moves the conversation of a demo into an account, once, and gives the number of its messages. */

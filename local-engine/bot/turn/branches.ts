@@ -95,6 +95,7 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
     copy.parentId = copies.get(message.parentId) ?? null;
     copy.replyToId = copies.get(message.replyToId);
     copy.saidBefore = copies.get(message.saidBefore);
+    if (settings.importedFrom && copy.role === 'bot') copy.saidByModel = true;
     copies.set(id, copy.id);
     storeMessage(w, forkId, copy);
     if (id === messageId) moveLeaf(w, forkId, copy.id, copy.at);

@@ -102,7 +102,9 @@ export async function sumUpOldest(
   shown: Shown[],
   summing: Summing,
 ): Promise<boolean> {
-  const { branch } = readContext(w, threadId);
+  const heard = new Set(shown.map(({ message }) => message.id));
+  // In a room a bot does not hear all that the others do.
+  const branch = readContext(w, threadId).branch.filter(({ id }) => heard.has(id));
   const sizes = shown.map(({ said }) => countMessages(said));
   let count = countOld(sizes, summing.room);
   while (count > 0 && !isWhole(branch, shown, count)) count -= 1;

@@ -3,6 +3,7 @@ import type { Workspace } from '../../context';
 import { timeZoneOf } from '../../homes/settings/timeZone';
 import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
 import { lookUpMessage } from '../../homes/threads/messages';
+import { isNotice, isOfModel } from '../../homes/threads/modelWords';
 import { findThread } from '../../homes/threads/threads';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { tellCalledSkill } from '../tools/skills';
@@ -174,20 +175,11 @@ class Teller {
 
   /** What the bot said, if a model has said it: it would go on in the voice of any other. */
   private words(message: MessageRecord): ModelMessage[] {
-    const {
-      text,
-      notice = '',
-      turnId,
-      turnTerminal,
-      turnSucceeded,
-      mutation,
-      isPractice,
-    } = message;
+    const { text, notice = '', isPractice } = message;
     const words = text.slice(notice.length).trim();
-    const isNotice = turnTerminal && turnSucceeded === false;
     // A model that reads the link to a decision makes up others like it.
-    if (!words || isNotice || mutation) return [];
-    if (turnId && !isPractice) return [{ role: 'assistant', content: words }];
+    if (!words || isNotice(message)) return [];
+    if (isOfModel(message)) return [{ role: 'assistant', content: words }];
     const who = isPractice ? 'A practice bot without a model answered' : 'The user was shown';
     return [note(`${who}: ${shorten(words, MAX_PRACTICE)}`)];
   }

@@ -4,7 +4,10 @@ import type { MessageRecord } from '../../wire';
 import { storeMessage } from './messages';
 import { findThread, moveLeaf } from './threads';
 
-export type Talk = Pick<MessageRecord, 'role' | 'text' | 'at' | 'authorId' | 'from'>;
+export type Talk = Pick<
+  MessageRecord,
+  'role' | 'text' | 'at' | 'authorId' | 'from' | 'saidByModel'
+>;
 
 /** Puts what was said elsewhere at the end of a thread, without telling the open pages. */
 export function copyTalk(w: Workspace, threadId: string, talk: Talk[]): void {

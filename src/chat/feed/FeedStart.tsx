@@ -27,6 +27,13 @@ export function useIsEmptyThread(): boolean {
   return isEmpty && !hasWaiting;
 }
 
+function StartWriting() {
+  const { t } = useI18n();
+  // Nobody writes any more to a bot that was lent for a time.
+  const isReadOnly = useStore(useChat().view, (state) => state.isReadOnly);
+  return isReadOnly ? null : <Button onClick={focusComposer}>{t('Начать сообщение')}</Button>;
+}
+
 function Greeting() {
   const { t } = useI18n();
   const bot = useStore(useChat().engine, (state) => state.selectedBot);
@@ -36,7 +43,7 @@ function Greeting() {
         <BotFace bot={bot} size={64} />
         <h1>{t('Здравствуйте. Я {value0}.', { value0: bot.name })}</h1>
         {bot.description && <p>{bot.description}</p>}
-        <Button onClick={focusComposer}>{t('Начать сообщение')}</Button>
+        <StartWriting />
       </div>
     );
   }
@@ -50,7 +57,7 @@ function Greeting() {
           'Помогу разобраться в задачах, отвечу на вопросы и спокойно проведу к следующему шагу. Расскажите, что нужно сделать.',
         )}
       </p>
-      <Button onClick={focusComposer}>{t('Начать сообщение')}</Button>
+      <StartWriting />
     </div>
   );
 }

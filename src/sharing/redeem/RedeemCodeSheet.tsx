@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
+import { useBack } from '../../shell/kit/useBack';
 import { ProgressSteps } from '../ProgressSteps';
 import { ConnectedInviteCard } from './ConnectedInviteCard';
 import { EnterCode } from './EnterCode';
@@ -62,6 +63,7 @@ export function RedeemCodeSheet({
     onClose();
   };
   const canGoBack = step === 'preview' && !initialCode;
+  useBack(canGoBack ? redeem.startAnew : null);
   const number = numbers[step];
   return (
     <SheetLayer

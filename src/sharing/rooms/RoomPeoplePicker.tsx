@@ -67,12 +67,13 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
     if (isWindow) field.current?.focus();
   }, [isWindow]);
   const candidates = findCandidates(query, found, ownBots, room);
+  const isSpent = roomBudgetState(room.budget) === 'exhausted';
 
   const add = (entry: DirectoryEntry, payer: RoomPayer = 'room') =>
     run(async () => {
       await RoomsApi.addParticipant(room.id, entry, payer);
       const isAsked = entry.kind === 'bot' && needsOwnerConsent(entry, payer);
-      const goesOn = payer === 'bot_owner' && roomBudgetState(room.budget) === 'exhausted';
+      const goesOn = payer === 'bot_owner' && isSpent;
       patchRoom(room.id, (now) => withNewcomer(now, entry, isAsked ? 'room' : payer));
       if (isAsked) showToast(t('r20a.consent_sent', { name: entry.ownerName ?? '—' }));
       else showToast(goesOn ? t('r20a.bp_own_done') : t('r20a.added', { name: entry.name }));
@@ -98,7 +99,8 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
     return (
       <PayerStep
         bot={bot}
-        usual={canTakeOver(room, bot) ? 'bot_owner' : 'room'}
+        // Out of an empty budget nobody can pay.
+        usual={isSpent && bot.ownerIsMe ? 'bot_owner' : 'room'}
         isBusy={isBusy}
         onBack={() => setBot(null)}
         onChoose={(payer) => add(bot, payer)}

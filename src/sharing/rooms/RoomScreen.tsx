@@ -17,7 +17,7 @@ import { followRoom } from './followRoom';
 import { RoomHeader } from './RoomHeader';
 import { RoomPeoplePicker } from './RoomPeoplePicker';
 import { RoomSoonTab } from './RoomSoonTab';
-import { openRoom, useRoom } from './roomsStore';
+import { findRoom, loadRooms, openRoom, useRoom } from './roomsStore';
 import './RoomScreen.css';
 
 const tabs = ['chat', 'access', 'files', 'board'] as const;
@@ -35,7 +35,14 @@ interface RoomScreenProps {
 export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   const { t } = useI18n();
   const room = useRoom(roomId);
-  useEffect(() => followRoom(roomId), [roomId]);
+  useEffect(() => {
+    const stop = followRoom(roomId);
+    return () => {
+      stop();
+      // A room that is closed to the viewer stands in the list no longer than on the stage.
+      if (findRoom(roomId)?.accessRevoked) void loadRooms();
+    };
+  }, [roomId]);
 
   const leave = () => {
     openRoom(null);

@@ -9,7 +9,7 @@ import type { Demo } from './useDemo';
 /** What has been said in a demo. */
 export function DemoLog({ demo, title }: { demo: Demo; title: string }) {
   const { t } = useI18n();
-  const { messages, phase, isSending, isOpen, starters, send } = demo;
+  const { messages, phase, isSending, isOpen, left, starters, send } = demo;
   const log = useRef<HTMLDivElement>(null);
   const count = messages.length;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new message is shown, wherever the reader is
@@ -22,7 +22,7 @@ export function DemoLog({ demo, title }: { demo: Demo; title: string }) {
     <div ref={log} className="r19-demo__log" role="log" aria-live="polite" tabIndex={0}>
       <div>
         <p className="r19-demo__bubble">{t(hello, { value0: title })}</p>
-        {count === 0 && isOpen && (
+        {count === 0 && isOpen && left > 0 && (
           <div className="r19-demo__buttons">
             {starters.map((starter) => (
               <Button key={starter} size="sm" onClick={() => send(starter)}>

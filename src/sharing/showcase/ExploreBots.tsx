@@ -6,6 +6,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ToolButton } from '../../shell/kit/ToolButton';
+import { useBack } from '../../shell/kit/useBack';
 import { ListingPage } from './ListingPage';
 import { ShowcaseList } from './ShowcaseList';
 import './ExploreBots.css';
@@ -42,6 +43,7 @@ export function ExploreBots({ request, onClose }: ExploreBotsProps) {
     onClose();
     tell('tolva:r19-create', { task });
   };
+  useBack(slug ? showList : null);
   const title = (slug && botTitle) || t('Витрина ботов');
   return (
     <SheetLayer

@@ -10,11 +10,17 @@ export interface EndFollower {
 /** Keeps a feed at its end while it grows, unless the reader has scrolled away from there. */
 export function stickToEnd(feed: HTMLElement): EndFollower {
   let isAtEnd = true;
+  let last = feed.scrollTop;
   const follow = () => {
     if (isAtEnd) feed.scrollTop = feed.scrollHeight;
+    last = feed.scrollTop;
   };
   const onScroll = () => {
-    isAtEnd = feed.scrollHeight - feed.scrollTop - feed.clientHeight < nearEnd;
+    const { scrollTop, scrollHeight, clientHeight } = feed;
+    // Only the way up leads away: the end also moves off when something is added before this event.
+    if (scrollHeight - scrollTop - clientHeight < nearEnd) isAtEnd = true;
+    else if (scrollTop < last) isAtEnd = false;
+    last = scrollTop;
   };
   const observer = new ResizeObserver(follow);
   for (const element of [feed, ...feed.children]) observer.observe(element);

@@ -100,6 +100,7 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
             size="sm"
             variant="ghost"
             aria-pressed={budget.paused}
+            title={t(budget.paused ? 'r20a.resume' : 'r20a.pause')}
             data-r20a-pause=""
             onClick={() => pauseRoom(room)}
           >

@@ -26,6 +26,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const [caret, setCaret] = useState(draft.length);
   const [choice, setChoice] = useState({ query: '', index: 0 });
   const [closedAt, setClosedAt] = useState<string | null>(null);
+  const [hasFocus, setHasFocus] = useState(false);
   const { isBusy, run } = useRoomAction();
 
   useEffect(() => {
@@ -35,7 +36,8 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
 
   const mention = mentionAtCursor(draft, caret);
   const place = `${caret} ${draft}`;
-  const items = mention && closedAt !== place ? findMentions(room, mention.query) : [];
+  const isMentioning = mention !== null && hasFocus && closedAt !== place;
+  const items = isMentioning ? findMentions(room, mention.query) : [];
   const active = mention?.query === choice.query ? Math.min(choice.index, items.length - 1) : 0;
   const { people, wakesBot } = parseRoomMentions(draft, room);
   const canSend = !blocked && !isBusy && draft.trim() !== '';
@@ -99,6 +101,8 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
             writeDraft(room.id, target.value);
           }}
           onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart)}
+          onFocus={() => setHasFocus(true)}
+          onBlur={() => setHasFocus(false)}
           onKeyDown={press}
         />
         <button

@@ -1,5 +1,7 @@
 import type { Message } from '../../../engine/records/types';
 import { redactSecrets } from '../../../engine/redactSecrets';
+import { defaultGreetingText } from '../../../i18n/botText';
+import { translate } from '../../../i18n/translate';
 import { sliceFromMessage } from '../roomRules';
 
 const SHOWN_MESSAGES = 40;
@@ -16,6 +18,10 @@ interface PreviewLine {
 export const usualStart = (messages: readonly Message[]): string | null =>
   messages.at(-4)?.id ?? messages[0]?.id ?? null;
 
+/** A new bot greets in the language of its reader. */
+const wordsOf = ({ text }: Message): string =>
+  text === defaultGreetingText ? translate(text) : text;
+
 /** What the people in the room will see of a chat. The engine hides the secrets in its own copy. */
 export function previewShare(
   messages: readonly Message[],
@@ -25,12 +31,14 @@ export function previewShare(
   const included = sliceFromMessage(messages, startId);
   const first = messages.length - included.length;
   const redacted = new Map(
-    hidesSecrets ? included.map(({ id, text }) => [id, redactSecrets(text)] as const) : [],
+    hidesSecrets
+      ? included.map((message) => [message.id, redactSecrets(wordsOf(message))] as const)
+      : [],
   );
   const lines: PreviewLine[] = messages.slice(-SHOWN_MESSAGES).map((message) => ({
     id: message.id,
     message,
-    text: (redacted.get(message.id)?.text ?? message.text).trim().slice(0, SHOWN_LETTERS),
+    text: (redacted.get(message.id)?.text ?? wordsOf(message)).trim().slice(0, SHOWN_LETTERS),
     isIncluded: messages.indexOf(message) >= first,
   }));
   return {
