@@ -33,6 +33,19 @@ export async function signInByEmail(
   await post('/api/auth/email/verify', { email, code, cookie: true });
 }
 
+/** Signs in as people do: by the page for whoever was invited or comes from the showcase. */
+export async function typeEmailAndCode(
+  page: Page,
+  engine: TestEngine,
+  email = 'bea@example.org',
+): Promise<void> {
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Email').press('Enter');
+  await expect(page.getByLabel('Code from email')).toBeFocused();
+  await page.keyboard.type(await engine.readMailedCode());
+  await page.keyboard.press('Enter');
+}
+
 export async function openAsGuest(
   browser: Browser,
   engine: TestEngine,

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { TestModel } from '../local-engine/reach/models/testModel';
 import { expectAccessible } from './axe';
 import { test as base, expect, type TestEngine } from './engine';
-import { GUEST_HOST, openAsGuest } from './guest';
+import { GUEST_HOST, openAsGuest, typeEmailAndCode } from './guest';
 
 type Json = Record<string, unknown>;
 
@@ -71,11 +71,7 @@ test('a link that came before the sign-in brings a bot that answers on its owner
   const page = await (await browser.newContext()).newPage();
   await page.goto(link);
   await expect(page.getByText("You're invited to a bot in Tolva")).toBeVisible();
-  await page.getByLabel('Email').fill('bea@example.org');
-  await page.getByLabel('Email').press('Enter');
-  await expect(page.getByLabel('Code from email')).toBeFocused();
-  await page.keyboard.type(await engine.readMailedCode());
-  await page.keyboard.press('Enter');
+  await typeEmailAndCode(page, engine);
 
   const sheet = page.getByRole('dialog', { name: 'Invitation' });
   await expect(sheet).toContainText('Invited by Anna');
@@ -213,4 +209,61 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await engine.control({ do: 'advance', ms: 25 * 60 * 60 * 1000 });
   await expectRefusal(expired.link, 'This code has expired');
   await Promise.all([page.context().close(), other.context().close()]);
+});
+
+test.describe('where nobody opens an account without an invitation', () => {
+  test.use({
+    engineEnv: async ({ model }, use) =>
+      use({ TOLVA_HOSTS: GUEST_HOST, TOLVA_MAKERS: model.url, TOLVA_OPEN_SIGN_UP: '' }),
+  });
+
+  test('a code alone leads to its bot, an ended one says so, and e-mail leads back', async ({
+    browser,
+    engine,
+    model,
+  }) => {
+    const address = engine.url.replace('127.0.0.1', GUEST_HOST);
+    const { code, link, invite_id } = await lend(engine, model, {
+      provider_label: 'A server that speaks like OpenAI',
+      cap_amount: 5_000_000,
+    });
+    const page = await (await browser.newContext()).newPage();
+    await page.goto(`${address}/bots`);
+    await page.getByRole('button', { name: 'Already have a code?' }).click();
+    await page.getByLabel('Invite code or link').fill('TLV-AAAA-AA');
+    await page.getByLabel('Invite code or link').press('Enter');
+    await expect(page.getByText('Code not found')).toBeVisible();
+    await page.goBack();
+    await page.getByRole('button', { name: 'Already have a code?' }).click();
+    await page.getByLabel('Invite code or link').fill(code.toLowerCase());
+    await page.getByRole('button', { name: 'Continue to sign in' }).click();
+    await typeEmailAndCode(page, engine);
+    const sheet = page.getByRole('dialog', { name: 'Invitation' });
+    await expect(sheet).toContainText(/Chat · until \w+ \d+, \d{4}/);
+    await sheet.getByRole('button', { name: 'Add bot' }).click();
+    await sheet.getByRole('button', { name: 'Open bot' }).click();
+
+    // All of the header has room beside the budget, first of all the name.
+    await expect(page.getByText('0 / 5M tokens')).toBeVisible();
+    const header = page.locator('.chat-heading');
+    const isCut = (part: Element) => part.scrollWidth > part.clientWidth;
+    for (const width of [1366, 1280, 1120]) {
+      await page.setViewportSize({ width, height: 720 });
+      expect(await header.evaluate(isCut), `${width}`).toBe(false);
+      expect(await header.locator('h1').evaluate(isCut), `${width}`).toBe(false);
+    }
+
+    await asOwner(engine, 'POST', `/api/bot-invites/${invite_id}/revoke`, {});
+    const late = await (await browser.newContext()).newPage();
+    await late.goto(link);
+    await expect(late.getByText('The owner has turned this code off.')).toBeVisible();
+    await expect(late.getByText("You're invited to a bot")).toHaveCount(0);
+
+    const device = await (await browser.newContext()).newPage();
+    await device.goto(address);
+    await device.getByRole('button', { name: 'Sign in with email' }).click();
+    await typeEmailAndCode(device, engine);
+    await expect(device.getByText('bea@example.org')).toBeVisible();
+    for (const one of [page, late, device]) await one.context().close();
+  });
 });

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expectAccessible } from './axe';
 import { connectModel } from './connectModel';
 import { test as base, expect } from './engine';
-import { GUEST_HOST, openAsGuest, signInByEmail } from './guest';
+import { GUEST_HOST, openAsGuest, typeEmailAndCode } from './guest';
 
 const test = base.extend({
   engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST },
@@ -39,8 +39,7 @@ test('a visitor finds a bot, tries it, and keeps the conversation after the sign
   }
   await expectAccessible(page, '.r19-public');
   await page.getByRole('button', { name: 'Sign in with email and save the chat' }).click();
-  await signInByEmail(page, engine, 'bea@example.org');
-  await page.reload();
+  await typeEmailAndCode(page, engine);
   await expect(page.getByText('Demo chat saved to your account: 6 msgs.')).toBeVisible();
   await expect(page.getByRole('dialog', { name: 'Contract & NDA Reviewer' })).toBeVisible();
   await page.keyboard.press('Escape');

@@ -18,7 +18,7 @@ function createAccount(engine: Engine, id: string, email: string | null): void {
       email,
       engine.clock.now(),
     );
-    seedWorkspace(workspaceOf(engine, id));
+    seedWorkspace(workspaceOf(engine, id), email !== null);
   });
 }
 

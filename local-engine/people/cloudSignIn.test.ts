@@ -51,13 +51,17 @@ test('an invited address comes in with the code of its letter, and only then', a
   const visitor = new Visitor();
   const refused = { status: 403, body: { code: 'invite_code_required' } };
   expect(await visitor.start(ada)).toMatchObject(refused);
+  const isOffered = async () => (await visitor.call('GET', 'cloud-auth/email')).body.isOffered;
+  expect(await isOffered()).toBe(false);
   invite(owner(), ada);
+  expect(await isOffered()).toBe(true);
   const wrong = { status: 401, body: { code: 'invalid_otp_code' } };
   expect(await visitor.prove(ada, undefined, 'none')).toMatchObject(wrong);
   expect(await visitor.session()).toEqual(stranger);
   expect((await visitor.prove(ada)).status).toBe(200);
   expect(await visitor.session()).toMatchObject({ authenticated: true, inviteEntitled: true });
   expect(await visitor.isIn()).toBe(true);
+  expect(await isOffered()).toBe(true);
 });
 
 test('a code lets one person in by any address, once', async () => {

@@ -57,6 +57,13 @@ export function isShut({ db }: Pick<Engine, 'db'>, accountId: string): boolean {
 export const hasAccount = ({ db }: Pick<Engine, 'db'>, email: string): boolean =>
   db.first('SELECT 1 FROM accounts WHERE email = ?', email) !== undefined;
 
+/** Whether others than the owner of this computer live here, or are awaited. */
+export function hasGuests({ db, clock, settings }: Doorkeeper): boolean {
+  const sql = `SELECT 1 FROM accounts WHERE email IS NOT NULL
+    UNION ALL SELECT 1 FROM invitations WHERE expiresAt > ? AND usedBy IS NULL AND revokedAt IS NULL`;
+  return settings.isOpen || db.first(sql, clock.now()) !== undefined;
+}
+
 /** Whether an address has an account here or was asked to make one. `isInvited`: whoever asks has come by
  * a link that invites them. */
 export function isWelcome(

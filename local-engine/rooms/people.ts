@@ -1,6 +1,7 @@
 import { notFound, Refusal } from '../base/http/refusal';
 import { phrase } from '../bot/turn/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
+import { ownNameOf } from '../people/names';
 import { findRoom, homeOf, type Room, tellRoom } from './rooms';
 
 export type Role = 'owner' | 'admin' | 'member' | 'guest';
@@ -23,7 +24,8 @@ const nameInAddress = (email: string): string =>
 export function nameOfPerson(engine: Engine, id: string): string {
   const sql = 'SELECT email FROM accounts WHERE id = ?';
   const email = engine.db.first<{ email: string | null }>(sql, id)?.email;
-  return (email && nameInAddress(email)) || phrase(workspaceOf(engine, id), 'Owner');
+  const name = email ? nameInAddress(email) : ownNameOf(engine, id);
+  return name || phrase(workspaceOf(engine, id), 'Owner');
 }
 
 export const listMembers = (engine: Engine, { id }: Pick<Room, 'id'>): Member[] =>

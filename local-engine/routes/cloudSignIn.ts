@@ -10,9 +10,12 @@ import { accountOfEmail } from '../people/accounts';
 import { giveCode, takeCode } from '../people/emailCodes';
 import { signInReader } from '../people/emailSignIn';
 import { identify } from '../people/identify';
-import { hasAccount, isWelcome, needInvitation, noteUse } from '../people/invitations';
+import { hasAccount, hasGuests, isWelcome, needInvitation, noteUse } from '../people/invitations';
 import { keepProven, provenAddress } from '../people/provenAddresses';
-import { comesInvited } from '../sharing/visitor';
+import { openInvite } from '../rooms/invites';
+import { lookUpInvite, needOpen } from '../sharing/invites';
+import { tryCode } from '../sharing/tryCode';
+import { comesInvited, keepInvite } from '../sharing/visitor';
 import { letIn, readEmail } from './session';
 
 /** What the landing page calls the refusals that other ways in know as well. */
@@ -46,6 +49,16 @@ function answer(c: Call, signedIn: ReturnType<typeof signInReader>) {
 
 /** The sign-in of the landing page: an address, its code, and an invitation where one is needed. */
 export const cloudSignIn = new Hono<ApiEnv>()
+  .get('/cloud-auth/email', (c) => c.json({ ok: true, isOffered: hasGuests(c.var.workspace) }))
+  // Whoever is invited learns whether they still are, and no more of the invitation.
+  .get('/cloud-auth/invite', (c) => {
+    const w = c.var.workspace;
+    const [, room, token = ''] = /^(\/g\/)?(.*)$/.exec(c.req.query('code') ?? '') ?? [];
+    const look = () => (room ? openInvite(w, token) : needOpen(w, lookUpInvite(w, token)));
+    tryCode(w, look, senderOf(c));
+    keepInvite(w, c, token);
+    return c.json({ ok: true });
+  })
   .post('/cloud-auth/email/start', (c) =>
     inItsWords(async () => {
       needMarker(c);

@@ -75,6 +75,8 @@ test('every call knows who may make it, and lets in nobody else', async () => {
   expect(openApi.routes.map(nameOf).sort()).toEqual([
     'GET /auth/session',
     'GET /brand',
+    'GET /cloud-auth/email',
+    'GET /cloud-auth/invite',
     'GET /cloud-auth/qr/status',
     'GET /cloud-auth/session',
     'GET /health',

@@ -1,12 +1,16 @@
+import { localeOf, phrase } from '../bot/turn/language';
 import type { Workspace } from '../context';
+import { timeZoneOf } from '../homes/settings/timeZone';
 import { firstUseOf, usedByGrant, usedOf } from './budget';
 import { describeComputerTerms } from './computerTerms';
-import { type Grant, grantsOfInvite, isTakenBack, stateOf } from './grants';
+import { type Grant, grantsOfGuest, grantsOfInvite, isTakenBack, stateOf } from './grants';
 import type { Invite } from './invites';
 import { lentInstanceOf, lentModelOf } from './lentModel';
 import { findLoan } from './loan';
 import type { Redeemed } from './redeem';
 import type { Terms } from './terms';
+
+const DAY = 24 * 3600_000;
 
 const inShort = (amount: number): string => {
   if (amount >= 1e6) return `${+(amount / 1e6).toFixed(3)}M`;
@@ -62,6 +66,16 @@ const kindOf = ({ tier, cap }: Terms) =>
 const computerLine = ({ computer }: Terms): string =>
   computer ? 'This computer · browser, files' : 'This computer · access off';
 
+/** Until when somebody has the bot who takes the invitation now. */
+function sayEnd(w: Workspace, { id, terms }: Invite): string[] {
+  const known = grantsOfGuest(w).find(({ inviteId }) => inviteId === id);
+  const endsAt = known ? known.endsAt : terms.days && w.clock.now() + terms.days * DAY;
+  if (!endsAt) return [];
+  const locale = { dateStyle: 'long', timeZone: timeZoneOf(w) } as const;
+  const day = new Date(endsAt).toLocaleDateString(localeOf(w), locale);
+  return [phrase(w, 'until {day}', { day })];
+}
+
 /** What somebody sees before joining. */
 export function describePreview(w: Workspace, invite: Invite) {
   const { terms } = invite;
@@ -69,7 +83,10 @@ export function describePreview(w: Workspace, invite: Invite) {
     bot_name: terms.name,
     trust_tier: terms.tier,
     ...(terms.sponsorName && { invited_by: terms.sponsorName }),
-    summary_lines: ['With the bot · Chat', computerLine(terms)],
+    summary_lines: [
+      ['With the bot', 'Chat', ...sayEnd(w, invite)].join(' · '),
+      computerLine(terms),
+    ],
     cta_label: 'Add bot',
     requires_telegram_confirm: terms.needsTelegram === true,
     ...describeContents(terms),

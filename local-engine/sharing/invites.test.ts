@@ -247,3 +247,64 @@ test('whoever comes by a link may open an account, as long as the link lets peop
   await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
   expect(await start('carl@example.test', { cookie })).toMatchObject({ code: 'invitation_needed' });
 });
+
+test('a code that is typed before the sign-in counts like its link, and a dead one says why', async () => {
+  const { tolva } = lending;
+  tolva.engine.settings.isOpen = false;
+  const invite = await lending.invite({ max_redemptions: 1 });
+  const look = (code: unknown, address = '192.0.2.7') =>
+    tolva.call('GET', `/api/cloud-auth/invite?code=${code}`, undefined, {
+      'x-forwarded-for': address,
+    });
+  const found = await look(String(invite.code).toLowerCase());
+  expect(found.body).toEqual({ ok: true });
+  const cookie = found.headers.get('set-cookie')?.split(';')[0] ?? '';
+  const asked = await tolva.call(
+    'POST',
+    '/api/auth/email/start',
+    { email: 'bob@example.test' },
+    { cookie },
+  );
+  expect(asked.status).toBe(200);
+
+  await lending.redeem(invite);
+  expect((await look(invite.code)).body.code).toBe('ERR_INVITE_EXHAUSTED');
+  await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
+  const refused = await look(invite.code);
+  expect(refused.body.code).toBe('ERR_INVITE_REVOKED');
+  expect(refused.headers.get('set-cookie')).toBeNull();
+  expect((await look('/g/nowhere')).body.code).toBe('ERR_INVITE_NOT_FOUND');
+  const codes = [];
+  for (let guess = 10; guess < 31; guess++) {
+    codes.push((await look(`TLV-AAAA-${guess}`, '192.0.2.8')).body.code);
+  }
+  expect(codes.slice(19)).toEqual(['ERR_INVITE_NOT_FOUND', 'ERR_RATE_LIMITED']);
+});
+
+test('a guest reads until when the bot is theirs, before and after taking it', async () => {
+  const { guest, tolva } = lending;
+  const invite = await lending.invite({ duration_days: 7 });
+  const read = async () => {
+    const path = `/api/bot-invites/preview?code=${invite.code}`;
+    return (await guest.call<{ preview: { summary_lines: string[] } }>('GET', path)).body.preview
+      .summary_lines[0];
+  };
+  const first = await read();
+  expect(first).toMatch(/^With the bot · Chat · until \w+ \d+, \d{4}$/);
+  await lending.redeem(invite);
+  tolva.engine.clock.advance(3 * DAY);
+  expect(await read()).toBe(first);
+  const [bot] = (await guest.bots()).filter(({ shared }) => shared);
+  expect(bot?.shared).toMatchObject({ expires_at: (await guest.lease()).expires_at });
+});
+
+test('the name that the owner of this computer gives to guests is theirs everywhere', async () => {
+  const entry = { source_bot_id: lending.botId, title: 'Helper', tagline: 'Helps' };
+  const publish = async () =>
+    (await lending.tolva.call<{ listing: Json }>('POST', '/api/marketplace/listings', entry)).body
+      .listing.creator_display_name;
+  expect(await publish()).toBe('Owner');
+  await lending.invite({ sponsor_display_name: ' Ben ' });
+  await lending.invite();
+  expect(await publish()).toBe('Ben');
+});

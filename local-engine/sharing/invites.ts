@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { newCode, newId } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
+import { keepOwnName } from '../people/names';
 import { readAllowance } from '../reach/starter/allowance';
 import { needPrices, withLabels } from './lentModel';
 import { SharingRefusal } from './refusals';
@@ -47,6 +48,8 @@ export function createInvite(w: Workspace, botId: string, wanted: Terms): Invite
   needPrices(w, wanted);
   const lent = wanted.lent && withLabels(w, wanted.lent);
   const terms = { ...wanted, lent, needsTelegram, name: wanted.name || settings.name };
+  // The one place at which the owner of this computer says who they are.
+  if (terms.sponsorName) keepOwnName(w, w.accountId, terms.sponsorName);
   const [id, now] = [newId(), w.clock.now()];
   w.db.run(
     `INSERT INTO botInvites (id, ownerId, botId, token, code, status, createdAt, expiresAt, record)
@@ -63,6 +66,10 @@ export function createInvite(w: Workspace, botId: string, wanted: Terms): Invite
   return findInvite(w, id);
 }
 
+/** Whoever has kept a trial chat has nothing of the owner's, until the owner agrees to more. */
+const lendsNothing = ({ terms: { cap } }: Invite): boolean =>
+  cap.unit === 'tokens' && cap.amount === 0;
+
 export const listInvites = (w: Workspace): Invite[] =>
   w.db
     .all<InviteRow>(
@@ -70,7 +77,8 @@ export const listInvites = (w: Workspace): Invite[] =>
         ORDER BY createdAt DESC, rowid DESC`,
       w.accountId,
     )
-    .map(readInvite);
+    .map(readInvite)
+    .filter((invite) => !lendsNothing(invite));
 
 /** An invitation of this owner. */
 export function findInvite(w: Workspace, id: string): Invite {

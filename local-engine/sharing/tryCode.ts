@@ -3,9 +3,13 @@ import type { Workspace } from '../context';
 import { SharingRefusal } from './refusals';
 
 /** Lets somebody try a code, and counts those that nobody has given out. */
-export function tryCode<Result>({ tries, person }: Workspace, work: () => Result): Result {
+export function tryCode<Result>(
+  { tries, person }: Workspace,
+  work: () => Result,
+  sender = person,
+): Result {
   try {
-    tries.needLeft('sender', person);
+    tries.needLeft('sender', sender);
   } catch (error) {
     throw error instanceof Refusal ? new SharingRefusal('ERR_RATE_LIMITED') : error;
   }
@@ -13,7 +17,7 @@ export function tryCode<Result>({ tries, person }: Workspace, work: () => Result
     return work();
   } catch (error) {
     const isGuess = error instanceof SharingRefusal && error.code === 'ERR_INVITE_NOT_FOUND';
-    if (isGuess) tries.note('sender', person);
+    if (isGuess) tries.note('sender', sender);
     throw error;
   }
 }

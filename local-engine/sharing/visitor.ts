@@ -10,14 +10,19 @@ const DAY = 24 * 3600;
 /** Cookies know no ports, so each engine on this machine uses a name of its own. */
 const nameOf = ({ settings }: Pick<Engine, 'settings'>): string => `tolva_invite_${settings.port}`;
 
-/** Notes by which link somebody comes: whoever is invited to a bot or a room may open an account for it. */
+/** Notes by which link or code somebody comes: whoever is invited to a bot or a room may open an account
+ * for it. */
+export function keepInvite(engine: Pick<Engine, 'settings'>, c: Context, invite: string): void {
+  const options = { path: '/api', httpOnly: true, sameSite: 'Lax', maxAge: DAY } as const;
+  setCookie(c, nameOf(engine), invite, options);
+}
+
 export const noteInvite =
   (engine: Engine): MiddlewareHandler<ApiEnv> =>
   async (c, next) => {
     const token = c.req.param('token') ?? '';
     await next();
-    const options = { path: '/api', httpOnly: true, sameSite: 'Lax', maxAge: DAY } as const;
-    setCookie(c, nameOf(engine), token, options);
+    keepInvite(engine, c, token);
   };
 
 /** Whether somebody without an account has come by a link that still lets people in. */

@@ -200,6 +200,10 @@ test('a saved bot of somebody else answers once its owner agrees, or on a model 
     return (await bob.call('POST', `/api/bots/${bot?.id}/messages`, sending)).body.code;
   };
   expect(await bob.lease()).toMatchObject({ share_kind: 'gift' });
+  // Nothing is lent until the owner agrees.
+  const lentBy = async () =>
+    (await ada.call<{ rows: Json[] }>('GET', '/api/bot-invites/sponsor/dashboard')).body.rows;
+  expect(await lentBy()).toEqual([]);
   expect(await ask('first')).toBe('ERR_CAP_EXCEEDED');
   const modelSelection = { instanceId: 'practice', model: 'practice-1' };
   await bob.call('PATCH', `/api/bots/${bot?.id}`, { modelSelection });
@@ -212,4 +216,5 @@ test('a saved bot of somebody else answers once its owner agrees, or on a model 
   const lent = { instanceId: `sponsor:${grant_id}`, model: 'practice-1' };
   await bob.call('PATCH', `/api/bots/${bot?.id}`, { modelSelection: lent });
   expect(await ask('on yours')).toBeUndefined();
+  expect(await lentBy()).toHaveLength(1);
 });

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Guest } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
 import { russian } from '../practice/samples/russian';
 
@@ -72,6 +73,18 @@ test('what an account opens with is told to each page in its own language', asyn
   // What somebody has asked for keeps its words.
   await say('таблица', 'ru');
   expect((await readBots('en'))[0]?.messages.at(-1)?.text).toContain('| Понедельник |');
+});
+
+test('a guest is told that the computer is not theirs', async () => {
+  const guest = new Guest(tolva, 'ada@example.test');
+  const first = async (language: string) => {
+    const headers = { ...guest.headers, 'accept-language': language };
+    const { body } = await tolva.call<{ bots: ToldBot[] }>('GET', '/api/bots', undefined, headers);
+    return body.bots[0]?.messages[2]?.text;
+  };
+  expect(await first('en')).toMatch(/^This is a workspace of your own, on the computer that runs/);
+  expect(await first('ru')).toMatch(/^Это ваше собственное пространство/);
+  expect((await readBots('en'))[0]?.messages[2]?.text).toContain('runs on your own computer');
 });
 
 test('a device that reads in another language changes nothing on an open page', async () => {

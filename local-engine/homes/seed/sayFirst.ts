@@ -23,6 +23,8 @@ export function sayBot(
   };
 }
 
+const firstTexts = [false, true].flatMap(firstConversation).map(({ text }) => text);
+
 interface Said {
   text: string;
   sendId?: string;
@@ -33,6 +35,6 @@ interface Said {
 export function sayMessage<Message extends Said>(language: Language, message: Message): Message {
   // What somebody has really written or answered keeps its words.
   if (message.sendId || message.turnId) return message;
-  const first = firstConversation.find(({ text }) => isFirst(message.text, text));
-  return first ? { ...message, text: say(language, first.text) } : message;
+  const first = firstTexts.find((text) => isFirst(message.text, text));
+  return first === undefined ? message : { ...message, text: say(language, first) };
 }

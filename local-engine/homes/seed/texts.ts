@@ -1,4 +1,4 @@
-import { tour } from '../../bot/practice/samples/texts';
+import { guestTour, tour } from '../../bot/practice/samples/texts';
 import type { BotSettings } from '../bots/bots';
 import type { NewMessage } from '../threads/messages';
 
@@ -32,7 +32,7 @@ export const firstBots: BotSettings[] = [
 ];
 
 /** The client shows the greeting in the reader's language. */
-export const firstConversation: NewMessage[] = [
+export const firstConversation = (isGuest: boolean): NewMessage[] => [
   {
     role: 'bot',
     helperIntro: true,
@@ -41,6 +41,6 @@ export const firstConversation: NewMessage[] = [
   { role: 'user', text: 'What can you show me?' },
   {
     role: 'bot',
-    text: tour,
+    text: isGuest ? guestTour : tour,
   },
 ];

@@ -13,6 +13,7 @@ import { CloudQrSignIn } from '../qr/CloudQrSignIn';
 import { CloudSignInCard } from './CloudSignInCard';
 import { SignInInviteBanner } from './SignInInviteBanner';
 import { useDarkPage } from './useDarkPage';
+import { useInviteRefusal } from './useInviteRefusal';
 import './LandingPage.css';
 
 interface LandingPageProps {
@@ -24,6 +25,7 @@ interface LandingPageProps {
 export function LandingPage({ onConnected }: LandingPageProps) {
   const { t } = useI18n();
   const invite = usePendingInvite();
+  const refusal = useInviteRefusal(invite);
   const [view, setView] = useState<'signin' | 'connect'>('signin');
   const [openSignal, setOpenSignal] = useState(0);
   const offer = useRef<HTMLDivElement>(null);
@@ -58,8 +60,9 @@ export function LandingPage({ onConnected }: LandingPageProps) {
         <IosInstallHint />
         {view === 'signin' ? (
           <>
-            <SignInInviteBanner />
+            <SignInInviteBanner refusal={refusal} />
             <CloudSignInCard
+              invite={refusal ? null : invite}
               onConnected={onConnected}
               onNoInvite={hasInstallers() ? showOffer : undefined}
             />

@@ -1,11 +1,18 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { pendingInviteLabel, usePendingInvite } from '../../shell/device/pendingInvites';
 
-/** Says to what somebody was invited who still has to sign in. */
-export function SignInInviteBanner() {
+/** Says to what somebody was invited who still has to sign in, or why they no longer are. */
+export function SignInInviteBanner({ refusal }: { refusal: string | null }) {
   const { t } = useI18n();
   const invite = usePendingInvite();
   if (!invite) return null;
+  if (refusal) {
+    return (
+      <div className="landing574__invite" role="status">
+        <strong>{refusal}</strong>
+      </div>
+    );
+  }
   const isRoom = invite.kind === 'room';
   return (
     <div className="landing574__invite" role="status">

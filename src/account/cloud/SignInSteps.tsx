@@ -1,7 +1,7 @@
 import { type FormEvent, type ReactNode, useEffect, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { InviteSignInSteps } from '../../sharing/InviteSignInSteps';
-import { inviteSignInStep, usePendingInvite } from '../../shell/device/pendingInvites';
+import { inviteSignInStep, type PendingInvite } from '../../shell/device/pendingInvites';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -14,6 +14,8 @@ import { isInviteDeadEnd, signInErrorText } from './signInErrorText';
 import { type SignInStep, useCloudSignIn } from './useCloudSignIn';
 
 export interface SignInStepsProps {
+  /** What opens after the sign-in. */
+  invite: PendingInvite | null;
   email: string;
   /** The reader wanted to change the address. */
   isAgain: boolean;
@@ -34,6 +36,7 @@ const fieldErrors: Record<SignInStep, string[]> = {
 };
 
 export function SignInSteps({
+  invite,
   email,
   isAgain,
   onEmail,
@@ -42,7 +45,6 @@ export function SignInSteps({
   onNoInvite,
 }: SignInStepsProps) {
   const { t } = useI18n();
-  const pending = usePendingInvite();
   const signIn = useCloudSignIn(email, onConnected);
   const { step, isBusy, isProven, isVerified, error } = signIn;
   const field = useRef<HTMLInputElement>(null);
@@ -76,9 +78,9 @@ export function SignInSteps({
 
   return (
     <section ref={card} className="landing574__card" tabIndex={-1} data-cloud-signin={step}>
-      {pending && (
+      {invite && (
         <InviteSignInSteps
-          kind={pending.kind}
+          kind={invite.kind}
           current={inviteSignInStep(isVerified ? 'verified' : step)}
         />
       )}
@@ -106,7 +108,7 @@ export function SignInSteps({
             <h2>{t('Инвайт-код')}</h2>
             <p role="status">
               {t(
-                pending?.kind === 'bot'
+                invite?.kind === 'bot'
                   ? 'r20e.need_cloud_invite'
                   : 'Облачный Tolva сейчас по приглашению — введите инвайт-код',
               )}
@@ -173,7 +175,7 @@ export function SignInSteps({
           {step !== 'invite' && isInviteDeadEnd(error) && noInvite}
         </div>
       )}
-      {isVerified && pending && <p role="status">{t('r20e.verified')}</p>}
+      {isVerified && invite && <p role="status">{t('r20e.verified')}</p>}
       {step === 'email' && <PasskeySignInButton variant="link" onConnected={onConnected} />}
     </section>
   );

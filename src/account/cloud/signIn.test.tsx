@@ -15,7 +15,7 @@ function show() {
   const onConnected = vi.fn(async () => true);
   render(
     <I18nProvider>
-      <CloudSignInCard onConnected={onConnected} onNoInvite={() => {}} />
+      <CloudSignInCard invite={null} onConnected={onConnected} onNoInvite={() => {}} />
     </I18nProvider>,
   );
   return onConnected;

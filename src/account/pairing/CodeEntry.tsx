@@ -10,6 +10,7 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { CloudQrSignIn } from '../qr/CloudQrSignIn';
+import { GuestWayIn } from './GuestWayIn';
 import { ManualCodeNote } from './ManualCodeNote';
 import { OpenInApp } from './OpenInApp';
 import { OwnerWayIn } from './OwnerWayIn';
@@ -29,6 +30,8 @@ export interface CodeEntryProps {
   onRetry: () => Promise<boolean>;
   emailSignInR12?: () => void;
   onBack?: () => void;
+  /** To the page for people who were invited: they have no device here that could give a code. */
+  onGuest?: () => void;
 }
 
 export function CodeEntry({
@@ -39,6 +42,7 @@ export function CodeEntry({
   onRetry,
   emailSignInR12,
   onBack,
+  onGuest,
 }: CodeEntryProps) {
   const { t } = useI18n();
   const [appLink, setAppLink] = useState(() =>
@@ -49,6 +53,7 @@ export function CodeEntry({
     initialCode,
     isHeld,
     onConnected,
+    onInvite: onGuest,
   });
   const [check, setCheck] = useState<'idle' | 'running' | 'failed'>('idle');
   const card = useKeepFocus<HTMLElement>(isBusy || check === 'running');
@@ -151,6 +156,7 @@ export function CodeEntry({
                 onUseEmail={emailSignInR12}
               />
             )}
+            {onGuest && !emailSignInR12 && <GuestWayIn onUseEmail={onGuest} />}
           </div>
         </>
       )}

@@ -4,6 +4,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { tell } from '../../engine/pageEvents';
+import { getPendingInvite } from '../../shell/device/pendingInvites';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { PairingScreen } from './PairingScreen';
 
@@ -59,4 +60,29 @@ it('offers a choice where there is a cloud, and goes on to the code when asked',
   expect(field()).toBeTruthy();
   await press('Back');
   expect(screen.getByText('Your Tolva is ready')).toBeTruthy();
+});
+
+it('leads people who were invited to the sign-in by e-mail', async () => {
+  sessionStorage.clear();
+  const onGuest = vi.fn();
+  const refused = { status: 401, body: { code: 'pairing_code_wrong' } };
+  const unknown = { status: 404, body: { code: 'ERR_INVITE_NOT_FOUND' } };
+  stubFetch({ body: { isOffered: true } }, refused, unknown, refused, { body: { ok: true } });
+  await show({ onGuest });
+  await press('Sign in with email');
+  expect(onGuest).toHaveBeenCalledOnce();
+  // Who is new here has no other code than that of the invitation.
+  fireEvent.change(field(), { target: { value: 'TLV-AB12-XX' } });
+  await press('Connect Tolva');
+  expect(screen.getByRole('alert').textContent).toContain('Request a new code');
+  fireEvent.change(field(), { target: { value: ' tlv-ab12-cd ' } });
+  await press('Connect Tolva');
+  expect(onGuest).toHaveBeenCalledTimes(2);
+  expect(getPendingInvite()).toMatchObject({ kind: 'bot', token: 'TLV-AB12-CD' });
+});
+
+it('offers no e-mail where its owner lives alone', async () => {
+  stubFetch({ body: { isOffered: false } });
+  await show({ onGuest: vi.fn() });
+  expect(screen.queryByRole('button', { name: 'Sign in with email' })).toBeNull();
 });

@@ -29,7 +29,8 @@ export function RentedDock({ botId }: { botId: string }) {
         onConnectModel: onConnectAI,
         onOpenBotSettings: () => onOpenBot(),
         onCreateBot: (templateId?: string) => {
-          setPendingCreateIntent(templateId ? { templateId } : null);
+          // Without a name it leads to all of them.
+          setPendingCreateIntent({ templateId: templateId ?? '' });
           tell('tolva:r19-create', {});
         },
         onReadonly: (isReadOnly: boolean) => view.set({ isReadOnly }),

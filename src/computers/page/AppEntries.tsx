@@ -5,6 +5,7 @@ import { tell } from '../../engine/pageEvents';
 import type { Device, PairingCode } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { installerUrl } from '../../shell/device/installer';
+import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
@@ -14,6 +15,8 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 /** The guided way to let bots work on this computer. */
 export function ComputerSetupEntry() {
   const { t } = useI18n();
+  // On a phone there is none.
+  if (!useDeviceProfile().capabilities.showComputerSetup) return null;
   return (
     <section className="settings-card">
       <header className="settings-card__head">

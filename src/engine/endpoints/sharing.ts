@@ -9,6 +9,11 @@ const part = encodeURIComponent;
 /** A new key for each call: who asks twice for money or time means it twice. */
 const once = () => ({ idempotency_key: randomId() });
 
+/** Rejects with the reason when an invitation lets nobody in any more. It can be asked before the sign-in,
+ * which then counts as invited. */
+export const checkInvite = (code: string) =>
+  sharingFetch(`/api/cloud-auth/invite?code=${part(code)}`);
+
 type AccessAction = 'pause' | 'resume' | 'revoke';
 
 /** The calls of sharing and of the showcase. Each rejects with an EngineError that bears a code. */

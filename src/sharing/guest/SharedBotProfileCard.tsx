@@ -1,6 +1,7 @@
 import { Lock } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Bot } from '../../engine/records/types';
+import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import { Button } from '../../shell/kit/Button';
@@ -33,7 +34,7 @@ export function SharedBotProfileCard({ bot }: { bot: Bot }) {
   const instances = useStore(engine, (state) => state.instances);
   const share = useShareDetails(bot);
   if (!share) return null;
-  const { kind, limit, contents } = share;
+  const { kind, limit, endsAt, contents } = share;
   const isSponsored = sharedBotFor(bot, instances, bot.modelSelection?.instanceId) !== null;
   const lent = lentSelection(share);
   const isPool = contents?.routing === 'managed_pool';
@@ -79,6 +80,11 @@ export function SharedBotProfileCard({ bot }: { bot: Bot }) {
         {typeof limit?.stopPct === 'number' && (
           <Fact name={t('seq85.stop_row_guest')} marks={{ 'data-seq85-profile-stop': '' }}>
             {t('seq85.card_stop', { value0: limit.stopPct })}
+          </Fact>
+        )}
+        {endsAt !== null && (
+          <Fact name={t('Срок доступа')}>
+            {t('до {value0}', { value0: formatTime(endsAt, { dateStyle: 'long' }) })}
           </Fact>
         )}
       </dl>

@@ -95,6 +95,8 @@ export interface ShareDetails extends SharedBotRecord {
   /** Of models that were chosen before. */
   modelLabels: Record<string, string>;
   limit: LimitRecord | undefined;
+  /** Null where it was given for good. */
+  endsAt: number | null;
   /** What came with the bot, as far as it came with this very grant. */
   contents: ShareContents | undefined;
 }
@@ -140,6 +142,7 @@ export function shareDetails(bot: Bot): ShareDetails | null {
     modelLabels: kept.modelLabelsSeq73 ?? {},
     // A lease tells the amounts anew more often than the record of the bot.
     limit: mergeLimits(...(isFresh(kept.liveAt) ? limits.reverse() : limits)),
+    endsAt: isNumber(sources.told.expires_at) ? sources.told.expires_at : null,
     contents:
       kept.contentsGrantSeq81 && kept.contentsGrantSeq81 === grantId
         ? kept.contentsSeq81

@@ -9,6 +9,7 @@ import { TokenLimit } from './TokenLimit';
 /** How much the guests may use, for how long, and how many they are. */
 export function LimitsStep({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
+  const hasLimit = plan.route === 'sponsor' || form.dollars.trim() !== '';
   return (
     <SettingsGroup title={t('2 · Лимиты')} testId="r19-limits">
       {plan.route === 'sponsor' ? (
@@ -28,6 +29,7 @@ export function LimitsStep({ form, plan, change }: SheetPartProps) {
       />
       <ChoiceRow
         label={t('Сколько человек')}
+        note={form.people > 1 && hasLimit && t('Лимит один на всех.')}
         options={SHARE_PEOPLE_CHOICES.map((people) => ({
           value: String(people),
           label: people,

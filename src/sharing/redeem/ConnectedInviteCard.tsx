@@ -4,6 +4,7 @@ import { SharingApi } from '../../engine/endpoints/sharing';
 import { tell } from '../../engine/pageEvents';
 import { asSentText, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
 import { localizeExamples } from '../catalogTexts';
@@ -28,6 +29,7 @@ interface ConnectedInviteCardProps {
 export function ConnectedInviteCard({ result, preview, onOpen }: ConnectedInviteCardProps) {
   const { t } = useI18n();
   const { running, run, error } = useAction((failure) => sharingErrorInfo(failure).text);
+  const isOnComputer = useDeviceProfile().capabilities.showComputerSetup;
   const [isPaused, setIsPaused] = useState(false);
   const [isAsking, setIsAsking] = useState(false);
   const [isEnded, setIsEnded] = useState(false);
@@ -87,12 +89,14 @@ export function ConnectedInviteCard({ result, preview, onOpen }: ConnectedInvite
             {t('Открыть бота')}
           </Button>
           <div className="redeem__more">
-            <Button
-              data-r19-connect-mac=""
-              onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
-            >
-              {t('iux.connect_computer')}
-            </Button>
+            {isOnComputer && (
+              <Button
+                data-r19-connect-mac=""
+                onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
+              >
+                {t('iux.connect_computer')}
+              </Button>
+            )}
             {grantId && (
               <Button
                 data-r19-pause=""

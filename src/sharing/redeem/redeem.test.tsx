@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { setSurfaceOverride } from '../../shell/device/currentDevice';
 import { guestScopeLines, guestScopeText } from './guestScopes';
 import { RedeemCodeSheet } from './RedeemCodeSheet';
 
@@ -130,4 +131,19 @@ it('lists what the bot may do on its author’s computer, and nothing where it m
     'Passwords, keys and deleting files are closed',
   ]);
   expect(guestScopeLines({ ...invite, allow_owner_bridge: false })).toEqual([]);
+});
+
+it('offers to connect a computer only where there is one', async () => {
+  answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
+  const isOffered = async () => {
+    await open('token');
+    await press('Add bot');
+    const found = screen.queryByRole('button', { name: 'Connect your computer' }) !== null;
+    cleanup();
+    return found;
+  };
+  expect(await isOffered()).toBe(true);
+  act(() => setSurfaceOverride('mobile'));
+  expect(await isOffered()).toBe(false);
+  act(() => setSurfaceOverride('auto'));
 });

@@ -16,6 +16,13 @@ export function parseSharingPath({ pathname }: Pick<Location, 'pathname'>): Shar
   return showcase ? { kind: 'bots', slug: showcase[1] ?? null } : null;
 }
 
+/** Whether somebody comes from the showcase, which everybody may read who has no account. */
+export function comesFromShowcase({ document, location }: Window): boolean {
+  if (!URL.canParse(document.referrer)) return false;
+  const before = new URL(document.referrer);
+  return before.origin === location.origin && parseSharingPath(before)?.kind === 'bots';
+}
+
 /** Who recommended the page; used when a demo is started or access is asked for. */
 export function rememberRefCreator(id: string): void {
   if (/^[A-Za-z0-9_-]{2,80}$/.test(id)) tabStorage.write(REF_CREATOR_KEY, id);

@@ -4,6 +4,7 @@ import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { getPendingInvite } from '../device/pendingInvites';
+import { comesFromShowcase } from '../device/sharingLinks';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
 import { isPublicHost } from '../engineState/session/hosts';
 import { useEngineState } from '../engineState/useEngineState';
@@ -96,10 +97,17 @@ export function AppRoot({
   if (linkCode && phase === 'connected') setLinkCode(null);
 
   // Whoever was invited has no device here that could give a code, whatever the address is called.
-  const [isForVisitors] = useState(
-    () => (isPublicHost() || getPendingInvite() !== null) && !hasDesktopBridge(),
+  const [isForVisitors, setIsForVisitors] = useState(
+    () =>
+      (isPublicHost() || getPendingInvite() !== null || comesFromShowcase(window)) &&
+      !hasDesktopBridge(),
   );
   const [hasCodeEntry, setHasCodeEntry] = useState(pairWithoutCodeR12);
+  const showLanding = () => {
+    setIsForVisitors(true);
+    setHasCodeEntry(false);
+    setLinkCode(null);
+  };
 
   const isLanding = isForVisitors && !linkCode && !hasCodeEntry;
   const [wasHeld, setWasHeld] = useState(false);
@@ -138,7 +146,8 @@ export function AppRoot({
           intent={intent}
           startWithCodeEntry={hasCodeEntry}
           isManualCode={hasCodeEntry}
-          onBack={isForVisitors ? () => setHasCodeEntry(false) : undefined}
+          onLanding={hasDesktopBridge() ? undefined : showLanding}
+          hasWayBack={isForVisitors}
         />
       )}
       {screen === 'workspace' && (

@@ -17,8 +17,10 @@ interface SignInProps {
   intent: PairIntent | null;
   startWithCodeEntry: boolean;
   isManualCode: boolean;
-  /** Back to the landing page; only where there is one. */
-  onBack?: () => void;
+  /** To the landing page, on which people sign in by e-mail. */
+  onLanding?: () => void;
+  /** Whether the reader could have come from there. */
+  hasWayBack: boolean;
 }
 
 export function SignIn({
@@ -28,7 +30,8 @@ export function SignIn({
   intent,
   startWithCodeEntry,
   isManualCode,
-  onBack,
+  onLanding,
+  hasWayBack,
 }: SignInProps) {
   const { engine, theme } = useWorkspace();
   const unreachable = useStore(engine, (state) => state.unreachable);
@@ -46,8 +49,9 @@ export function SignIn({
             onRetry: engine.checkSession,
             startWithCodeEntry,
             manualCodeR12: isManualCode,
-            emailSignInR12: onBack,
-            onBack,
+            emailSignInR12: hasWayBack ? onLanding : undefined,
+            onBack: hasWayBack ? onLanding : undefined,
+            onGuest: onLanding,
           }}
         />
       )}

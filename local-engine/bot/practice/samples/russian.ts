@@ -6,9 +6,21 @@ import { russianOverview } from './russianOverview';
 import { russianRooms } from './russianRooms';
 import { russianSharing } from './russianSharing';
 import { russianStorage } from './russianStorage';
-import { code, diagram, failing, math, slow, table, tour } from './texts';
+import { code, diagram, failing, guestTour, math, slow, table, tour } from './texts';
 
 const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
+
+const examples = `Попросите о чём-нибудь и посмотрите, как выглядит ответ:
+
+| Напишите | и получите |
+| --- | --- |
+| **таблица** | цифры, которые можно сортировать |
+| **страница** | маленькое приложение прямо в чате |
+| **картинка** | изображение, которое можно открыть и сохранить |
+| **спроси** | действие, которое ждёт вашего «да» |
+| **команда** | работа, переданная коллеге |
+
+Слово **помощь** покажет всё.`;
 
 /** What the practice bot says in Russian, by the English text. */
 export const russian: Record<string, string> = {
@@ -78,17 +90,8 @@ flowchart LR
   'Turns loose notes into plans, letters and lists.':
     'Превращает заметки в планы, письма и списки.',
   'What can you show me?': 'Что ты можешь показать?',
-  [tour]: `Это пространство работает на вашем компьютере с учебным ботом: без аккаунта и ключа, ничего не уходит наружу. Попросите о чём-нибудь и посмотрите, как выглядит ответ:
-
-| Напишите | и получите |
-| --- | --- |
-| **таблица** | цифры, которые можно сортировать |
-| **страница** | маленькое приложение прямо в чате |
-| **картинка** | изображение, которое можно открыть и сохранить |
-| **спроси** | действие, которое ждёт вашего «да» |
-| **команда** | работа, переданная коллеге |
-
-Слово **помощь** покажет всё.`,
+  [tour]: `Это пространство работает на вашем компьютере с учебным ботом: без аккаунта и ключа, ничего не уходит наружу. ${examples}`,
+  [guestTour]: `Это ваше собственное пространство на компьютере, где работает этот Tolva. Учебному боту ключ не нужен. ${examples}`,
   ...russianGuide,
 
   'This answer broke off. {reason} Everything before it is kept.':

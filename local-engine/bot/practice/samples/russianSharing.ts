@@ -16,6 +16,7 @@ export const russianSharing: Record<string, string> = {
     'Спрашиваю владельца бота: **{title}** Продолжу, как только он ответит.',
   'The owner said yes': 'Владелец разрешил',
   'The owner said no': 'Владелец отказал',
+  'until {day}': 'до {day}',
   'Questions of guests': 'Вопросы гостей',
   'A guest': 'Гость',
   '**{guest}** works with me and needs your yes:':

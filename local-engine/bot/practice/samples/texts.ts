@@ -1,5 +1,4 @@
-/** What a new account finds in its first conversation. */
-export const tour = `This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. Ask for something and see how an answer looks:
+const examples = `Ask for something and see how an answer looks:
 
 | Write | and you get |
 | --- | --- |
@@ -10,6 +9,12 @@ export const tour = `This workspace runs on your own computer with a practice bo
 | **team** | work handed to a colleague |
 
 **help** lists everything.`;
+
+/** What the owner of the computer finds in the first conversation. */
+export const tour = `This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. ${examples}`;
+
+/** What everybody else finds there, who came by an invitation. */
+export const guestTour = `This is a workspace of your own, on the computer that runs this Tolva. Its practice bot needs no key. ${examples}`;
 
 export const table = `Here is a week in a small bakery. Click a heading to sort it.
 

@@ -31,13 +31,10 @@ const pickAny = <Item,>(items: readonly Item[]) =>
 
 /** What the place that asked for the new bot knows of it already. */
 function useWish() {
-  const { workspaceStore } = useWorkspace();
   const [wish] = useState(() => {
     const intent = takePendingCreateIntent();
     if (!intent) return {};
-    if ('task' in intent) return { role: intent.task };
-    const isKnown = workspaceStore.get().presets.some(({ id }) => id === intent.templateId);
-    return isKnown ? { presetId: intent.templateId } : {};
+    return 'task' in intent ? { role: intent.task } : { presetId: intent.templateId };
   });
   return wish;
 }
@@ -163,6 +160,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
         <AvatarStudio key={throws} {...studio} botName={bot.name.trim()} onLeaveForChat={onClose} />
         <details
           className="r18-more"
+          open={wish.presetId !== undefined}
           onToggle={(event) => event.currentTarget.scrollIntoView({ block: 'nearest' })}
         >
           <summary>

@@ -24,8 +24,9 @@ const engine = fakeEngine({ bots: [makeBot('new', { mainThreadId: 'home' })] });
 
 function open(Form: typeof NewBotSheet, presetsError: string | null = null) {
   const presets = presetsError ? [] : [preset];
+  const state = createStore({ presets, presetsError });
   const workspaceStore = {
-    ...createStore({ presets, presetsError }),
+    ...state,
     loadPresets: vi.fn(async () => {}),
   } as unknown as WorkspaceStore;
   render(
@@ -35,6 +36,7 @@ function open(Form: typeof NewBotSheet, presetsError: string | null = null) {
       workspaceStore,
     }),
   );
+  return state;
 }
 
 const field = (id: string) => document.getElementById(id) as HTMLInputElement;
@@ -145,6 +147,15 @@ it.each<[string, PendingCreateIntent, string, string]>([
   expect(field('tolva-bot-role').value).toBe(role);
   expect(document.querySelector('select')?.value).toBe(presetId);
   expect(takePendingCreateIntent()).toBeNull();
+});
+
+it('chooses a preset that is known only after the form has opened', () => {
+  setPendingCreateIntent({ templateId: 'planner' });
+  const workspaceStore = open(NewBotSheet, 'Not yet.');
+  expect(document.querySelector('select')?.value).toBe('');
+  act(() => workspaceStore.set({ presets: [preset], presetsError: null }));
+  expect(document.querySelector('select')?.value).toBe('planner');
+  expect(document.querySelector('details')?.open).toBe(true);
 });
 
 it('takes a description in the classic form, and leaves a wish for the other one', async () => {

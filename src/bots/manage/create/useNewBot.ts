@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useState } from 'react';
 import type { BotAppearance } from '../../../engine/botLook';
 import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { useAction } from '../../../shell/kit/useAction';
+import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 
 interface Start {
@@ -15,7 +16,12 @@ export function useNewBot(onClose: () => void, start: Start = {}) {
   const [name, setName] = useState('');
   const [role, setRole] = useState(start.role ?? '');
   const [description, setDescription] = useState('');
-  const [presetId, setPresetId] = useState(start.presetId ?? '');
+  const [wanted, setPresetId] = useState(start.presetId ?? '');
+  // They may come only after the form.
+  const isKnown = useStore(workspaceStore, ({ presets }) =>
+    presets.some(({ id }) => id === wanted),
+  );
+  const presetId = isKnown ? wanted : '';
   const { running, run, error } = useAction();
   const isBusy = running !== null;
   const isNamed = name.trim() !== '';
