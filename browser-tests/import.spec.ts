@@ -178,6 +178,9 @@ test('an assistant describes itself, and its answer becomes a bot', async ({
     .fill(`Of course! ${JSON.stringify(shape)} Good luck.`);
   await press(page, 'Check');
   await expect(memoryCard(page, 'Likes green tea')).toBeVisible();
+  await page.goBack();
+  await press(page, 'Check');
+  await expect(memoryCard(page, 'Likes green tea')).toBeVisible();
   await press(page, 'Bring over Iris');
   await press(page, 'Done');
   await expect(page.getByRole('button', { name: /Iris/ }).first()).toBeVisible();

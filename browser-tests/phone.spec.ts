@@ -105,6 +105,12 @@ test('a phone is paired by a link, and its page never holds the credential', asy
     buffer: Buffer.from(pixel, 'base64'),
   });
   await expect(page.getByTitle('dot.png · File uploaded')).toBeVisible();
+  // The way to the server stands over the page, but never on what is being written.
+  await field(page).fill('One line\n'.repeat(6));
+  await field(page).blur();
+  const pill = await page.getByRole('button', { name: /^Tolva Mobile/ }).boundingBox();
+  const composer = await page.locator('.composer').boundingBox();
+  expect((pill?.y ?? 0) + (pill?.height ?? 0)).toBeLessThanOrEqual(composer?.y ?? 0);
   await write(page, 'Look at this');
   const picture = page.locator('.message--user img').last();
   await expect(picture).toHaveJSProperty('naturalWidth', 1);

@@ -97,8 +97,10 @@ test.describe('with a linked account', () => {
     const routine = app.locator('[data-tma73-routine]');
     await routine.click();
     await expect(main).toHaveText('Run now');
-    await main.click();
+    await main.dblclick();
     await expect(routine).toContainText('Started');
+    const { runs } = await (await page.request.get(`${engine.url}/api/routines`)).json();
+    expect(runs).toHaveLength(1);
     await back.click();
     await expect(main).toBeHidden();
     await back.click();

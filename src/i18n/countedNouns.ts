@@ -8,7 +8,7 @@ export function russianForm(count: number, [one, few, many]: Forms): string {
 }
 
 const english = new Set(
-  'agents apps bots chats days departments dialogs entries files keys libraries lines logins messages minutes models msgs notes paths people responses routines rows schedules services skills steps tasks threads tokens'.split(
+  'agents apps assignments bots characters chats connections days departments dialogs entries files keys libraries lines logins messages minutes models msgs notes paths people responses routines rows schedules services sessions skills steps tasks things threads tokens'.split(
     ' ',
   ),
 );
@@ -26,14 +26,23 @@ const countOf = (value: string | number): number =>
     ? Number(String(value).replace(/[\s,]/g, ''))
     : Number.NaN;
 
-/** The catalogue knows one wording for all numbers. This puts the noun behind one into its form. */
-export function nounAfter(value: string | number, noun: string): string {
+/** In Russian the word before one thing follows its gender. */
+const beforeOne = (gap: string, noun: string): string =>
+  gap.replace(/ых $/, /[ая]$/.test(noun) ? 'ая ' : /[ое]$/.test(noun) ? 'ое ' : 'ый ');
+
+/**
+ * The catalogue knows one wording for all numbers. This puts the noun behind one into its form, and
+ * what stands between them.
+ */
+export function nounAfter(value: string | number, noun: string, gap = ''): string {
   const count = countOf(value);
-  if (!Number.isInteger(count)) return noun;
+  if (!Number.isInteger(count)) return gap + noun;
   if (english.has(noun)) {
-    if (count !== 1) return noun;
-    return noun === 'people' ? 'person' : noun.replace(/ies$/, 'y').replace(/s$/, '');
+    if (count !== 1) return gap + noun;
+    return gap + (noun === 'people' ? 'person' : noun.replace(/ies$/, 'y').replace(/s$/, ''));
   }
   const forms = russian.find((known) => known.includes(noun));
-  return forms ? russianForm(count, forms) : noun;
+  if (!forms) return gap + noun;
+  const form = russianForm(count, forms);
+  return (form === forms[0] ? beforeOne(gap, form) : gap) + form;
 }

@@ -53,6 +53,17 @@ describe('translate', () => {
     expect(translate(key, values)).toBe(text);
   });
 
+  it.each([
+    ['mig.redacted', [1], 'Скрыто 1 секретный ключ · '],
+    ['mig.redacted', [3], 'Скрыто 3 секретных ключа · '],
+    ['mig.redacted', ['1 005'], 'Скрыто 1 005 секретных ключей · '],
+    ['{value0} новых сообщений — после {value1}.', [21], '21 новое сообщение — '],
+    ['mig86.sync_all_partial', [1, 2], 'Готово для 1 из 2 ботов. '],
+  ])('counts in Russian: %s with %o', (key, [value0 = 0, value1 = 0], text) => {
+    applyLanguage('ru');
+    expect(translate(key, { value0, value1 })).toContain(text);
+  });
+
   it('knows its keys, also those with an empty text', () => {
     expect(hasTranslation('__r14Placeholder')).toBe(true);
     expect(hasTranslation('mig.open')).toBe(true);

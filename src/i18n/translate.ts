@@ -18,15 +18,18 @@ export function applyLanguage(language: Language): void {
 /** The locale for the platform's number and date formats. */
 export const uiLocale = () => (current === 'ru' ? 'ru-RU' : 'en-US');
 
-const place = /\{(\w+)\}(?:( (?:memory |more |secret |unchanged )?)(\p{L}+))?/gu;
+const place = /\{(\w+)\}(?:( (?:memory |more |secret |service |unchanged |[а-я]+ых )?)(\p{L}+))?/gu;
 
 /** The text of a key in the current language, with its `{placeholders}` filled from `values`. */
 export function translate(key: string, values?: TextValues): string {
   const text = findText(key, current) ?? key;
   if (!values) return text;
-  return text.replace(place, (whole, name: string, gap = '', noun = '') => {
+  return text.replace(place, (whole, name: string, gap = '', noun = '', at = 0) => {
     const value = Object.hasOwn(values, name) ? values[name] : undefined;
-    return value === undefined ? whole : value + gap + nounAfter(value, noun);
+    if (value === undefined) return whole;
+    // "Three of" so many asks for one form, whatever their number.
+    const isPart = text.slice(0, at).endsWith('из ');
+    return value + (isPart ? gap + noun : nounAfter(value, noun, gap));
   });
 }
 

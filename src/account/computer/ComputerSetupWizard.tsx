@@ -98,29 +98,23 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
             {t('Назад')}
           </Button>
         )}
-        {step < 3 ? (
-          <>
-            <Button
-              variant="ghost"
-              className="setup574__later"
-              data-setup574-later=""
-              onClick={() => finish('deferredAt')}
-            >
-              {t('Настроить позже')}
-            </Button>
-            <Button
-              variant="primary"
-              disabled={step === 1 ? !isConnected : !isReady}
-              onClick={goOn}
-            >
-              {t('Продолжить')}
-            </Button>
-          </>
-        ) : (
-          <Button variant="primary" onClick={() => finish('completedAt')}>
-            {t('Начать работу')}
+        {step < 3 && (
+          <Button
+            variant="ghost"
+            className="setup574__later"
+            data-setup574-later=""
+            onClick={() => finish('deferredAt')}
+          >
+            {t('Настроить позже')}
           </Button>
         )}
+        <Button
+          variant="primary"
+          disabled={(step === 1 && !isConnected) || (step === 2 && !isReady)}
+          onClick={step < 3 ? goOn : () => finish('completedAt')}
+        >
+          {step < 3 ? t('Продолжить') : t('Начать работу')}
+        </Button>
       </footer>
     </div>
   );

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useCopy } from '../../content/useCopy';
 import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -7,6 +7,7 @@ import { Pill } from '../../shell/kit/Pill';
 import { Segmented } from '../../shell/kit/Segmented';
 import { TextField } from '../../shell/kit/TextField';
 import { useNow } from '../../shell/kit/useNow';
+import { useTakeFocus } from '../../shell/kit/useTakeFocus';
 import type { IssuedCode } from './telegramBridge';
 import {
   formatTelegramPairCodeInput,
@@ -62,8 +63,16 @@ function CodeBox({ issued: { code, expiresAt }, isBusy, onRenew }: CodeBoxProps)
   const left = expiresAt - useNow(1000);
   const isExpired = left <= 0;
   const { isCopied, copy } = useCopy();
+  const box = useRef<HTMLDivElement>(null);
+  useTakeFocus(box);
   return (
-    <div className="tgb84-code" data-seq84-code="" data-seq84-expired={isExpired}>
+    <div
+      ref={box}
+      className="tgb84-code"
+      tabIndex={-1}
+      data-seq84-code=""
+      data-seq84-expired={isExpired}
+    >
       <span>{t('Ваш код')}</span>
       <output>{code}</output>
       {isExpired ? (

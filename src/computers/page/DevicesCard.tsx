@@ -1,6 +1,7 @@
 import { Cloud, Monitor, Smartphone } from 'lucide-react';
 import { useEffect } from 'react';
 import type { ComputerRow } from '../../engine/records/types';
+import { nounAfter } from '../../i18n/countedNouns';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
@@ -61,7 +62,7 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
             as="li"
             mark={<Icon aria-hidden="true" />}
             title={<strong>{name}</strong>}
-            note={`${count} ${what}`}
+            note={`${count} ${what.replace(/^\S+/, (noun) => nounAfter(count, noun))}`}
             press={open && { onClick: open }}
           />
         ))}

@@ -8,6 +8,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { Pill } from '../../shell/kit/Pill';
 import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
+import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { EXPORT_TEXT_LIMIT, readAgentExportText } from '../converters/textIntake';
 import { decodeText } from '../formats/decodeText';
@@ -28,6 +29,7 @@ export function BrowserImport() {
   const [preview, setPreview] = useState<PreviewedExport | null>(null);
   const [result, setResult] = useState<TeamImport | null>(null);
   const isBusy = running !== null;
+  const part = useKeepFocus(isBusy);
 
   const clear = () => {
     setError(null);
@@ -71,7 +73,7 @@ export function BrowserImport() {
     });
 
   return (
-    <div className="seq82-browser">
+    <div ref={part} className="seq82-browser" tabIndex={-1}>
       <header className="settings-card__head">
         <span className="eyebrow">{t('Без доступа к диску компьютера')}</span>
         <h3>{t('Браузерный импорт Grok Bot и агентов')}</h3>
@@ -86,7 +88,10 @@ export function BrowserImport() {
         <ExportPreview
           preview={preview}
           isBusy={isBusy}
-          onClose={() => setPreview(null)}
+          onClose={() => {
+            part.current?.focus({ preventScroll: true });
+            setPreview(null);
+          }}
           onImport={() => install(preview)}
         />
       ) : (

@@ -87,7 +87,10 @@ export function CloudTransferModal({ botName, onClose, ...input }: CloudTransfer
         data-seq83-cloud-screen={screen}
         data-seq83-cloud-target={targetState}
       >
-        <HubStep key={screen}>
+        <HubStep
+          key={screen}
+          onBack={screen === 'confirm' ? () => void (isBusy || transfer.change()) : undefined}
+        >
           <header>
             <h2>{botName}</h2>
             {screen === 'choose' && <p>{t('mig.cloud_sub')}</p>}

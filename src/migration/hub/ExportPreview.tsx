@@ -1,8 +1,10 @@
 import { X } from 'lucide-react';
+import { useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useTakeFocus } from '../../shell/kit/useTakeFocus';
 import type { readAgentExportText } from '../converters/textIntake';
 import { RedactionBanner } from './RedactionBanner';
 
@@ -20,6 +22,8 @@ interface ExportPreviewProps {
 /** What an export would bring, before anything is sent. */
 export function ExportPreview({ preview, isBusy, onClose, onImport }: ExportPreviewProps) {
   const { t } = useI18n();
+  const part = useRef<HTMLElement>(null);
+  useTakeFocus(part);
   const { agents, warnings, redaction, sourceLabel, fileName } = preview;
   const more = agents.length - MOST_AGENTS;
   const countTexts = (counts: { skills: number; routines: number }) => [
@@ -27,7 +31,12 @@ export function ExportPreview({ preview, isBusy, onClose, onImport }: ExportPrev
     t('{value0} расписаний', { value0: counts.routines }),
   ];
   return (
-    <section className="seq82-preview" aria-label={t('Содержимое браузерного импорта')}>
+    <section
+      ref={part}
+      className="seq82-preview"
+      tabIndex={-1}
+      aria-label={t('Содержимое браузерного импорта')}
+    >
       <header>
         <div>
           <small>{[sourceLabel, fileName].filter(Boolean).join(' · ')}</small>

@@ -59,6 +59,8 @@ export function MigrationHubModal({
   }
 
   const names = agents.map(({ name }) => name);
+  // What runs ends first, as for the button.
+  const onBack = () => void (isBusy || hub.back());
   const back = (
     <Button variant="ghost" disabled={isBusy} onClick={hub.back}>
       {t('mig.back')}
@@ -108,12 +110,12 @@ export function MigrationHubModal({
           </HubStep>
         )}
         {step === 'source' && (
-          <HubStep key="source" number={2}>
+          <HubStep key="source" number={2} onBack={onBack}>
             <SourceStep hub={hub} />
           </HubStep>
         )}
         {step === 'review' && session && (
-          <HubStep key="review" number={3}>
+          <HubStep key="review" number={3} onBack={onBack}>
             <Review session={session} platform={hub.platform} on={hub.on} setOn={hub.setOn} />
           </HubStep>
         )}

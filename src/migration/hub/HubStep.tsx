@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useBack } from '../../shell/kit/useBack';
 import { useTakeFocus } from '../../shell/kit/useTakeFocus';
 
 const numbers = [1, 2, 3];
@@ -7,12 +8,15 @@ const numbers = [1, 2, 3];
 interface HubStepProps {
   /** None for what is no step of the way. */
   number?: number;
+  /** Leads to the step before, also from the browser or the phone. Without it they leave the window. */
+  onBack?: (() => void) | undefined;
   children: ReactNode;
 }
 
 /** A step begins at its top and takes over the keyboard from the one before. */
-export function HubStep({ number, children }: HubStepProps) {
+export function HubStep({ number, onBack, children }: HubStepProps) {
   const { t } = useI18n();
+  useBack(onBack ?? null);
   const part = useRef<HTMLDivElement>(null);
   useTakeFocus(part);
   useLayoutEffect(() => {

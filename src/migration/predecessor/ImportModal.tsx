@@ -117,7 +117,7 @@ export function KovaImportModal({ onBack, onClose, onImported }: KovaImportModal
           </HubStep>
         )}
         {step === 'review' && (
-          <HubStep key="review" number={3}>
+          <HubStep key="review" number={3} onBack={() => void (isBusy || move.back())}>
             <ReviewStep move={move} />
           </HubStep>
         )}

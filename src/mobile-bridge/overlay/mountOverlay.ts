@@ -101,6 +101,8 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
     const origin = await storage.getServerOrigin();
     const paired = origin && (await storage.getSessionMeta(origin).catch(() => null));
     if (own !== drawn) return;
+    const field = document.activeElement;
+    const name = root.contains(field) && field instanceof HTMLInputElement ? field.ariaLabel : null;
     root.replaceChildren(drawPill(view.language, open));
     if (!isOpen) return;
     const modal = drawWindow({
@@ -118,6 +120,9 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
     });
     root.append(modal);
     modal.showModal();
+    // Who was writing goes on there.
+    for (const input of modal.querySelectorAll('input'))
+      if (input.ariaLabel === name) input.focus();
   }
 
   async function mount(): Promise<void> {

@@ -38,6 +38,11 @@ function press(button: HTMLButtonElement, busy: string, act: () => void): void {
   act();
 }
 
+/** The keyboard of a phone ends a line with "Go". */
+const pressOnEnter = (button: HTMLButtonElement) => (event: KeyboardEvent) => {
+  if (event.key === 'Enter' && !event.isComposing) button.click();
+};
+
 export function drawServerTab(tab: ServerTab): HTMLElement {
   const { texts, typed, origin, paired, onVerify, onPair, onSignOut } = tab;
 
@@ -51,6 +56,7 @@ export function drawServerTab(tab: ServerTab): HTMLElement {
     oninput: () => {
       typed.server = server.value;
     },
+    onkeydown: (event) => pressOnEnter(verify)(event),
   });
   const preset = (address: string | null, label: string) =>
     address &&
@@ -82,6 +88,7 @@ export function drawServerTab(tab: ServerTab): HTMLElement {
       typed.pairing = pairing.value;
       pair.textContent = pairLabel(texts, pairing.value);
     },
+    onkeydown: pressOnEnter(pair),
   });
 
   return draw(

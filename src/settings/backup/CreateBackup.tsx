@@ -1,13 +1,14 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { saveBlobDownload } from '../../chat/media/files/saveBlobDownload';
 import { newId } from '../../engine/client/headers';
-import { downloadBackup, getBackupJob, startBackup } from '../../engine/endpoints/backup';
+import { downloadBackup, startBackup } from '../../engine/endpoints/backup';
 import type { BackupJob } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { TextField } from '../../shell/kit/TextField';
 import type { Action } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { readJob } from './readJob';
 
 const lookAgainMs = 1000;
 
@@ -43,7 +44,7 @@ export function CreateBackup({ action, password, isLongEnough, onPassword }: Cre
   const check = (id: string) =>
     run(
       'check',
-      async () => setJob(await getBackupJob(engine.api, id)),
+      async () => setJob(await readJob(engine.api, id)),
       t('Состояние архива обновлено.'),
     );
   const download = ({ id, filename }: BackupJob) =>
@@ -66,7 +67,7 @@ export function CreateBackup({ action, password, isLongEnough, onPassword }: Cre
   useEffect(() => {
     if (!isRunning || !jobId) return;
     const timer = setInterval(async () => {
-      const now = await getBackupJob(engine.api, jobId).catch(() => null);
+      const now = await readJob(engine.api, jobId).catch(() => null);
       if (now && now.state !== 'running') takeEnd(now);
     }, lookAgainMs);
     return () => clearInterval(timer);

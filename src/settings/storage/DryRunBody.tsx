@@ -30,6 +30,7 @@ function LargestItem({ item, isChosen, isBusy, onPin }: LargestItemProps) {
   return (
     <Row
       as="li"
+      isLong
       title={<strong>{label}</strong>}
       aside={
         isPinned ? (

@@ -35,7 +35,7 @@ export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
   const digest = usePurgeDigest(isPurge && preview ? preview.previewId : null);
   const [isConfirming, setIsConfirming] = useState(false);
   const isLocked = isPurge && !digest;
-  const isExpired = preview !== null && isPreviewExpired(preview);
+  const isExpired = preview !== null && !isLoading && isPreviewExpired(preview);
   const isBusy = isLoading || isCommitting;
   return (
     <AppModal
@@ -45,7 +45,7 @@ export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
       onClose={close}
     >
       <div className="storage472-dry-run" aria-busy={isLoading}>
-        {isLoading && <Skeleton label={t('Получаем dry-run сервера')} lines={5} />}
+        {isLoading && !preview && <Skeleton label={t('Получаем dry-run сервера')} lines={5} />}
         {error && (
           <UnavailableState
             title={t('Dry-run недоступен')}

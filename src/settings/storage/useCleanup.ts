@@ -63,7 +63,13 @@ export function useCleanup(client: StorageClient, { onLook, onJob, onDone }: Hea
     looking.current.abort();
     looking.current = new AbortController();
     const { signal } = looking.current;
-    setDialog({ ...closed, request: wanted, isLoading: true });
+    // The last look stays in view until the next is there.
+    setDialog((before) => ({
+      ...closed,
+      preview: before.request?.action === wanted.action ? before.preview : null,
+      request: wanted,
+      isLoading: true,
+    }));
     setCommitError(null);
     onLook();
     const found = await client

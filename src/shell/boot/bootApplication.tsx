@@ -4,6 +4,7 @@ import { preloadMarkdown } from '../../content/markdown/loaders';
 import { setConnectorNamesLoad } from '../../engine/endpoints/connectorNames';
 import { beginFirstScreen, loadLater } from '../../engine/loading/firstScreen';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { returnFocusToButtons } from '../kit/returnFocus';
 import { AppRoot } from '../root/AppRoot';
 import { loadScreen, Screen } from '../screens/Screen';
 import { type Entry, readEntry } from './readEntry';
@@ -37,6 +38,7 @@ export function bootApplication(container: HTMLElement): void {
     // It is here already; the first picture shall have it, and not the place that waits for it.
     void loadScreen('ChatScreen');
   }
+  returnFocusToButtons();
   preloadMarkdown();
   setConnectorNamesLoad(loadConnectorNames);
   createRoot(container).render(

@@ -1,3 +1,5 @@
+import { focusWhenEnabled } from './returnFocus';
+
 /** Where the focus goes when the opener of a window is gone. */
 export const FOCUS_FALLBACK_SELECTORS = [
   '.chat-mobile-menu566',
@@ -23,4 +25,6 @@ export function restoreFocus(opener: Element | null): void {
   // A text field that the closing window left focused has no caret until it gets the focus anew.
   if (target === document.activeElement) target?.blur();
   target?.focus({ preventScroll: true });
+  // What the window has started may still keep its opener busy.
+  if (target?.matches(':disabled')) focusWhenEnabled(target);
 }

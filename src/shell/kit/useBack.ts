@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 
 /** What stands open, each with its way back; the newest last. */
 const ways: (() => void)[] = [];
@@ -35,7 +35,8 @@ export function useBack(onBack: (() => void) | null): void {
     latest.current = onBack;
   });
   const isOpen = onBack !== null;
-  useEffect(() => {
+  // With what is drawn: Back may come at once, and would still mean what stood there before.
+  useLayoutEffect(() => {
     if (!isOpen) return;
     const goBack = () => latest.current?.();
     ways.push(goBack);

@@ -1,6 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
+import { botColorToFamily, eyeFamilies } from '../../bots/eye/model/families';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { AppState } from '../appState';
+
+/** The engine names a colour by a word, for which the bot's eye has a calmer tone. */
+function toneOf(color: string | undefined): string | undefined {
+  const family = botColorToFamily(color);
+  return family ? eyeFamilies[family].mid : color;
+}
 
 interface BotChipsProps {
   state: AppState | null;
@@ -36,7 +43,7 @@ export function BotChips({ state, onPick }: BotChipsProps) {
             onPick(id);
           }}
         >
-          <i className="tma73-chip__dot" style={color ? { background: color } : undefined} />
+          <i className="tma73-chip__dot" style={{ background: toneOf(color) }} />
           <span>{name}</span>
           {badge && <small>{badge}</small>}
           {busy && <i className="tma73-dot" />}

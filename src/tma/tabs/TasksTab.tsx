@@ -1,5 +1,5 @@
 import { Inbox, Play } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { getRoutines, runRoutine } from '../../engine/endpoints/routines';
 import { tell } from '../../engine/pageEvents';
@@ -27,11 +27,14 @@ export function TasksTab({ bridge, state, picked, onPick, openInApp, openChat }:
   const { value, hasFailed, reload } = useLoaded(loadRoutines);
   const [notes, setNotes] = useState<Record<string, string>>({});
   const [isRunning, setIsRunning] = useState(false);
+  // Two presses may come before the next drawing.
+  const isAsking = useRef(false);
   const { routines = [], runs = [] } = value ?? {};
   const routine = routines.find(({ id }) => id === picked);
 
   const run = async () => {
-    if (!routine || isRunning) return;
+    if (!routine || isAsking.current) return;
+    isAsking.current = true;
     setIsRunning(true);
     const note = (text: string) => setNotes((before) => ({ ...before, [routine.id]: text }));
     try {
@@ -43,6 +46,7 @@ export function TasksTab({ bridge, state, picked, onPick, openInApp, openChat }:
       bridge.haptic('error');
       note('Не удалось');
     }
+    isAsking.current = false;
     setIsRunning(false);
   };
   useMainButton(bridge, routine ? say('Запустить сейчас') : null, run, isRunning);

@@ -4,6 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Spinner } from '../../../shell/kit/Spinner';
+import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { setupResultText } from './setupResult';
 import type { LocalAction } from './useLocalAction';
@@ -20,6 +21,7 @@ export function FoundSetup({ detection: { skills, tools }, action }: FoundSetupP
   const [wantsSkills, setWantsSkills] = useState(true);
   const [wantsTools, setWantsTools] = useState(true);
   const [result, setResult] = useState('');
+  const part = useKeepFocus<HTMLElement>(action.running !== null);
   const takesSkills = wantsSkills && skills.length > 0;
   const takesTools = wantsTools && tools.length > 0;
 
@@ -47,7 +49,7 @@ export function FoundSetup({ detection: { skills, tools }, action }: FoundSetupP
   );
 
   return (
-    <section className="settings-card">
+    <section ref={part} className="settings-card local-setup" tabIndex={-1}>
       <header className="settings-card__head">
         <span className="eyebrow">{t('Превью')}</span>
         <h3>{t('Навыки и MCP из других систем')}</h3>

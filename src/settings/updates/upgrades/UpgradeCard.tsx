@@ -5,6 +5,7 @@ import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
+import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
 import type { UpgradePackage } from './catalogue';
 import {
   forgetUpgradeSource,
@@ -40,6 +41,7 @@ export function UpgradeCard({
   const [outcome, setOutcome] = useState<WaitlistOutcome | null>(null);
   const [isBusy, setIsBusy] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
+  const card = useKeepFocus<HTMLLIElement>(isBusy);
 
   const send = async () => {
     setHasFailed(!isMailAddress(email));
@@ -97,6 +99,7 @@ export function UpgradeCard({
           <TextField
             type="email"
             required
+            autoFocus
             autoComplete="email"
             placeholder="name@example.com"
             label={t('Почта для ответа')}
@@ -124,7 +127,7 @@ export function UpgradeCard({
   };
 
   return (
-    <li data-upgrade566={id}>
+    <li ref={card} tabIndex={-1} data-upgrade566={id}>
       <h4>
         {title[language]} {badge && <Pill>{badge[language]}</Pill>}
       </h4>

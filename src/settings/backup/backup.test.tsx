@@ -1,0 +1,53 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../engine/errors';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
+import { BackupSettings } from './BackupSettings';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const { api, method } = fakeClient();
+const open = () => {
+  const engine = Object.assign(fakeEngine().state, { api });
+  render(inWorkspace(<BackupSettings />, { engine }));
+  fireEvent.change(screen.getByLabelText('Archive password'), {
+    target: { value: 'correct horse battery' },
+  });
+};
+const press = (name: string) =>
+  act(async () => fireEvent.click(screen.getByRole('button', { name })));
+
+it('waits no longer for an archive that the engine has lost with its restart', async () => {
+  method('startBackup').mockResolvedValue({ state: 'running' });
+  method('getBackupJob').mockRejectedValueOnce(new EngineError('', 0));
+  open();
+  await press('Export all');
+  await act(() => vi.advanceTimersByTimeAsync(1500));
+  expect(screen.getByText(/^Status/).textContent).toBe('Status: creating');
+  method('getBackupJob').mockRejectedValue(new EngineError('', 404));
+  await act(() => vi.advanceTimersByTimeAsync(1500));
+  expect(screen.getByText(/^Status/).textContent).toContain('no longer has this archive');
+});
+
+it('never offers the archive before in place of one that was refused', async () => {
+  method('uploadBackup').mockResolvedValueOnce({ id: 'old' });
+  method('previewBackup').mockResolvedValue([]);
+  open();
+  const give = () =>
+    act(async () =>
+      fireEvent.change(screen.getByLabelText('Upload backup file'), {
+        target: { files: [new File(['x'], 'copy.tolva')] },
+      }),
+    );
+  await give();
+  await press('Preview');
+  expect(screen.getByRole('button', { name: 'Restore from archive' })).toBeTruthy();
+  method('uploadBackup').mockRejectedValueOnce(new EngineError('', 400));
+  await give();
+  expect(screen.queryByRole('button', { name: 'Restore from archive' })).toBeNull();
+});
